@@ -1926,6 +1926,21 @@ TEST(MoveFaces, LeaveWhatStandsBehindLeaningCorners) {
       IsSolid(MoveFaces(whole, {FaceAt(whole, 10, 20, 5)}, Shift(0, -9, 0)).shape, Volume(cut), FaceCount(cut)));
 }
 
+// A side that ends at a leaning one gets past a pocket, or a bore that is half open there: no post stays behind them.
+TEST(MoveFaces, TakeAllBehindPocketsAlong) {
+  const auto block = [](double side) {
+    return Leaning({{-20, -12, 0}, {side, -12 + (side + 20) / 10, 0}, {side, 12, 0}, {-20, 12, 0}}, gp_Vec(0, 0, 10));
+  };
+  const TopoDS_Shape cut = block(16);
+  const gp_Ax2 halfOpen(gp_Pnt(20.3, 0, 6), gp::DZ());
+  for (const TopoDS_Shape& gap : {TopoDS_Shape(BRepPrimAPI_MakeBox(gp_Pnt(17, -2, 6), gp_Pnt(18.5, 3, 10)).Solid()),
+                                  TopoDS_Shape(BRepPrimAPI_MakeCylinder(halfOpen, 1, 4).Solid())}) {
+    const TopoDS_Shape whole = ToSolid(Boolean(BooleanKind::Difference, block(20), gap).shape).shape;
+    const TopoDS_Shape result = MoveFaces(whole, {FaceAt(whole, 20, 8, 3)}, Shift(-4, 0, 0)).shape;
+    EXPECT_TRUE(IsSolid(result, Volume(cut), FaceCount(cut)));
+  }
+}
+
 // The side of a moulded body leans, the foot below it doesn't: that keeps its flat top where the side gets past it.
 TEST(MoveFaces, LeaveAFootFlatThatComesOutBelowALeaningSide) {
   const TopoDS_Shape foot = BRepPrimAPI_MakeBox(gp_Pnt(5, 5, 0), gp_Pnt(25, 15, 2)).Solid();

@@ -121,6 +121,25 @@ bool HadGaps(const TopoDS_Shape& swept, const TopoDS_Shape& solid, const TopoDS_
   return MeasureVolume(swept).amount - lost > LEAST * whole;
 }
 
+// Whether a place lies right behind one of the faces, as in a pocket that they pass: all of that goes.
+bool IsBehindFaces(FaceChanges& changes, const gp_Pnt& place, const gp_Vec& depth) {
+  return std::ranges::any_of(changes.All(), [&](const auto& each) {
+    const TopoDS_Face& face = changes.graph.Face(each.first);
+    const double way = gp_Vec(PlaneNear(face).Location(), place).Dot(depth) / depth.SquareMagnitude();
+    return LocateInFace(face, place.Translated(depth * -way)) <= 0;
+  });
+}
+
+// Whether a face belongs to a wall at which one of the moved ones ends, as that of a hole half open at its side.
+bool IsOnNeighbour(FaceChanges& changes, const TopoDS_Face& wall) {
+  return std::ranges::any_of(changes.All(), [&](const auto& each) {
+    return std::ranges::any_of(changes.graph.LinksOf(each.first), [&](int link) {
+      const int other = changes.graph.Across(link, each.first);
+      return other >= 0 && OnSameSurface(changes.graph.Face(other), wall);
+    });
+  });
+}
+
 // Where leaning neighbours end, the space between them goes on. What faces it from behind that gap, as the leads beside
 // a housing do, is ground of its own and stays where it is: all that lies below.
 std::vector<TopoDS_Shape> BehindGaps(FaceChanges& changes, const TopoDS_Shape& swept, const TopoDS_Shape& solid,
@@ -141,7 +160,8 @@ std::vector<TopoDS_Shape> BehindGaps(FaceChanges& changes, const TopoDS_Shape& s
     const gp_Pnt2d inside = InnerParameter(ground);
     const gp_Vec down = OutwardNormal(ground, inside);  // square to the ground: its sides need not lean with the face
     const double facing = down.Dot(depth.Normalized());
-    if (facing > FACING && space.Locate(PointAt(ground, inside)) < 0)
+    if (facing > FACING && space.Locate(PointAt(ground, inside)) < 0 &&
+        !IsBehindFaces(changes, PointAt(ground, inside), depth) && !IsOnNeighbour(changes, ground))
       hidden.push_back(BRepPrimAPI_MakePrism(ground, down * (depth.Magnitude() / facing)).Shape());
   }
   return hidden;
