@@ -198,11 +198,10 @@ static bool NearlyRunOn(ZavFace* one, ZavFace* other, const ZavBody& body) {
 }
 
 // Whether a small face leans along the rim of another: a piece of a bevel that nothing tells for one, as where a bore
-// has cut it off. Splinters may lie apart from the rim.
+// has cut it off.
 static bool IsPieceOfRim(ZavFace* face, ZavFace* other, const ZavBody& body) {
-  constexpr double Small = 1e-2, Splinter = 1e-4;
-  const double share = face->GetArea() / other->GetArea();
-  return share < Splinter || (share < Small && Bend(face, other, body, 0.5, 0.866));
+  constexpr double Small = 1e-2;
+  return face->GetArea() < Small * other->GetArea() && Bend(face, other, body, 0.5, 0.866);
 }
 
 // Whether a round would run smoothly into a flat face, had not something, such as a bore, cut away the place where both
@@ -265,8 +264,21 @@ EditJudge::Faces EditJudge::GetAstray(const Faces& displaced, const Faces& follo
     if (face->GetSurface()->GetCanonicalType() == 0 && !walls.Difference(astray).IsEmpty()) around.Append(face);
   }
   astray.Remove(around);
+  // Splinters may lie apart from the rim, behind what has followed it: they go where that goes.
+  const auto isSplinterBesideMoved = [&](ZavFace* face) {
+    constexpr double Splinter = 1e-4;
+    const double area = face->GetArea();
+    if (std::ranges::none_of(_Meant, [&](const ZavFace* moved) { return area < Splinter * moved->GetArea(); }))
+      return false;
+    Faces beside;
+    ZavRiloShapeUtilities::GetAdjacentFaces({face}, &_Before, beside);
+    return std::ranges::any_of(beside, [&](ZavFace* other) {
+      const Faces now = _Change.ImagesOf({other});
+      return !now.IsEmpty() && !IsWhereItWas(other, now);
+    });
+  };
   const auto goesWith = [&](ZavFace* face) {
-    return isAroundEnd(face) ||
+    return isAroundEnd(face) || isSplinterBesideMoved(face) ||
            std::any_of(_Meant.begin(), _Meant.end(),
                        [&](ZavFace* moved) { return IsPieceOfRim(face, moved, _Before); }) ||
            std::any_of(carried.begin(), carried.end(),
