@@ -675,6 +675,21 @@ TEST_F(RoundsBesideEdits, FollowASideFromWhichABoreHasPartedThem) {
   }
 }
 
+// A notch beside a rib parts the rounded rim above a side: the piece beyond them still belongs to it.
+TEST_F(RoundsBesideEdits, FollowASideInPieces) {
+  const auto solid = [&](double side) {
+    const ZavBody* block =
+        Rounded(scene.Block({-20, -12, 0}, {side, 12, 10}),
+                {{{side, 0, 10}, 2.5}, {{-20, 0, 10}, 2.5}, {{-6, -12, 10}, 2.5}, {{-6, 12, 10}, 2.5}});
+    return scene.Cut(scene.Joined(block, scene.Block({4.5, 8, 2}, {16, 11, 9.6})),
+                     scene.Block({5, 7, 6.4}, {30, 8.7, 99}));
+  };
+  const ZavBody* expected = solid(8.22);
+  const auto move = Move(solid(8), {8, 4, 3}, By(0.22, 0));
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(expected), FaceCount(expected), 1e-4));
+  EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
+}
+
 // A letter and a groove were cut into a rounded edge, and a post stands at it. As the edge moves on past them, the
 // round runs on below, and closes behind the post.
 TEST_F(RoundsBesideEdits, RunOnPastWhatPartsThem) {

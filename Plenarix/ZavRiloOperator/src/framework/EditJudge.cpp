@@ -277,8 +277,18 @@ EditJudge::Faces EditJudge::GetAstray(const Faces& displaced, const Faces& follo
       return !now.IsEmpty() && !IsWhereItWas(other, now);
     });
   };
+  // What a rib or a notch has parted from the round of a moved side is still a piece of that.
+  Faces rounds;
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(_Meant, &_Before, rounds);
+  const auto isPieceOfRound = [&](ZavFace* face) {
+    return !face->GetSurface()->IsPlane() && std::ranges::any_of(rounds, [&](ZavFace* round) {
+      const Faces now[] = {_Change.ImagesOf({face}), _Change.ImagesOf({round})};
+      return round->GetSurface()->IsSameAs(face->GetSurface()) && !now[0].IsEmpty() && !now[1].IsEmpty() &&
+             now[0][1]->GetSurface()->IsSameAs(now[1][1]->GetSurface());
+    });
+  };
   const auto goesWith = [&](ZavFace* face) {
-    return isAroundEnd(face) || isSplinterBesideMoved(face) ||
+    return isAroundEnd(face) || isSplinterBesideMoved(face) || isPieceOfRound(face) ||
            std::any_of(_Meant.begin(), _Meant.end(),
                        [&](ZavFace* moved) { return IsPieceOfRim(face, moved, _Before); }) ||
            std::any_of(carried.begin(), carried.end(),
