@@ -653,6 +653,20 @@ TEST(Blend, EndsJustAboveASlot) {
   EXPECT_TRUE(IsSolid(Chamfer(slotted, {{{edge}, 5}}).shape, Volume(slotted) - 375, 12, 1e-6));
 }
 
+// A blind bore has parted one edge of a bevelled rim: the bevel goes on behind it, and meets those of the other edges.
+TEST(Blend, BevelsRunAroundARimThatABoreHasParted) {
+  const TopoDS_Shape block = Block(40, 30, 12),
+                     bore = BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(38.8, 12, 10), gp::DZ()), 1.3, 9).Solid();
+  const std::vector<TopoDS_Edge> rim = {EdgeAt(block, 20, 0, 12), EdgeAt(block, 40, 15, 12), EdgeAt(block, 20, 30, 12),
+                                        EdgeAt(block, 0, 15, 12)};
+  const TopoDS_Shape wanted = Boolean(BooleanKind::Difference, Chamfer(block, {{rim, 2.2}}).shape, bore).shape;
+  const TopoDS_Shape bored = ToSolid(Boolean(BooleanKind::Difference, block, bore).shape).shape;
+  const std::vector<TopoDS_Edge> parted = {EdgeAt(bored, 20, 0, 12), EdgeAt(bored, 40, 5, 12),
+                                           EdgeAt(bored, 40, 20, 12), EdgeAt(bored, 20, 30, 12),
+                                           EdgeAt(bored, 0, 15, 12)};
+  EXPECT_TRUE(IsSolid(Chamfer(bored, {{parted, 2.2}}).shape, Volume(wanted), FaceCount(wanted), 1e-3));
+}
+
 // The builder filled what opens within the strip, and a notch that parts the edge.
 TEST(Blend, BevelsKeepWhatIsCutIntoTheirStrip) {
   for (const double front : {0.8, 0., -0.8}) {

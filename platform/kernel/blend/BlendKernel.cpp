@@ -581,6 +581,24 @@ std::optional<KernelResult> ChamferOverNotches(const TopoDS_Shape& solid, const 
   return ChamferByWedge(solid, graph, pieces, each[0]);
 }
 
+// The pieces of each such edge together, and before them all other bevels. One group where no edge is parted.
+std::vector<std::vector<ChamferRibbon>> NotchedEdgesLast(const FaceGraph& graph,
+                                                         const std::vector<ChamferRibbon>& each) {
+  std::map<std::pair<int, int>, std::vector<ChamferRibbon>> between;  // two faces
+  for (const ChamferRibbon& one : each) {
+    const FaceGraph::Link& link = graph.Links()[graph.FindLink(one.edges[0])];
+    between[std::minmax(link.first, link.second)].push_back(one);
+  }
+  std::vector<std::vector<ChamferRibbon>> groups(1);
+  for (const auto& [faces, ribbons] : between)
+    if (ribbons.size() > 1)
+      groups.push_back(ribbons);
+    else
+      groups[0].push_back(ribbons[0]);
+  if (groups[0].empty()) groups.erase(groups.begin());
+  return groups;
+}
+
 }  // namespace
 
 // Found by lists of them, so not in the unnamed namespace.
@@ -642,6 +660,10 @@ static KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<C
   if (built && KeepsWidths(solid, graph, ribbons, *built)) return *built;
   if (!built && !hasTips)
     if (auto result = ChamferOverNotches(solid, graph, each)) return *result;
+  if (const auto groups = NotchedEdgesLast(graph, each); !built && !hasTips && groups.size() > 1) try {
+      return InOrder<ChamferRibbon>(solid, groups, Chamfer);
+    } catch (const KernelFailure&) {  // perhaps they can be built in another order
+    }
   if (const auto groups = GroupsThatMeet(graph, ribbons, reach); groups.size() > 1) try {
       return InOrder<ChamferRibbon>(solid, groups, Chamfer);
     } catch (const KernelFailure&) {

@@ -30,25 +30,23 @@ gp_Dir Into(const FaceGraph& graph, int link, int face) {
   return OutwardNormal(graph.Face(face), MiddlePoint(edge)).Crossed(TangentAt(edge, ParameterAt(edge, 0.5)));
 }
 
-// Whether the borders of both faces leave the edge at right angles.
-bool EndsSquare(const FaceGraph& graph, int link, const gp_Dir& along) {
+// Whether the borders of both faces leave an end of the edge at right angles.
+bool EndsSquareAt(const FaceGraph& graph, int link, int end, const gp_Dir& along) {
   const FaceGraph::Link& edge = graph.Links()[link];
   for (const int face : {edge.first, edge.second})
     for (const int other : graph.LinksOf(face)) {
       const FaceGraph::Link& border = graph.Links()[other];
-      if (other == link) continue;
-      for (const int end : {edge.start, edge.end}) {
-        if (border.start != end && border.end != end) continue;
-        const gp_Dir direction = TangentAt(border.edge, ParameterAt(border.edge, border.start == end ? 0 : 1));
-        if (std::abs(direction.Dot(along)) > SmoothAngle) return false;
-      }
+      if (other == link || (border.start != end && border.end != end)) continue;
+      const gp_Dir direction = TangentAt(border.edge, ParameterAt(border.edge, border.start == end ? 0 : 1));
+      if (std::abs(direction.Dot(along)) > SmoothAngle) return false;
     }
   return true;
 }
 
 // How far the wedge has to run on beyond an end of an outer edge: past the bevels and rounds that close the corner
 // there. 0 at a plain end.
-double RunBeyond(const FaceGraph& graph, int link, const TopoDS_Vertex& end, const gp_Dir& outwards) {
+double RunBeyond(const FaceGraph& graph, int link, const TopoDS_Vertex& end, const gp_Dir& outwards,
+                 size_t fewest = 2) {
   const FaceGraph::Link& edge = graph.Links()[link];
   std::set<int> closing;
   for (const int other : graph.LinksAt(end)) {
@@ -57,7 +55,7 @@ double RunBeyond(const FaceGraph& graph, int link, const TopoDS_Vertex& end, con
   }
   closing.erase(edge.first);
   closing.erase(edge.second);
-  if (closing.size() < 2) return 0;
+  if (closing.size() < fewest) return 0;
   double least = 1e100;
   for (const int face : closing) {
     double reach = 0;
@@ -93,11 +91,11 @@ std::optional<Strip> StripAlong(const FaceGraph& graph, int at) {
   std::optional<Strip> strip = PlainStrip(graph, at);
   if (!strip) return {};
   const gp_Dir along(gp_Vec(strip->from, strip->to));
-  if (!EndsSquare(graph, at, along)) return {};
+  const FaceGraph::Link& link = graph.Links()[at];
+  if (!EndsSquareAt(graph, at, link.start, along) || !EndsSquareAt(graph, at, link.end, along)) return {};
   if (!strip->isOuter) return strip;
-  const TopoDS_Edge& edge = graph.Links()[at].edge;
-  strip->from.Translate(gp_Vec(along) * -RunBeyond(graph, at, TopExp::FirstVertex(edge), along.Reversed()));
-  strip->to.Translate(gp_Vec(along) * RunBeyond(graph, at, TopExp::LastVertex(edge), along));
+  strip->from.Translate(gp_Vec(along) * -RunBeyond(graph, at, TopExp::FirstVertex(link.edge), along.Reversed()));
+  strip->to.Translate(gp_Vec(along) * RunBeyond(graph, at, TopExp::LastVertex(link.edge), along));
   return strip;
 }
 
@@ -179,27 +177,50 @@ std::optional<Strip> StripBetweenBends(const FaceGraph& graph, const std::vector
   return strip;
 }
 
+// Whether nothing stands out where an edge ends, as at a bore or at the bevel of the next edge: the strip runs on
+// there.
+bool MayRunOn(const FaceGraph& graph, const TopoDS_Vertex& end) {
+  return std::ranges::all_of(graph.LinksAt(end), [&](int link) { return KindOfEdge(graph, link) == EdgeKind::Convex; });
+}
+
 // One strip along the pieces of an edge that notches have parted. Nothing where they don't lie on one line.
 std::optional<Strip> StripOverNotches(const FaceGraph& graph, const std::vector<TopoDS_Edge>& pieces) {
-  std::optional<Strip> whole = StripAlong(graph, graph.FindLink(pieces[0]));
+  const int at = graph.FindLink(pieces[0]);
+  if (pieces.size() == 1) return StripAlong(graph, at);
+  std::optional<Strip> whole = PlainStrip(graph, at);
   if (!whole) return {};
-  const gp_Ax1 line(whole->from, gp_Vec(whole->from, whole->to));
-  const FaceGraph::Link& first = graph.Links()[graph.FindLink(pieces[0])];
-  double low = 0, high = whole->from.Distance(whole->to);
-  for (size_t i = 1; i < pieces.size(); i++) {
-    const int at = graph.FindLink(pieces[i]);
-    const std::optional<Strip> strip = StripAlong(graph, at);
+  const gp_Dir along(gp_Vec(whole->from, whole->to));
+  struct End {
+    double place;
+    int link, corner;
+    TopoDS_Vertex vertex;
+  };
+  std::vector<End> ends;
+  const FaceGraph::Link& first = graph.Links()[at];
+  for (const TopoDS_Edge& piece : pieces) {
+    const int next = graph.FindLink(piece);
+    const std::optional<Strip> strip = PlainStrip(graph, next);
     if (!strip || strip->isOuter != whole->isOuter) return {};
-    const FaceGraph::Link& link = graph.Links()[at];
+    const FaceGraph::Link& link = graph.Links()[next];
     if (std::minmax(link.first, link.second) != std::minmax(first.first, first.second)) return {};
-    for (const gp_Pnt& end : {strip->from, strip->to}) {
-      if (gp_Lin(line).Distance(end) > LengthTolerance) return {};
-      const double place = gp_Vec(line.Location(), end).Dot(line.Direction());
-      low = std::min(low, place), high = std::max(high, place);
+    for (const bool isLast : {false, true}) {
+      const gp_Pnt& place = isLast ? strip->to : strip->from;
+      if (gp_Lin(whole->from, along).Distance(place) > LengthTolerance) return {};
+      ends.push_back({gp_Vec(whole->from, place).Dot(along), next, isLast ? link.end : link.start,
+                      isLast ? TopExp::LastVertex(piece) : TopExp::FirstVertex(piece)});
     }
   }
-  whole->from = line.Location().Translated(gp_Vec(line.Direction()) * low);
-  whole->to = line.Location().Translated(gp_Vec(line.Direction()) * high);
+  std::ranges::sort(ends, {}, &End::place);
+  const auto isSquare = [&](const End& end) { return EndsSquareAt(graph, end.link, end.corner, along); };
+  if (!std::ranges::all_of(
+          ends, [&](const End& end) { return isSquare(end) || (whole->isOuter && MayRunOn(graph, end.vertex)); }))
+    return {};
+  const auto beyond = [&](const End& end, const gp_Dir& outwards) {
+    return whole->isOuter ? RunBeyond(graph, end.link, end.vertex, outwards, isSquare(end) ? 2 : 1) : 0;
+  };
+  const gp_Pnt from = whole->from;
+  whole->from = from.Translated(gp_Vec(along) * (ends.front().place - beyond(ends.front(), along.Reversed())));
+  whole->to = from.Translated(gp_Vec(along) * (ends.back().place + beyond(ends.back(), along)));
   return whole;
 }
 
