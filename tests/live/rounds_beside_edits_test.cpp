@@ -675,6 +675,20 @@ TEST_F(RoundsBesideEdits, FollowASideFromWhichABoreHasPartedThem) {
   }
 }
 
+// A flat top ends in the rounds around it, with a small bevel between: that turns at the corners, and follows as one.
+TEST_F(RoundsBesideEdits, StayBelowABevelThatFollowsTheTop) {
+  const auto solid = [&](double top) {
+    const ZavBody* sides = Rounded(scene.Block({0, 0, 0}, {60, 40, 20.8}),
+                                   {{{0, 0, 10}, 5}, {{60, 0, 10}, 5}, {{0, 40, 10}, 5}, {{60, 40, 10}, 5}});
+    const ZavBody* cut = scene.Cut(Rounded(sides, {{{30, 0, 20.8}, 3}}), scene.Block({-9, -9, top}, {99, 99, 99}));
+    return scene.Chamfered(cut, {{30, 0, top}}, 0.12);
+  };
+  const ZavBody* expected = solid(20.12);
+  const auto move = Move(solid(20), {30, 20, 20}, Up(0.12));
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(expected), FaceCount(expected), 1e-2));
+  EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
+}
+
 // A notch beside a rib parts the rounded rim above a side: the piece beyond them still belongs to it.
 TEST_F(RoundsBesideEdits, FollowASideInPieces) {
   const auto solid = [&](double side) {

@@ -347,11 +347,13 @@ void FilletRecogniser::DropCorners() {
   _Found.bones = std::move(kept);
 }
 
-// A chamfer that runs over a fillet turns about the same axis.
+// A chamfer that runs over a fillet turns about the same axis, and so does one below the rounded corner of a rim.
 bool FilletRecogniser::TurnTogether(int face, int other) const {
   const SurfaceForm one = FormOf(_Graph.Face(face)), two = FormOf(_Graph.Face(other));
   const auto turns = [](SurfaceKind kind) { return kind == SurfaceKind::Cylinder || kind == SurfaceKind::Cone; };
-  if (!turns(one.kind) || !turns(two.kind) || (one.kind != SurfaceKind::Cone && two.kind != SurfaceKind::Cone))
+  const bool isAtCorner = one.kind == SurfaceKind::Cone && two.kind == SurfaceKind::Torus;
+  if (!isAtCorner &&
+      (!turns(one.kind) || !turns(two.kind) || (one.kind != SurfaceKind::Cone && two.kind != SurfaceKind::Cone)))
     return false;
   return one.frame.Direction().IsParallel(two.frame.Direction(), SmoothAngle) &&
          gp_Lin(one.frame.Axis()).Distance(two.frame.Location()) <= LengthTolerance;
