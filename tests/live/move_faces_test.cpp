@@ -7,6 +7,7 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <GC_MakeArcOfCircle.hxx>
@@ -858,9 +859,18 @@ TEST_F(MovedFaces, GetPastHolesAndPinsInTheRoundsBesideThem) {
     const gp_Ax2 place({30, from, height}, gp::DY());
     return ZavBodyOf(scene.factory, BRepPrimAPI_MakeCylinder(place, 3, to - from).Solid());
   };
-  const auto trough = [&](double floor, double from) {
+  const auto channel = [&](double floor) {
     ZavBody* body = scene.Cut(scene.Block(60, 60, 30), scene.Block({-1, 10, floor}, {61, 50, 31}));
-    return scene.Cut(scene.Filleted(body, {{30, 10, floor}, {30, 50, floor}}, 8), along(from, 57, 10));
+    return scene.Filleted(body, {{30, 10, floor}, {30, 50, floor}}, 8);
+  };
+  const auto trough = [&](double floor, double from) { return scene.Cut(channel(floor), along(from, 57, 10)); };
+  const auto port = [&](double floor) { return scene.Cut(channel(floor), along(40, 57, 20)); };  // above the round
+  const auto hatch = [&](double floor) {  // a square one on its corner, half above it
+    gp_Trsf place, turn;
+    place.SetTranslation({30, 40, 14});
+    turn.SetRotation(gp_Ax1(gp::Origin(), gp::DY()), std::numbers::pi / 4);
+    const TopoDS_Shape hole = BRepPrimAPI_MakeBox(gp_Pnt(-2.5, 0, -2.5), gp_Pnt(2.5, 17, 2.5)).Solid();
+    return scene.Cut(channel(floor), ZavBodyOf(scene.factory, hole.Moved(place * turn)));
   };
   const auto bracket = [&](double ground, double from) {  // the bore leads outside before it
     ZavBody* body = scene.Cut(scene.Block(60, 60, 30), scene.Block({-1, -1, ground}, {61, 50, 31}));
@@ -881,6 +891,8 @@ TEST_F(MovedFaces, GetPastHolesAndPinsInTheRoundsBesideThem) {
     ZavMathVector way;
   } cases[] = {{"touched", trough(7, 40), trough(7.25, 42), {10, 30, 7}, {0, 0, 0.25}},
                {"half covered", trough(6.9, 40), trough(9.9, 42), {10, 30, 6.9}, {0, 0, 3}},
+               {"entered by the round", port(7), port(10), {10, 30, 7}, {0, 0, 3}},
+               {"corner entered by the round", hatch(7), hatch(10), {10, 30, 7}, {0, 0, 3}},
                {"sinks", trough(7, 40), trough(6, 35), {10, 30, 7}, {0, 0, -1}},
                {"bore that leads outside", bracket(7, 40), bracket(8, -1), {10, 30, 7}, {0, 0, 1}},
                {"pin", pinned(12, 20), pinned(11, 24), {10, 10, 12}, {0, 0, -1}},

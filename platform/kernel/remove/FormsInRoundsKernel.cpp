@@ -29,8 +29,9 @@ constexpr double Parallel = 1e-6;  // radians, of walls in files
 // The end of a hole or pin in a round. It has one section from there for some way. Heights count along it, out of a
 // hole and into the solid that a pin stands on.
 struct FormEnd {
-  BooleanKind kind;       // how it returns: a hole as a difference
-  bool isPassed = false;  // the others beside the same faces may get from the wall into the round
+  BooleanKind kind;        // how it returns: a hole as a difference
+  bool isPassed = false;   // by the faces; others beside these may get from the wall into the round
+  bool isEntered = false;  // by the round: a part of it that ended in the wall behind that
   gp_Ax3 frame;
   std::set<int> walls;
   std::vector<TopoDS_Edge> border;
@@ -73,20 +74,42 @@ static Range HeightsOf(const std::vector<TopoDS_Edge>& edges, const gp_Pnt& from
   return heights;
 }
 
+// Whether a corner or an end of a border lies between two heights.
+static bool HasCornerBetween(const std::vector<TopoDS_Edge>& edges, const gp_Pnt& from, const gp_Vec& up, double low,
+                             double high) {
+  const auto isBetween = [&](double height) { return height > low && height < high; };
+  const Range whole = HeightsOf(edges, from, up);
+  return isBetween(whole.low) || isBetween(whole.high) || std::ranges::any_of(edges, [&](const TopoDS_Edge& edge) {
+           return FormOf(edge).kind == CurveKind::Line &&
+                  isBetween(gp_Vec(from, BRepAdaptor_Curve(edge).Value(ParameterAt(edge, 0))).Dot(up));
+         });
+}
+
+static std::vector<TopoDS_Edge> EdgesOf(const FaceGraph& graph, int face) {
+  std::vector<TopoDS_Edge> edges;
+  for (const int link : graph.LinksOf(face)) edges.push_back(graph.Links()[link].edge);
+  return edges;
+}
+
 static bool Meet(const FaceGraph::Link& one, const FaceGraph::Link& other) {
   return one.start == other.start || one.start == other.end || one.end == other.start || one.end == other.end;
 }
 
-// Along the walls of a form, from an edge of its border.
+// Along the walls of a form, from an edge of its border. The next edge of a wall may lead on around the form, where
+// that ends in a second face: there it bends the same way.
 static std::optional<gp_Dir> AxisAt(const FaceGraph& graph, int border, int wall) {
   if (const SurfaceForm form = FormOf(graph.Face(wall)); form.kind == SurfaceKind::Cylinder)
     return form.frame.Direction();
+  std::optional<gp_Dir> along;
   for (const int link : graph.LinksOf(wall)) {
     const FaceGraph::Link& side = graph.Links()[link];
     if (link == border || !Meet(side, graph.Links()[border])) continue;
-    if (const CurveForm form = FormOf(side.edge); form.kind == CurveKind::Line) return form.frame.Direction();
+    const CurveForm form = FormOf(side.edge);
+    if (form.kind != CurveKind::Line) continue;
+    if (BendAt(graph, link) * BendAt(graph, border) < 0) return form.frame.Direction();
+    if (!along) along = form.frame.Direction();
   }
-  return {};
+  return along;
 }
 
 // An edge around the end of a form: its wall runs along an axis, what lies beyond does not.
@@ -180,7 +203,8 @@ static TopoDS_Face SectionOf(const TopoDS_Shape& solid, const FormEnd& end) {
   return {};
 }
 
-// In the rounds and bevels beside flat faces that get past one of them without leaving it behind.
+// In the rounds and bevels beside flat faces, or where these get to as the faces move. Nothing where none of them is
+// passed or entered; those that are left behind don't count.
 static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                        const gp_Vec& way, const std::vector<BevelToKeep>& bevels) {
   const FaceGraph graph(solid);
@@ -201,21 +225,29 @@ static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vec
       if (round < 0 || (!strips.contains(round) && KindOfEdge(graph, foot) != EdgeKind::Smooth) ||
           !known.insert(round).second)
         continue;
-      for (const int link : graph.LinksOf(round)) {
-        const int wall = graph.Across(link, round);
-        if (wall < 0 || known.contains(wall) || BendAt(graph, link) * (rise > 0 ? 1 : -1) < SmoothAngle) continue;
+      const double far = HeightsOf(EdgesOf(graph, round), level.Location(), ahead).high;
+      const auto add = [&](int link, int beside) {
+        const int wall = graph.Across(link, beside);
+        if (wall < 0 || known.contains(wall) || BendAt(graph, link) * (rise > 0 ? 1 : -1) < SmoothAngle) return;
         std::optional<FormEnd> end = EndAt(graph, link, wall, moving);
-        if (!end) continue;
-        known.insert(end->walls.begin(), end->walls.end());
+        if (!end) return;
         const Range heights = HeightsOf(end->border, level.Location(), ahead);
-        if (heights.high < std::abs(rise) + LengthTolerance) continue;
         end->isPassed = heights.low < std::abs(rise) + LengthTolerance;
+        end->isEntered = HasCornerBetween(end->border, level.Location(), ahead, far, far + std::abs(rise));
+        if (beside != round && !end->isEntered) return;
+        known.insert(end->walls.begin(), end->walls.end());
+        if (heights.high < std::abs(rise) + LengthTolerance) return;
         end->kind = rise > 0 ? BooleanKind::Difference : BooleanKind::Union;
+        end->around.push_back(graph.Face(round));
         ends.push_back(*end);
-      }
+      };
+      for (const int link : graph.LinksOf(round)) add(link, round);
+      for (const int edge : graph.LinksOf(round))
+        if (const int wall = graph.Across(edge, round); wall >= 0 && !known.contains(wall) && IsFlat(graph.Face(wall)))
+          for (const int link : graph.LinksOf(wall)) add(link, wall);
     }
   }
-  if (std::ranges::none_of(ends, &FormEnd::isPassed)) return {};
+  if (std::ranges::none_of(ends, [](const FormEnd& end) { return end.isPassed || end.isEntered; })) return {};
   for (FormEnd& end : ends) end.section = SectionOf(solid, end);
   std::erase_if(ends, [](const FormEnd& end) { return end.section.IsNull(); });
   return ends;
