@@ -893,6 +893,7 @@ TEST_F(MovedFaces, GetPastHolesAndPinsInTheRoundsBesideThem) {
                {"half covered", trough(6.9, 40), trough(9.9, 42), {10, 30, 6.9}, {0, 0, 3}},
                {"entered by the round", port(7), port(10), {10, 30, 7}, {0, 0, 3}},
                {"corner entered by the round", hatch(7), hatch(10), {10, 30, 7}, {0, 0, 3}},
+               {"left by the round", port(10), port(7), {10, 30, 10}, {0, 0, -3}},
                {"sinks", trough(7, 40), trough(6, 35), {10, 30, 7}, {0, 0, -1}},
                {"bore that leads outside", bracket(7, 40), bracket(8, -1), {10, 30, 7}, {0, 0, 1}},
                {"pin", pinned(12, 20), pinned(11, 24), {10, 10, 12}, {0, 0, -1}},

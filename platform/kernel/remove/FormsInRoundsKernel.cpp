@@ -3,6 +3,8 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRep_Tool.hxx>
+#include <TopExp.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <cmath>
@@ -31,7 +33,7 @@ constexpr double Parallel = 1e-6;  // radians, of walls in files
 struct FormEnd {
   BooleanKind kind;        // how it returns: a hole as a difference
   bool isPassed = false;   // by the faces; others beside these may get from the wall into the round
-  bool isEntered = false;  // by the round: a part of it that ended in the wall behind that
+  bool isEntered = false;  // by the round, which gets to a corner of its border, or leaves one
   gp_Ax3 frame;
   std::set<int> walls;
   std::vector<TopoDS_Edge> border;
@@ -75,13 +77,12 @@ static Range HeightsOf(const std::vector<TopoDS_Edge>& edges, const gp_Pnt& from
 }
 
 // Whether a corner or an end of a border lies between two heights.
-static bool HasCornerBetween(const std::vector<TopoDS_Edge>& edges, const gp_Pnt& from, const gp_Vec& up, double low,
-                             double high) {
-  const auto isBetween = [&](double height) { return height > low && height < high; };
+static bool HasCornerBetween(const std::vector<TopoDS_Edge>& edges, const gp_Pnt& from, const gp_Vec& up, Range range) {
+  const auto isBetween = [&](double height) { return height > range.low && height < range.high; };
   const Range whole = HeightsOf(edges, from, up);
   return isBetween(whole.low) || isBetween(whole.high) || std::ranges::any_of(edges, [&](const TopoDS_Edge& edge) {
-           return FormOf(edge).kind == CurveKind::Line &&
-                  isBetween(gp_Vec(from, BRepAdaptor_Curve(edge).Value(ParameterAt(edge, 0))).Dot(up));
+           return isBetween(gp_Vec(from, BRep_Tool::Pnt(TopExp::FirstVertex(edge))).Dot(up)) ||
+                  isBetween(gp_Vec(from, BRep_Tool::Pnt(TopExp::LastVertex(edge))).Dot(up));
          });
 }
 
@@ -203,8 +204,8 @@ static TopoDS_Face SectionOf(const TopoDS_Shape& solid, const FormEnd& end) {
   return {};
 }
 
-// In the rounds and bevels beside flat faces, or where these get to as the faces move. Nothing where none of them is
-// passed or entered; those that are left behind don't count.
+// In the rounds and bevels beside flat faces, or where these get to as the faces move. Nothing where they all end in
+// the same faces as before, with as many corners; those that the faces leave behind don't count.
 static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                        const gp_Vec& way, const std::vector<BevelToKeep>& bevels) {
   const FaceGraph graph(solid);
@@ -219,25 +220,32 @@ static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vec
     const gp_Pln level = PlaneNear(graph.Face(face));
     const double rise = way * gp_Vec(level.Axis().Direction());
     if (std::abs(rise) < LengthTolerance) return {};
-    const gp_Vec ahead = gp_Vec(level.Axis().Direction()) * (rise > 0 ? 1 : -1);
     for (const int foot : graph.LinksOf(face)) {
       const int round = graph.Across(foot, face);
       if (round < 0 || (!strips.contains(round) && KindOfEdge(graph, foot) != EdgeKind::Smooth) ||
           !known.insert(round).second)
         continue;
-      const double far = HeightsOf(EdgesOf(graph, round), level.Location(), ahead).high;
+      const Range heightsOfRound = HeightsOf(EdgesOf(graph, round), level.Location(), level.Axis().Direction());
       const auto add = [&](int link, int beside) {
         const int wall = graph.Across(link, beside);
-        if (wall < 0 || known.contains(wall) || BendAt(graph, link) * (rise > 0 ? 1 : -1) < SmoothAngle) return;
+        const double bend = wall < 0 || known.contains(wall) ? 0 : BendAt(graph, link);
+        if (std::abs(bend) < SmoothAngle) return;
+        // Holes lie above the ground, pins below the top.
+        const gp_Vec up = gp_Vec(level.Axis().Direction()) * (bend > 0 ? 1 : -1);
+        const double nearer = bend > 0 ? rise : -rise, far = bend > 0 ? heightsOfRound.high : -heightsOfRound.low;
+        const auto isEntered = [&](const std::vector<TopoDS_Edge>& border) {
+          return HasCornerBetween(border, level.Location(), up,
+                                  {std::min(far, far + nearer), std::max(far, far + nearer)});
+        };
+        if ((beside != round || nearer < 0) && !isEntered({graph.Links()[link].edge})) return;
         std::optional<FormEnd> end = EndAt(graph, link, wall, moving);
         if (!end) return;
-        const Range heights = HeightsOf(end->border, level.Location(), ahead);
-        end->isPassed = heights.low < std::abs(rise) + LengthTolerance;
-        end->isEntered = HasCornerBetween(end->border, level.Location(), ahead, far, far + std::abs(rise));
-        if (beside != round && !end->isEntered) return;
         known.insert(end->walls.begin(), end->walls.end());
-        if (heights.high < std::abs(rise) + LengthTolerance) return;
-        end->kind = rise > 0 ? BooleanKind::Difference : BooleanKind::Union;
+        const Range heights = HeightsOf(end->border, level.Location(), up);
+        if (heights.low < -LengthTolerance || heights.high < nearer + LengthTolerance) return;
+        end->isPassed = heights.low < nearer + LengthTolerance;
+        end->isEntered = isEntered(end->border);
+        end->kind = bend > 0 ? BooleanKind::Difference : BooleanKind::Union;
         end->around.push_back(graph.Face(round));
         ends.push_back(*end);
       };
@@ -247,7 +255,9 @@ static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vec
           for (const int link : graph.LinksOf(wall)) add(link, wall);
     }
   }
-  if (std::ranges::none_of(ends, [](const FormEnd& end) { return end.isPassed || end.isEntered; })) return {};
+  const auto first = std::ranges::find_if(ends, [](const FormEnd& end) { return end.isPassed || end.isEntered; });
+  if (first == ends.end()) return {};
+  std::erase_if(ends, [kind = first->kind](const FormEnd& end) { return end.kind != kind; });
   for (FormEnd& end : ends) end.section = SectionOf(solid, end);
   std::erase_if(ends, [](const FormEnd& end) { return end.section.IsNull(); });
   return ends;
