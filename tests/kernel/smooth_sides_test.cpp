@@ -79,18 +79,20 @@ TopoDS_Shape BoreWithRib(double top) {
   return ToNormalForm(rounds.Shape()).shape;
 }
 
-// The stroke of a letter: a half round at its end, drawn as two curves.
-TopoDS_Shape Stroke(double width) {
-  constexpr double Circle = 0.5523;  // how far the poles of a quarter lie along its tangents
-  const double radius = width / 2;
+// The stroke of a letter: a half round at its end, drawn as two curves. Its upper side leans.
+TopoDS_Shape Stroke(double radius, double lean) {
+  const auto at = [&](double x, double y) { return gp_Pnt(radius * x, radius * (1 + y), 0); };
   BRepBuilderAPI_MakeWire outline;
   for (const int side : {-1, 1}) {
+    const double angle = side > 0 ? lean : 0, x = std::sin(angle), y = std::cos(angle);
+    const double reach = 4. / 3 * std::tan((std::numbers::pi / 2 + angle) / 4);  // of the poles along the tangents
     TColgp_Array1OfPnt poles(1, 4);
-    const auto pole = [&](double x, double y) { return gp_Pnt(radius * x, radius * (1 + side * y), 0); };
-    poles(1) = pole(0, 1), poles(2) = pole(-Circle, 1), poles(3) = pole(-1, Circle), poles(4) = pole(-1, 0);
+    poles(1) = at(x, side * y), poles(2) = at(x - reach * y, side * (y + reach * x));
+    poles(3) = at(-1, side * reach), poles(4) = at(-1, 0);
     outline.Add(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)));
   }
-  const gp_Pnt corners[] = {{0, width, 0}, {9, width, 0}, {9, 0, 0}, {0, 0, 0}};
+  const gp_Pnt top = at(std::sin(lean), std::cos(lean));
+  const gp_Pnt corners[] = {top, {9, top.Y() - (9 - top.X()) * std::tan(lean), 0}, {9, 0, 0}, {0, 0, 0}};
   for (int i = 0; i < 3; i++) outline.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[i + 1]));
   return Prism(outline, 1);
 }
@@ -136,11 +138,14 @@ TEST(SmoothSides, AShallowRoundSlidesFarAlongThem) {
 
 TEST(SmoothSides, RoundEndsDrawnAsCurvesGrowWithTheStroke) {
   const TopoDS_Shape plate = BRepPrimAPI_MakeBox(gp_Pnt(-9, -9, 0), gp_Pnt(20, 9, 1)).Solid();
-  const TopoDS_Shape slotted = ToNormalForm(BRepAlgoAPI_Cut(plate, Stroke(2))).shape;
-  for (const double by : {0.1, -0.1, 1.}) {
-    const double stroke = Volume(Stroke(2 + by));
-    EXPECT_TRUE(IsSolid(MovedOut(Stroke(2), {5, 2, 0.5}, by).shape, stroke, 7)) << by;
-    EXPECT_TRUE(IsSolid(MovedOut(slotted, {5, 2, 0.5}, -by).shape, Volume(plate) - stroke, 11)) << by;
+  for (const double lean : {0., 0.05, -0.2}) {
+    const TopoDS_Shape stroke = Stroke(1, lean), slotted = ToNormalForm(BRepAlgoAPI_Cut(plate, stroke)).shape;
+    const gp_Pnt side(5, 2 - 4 * std::tan(lean), 0.5);
+    for (const double by : {0.1, -0.1, 1.}) {
+      const double volume = Volume(Stroke(1 + by / (1 + std::cos(lean)), lean));
+      EXPECT_TRUE(IsSolid(MovedOut(stroke, side, by).shape, volume, 7)) << lean << " " << by;
+      EXPECT_TRUE(IsSolid(MovedOut(slotted, side, -by).shape, Volume(plate) - volume, 11)) << lean << " " << by;
+    }
   }
 }
 

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cmath>
 #include <gp_Quaternion.hxx>
+#include <numbers>
 
 #include "CrossingKernel.h"
 #include "GainKernel.h"
@@ -77,7 +78,7 @@ Handle(Geom_Surface) Grown(const Sheet& old, const Growth& growth) {
 // The end that begins beside a side which has moved by `way` along its normal. False where it is none, or would hardly
 // be the same one.
 bool GrowEnd(FaceChanges& changes, int moved, int first, double way) {
-  constexpr double Least = 0.1;
+  constexpr double Least = 0.1, Opposite = 5 * std::numbers::pi / 6;  // else it is a fillet, which keeps its radius
   const gp_Pln side = PlaneNear(changes.graph.Face(moved));
   const gp_Dir normal = side.Axis().Direction();
   const std::vector<gp_Dir> along = StraightWaysOf(changes.OldSheetOf(first));
@@ -86,7 +87,7 @@ bool GrowEnd(FaceChanges& changes, int moved, int first, double way) {
   if (!end || changes.Of(end->side)) return false;
   const gp_Pnt foot = changes.OldPoint(end->foot, 0.5);
   const double width = gp_Vec(foot, side.Location()).Dot(normal);  // of a slot, it is negative
-  const bool isOpposite = PlaneNear(changes.graph.Face(end->side)).Axis().Direction().IsOpposite(normal, SmoothAngle);
+  const bool isOpposite = PlaneNear(changes.graph.Face(end->side)).Axis().Direction().Angle(normal) > Opposite;
   const Growth growth{foot, along[0], 1 + way / width};
   if (!isOpposite || std::abs(width) < LengthTolerance || growth.share < Least) return false;
   std::map<int, Handle(Geom_Surface)> grown;

@@ -5,9 +5,9 @@
 
 inline namespace kernel {
 
-// Letters and outlines from drawings end in half rounds made of free-form pieces, between two flat sides. When one side
-// moves away from the other, the whole end grows in proportion, as the cylinder would that was meant. Exact ones follow
-// by themselves. Whether there are any.
+// Letters and outlines from drawings end in half rounds made of free-form pieces, between two flat sides that are
+// parallel or nearly so. When one side moves away from the other, the whole end grows in proportion, as the cylinder
+// would that was meant. Exact ones follow by themselves. Whether there are any.
 bool GrowRoundEnds(FaceChanges& changes);
 
 }  // namespace kernel
