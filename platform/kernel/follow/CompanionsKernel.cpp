@@ -221,13 +221,13 @@ bool Gathering::GoesOn(int from, int link, int next) {
 }
 
 // Whether a free form closes the corner in which bevels meet. The flank of a thread meets two as well, and goes on far
-// below them.
+// below the one that comes along.
 bool Gathering::FillsBetweenBevels(int face) {
   constexpr double DEEPER = 2;
   if (!IsFreeForm(_Changes, face) || !IsBetween(_Changes, face, _Bevels)) return false;
   double deepest = 0;
   for (int link : _Changes.graph.LinksOf(face))
-    if (const int beside = _Changes.graph.Across(link, face); _Bevels.contains(beside))
+    if (const int beside = _Changes.graph.Across(link, face); BreaksGathered(beside))
       deepest = std::max(deepest, DepthOf(beside));
   return DepthOf(face) <= DEEPER * deepest;
 }
