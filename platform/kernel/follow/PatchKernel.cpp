@@ -106,15 +106,17 @@ void Set(FaceChanges& changes, int face, const Handle(Geom_Surface) & next, bool
   changes.Set(face, {{next, {}}, carry, true, {}, true, isRolled});
 }
 
-// The same for pieces of one round, as the halves of a bore's mouth.
+// The same for the halves of a bore's mouth. Other rough rounds fit themselves to their sides better than a ball that
+// rolls along these.
 std::map<int, double> RoughRadiiOf(FaceChanges& changes, const std::vector<int>& faces) {
   std::map<int, double> radii;
   for (const int face : faces) {
-    const auto piece = std::ranges::find_if(radii, [&](const auto& known) {
-      return OnSameSurface(changes.graph.Face(known.first), changes.graph.Face(face));
+    const auto half = std::ranges::find_if(faces, [&](int other) {
+      return other != face && OnSameSurface(changes.graph.Face(other), changes.graph.Face(face));
     });
+    if (half == faces.end()) continue;
     const std::optional<double> own = RadiusBetweenSides(changes.graph.Face(face));
-    if (own) radii.emplace(face, piece == radii.end() ? *own : piece->second);
+    if (own) radii.emplace(face, radii.contains(*half) ? radii.at(*half) : *own);
   }
   return radii;
 }
