@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
@@ -16,9 +17,13 @@
 #include <BRepTools_Modifier.hxx>
 #include <BRepTools_NurbsConvertModification.hxx>
 #include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
 #include <GC_MakeArcOfCircle.hxx>
+#include <GeomConvert.hxx>
+#include <GeomFill.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <Geom_ToroidalSurface.hxx>
+#include <Geom_TrimmedCurve.hxx>
 #include <TColgp_Array1OfPnt.hxx>
 #include <numbers>
 
@@ -304,5 +309,36 @@ TEST(SmoothSides, BevelsGoAroundTheEndOfARoundThatIsRolledAgain) {
     way.SetTranslation(gp_Vec(0, 0, by));
     const TopoDS_Shape moved = MoveFaces(before, {FaceAt(before, 5, 8, 10)}, way, true, bevels).shape;
     EXPECT_TRUE(IsSolid(moved, Volume(make(10 + by)), FaceCount(before), 1e-3)) << by;
+  }
+}
+
+// Two free forms meet in a bent valley, as the pieces of a round do. Its curve ends at the side that moves.
+TEST(SmoothSides, BentLinesOfContactLeadOnToTheMovedSide) {
+  constexpr double Lean = 0.004;  // less than an angle that counts
+  const auto bent = [](double ends, double middle, double height) {
+    TColgp_Array1OfPnt poles(1, 3);
+    poles(1) = gp_Pnt(ends, -10, height), poles(2) = gp_Pnt(middle, 10, height), poles(3) = gp_Pnt(ends, 30, height);
+    return Handle(Geom_Curve)(new Geom_BezierCurve(poles));
+  };
+  const auto leaning = [&](double far) {
+    const Handle(Geom_Surface) side = GeomFill::Surface(bent(30, -10, 10), bent(far, far, 10 + Lean * 60));
+    return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(side, Precision::Confusion()), gp_Vec(0, 0, -20)).Shape();
+  };
+  const TopoDS_Shape both = BRepAlgoAPI_Fuse(leaning(-60), leaning(60));
+  const auto make = [&](double side) {
+    const TopoDS_Shape block = BRepPrimAPI_MakeBox(gp_Pnt(0, 5, 0), gp_Pnt(40, side, 20));
+    return ToNormalForm(BRepAlgoAPI_Common(both, block)).shape;
+  };
+  const TopoDS_Shape before = make(18);
+  const TopoDS_Edge valley = EdgeAt(before, 10, 10, 10);
+  double first = 0, last = 0;
+  const Handle(Geom_Curve) whole = BRep_Tool::Curve(valley, first, last);
+  BRep_Builder().UpdateEdge(valley, GeomConvert::CurveToBSplineCurve(new Geom_TrimmedCurve(whole, first, last)),
+                            BRep_Tool::Tolerance(valley));
+  for (const double way : {10., 4., -1.}) {
+    gp_Trsf out;
+    out.SetTranslation(gp_Vec(0, way, 0));
+    const KernelResult moved = MoveFaces(before, {FaceAt(before, 10, 18, 5)}, out, true);
+    EXPECT_TRUE(IsSolid(moved.shape, Volume(make(18 + way)), FaceCount(before), 0.01)) << way;
   }
 }

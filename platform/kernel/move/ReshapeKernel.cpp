@@ -7,10 +7,12 @@
 #include <Geom2d_BSplineCurve.hxx>
 #include <Geom2d_Line.hxx>
 #include <Geom2d_TrimmedCurve.hxx>
+#include <GeomLib.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_Circle.hxx>
 #include <Geom_Ellipse.hxx>
 #include <Geom_Line.hxx>
+#include <Geom_TrimmedCurve.hxx>
 #include <IntAna_QuadQuadGeo.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -230,8 +232,9 @@ void Reshaping::InsertFaces(int link, std::set<int>& faces) const {
 
 // The curve on which a smooth edge lies afterwards.
 const CurvePiece& Reshaping::GuideOf(int link) {
-  if (!changes.Of(Link(link).first) && !changes.Of(Link(link).second)) return changes.OldCurve(link);
   const auto found = _Guides.find(link);
+  if (found == _Guides.end() && !changes.Of(Link(link).first) && !changes.Of(Link(link).second))
+    return changes.OldCurve(link);
   return found != _Guides.end() ? found->second : _Guides.emplace(link, TouchingCurve(changes, link)).first->second;
 }
 
@@ -354,6 +357,50 @@ std::optional<gp_Pnt> Reshaping::PointBesideGuides(const TopoDS_Vertex& vertex, 
   return met;
 }
 
+// Beyond their border, free forms that touch go on in their own ways, and seldom touch on a straight line: there the
+// corner lies where all its faces meet, and the line of contact leads on to it.
+gp_Pnt Reshaping::PlaceBeyondContact(const TopoDS_Vertex& vertex, const std::vector<int>& links,
+                                     const gp_Pnt& straight) {
+  std::vector<int> longer;
+  std::map<int, SheetNear> faces;
+  double allowed = LengthTolerance;
+  for (const int link : links) {
+    const double end = changes.EndsOf(link)[0].IsSame(vertex) ? 0 : 1;
+    const auto [first, second] = changes.SidesOf(link);
+    if (FaceChanges::IsWall(first) || FaceChanges::IsWall(second)) return straight;
+    for (const int face : {first, second})
+      faces.try_emplace(face, &changes.SheetOf(face), changes.HintFor(link, face, end));
+    const gp_Pnt old = changes.OldPoint(link, end);
+    const gp_Vec out(changes.OldPoint(link, end == 0 ? 0.02 : 0.98), old);
+    const auto isFree = [&](int face) { return changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface; };
+    if (!IsLineOfContact(link) || changes.Of(first) || changes.Of(second) || !isFree(first) || !isFree(second) ||
+        gp_Vec(old, straight).Dot(out) <= 0)
+      continue;
+    longer.push_back(link);
+    allowed = std::max(allowed, AllowedOff(BRep_Tool::Tolerance(Link(link).edge)));
+  }
+  if (longer.empty()) return straight;
+  const auto offAt = [&](const gp_Pnt& place) {
+    double off = 0;
+    for (const auto& [index, face] : faces)
+      off = std::max(off, std::abs(face.sheet->FootNear(place, face.hint).distance));
+    return off;
+  };
+  if (offAt(straight) <= allowed) return straight;
+  std::vector<SheetNear> all;
+  for (const auto& [index, face] : faces) all.push_back(face);
+  const std::optional<gp_Pnt> met = MeetingPoint(straight, all, {}, allowed);
+  if (!met || offAt(*met) > allowed || met->Distance(straight) > straight.Distance(BRep_Tool::Pnt(vertex)))
+    return straight;
+  for (const int link : longer) {
+    const CurvePiece guide = GuideOf(link);
+    Handle(Geom_BoundedCurve) curve = new Geom_TrimmedCurve(guide.curve, guide.first, guide.last);
+    GeomLib::ExtendCurveToPoint(curve, *met, 1, !changes.EndsOf(link)[0].IsSame(vertex));
+    _Guides[link] = {curve, curve->FirstParameter(), curve->LastParameter()};
+  }
+  return *met;
+}
+
 // The shift of all changed faces around a corner, when the others run along it.
 std::shared_ptr<const gp_Trsf> Reshaping::MotionAt(const std::vector<int>& links) {
   std::shared_ptr<const gp_Trsf> motion;
@@ -444,7 +491,7 @@ std::optional<gp_Pnt> Reshaping::NewPlaceOf(const TopoDS_Vertex& vertex, const s
   if (!met) met = MeetingPoint(old, faces, guides, within);
   if (!met && isFitted) met = PointBesideGuides(vertex, start, faces, guides, within);
   if (!met && FreeBentSeams(links)) return NewPlaceOf(vertex, links);
-  return met;
+  return met && !guides.empty() ? PlaceBeyondContact(vertex, links, *met) : met;
 }
 
 void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {

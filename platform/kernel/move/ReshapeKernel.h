@@ -47,6 +47,7 @@ class Reshaping {
   std::optional<gp_Pnt> PointBesideGuides(const TopoDS_Vertex& vertex, const gp_Pnt& start,
                                           const std::vector<SheetNear>& faces,
                                           const std::vector<const CurvePiece*>& guides, double within);
+  gp_Pnt PlaceBeyondContact(const TopoDS_Vertex& vertex, const std::vector<int>& links, const gp_Pnt& straight);
   struct Meeting {
     std::vector<SheetNear> faces;
     std::vector<const CurvePiece*> guides;

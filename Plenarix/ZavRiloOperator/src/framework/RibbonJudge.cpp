@@ -528,13 +528,16 @@ bool RibbonJudge::HasLeftItsSides(const Ribbon& fillet) const {
   });
 }
 
-// Whether a fillet rolls over the mouth of a bore that was cut into it: built again, it takes that for its edge.
+// Whether a fillet rolls over the mouth of a bore that was cut into it: built again, it takes that for its edge. A free
+// form that was there before has only gone along.
 bool RibbonJudge::RunsAroundItsEnd(const Ribbon& fillet) const {
   if (std::any_of(fillet.own.begin(), fillet.own.end(), IsFreeForm)) return false;
   Faces around;
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(fillet.own), &_Before, around);
   around.Remove(fillet.along), around.Remove(ZavRiloBoneUtilities::GetRibbons(_Live, around));
   const auto rollsOver = [&](ZavFace* piece, const Faces& mouth) {
+    const Faces origins = _Change.OriginsOf({piece});
+    if (std::any_of(origins.begin(), origins.end(), IsFreeForm)) return false;
     Faces smooth;
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces({piece}, &_After, smooth);
     const auto runsInto = [&](const Faces& faces) { return !smooth.Intersection(faces).IsEmpty(); };
