@@ -748,4 +748,19 @@ TEST_F(BevelsBesideEditedFaces, LetBoresAtTheFootGoOn) {
   }
 }
 
+// One rim around the top, and a pocket that begins in it: it gets past the pocket's back as the side moves in.
+TEST_F(BevelsBesideEditedFaces, GetPastAPocketAsPartOfARim) {
+  const auto make = [&](double front) {
+    const ZavBody* block = scene.Block({0, front, 0}, {60, 40, 8});
+    block = scene.Filleted(block, {{0, front, 4}, {60, front, 4}, {0, 40, 4}, {60, 40, 4}}, 4);
+    block = scene.Chamfered(block, {{30, front, 8}, {30, 40, 8}, {0, 20, 8}, {60, 20, 8}}, 2);
+    return scene.Cut(block, scene.Block({40, -1, 6}, {44, 3.3, 9}));
+  };
+  ZavBody* body = make(0);
+  const ZavBody* expected = make(1.86);
+  const auto move =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {20, 0, 3})}, By(0, 1.86));
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(expected), FaceCount(expected)));
+}
+
 }  // namespace

@@ -284,8 +284,15 @@ struct FlatBevel {
 static std::optional<FlatBevel> FlatBevelOf(const BevelToKeep& bevel, const TopoDS_Face& face, const FaceGraph& solid,
                                             const FaceGraph& moved, const BRepTools_History& steps) {
   const auto nowOf = [&](const std::vector<TopoDS_Face>& faces) { return PlaneOf(moved, ImagesOf(faces, steps)); };
-  const auto before = PlaneOf(solid, {face}), now = nowOf({face}), one = nowOf(bevel.sides[0]),
-             other = nowOf(bevel.sides[1]);
+  const std::vector<TopoDS_Face> around = FacesBeside(solid, {face});
+  const auto sideNow = [&](std::vector<TopoDS_Face> sides) {  // around a rim they lead every way
+    std::ranges::stable_partition(sides, [&](const TopoDS_Face& side) {
+      return std::ranges::any_of(around, [&](const TopoDS_Face& beside) { return beside.IsSame(side); });
+    });
+    return nowOf(sides);
+  };
+  const auto before = PlaneOf(solid, {face}), now = nowOf({face}), one = sideNow(bevel.sides[0]),
+             other = sideNow(bevel.sides[1]);
   if (bevel.isTurned || !before || !now || !one || !other) return {};
   return FlatBevel{*before, *now, {*one, *other}};
 }
@@ -309,6 +316,7 @@ static std::optional<TopoDS_Shape> ToothAt(const FaceGraph& graph, int link, con
   };
   if (!areAlike(0) && !areAlike(1)) return {};
   const gp_Pnt start = BRep_Tool::Pnt(TopExp::FirstVertex(edge)), end = BRep_Tool::Pnt(TopExp::LastVertex(edge));
+  if (HeightAbove(bevel.now, start) < LengthTolerance) return {};  // it runs into the bevel
   BRepBuilderAPI_MakePolygon outline;
   outline.Add(start);
   for (const gp_Dir& normal : normals) {
