@@ -785,4 +785,22 @@ TEST(BevelsBesideMovedFaces, StayBetweenSidesThatStay) {
   EXPECT_EQ(CompanionsOf(changes, {{bevel, {side, top}}, {other, {leaning, top}}}, false).faces, std::vector{bevel});
 }
 
+// The flank of a thread leads from the bevel at one end of a screw to that at the other.
+TEST(BevelsBesideMovedFaces, LeaveTheFlankThatLeadsToTheOtherEnd) {
+  const gp_Pnt corners[] = {{10, 0, 99}, {9, 0, 100}, {0, 0, 100}, {0, 0, 0}, {9, 0, 0}, {10, 0, 1}};
+  TColgp_Array1OfPnt poles(1, 3);
+  poles(1) = corners[5], poles(2) = gp_Pnt(14, 0, 50), poles(3) = corners[0];
+  BRepBuilderAPI_MakeWire section(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)));
+  for (int i = 0; i < 5; i++) section.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[i + 1]));
+  const TopoDS_Shape bar =
+      BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(section.Wire()).Face(), gp_Vec(0, 10, 0)).Shape();
+  FaceChanges changes(bar);
+  const auto find = [&](double x, double z) { return changes.graph.FindFace(FaceAt(bar, x, 5, z)); };
+  const int top = find(5, 100), bevel = find(9.5, 99.5);
+  gp_Trsf up;
+  up.SetTranslation(gp_Vec(0, 0, 0.1));
+  TakeAlong(changes, {{top}, std::make_shared<const gp_Trsf>(up)});
+  EXPECT_EQ(CompanionsOf(changes, {{bevel, {top}}, {find(9.5, 0.5), {find(5, 0)}}}, false).faces, std::vector{bevel});
+}
+
 }  // namespace
