@@ -763,4 +763,35 @@ TEST_F(BevelsBesideEditedFaces, GetPastAPocketAsPartOfARim) {
   EXPECT_TRUE(IsSolid(Run(*move), Volume(expected), FaceCount(expected)));
 }
 
+// Posts and what is cut into bevels and rounds meet other faces once these have passed their ends.
+TEST_F(BevelsBesideEditedFaces, PassTheEndsOfWhatStandsOnThem) {
+  struct Row {
+    const char* name;
+    bool isRound, adds;
+    ZavBody* form;
+    double side, top;  // how far they go
+  };
+  const Row rows[] = {
+      {"post in front, top sinks", false, true, scene.Cylinder(26, 1.5, 3, 16.5, 1), 0, -2.8},
+      {"post on a round, top sinks", true, true, scene.Cylinder(26, 1.5, 3, 17.5, 1), 0, -2.8},
+      {"slot in a round, side goes in", true, false, scene.Block({20, 2, 15}, {32, 5, 99}), -2.8, 0},
+      {"bore, top sinks", false, false, scene.Cylinder(26, 3.5, 1.5, 90, 14), 0, -2.8},
+  };
+  for (const Row& row : rows) {
+    SCOPED_TRACE(row.name);
+    const auto made = [&](double side, double top) {
+      const ZavBody* block = scene.Block({0, -side, 0}, {60, 37, 20 + top});
+      const std::vector<EdgeAt> edge{{30, -side, 20 + top}};
+      const ZavBody* plain = row.isRound ? scene.Filleted(block, edge, 5) : scene.Chamfered(block, edge, 5);
+      return row.adds ? scene.Joined(plain, row.form) : scene.Cut(plain, row.form);
+    };
+    ZavBody *body = made(0, 0), *wanted = made(row.side, row.top);
+    const bool isTop = row.top != 0;
+    const auto move = ZavCreateRiloShapeTransformFaceOpe(
+        &scene.factory, &scene.topData, body, {FaceAt(body, isTop ? ZavMathPoint(10, 20, 20) : ZavMathPoint(10, 0, 4))},
+        isTop ? Up(row.top) : By(0, -row.side));
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted), 0.001));
+  }
+}
+
 }  // namespace

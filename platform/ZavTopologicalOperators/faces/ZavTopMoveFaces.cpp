@@ -4,6 +4,7 @@
 #include <functional>
 #include <optional>
 
+#include "FormsAsideKernel.h"
 #include "FormsInRoundsKernel.h"
 #include "GainKernel.h"
 #include "GroovesKernel.h"
@@ -115,8 +116,12 @@ KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_Hi
       moved = ChangePastForms(result.shape, faces, shift, ImagesOf(bevels, *result.history), moveBare);
     if (moved)
       result.Then(*moved);
+    else if (IsSkin(result.shape))
+      result.Then(move(_OnlyOrderly));
     else
-      result.Then(_OnlyOrderly || IsSkin(result.shape) ? move(_OnlyOrderly) : Shift(result.shape, faces, shift, move));
+      result.Then(ChangeWithFormsAside(result.shape, faces, ImagesOf(bevels, *result.history), shift, moveBare, [&] {
+        return _OnlyOrderly ? move(true) : Shift(result.shape, faces, shift, move);
+      }));
   }
   if (!_Moves.empty()) {
     const std::vector<BevelToKeep> all = _BevelsFollow ? bevels : ImagesOf(ZavBevelsToKeep(*_Body), way);

@@ -151,18 +151,6 @@ void AddFeet(KernelResult& forms, const TopoDS_Shape& solid, const gp_Pln& plane
   }
 }
 
-// Whether others would go along: below the forms, all faces on one plane may have become one.
-bool AreOneWithOthers(const FaceGraph& graph, const std::set<int>& moving, const BRepTools_History& steps) {
-  TopTools_MapOfShape images;
-  for (const int face : moving)
-    for (const TopoDS_Face& image : ImagesOf(std::vector{graph.Face(face)}, steps)) images.Add(image);
-  for (int other = 0; other < graph.NbFaces(); other++)
-    if (!moving.contains(other))
-      for (const TopoDS_Face& image : ImagesOf(std::vector{graph.Face(other)}, steps))
-        if (images.Contains(image)) return true;
-  return false;
-}
-
 // What became of the cells of a solid on two ways that end in one shape.
 Handle(BRepTools_History) HistoryOfBoth(const TopoDS_Shape& solid, const KernelResult& one, const KernelResult& other) {
   Handle(BRepTools_History) history = new BRepTools_History;
@@ -182,6 +170,17 @@ Handle(BRepTools_History) HistoryOfBoth(const TopoDS_Shape& solid, const KernelR
 }
 
 }  // namespace
+
+bool AreOneWithOthers(const FaceGraph& graph, const std::set<int>& moving, const BRepTools_History& steps) {
+  TopTools_MapOfShape images;
+  for (const int face : moving)
+    for (const TopoDS_Face& image : ImagesOf(std::vector{graph.Face(face)}, steps)) images.Add(image);
+  for (int other = 0; other < graph.NbFaces(); other++)
+    if (!moving.contains(other))
+      for (const TopoDS_Face& image : ImagesOf(std::vector{graph.Face(other)}, steps))
+        if (images.Contains(image)) return true;
+  return false;
+}
 
 static std::optional<KernelResult> MoveBefore(const std::vector<gp_Pln>& borders, const TopoDS_Shape& solid,
                                               const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,

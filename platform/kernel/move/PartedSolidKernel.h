@@ -3,13 +3,18 @@
 
 #include <gp_Pln.hxx>
 #include <optional>
+#include <set>
 
+#include "FaceGraph.h"
 #include "ReintersectKernel.h"
 
 inline namespace kernel {
 
 // All space above a plane that a solid can reach.
 TopoDS_Shape SpaceAbove(const gp_Pln& plane, const TopoDS_Shape& solid);
+
+// Whether others would go along: without what is off by now, all faces on one plane may have become one.
+bool AreOneWithOthers(const FaceGraph& graph, const std::set<int>& moving, const BRepTools_History& steps);
 
 // Flat faces that cannot move in the whole solid may do so in a part of it, to which the rest is joined again. Empty
 // where none of this is in their way:

@@ -1,0 +1,513 @@
+#include "FormsAsideKernel.h"
+
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <BRep_Tool.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <cmath>
+#include <gp_Lin.hxx>
+#include <numbers>
+#include <set>
+
+#include "EditEffort.h"
+#include "FaceGraph.h"
+#include "FormOfFacesKernel.h"
+#include "GainKernel.h"
+#include "OrNoneKernel.h"
+#include "OutcomeKernel.h"
+#include "PartedSolidKernel.h"
+#include "RemoveFacesKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SimplifyKernel.h"
+#include "SurfaceFormKernel.h"
+#include "WaysTaken.h"
+
+inline namespace kernel {
+
+namespace {
+
+using Faces = std::vector<TopoDS_Face>;
+
+// The bevels and rounds beside the faces, and what lies beyond them.
+struct Strips {
+  std::set<int> strips, sides;
+};
+
+Strips StripsBeside(const FaceGraph& graph, const std::set<int>& moving, const std::vector<BevelToKeep>& bevels) {
+  Strips found;
+  found.sides = moving;
+  const auto isBeside = [&](int face) {
+    return face >= 0 && std::ranges::any_of(graph.LinksOf(face),
+                                            [&](int link) { return moving.contains(graph.Across(link, face)); });
+  };
+  for (const BevelToKeep& bevel : bevels) {
+    if (bevel.isTurned) continue;
+    for (const TopoDS_Face& face : bevel.faces) found.sides.insert(graph.FindFace(face));
+    const auto leadsThere = [&](const TopoDS_Face& face) { return isBeside(graph.FindFace(face)); };
+    if (std::ranges::none_of(bevel.faces, leadsThere)) continue;
+    for (const TopoDS_Face& face : bevel.faces) found.strips.insert(graph.FindFace(face));
+    for (const Faces& side : bevel.sides)
+      for (const TopoDS_Face& face : side) found.sides.insert(graph.FindFace(face));
+  }
+  for (const int face : moving)
+    for (const int link : graph.LinksOf(face)) {
+      const int round = graph.Across(link, face);
+      if (round < 0 || moving.contains(round) || KindOfEdge(graph, link) != EdgeKind::Smooth) continue;
+      const SurfaceKind kind = FormOf(graph.Face(round)).kind;
+      if (kind != SurfaceKind::Cylinder && kind != SurfaceKind::Torus) continue;
+      found.strips.insert(round);
+      for (const int other : graph.LinksOf(round))
+        if (const int side = graph.Across(other, round); side >= 0 && KindOfEdge(graph, other) == EdgeKind::Smooth)
+          found.sides.insert(side);
+    }
+  found.strips.erase(-1), found.sides.erase(-1);
+  return found;
+}
+
+// Whether the whole solid lies behind a flat face: it is one of its outer sides.
+bool IsOuterSide(const FaceGraph& graph, int face) {
+  if (!IsFlat(graph.Face(face))) return false;
+  const gp_Pln plane = PlaneNear(graph.Face(face));
+  return std::ranges::all_of(graph.Points(), [&](const gp_Pnt& point) {
+    return gp_Vec(plane.Location(), point).Dot(plane.Axis().Direction()) < LengthTolerance;
+  });
+}
+
+// What the strips touch on their way, and what hangs together without them, their sides and the outer sides of the
+// solid. Rounds that lead there smoothly are none of it.
+std::vector<Faces> FormsOn(const FaceGraph& graph, const Strips& strips, const gp_Vec& way) {
+  constexpr size_t MOST = 40;  // of faces: such is no longer a form on a strip
+  const auto isSide = [&](int face) {
+    return std::ranges::any_of(
+        strips.sides, [&](int side) { return side == face || OnSameSurface(graph.Face(side), graph.Face(face)); });
+  };
+  std::vector<Bnd_Box> reached;
+  for (const int strip : strips.strips) {
+    Bnd_Box box = BoxOf(graph.Face(strip));
+    gp_Trsf there;
+    there.SetTranslation(way);
+    box.Add(box.Transformed(there));
+    box.Enlarge(LengthTolerance);
+    reached.push_back(box);
+  }
+  std::vector<bool> isOpen(graph.NbFaces());
+  for (int face = 0; face < graph.NbFaces(); face++)
+    isOpen[face] = !strips.strips.contains(face) && !isSide(face) && !IsOuterSide(graph, face);
+  std::vector<Faces> forms;
+  for (int seed = 0; seed < graph.NbFaces(); seed++) {
+    if (!isOpen[seed]) continue;
+    isOpen[seed] = false;
+    std::vector<int> form{seed};
+    bool isReached = false, isSharp = true;
+    for (size_t i = 0; i < form.size(); i++) {
+      const Bnd_Box box = BoxOf(graph.Face(form[i]));
+      isReached = isReached || std::ranges::any_of(reached, [&](const Bnd_Box& each) { return !each.IsOut(box); });
+      for (const int link : graph.LinksOf(form[i])) {
+        const int next = graph.Across(link, form[i]);
+        if (next >= 0 && isOpen[next])
+          isOpen[next] = false, form.push_back(next);
+        else if (next >= 0 && std::ranges::find(form, next) == form.end())
+          isSharp = isSharp && KindOfEdge(graph, link) != EdgeKind::Smooth;
+      }
+    }
+    if (!isReached || !isSharp || form.size() > MOST) continue;
+    forms.emplace_back();
+    for (const int face : form) forms.back().push_back(graph.Face(face));
+  }
+  return forms;
+}
+
+// With what has vanished along with them, such as the end of a rib.
+std::vector<Faces> WholeForms(const TopoDS_Shape& solid, const TopoDS_Shape& bare, const BRepTools_History& steps) {
+  TopTools_IndexedMapOfShape left;
+  TopExp::MapShapes(bare, TopAbs_FACE, left);
+  const FaceGraph graph(solid);
+  std::vector<bool> isGone(graph.NbFaces());
+  for (int face = 0; face < graph.NbFaces(); face++)
+    isGone[face] = std::ranges::none_of(ImagesOf(std::vector{graph.Face(face)}, steps),
+                                        [&](const TopoDS_Face& image) { return left.Contains(image); });
+  std::vector<Faces> forms;
+  for (int seed = 0; seed < graph.NbFaces(); seed++) {
+    if (!isGone[seed]) continue;
+    isGone[seed] = false;
+    std::vector<int> form{seed};
+    for (size_t i = 0; i < form.size(); i++)
+      for (const int link : graph.LinksOf(form[i]))
+        if (const int next = graph.Across(link, form[i]); next >= 0 && isGone[next])
+          isGone[next] = false, form.push_back(next);
+    forms.emplace_back();
+    for (const int face : form) forms.back().push_back(graph.Face(face));
+  }
+  return forms;
+}
+
+struct Trace {
+  TopoDS_Face origin;
+  Faces images;
+};
+
+// A form as a body. The lids close it where the solid is or was; the traces lead to its walls.
+struct Form {
+  TopoDS_Shape body;
+  BooleanKind kind;
+  Faces faces, lids;
+  std::vector<Trace> traces;
+};
+
+// Its flat ends across a direction. Nothing where other walls do not run along that, or ends lie one behind the other.
+std::optional<std::vector<gp_Pln>> EndsAlong(const Faces& walls, const gp_Dir& direction) {
+  std::vector<gp_Pln> ends;
+  for (const TopoDS_Face& wall : walls) {
+    const SurfaceForm form = FormOf(wall);
+    if (form.kind == SurfaceKind::Cylinder && form.frame.Direction().IsParallel(direction, SameDirection)) continue;
+    if (form.kind != SurfaceKind::Plane) return {};
+    const gp_Pln plane = PlaneNear(wall);
+    const gp_Dir out = plane.Axis().Direction();
+    if (out.IsNormal(direction, SameDirection)) continue;
+    if (!out.IsParallel(direction, SameDirection)) return {};
+    const auto known =
+        std::ranges::find_if(ends, [&](const gp_Pln& end) { return end.Axis().Direction().IsEqual(out, 0.1); });
+    if (known == ends.end())
+      ends.push_back(plane);
+    else if (known->Distance(plane.Location()) > LengthTolerance)
+      return {};
+  }
+  return ends;
+}
+
+// The one along which most of the walls run; of several, that of the way.
+struct Run {
+  gp_Dir direction;
+  std::vector<gp_Pln> ends;
+};
+std::optional<Run> RunOf(const Faces& walls, const gp_Vec& way) {
+  std::vector<gp_Dir> tried{gp_Dir(way)};
+  for (const TopoDS_Face& wall : walls) {
+    const gp_Dir direction = FormOf(wall).frame.Direction();
+    if (std::ranges::none_of(tried, [&](const gp_Dir& each) { return each.IsParallel(direction, SameDirection); }))
+      tried.push_back(direction);
+  }
+  std::optional<Run> best;
+  for (const gp_Dir& direction : tried)
+    if (const auto ends = EndsAlong(walls, direction); ends && (!best || ends->size() < best->ends.size()))
+      best = Run{direction, *ends};
+  return best;
+}
+
+// Whether directions all around a common normal leave no way out between them.
+bool Surround(const std::vector<gp_Dir>& sides, const gp_Dir& normal) {
+  std::vector<double> turns;
+  for (const gp_Dir& side : sides) turns.push_back(sides.front().AngleWithRef(side, normal));
+  std::ranges::sort(turns);
+  double widest = turns.empty() ? 2 * std::numbers::pi : turns.front() + 2 * std::numbers::pi - turns.back();
+  for (size_t i = 1; i < turns.size(); i++) widest = std::max(widest, turns[i] - turns[i - 1]);
+  return widest < std::numbers::pi - SmoothAngle;
+}
+
+// Lids that touch each other, and the walls around them.
+struct Mouth {
+  Faces lids, walls;
+};
+std::vector<Mouth> MouthsOf(const Form& form) {
+  const FaceGraph graph(form.body);
+  const auto isLid = [&](int face) {
+    return std::ranges::any_of(form.lids, [&](const TopoDS_Face& lid) { return lid.IsSame(graph.Face(face)); });
+  };
+  std::vector<Mouth> mouths;
+  std::set<int> done;
+  for (int seed = 0; seed < graph.NbFaces(); seed++) {
+    if (!isLid(seed) || !done.insert(seed).second) continue;
+    std::vector<int> lids{seed};
+    std::set<int> walls;
+    for (size_t i = 0; i < lids.size(); i++)
+      for (const int link : graph.LinksOf(lids[i])) {
+        const int next = graph.Across(link, lids[i]);
+        if (next < 0) continue;
+        if (!isLid(next))
+          walls.insert(next);
+        else if (done.insert(next).second)
+          lids.push_back(next);
+      }
+    mouths.emplace_back();
+    for (const int lid : lids) mouths.back().lids.push_back(graph.Face(lid));
+    for (const int wall : walls) mouths.back().walls.push_back(graph.Face(wall));
+  }
+  return mouths;
+}
+
+// What the walls around a mouth enclose that run along a direction, as those of a post or a bore do. Nothing for those
+// with inner corners, and for a rib that leads nobody knows how far into the solid.
+std::optional<TopoDS_Shape> Enclosed(const Mouth& mouth, BooleanKind kind, const Run& run, double far) {
+  const gp_Pnt middle = PointAt(mouth.lids.front(), InnerParameter(mouth.lids.front()));
+  const gp_Vec along(run.direction);
+  gp_Ax2 corner(middle, run.direction);
+  corner.Translate(-(along + gp_Vec(corner.XDirection()) + gp_Vec(corner.YDirection())) * far);
+  TopoDS_Shape whole = BRepPrimAPI_MakeBox(corner, 2 * far, 2 * far, 2 * far).Solid();
+  const bool adds = kind == BooleanKind::Union;
+  std::vector<gp_Dir> sides;
+  bool isRound = false;
+  Faces done;
+  for (const TopoDS_Face& wall : mouth.walls) {
+    if (std::ranges::any_of(done, [&](const TopoDS_Face& each) { return OnSameSurface(each, wall); })) continue;
+    done.push_back(wall);
+    const SurfaceForm surface = FormOf(wall);
+    const gp_Pnt on = PointAt(wall, InnerParameter(wall));
+    const gp_Dir out = OutwardNormal(wall, on);
+    const auto isWithin = [&](const gp_Pnt& point) {
+      return surface.kind == SurfaceKind::Plane
+                 ? gp_Vec(on, point).Dot(out) < LengthTolerance
+                 : gp_Lin(surface.frame.Axis()).Distance(point) < surface.radius + LengthTolerance;
+    };
+    for (const TopoDS_Face& lid : mouth.lids)
+      for (TopExp_Explorer vertex(lid, TopAbs_VERTEX); vertex.More(); vertex.Next())
+        if (!isWithin(BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current())))) return {};
+    if (surface.kind == SurfaceKind::Plane) {
+      if (!out.IsParallel(run.direction, SameDirection)) sides.push_back(out);
+      whole = Boolean(BooleanKind::Difference, whole, SpaceAbove(gp_Pln(on, out), whole)).shape;
+      continue;
+    }
+    const gp_Vec axis(surface.frame.Location(), on);
+    if (axis.Dot(out) < 0) return {};
+    isRound = true;
+    const gp_Pnt foot = surface.frame.Location().Translated(along * (axis.Dot(along) - 2 * far));
+    const TopoDS_Shape disc =
+        BRepPrimAPI_MakeCylinder(gp_Ax2(foot, run.direction, surface.frame.XDirection()), surface.radius, 4 * far)
+            .Solid();
+    whole = Boolean(BooleanKind::Intersection, whole, disc).shape;
+  }
+  // What was cut into the solid goes on where it is open.
+  return !adds || isRound || Surround(sides, run.direction) ? std::optional(whole) : std::nullopt;
+}
+
+// What the lids pass along the walls, up to the ends.
+std::optional<TopoDS_Shape> RunOn(const Form& form, const Run& run, double far) {
+  std::vector<TopoDS_Shape> parts;
+  for (const TopoDS_Face& lid : form.lids)
+    if (std::abs(OutwardNormal(lid, InnerParameter(lid)).Dot(run.direction)) > 1e-3)
+      for (const int side : {-1, 1})
+        parts.push_back(BRepPrimAPI_MakePrism(lid, gp_Vec(run.direction) * (side * far)).Shape());
+  if (parts.empty()) return {};
+  TopoDS_Shape whole = Join(parts).shape;
+  for (const gp_Pln& end : run.ends) {
+    const gp_Dir out = end.Axis().Direction();  // those of what was cut into the solid face the other way
+    const gp_Pln beyond(end.Location(), form.kind == BooleanKind::Union ? out : out.Reversed());
+    whole = Boolean(BooleanKind::Difference, whole, SpaceAbove(beyond, whole)).shape;
+  }
+  return whole;
+}
+
+// Whether a solid has nothing but faces on surfaces of the others and of some walls, with the material on their side:
+// not the back of a post that no longer reaches the solid.
+bool HasOnlySidesOf(const TopoDS_Shape& solid, const TopoDS_Shape& other, const std::vector<Form>& forms) {
+  TopTools_IndexedMapOfShape old;
+  TopExp::MapShapes(other, TopAbs_FACE, old);
+  Faces known = FacesIn(other);
+  for (const Form& form : forms) known.insert(known.end(), form.faces.begin(), form.faces.end());
+  const auto looksAlike = [](const TopoDS_Face& one, const TopoDS_Face& two) {
+    return !IsFlat(one) || !IsFlat(two) || PlaneNear(one).Axis().Direction().Dot(PlaneNear(two).Axis().Direction()) > 0;
+  };
+  return std::ranges::all_of(FacesIn(solid), [&](const TopoDS_Face& face) {
+    return old.Contains(face) || std::ranges::any_of(known, [&](const TopoDS_Face& each) {
+             return OnSameSurface(each, face) && looksAlike(each, face);
+           });
+  });
+}
+
+bool HasVolume(const TopoDS_Shape& shape) {
+  return TopExp_Explorer(shape, TopAbs_SOLID).More();
+}
+
+// The same form as all that its walls enclose of the solid, or leave open there.
+void Replace(Form& form, const TopoDS_Shape& body) {
+  form.body = body;
+  const Faces now = FacesIn(body);
+  for (Trace& trace : form.traces) {
+    const gp_Pnt inside = PointAt(trace.origin, InnerParameter(trace.origin));
+    trace.images.clear();
+    for (const TopoDS_Face& face : now)
+      if (OnSameSurface(face, trace.origin) && LocateInFace(face, inside) <= 0) trace.images.push_back(face);
+  }
+}
+
+// Whether two mouths of a bore have the same walls.
+bool AreAlike(const Mouth& one, const Mouth& other) {
+  const auto has = [](const Mouth& mouth, const TopoDS_Face& wall) {
+    return std::ranges::any_of(mouth.walls, [&](const TopoDS_Face& each) { return OnSameSurface(each, wall); });
+  };
+  return std::ranges::all_of(one.walls, [&](const TopoDS_Face& wall) { return has(other, wall); }) &&
+         std::ranges::all_of(other.walls, [&](const TopoDS_Face& wall) { return has(one, wall); });
+}
+
+// What the walls at all mouths enclose.
+std::optional<TopoDS_Shape> WholeRun(const Form& form, const Run& run, double far) {
+  const std::vector<Mouth> mouths = MouthsOf(form);
+  if (form.kind == BooleanKind::Union && mouths.size() > 1) return {};
+  std::vector<TopoDS_Shape> parts;
+  for (size_t i = 0; i < mouths.size(); i++) {
+    const auto isKnown = [&](const Mouth& before) { return AreAlike(before, mouths[i]); };
+    if (std::any_of(mouths.begin(), mouths.begin() + i, isKnown)) continue;
+    const auto part = Enclosed(mouths[i], form.kind, run, far);
+    if (!part) return {};
+    parts.push_back(*part);
+  }
+  return parts.empty() ? std::nullopt : std::optional(Join(parts).shape);
+}
+
+// Adds what a form lacks where the solid has given way below it, or has grown above it.
+bool Reach(Form& form, const TopoDS_Shape& solid, const TopoDS_Shape& space, const gp_Vec& way) {
+  const double far = way.Magnitude() + 2 * std::sqrt(BoxOf(form.body).SquareExtent());
+  const std::optional<Run> run = RunOf(form.faces, way);
+  if (!run) return false;
+  const std::optional<TopoDS_Shape> whole = WholeRun(form, *run, far);
+  if (whole) {
+    const bool adds = form.kind == BooleanKind::Union;
+    Replace(form, Boolean(adds ? BooleanKind::Intersection : BooleanKind::Difference, *whole, solid).shape);
+    return true;
+  }
+  const std::optional<TopoDS_Shape> further = RunOn(form, *run, far);
+  if (!further) return false;
+  const TopoDS_Shape lacking = Boolean(BooleanKind::Intersection, *further, space).shape;
+  if (!HasVolume(lacking)) return true;
+  const KernelResult longer = Boolean(BooleanKind::Union, form.body, lacking);
+  for (Trace& trace : form.traces) trace.images = ImagesOf(trace.images, *longer.history);
+  form.body = longer.shape;
+  return true;
+}
+
+std::vector<Form> FormsOf(const TopoDS_Shape& solid, const Faces& faces) {
+  std::vector<Form> forms;
+  for (const FormOfFaces& each : FormsOfFaces(solid, faces)) {
+    Form form{each.body.shape, each.kind, faces, {}, {}};
+    for (const TopoDS_Face& face : faces)
+      form.traces.push_back({face, ImagesOf(std::vector{face}, *each.body.history)});
+    const Faces walls = ImagesOf(faces, *each.body.history);
+    for (const TopoDS_Face& face : FacesIn(each.body.shape))
+      if (std::ranges::none_of(walls, [&](const TopoDS_Face& wall) { return wall.IsSame(face); }))
+        form.lids.push_back(face);
+    forms.push_back(form);
+  }
+  return forms;
+}
+
+void Put(const Form& form, KernelResult& result, std::vector<Trace>& traces) {
+  const KernelResult step = Boolean(form.kind, result.shape, form.body);
+  traces.insert(traces.end(), form.traces.begin(), form.traces.end());
+  for (Trace& trace : traces) trace.images = ImagesOf(trace.images, *step.history);
+  result.Then(step);
+}
+
+// Forms that were put together from parts leave borders in their flat sides.
+void MergeFlatSides(KernelResult& result) {
+  const FaceGraph graph(result.shape);
+  std::vector<TopoDS_Shape> seams;
+  for (const FaceGraph::Link& link : graph.Links())
+    if (link.second >= 0 && !link.crowded && IsFlat(graph.Face(link.first)) && IsFlat(graph.Face(link.second)) &&
+        OnSameSurface(graph.Face(link.first), graph.Face(link.second)))
+      seams.push_back(link.edge);
+  if (!seams.empty()) result.Then(Simplify(result.shape, SameSurfaceGap, seams));
+}
+
+std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const Faces& faces,
+                                           const std::vector<BevelToKeep>& bevels, const gp_Vec& way,
+                                           const std::function<KernelResult(const KernelResult&)>& change) {
+  const FaceGraph graph(solid);
+  std::set<int> moving;
+  for (const TopoDS_Face& face : faces) moving.insert(graph.FindFace(face));
+  if (moving.contains(-1) || !std::ranges::all_of(faces, IsFlat)) return {};
+  const std::vector<Faces> found = FormsOn(graph, StripsBeside(graph, moving, bevels), way);
+  if (found.empty()) return {};
+  constexpr double SHARE = 1;  // of the edit's work: there are other ways
+  const EditEffort share(SHARE);
+  return OrNone([&]() -> std::optional<KernelResult> {
+    Faces all;
+    for (const Faces& each : found) all.insert(all.end(), each.begin(), each.end());
+    const KernelResult without = RemoveFaces(solid, all);
+    if (AreOneWithOthers(graph, moving, *without.history)) return {};
+    const TopoDS_Shape bare = without.shape;
+    constexpr double LARGE = 0.5;  // a share of the solid: without its inner side, an angle would be a block
+    const double volume = MeasureVolume(solid).amount;
+    if (std::abs(MeasureVolume(bare).amount - volume) > LARGE * volume) return {};
+    KernelResult result;
+    result.Then(without);
+    result.Then(change(result));
+    const TopoDS_Shape changed = result.shape, gained = Boolean(BooleanKind::Difference, changed, bare).shape,
+                       lost = Boolean(BooleanKind::Difference, bare, changed).shape;
+    std::vector<Form> forms;
+    for (const Faces& each : WholeForms(solid, bare, *without.history))
+      for (Form& form : FormsOf(solid, each)) {
+        const TopoDS_Shape& space = form.kind == BooleanKind::Union ? lost : gained;
+        if (HasVolume(space) && !Reach(form, solid, space, way)) return {};
+        forms.push_back(std::move(form));
+      }
+    std::vector<Trace> traces;
+    for (const BooleanKind kind : {BooleanKind::Union, BooleanKind::Difference})
+      for (const Form& form : forms)
+        if (form.kind == kind) Put(form, result, traces);
+    KernelResult merged;
+    merged.shape = result.shape;
+    MergeFlatSides(merged);
+    for (Trace& trace : traces) trace.images = ImagesOf(trace.images, *merged.history);
+    result.Then(merged);
+    TopTools_IndexedMapOfShape present;
+    TopExp::MapShapes(result.shape, TopAbs_FACE, present);
+    for (const Trace& trace : traces) {
+      bool isFirst = true;
+      for (const TopoDS_Face& image : trace.images) {
+        if (!present.Contains(image)) continue;
+        isFirst ? result.history->ReplaceModified(trace.origin, image)
+                : result.history->AddModified(trace.origin, image);
+        isFirst = false;
+      }
+    }
+    if (!HasOnlySidesOf(result.shape, changed, forms) || !ChangeIsSound(solid, result.shape)) return {};
+    return By("forms aside", result);
+  });
+}
+
+// Whether a change has left each face its neighbours, and the material on its side.
+bool KeepsArrangement(const TopoDS_Shape& solid, const KernelResult& change) {
+  constexpr double Opposite = -0.999;
+  const FaceGraph before(solid), after(change.shape);
+  if (before.NbFaces() != after.NbFaces() || before.Links().size() != after.Links().size()) return false;
+  for (int face = 0; face < before.NbFaces(); face++) {
+    if (after.FindFace(before.Face(face)) >= 0 || !IsFlat(before.Face(face))) continue;
+    const gp_Dir out = PlaneNear(before.Face(face)).Axis().Direction();
+    for (const TopoDS_Face& image : ImagesOf(std::vector{before.Face(face)}, *change.history))
+      if (const int now = after.FindFace(image);
+          now >= 0 && IsFlat(image) && PlaneNear(after.Face(now)).Axis().Direction().Dot(out) < Opposite)
+        return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+KernelResult ChangeWithFormsAside(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                  const std::vector<BevelToKeep>& bevels, const gp_Vec& way,
+                                  const std::function<KernelResult(const KernelResult&)>& change,
+                                  const std::function<KernelResult()>& plainly) {
+  const auto aside = [&] { return WithFormsAside(solid, faces, bevels, way, change); };
+  try {
+    const KernelResult plain = plainly();
+    if (KeepsArrangement(solid, plain)) return plain;
+    const auto result = aside();
+    // What is left of a form that was passed has faces of its own. Else the plain one tells more of what became of the
+    // cells.
+    const auto isOther = [&] {
+      if (FacesIn(result->shape).size() >= FacesIn(plain.shape).size()) return false;
+      const FacesOfTwo exchanged = FacesExchanged(plain.shape, result->shape);
+      return !GainBetween(exchanged.gone, exchanged.come, PlaneNear(faces.front())).Fits(LengthTolerance);
+    };
+    return result && isOther() ? *result : plain;
+  } catch (const KernelFailure&) {
+    if (const auto result = aside()) return *result;
+    throw;
+  }
+}
+
+}  // namespace kernel
