@@ -7,6 +7,7 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <cmath>
@@ -32,6 +33,22 @@ inline namespace kernel {
 namespace {
 
 using Faces = std::vector<TopoDS_Face>;
+
+// Those of some faces that hang together without the others.
+std::vector<std::vector<int>> PiecesAmong(const FaceGraph& graph, const std::vector<bool>& some) {
+  TopTools_MapOfShape borders;
+  for (const FaceGraph::Link& link : graph.Links())
+    if (link.second >= 0 && some[link.first] != some[link.second]) borders.Add(link.edge);
+  std::vector<std::vector<int>> pieces = PiecesOf(graph, borders);
+  std::erase_if(pieces, [&](const std::vector<int>& piece) { return !some[piece.front()]; });
+  return pieces;
+}
+
+Faces FacesOf(const FaceGraph& graph, const std::vector<int>& numbers) {
+  Faces faces;
+  for (const int face : numbers) faces.push_back(graph.Face(face));
+  return faces;
+}
 
 // The bevels and rounds beside the faces, and what lies beyond them.
 struct Strips {
@@ -78,47 +95,45 @@ bool IsOuterSide(const FaceGraph& graph, int face) {
   });
 }
 
-// What the strips touch on their way, and what hangs together without them, their sides and the outer sides of the
-// solid. Rounds that lead there smoothly are none of it.
-std::vector<Faces> FormsOn(const FaceGraph& graph, const Strips& strips, const gp_Vec& way) {
-  constexpr size_t MOST = 40;  // of faces: such is no longer a form on a strip
-  const auto isSide = [&](int face) {
-    return std::ranges::any_of(
-        strips.sides, [&](int side) { return side == face || OnSameSurface(graph.Face(side), graph.Face(face)); });
-  };
-  std::vector<Bnd_Box> reached;
-  for (const int strip : strips.strips) {
+// Where strips are, and where they get to.
+std::vector<Bnd_Box> PlacesOf(const FaceGraph& graph, const std::set<int>& strips, const gp_Vec& way) {
+  std::vector<Bnd_Box> places;
+  for (const int strip : strips) {
     Bnd_Box box = BoxOf(graph.Face(strip));
     gp_Trsf there;
     there.SetTranslation(way);
     box.Add(box.Transformed(there));
     box.Enlarge(LengthTolerance);
-    reached.push_back(box);
+    places.push_back(box);
   }
+  return places;
+}
+
+// What the strips touch on their way, and what hangs together without them, their sides and the outer sides of the
+// solid. Rounds that lead there smoothly are none of it.
+std::vector<Faces> FormsOn(const FaceGraph& graph, const Strips& strips, const std::vector<Bnd_Box>& places) {
+  constexpr size_t MOST = 40;  // of faces: such is no longer a form on a strip
+  const auto isSide = [&](int face) {
+    return std::ranges::any_of(
+        strips.sides, [&](int side) { return side == face || OnSameSurface(graph.Face(side), graph.Face(face)); });
+  };
   std::vector<bool> isOpen(graph.NbFaces());
   for (int face = 0; face < graph.NbFaces(); face++)
     isOpen[face] = !strips.strips.contains(face) && !isSide(face) && !IsOuterSide(graph, face);
+  const auto isReached = [&](int face) {
+    const Bnd_Box box = BoxOf(graph.Face(face));
+    return std::ranges::any_of(places, [&](const Bnd_Box& place) { return !place.IsOut(box); });
+  };
+  const auto endsSharply = [&](int face) {
+    return std::ranges::all_of(graph.LinksOf(face), [&](int link) {
+      const int next = graph.Across(link, face);
+      return next < 0 || isOpen[next] || KindOfEdge(graph, link) != EdgeKind::Smooth;
+    });
+  };
   std::vector<Faces> forms;
-  for (int seed = 0; seed < graph.NbFaces(); seed++) {
-    if (!isOpen[seed]) continue;
-    isOpen[seed] = false;
-    std::vector<int> form{seed};
-    bool isReached = false, isSharp = true;
-    for (size_t i = 0; i < form.size(); i++) {
-      const Bnd_Box box = BoxOf(graph.Face(form[i]));
-      isReached = isReached || std::ranges::any_of(reached, [&](const Bnd_Box& each) { return !each.IsOut(box); });
-      for (const int link : graph.LinksOf(form[i])) {
-        const int next = graph.Across(link, form[i]);
-        if (next >= 0 && isOpen[next])
-          isOpen[next] = false, form.push_back(next);
-        else if (next >= 0 && std::ranges::find(form, next) == form.end())
-          isSharp = isSharp && KindOfEdge(graph, link) != EdgeKind::Smooth;
-      }
-    }
-    if (!isReached || !isSharp || form.size() > MOST) continue;
-    forms.emplace_back();
-    for (const int face : form) forms.back().push_back(graph.Face(face));
-  }
+  for (const std::vector<int>& form : PiecesAmong(graph, isOpen))
+    if (form.size() <= MOST && std::ranges::any_of(form, isReached) && std::ranges::all_of(form, endsSharply))
+      forms.push_back(FacesOf(graph, form));
   return forms;
 }
 
@@ -132,17 +147,7 @@ std::vector<Faces> WholeForms(const TopoDS_Shape& solid, const TopoDS_Shape& bar
     isGone[face] = std::ranges::none_of(ImagesOf(std::vector{graph.Face(face)}, steps),
                                         [&](const TopoDS_Face& image) { return left.Contains(image); });
   std::vector<Faces> forms;
-  for (int seed = 0; seed < graph.NbFaces(); seed++) {
-    if (!isGone[seed]) continue;
-    isGone[seed] = false;
-    std::vector<int> form{seed};
-    for (size_t i = 0; i < form.size(); i++)
-      for (const int link : graph.LinksOf(form[i]))
-        if (const int next = graph.Across(link, form[i]); next >= 0 && isGone[next])
-          isGone[next] = false, form.push_back(next);
-    forms.emplace_back();
-    for (const int face : form) forms.back().push_back(graph.Face(face));
-  }
+  for (const std::vector<int>& form : PiecesAmong(graph, isGone)) forms.push_back(FacesOf(graph, form));
   return forms;
 }
 
@@ -215,27 +220,15 @@ struct Mouth {
 };
 std::vector<Mouth> MouthsOf(const Form& form) {
   const FaceGraph graph(form.body);
-  const auto isLid = [&](int face) {
-    return std::ranges::any_of(form.lids, [&](const TopoDS_Face& lid) { return lid.IsSame(graph.Face(face)); });
-  };
+  std::vector<bool> isLid(graph.NbFaces());
+  for (const TopoDS_Face& lid : form.lids) isLid[graph.FindFace(lid)] = true;
   std::vector<Mouth> mouths;
-  std::set<int> done;
-  for (int seed = 0; seed < graph.NbFaces(); seed++) {
-    if (!isLid(seed) || !done.insert(seed).second) continue;
-    std::vector<int> lids{seed};
+  for (const std::vector<int>& lids : PiecesAmong(graph, isLid)) {
     std::set<int> walls;
-    for (size_t i = 0; i < lids.size(); i++)
-      for (const int link : graph.LinksOf(lids[i])) {
-        const int next = graph.Across(link, lids[i]);
-        if (next < 0) continue;
-        if (!isLid(next))
-          walls.insert(next);
-        else if (done.insert(next).second)
-          lids.push_back(next);
-      }
-    mouths.emplace_back();
-    for (const int lid : lids) mouths.back().lids.push_back(graph.Face(lid));
-    for (const int wall : walls) mouths.back().walls.push_back(graph.Face(wall));
+    for (const int lid : lids)
+      for (const int link : graph.LinksOf(lid))
+        if (const int next = graph.Across(link, lid); next >= 0 && !isLid[next]) walls.insert(next);
+    mouths.push_back({FacesOf(graph, lids), FacesOf(graph, {walls.begin(), walls.end()})});
   }
   return mouths;
 }
@@ -358,8 +351,25 @@ std::optional<TopoDS_Shape> WholeRun(const Form& form, const Run& run, double fa
   return parts.empty() ? std::nullopt : std::optional(Join(parts).shape);
 }
 
+// Whether what comes out of a form lies beside the strips. A pin that leads along below a sinking top would become a
+// ridge on all of it: nobody knows how far it was driven in.
+bool LiesBeside(const TopoDS_Shape& part, const std::vector<Bnd_Box>& strips, const gp_Dir& along) {
+  const auto isWithin = [&](const gp_Pnt& point) {
+    const double height = gp_Vec(point.XYZ()).Dot(along);
+    return std::ranges::any_of(strips, [&](const Bnd_Box& strip) {
+      const gp_XYZ half = (strip.CornerMax().XYZ() - strip.CornerMin().XYZ()) / 2;
+      const double reach =
+          std::abs(half.X() * along.X()) + std::abs(half.Y() * along.Y()) + std::abs(half.Z() * along.Z());
+      return std::abs(height - gp_Vec(strip.CornerMin().XYZ() + half).Dot(along)) < reach + LengthTolerance;
+    });
+  };
+  const FaceGraph graph(part);
+  return std::ranges::all_of(graph.Points(), isWithin);
+}
+
 // Adds what a form lacks where the solid has given way below it, or has grown above it.
-bool Reach(Form& form, const TopoDS_Shape& solid, const TopoDS_Shape& space, const gp_Vec& way) {
+bool Reach(Form& form, const TopoDS_Shape& solid, const TopoDS_Shape& space, const gp_Vec& way,
+           const std::vector<Bnd_Box>& strips) {
   const double far = way.Magnitude() + 2 * std::sqrt(BoxOf(form.body).SquareExtent());
   const std::optional<Run> run = RunOf(form.faces, way);
   if (!run) return false;
@@ -367,12 +377,13 @@ bool Reach(Form& form, const TopoDS_Shape& solid, const TopoDS_Shape& space, con
   if (whole) {
     const bool adds = form.kind == BooleanKind::Union;
     Replace(form, Boolean(adds ? BooleanKind::Intersection : BooleanKind::Difference, *whole, solid).shape);
-    return true;
+    return LiesBeside(Boolean(BooleanKind::Intersection, form.body, space).shape, strips, run->direction);
   }
   const std::optional<TopoDS_Shape> further = RunOn(form, *run, far);
   if (!further) return false;
   const TopoDS_Shape lacking = Boolean(BooleanKind::Intersection, *further, space).shape;
   if (!HasVolume(lacking)) return true;
+  if (!LiesBeside(lacking, strips, run->direction)) return false;
   const KernelResult longer = Boolean(BooleanKind::Union, form.body, lacking);
   for (Trace& trace : form.traces) trace.images = ImagesOf(trace.images, *longer.history);
   form.body = longer.shape;
@@ -419,7 +430,9 @@ std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const Face
   std::set<int> moving;
   for (const TopoDS_Face& face : faces) moving.insert(graph.FindFace(face));
   if (moving.contains(-1) || !std::ranges::all_of(faces, IsFlat)) return {};
-  const std::vector<Faces> found = FormsOn(graph, StripsBeside(graph, moving, bevels), way);
+  const Strips strips = StripsBeside(graph, moving, bevels);
+  const std::vector<Bnd_Box> places = PlacesOf(graph, strips.strips, way);
+  const std::vector<Faces> found = FormsOn(graph, strips, places);
   if (found.empty()) return {};
   constexpr double SHARE = 1;  // of the edit's work: there are other ways
   const EditEffort share(SHARE);
@@ -441,7 +454,7 @@ std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const Face
     for (const Faces& each : WholeForms(solid, bare, *without.history))
       for (Form& form : FormsOf(solid, each)) {
         const TopoDS_Shape& space = form.kind == BooleanKind::Union ? lost : gained;
-        if (HasVolume(space) && !Reach(form, solid, space, way)) return {};
+        if (HasVolume(space) && !Reach(form, solid, space, way, places)) return {};
         forms.push_back(std::move(form));
       }
     std::vector<Trace> traces;

@@ -1,5 +1,6 @@
 #pragma once
-// Holes and pins that end in the round or bevel between a flat face and the wall beside it.
+// Holes and pins that end in the round or bevel between a flat face and the wall beside it. Only their end is off while
+// the face moves; FormsAsideKernel.h takes off all of what stands on such a round, or is cut into it from above.
 
 #include <TopoDS_Face.hxx>
 #include <functional>

@@ -843,8 +843,8 @@ EditJudge::Faces EditJudge::GetPassedByRounds(const Faces& gone) const {
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces(rounds, &_Before, sides);
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces(_Change.ImagesOf(rounds), &_After, sidesNow);
     double deepest = 0;  // what was cut into a round or a bevel may end below it now
-    for (const ZavFace* round : ribbons)
-      deepest = std::min(deepest, ExtentAlong(move->normal, round, moved->GetInnerPoint()).from);
+    for (const ZavFace* ribbon : ribbons)
+      deepest = std::min(deepest, ExtentAlong(move->normal, ribbon, moved->GetInnerPoint()).from);
     for (ZavFace* face : gone.Difference(sides))
       if (!beside.Contains(face) && ExtentAlong(move->normal, face, moved->GetInnerPoint()).from > deepest + move->way)
         beside.Append(face);
