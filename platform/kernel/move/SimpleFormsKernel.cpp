@@ -108,10 +108,9 @@ KernelResult WithoutFlatSplines(const TopoDS_Shape& solid) {
   const bool isSolid = !solid.IsNull() && solid.ShapeType() == TopAbs_SOLID;
   if (!isSolid || std::ranges::none_of(faces, IsFlatSpline)) return result;
   result = WithSimpleForms(solid, faces, 0);
-  // Where surfaces nearly touch, new borders between them would run elsewhere. One rough face keeps its own surface,
-  // rather than all of them.
+  // Where surfaces nearly touch, new borders between them would run elsewhere.
   return result.shape.IsSame(solid)
-             ? WithSurfacesBelowEdges(solid, SimpleSurfacesOf(faces, RoughnessOf), LengthTolerance, true)
+             ? WithSurfacesBelowEdges(solid, SimpleSurfacesOf(faces, RoughnessOf), LengthTolerance)
              : result;
 }
 
