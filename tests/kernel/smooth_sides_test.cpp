@@ -154,6 +154,18 @@ TEST(SmoothSides, RoundEndsDrawnAsCurvesGrowWithTheStroke) {
   }
 }
 
+// Between sides that spread out, they are fillets: those keep their radius.
+TEST(SmoothSides, RoundCornersDrawnAsCurvesSlideAlongTheOtherSide) {
+  for (const double lean : {-0.6, -1.2})
+    for (const double by : {0.1, -0.1}) {
+      const double shift = by / std::sin(-lean), slope = std::tan(-lean);
+      const double height = 1 + std::cos(lean) + (9 - std::sin(lean)) * slope;  // where the stroke is cut off
+      const double volume = Volume(Stroke(1, lean)) + shift * (height + shift * slope / 2);
+      const gp_Pnt side(5, height - 4 * slope, 0.5);
+      EXPECT_TRUE(IsSolid(MovedOut(Stroke(1, lean), side, by).shape, volume, 7)) << lean << " " << by;
+    }
+}
+
 // Past corners on its way, with arcs as borders that end up wholly beyond their old places.
 TEST(SmoothSides, AShallowRoundSlidesPastCorners) {
   const gp_Pnt corners[] = {{-1, -30, 9}, {53, -30, 9},  {55, -30, 8},   {58, -30, 8},

@@ -7,6 +7,7 @@
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
 #include <algorithm>
 #include <cmath>
+#include <gp_Lin.hxx>
 #include <gp_Quaternion.hxx>
 #include <numbers>
 
@@ -46,15 +47,16 @@ std::optional<RoundEnd> RoundEndWith(FaceChanges& changes, int first, int moved,
   return end.side >= 0 ? std::optional(end) : std::nullopt;
 }
 
-// Grows all across a direction, away from a point.
+// Grows all across a direction, away from a point, or shifts it.
 struct Growth {
   gp_Pnt from;
   gp_Dir along;
-  double share;
+  double share = 1;
+  gp_Vec shift = {};
 
   gp_Pnt operator()(const gp_Pnt& point) const {
     const gp_Vec way(from, point), kept = gp_Vec(along) * way.Dot(along);
-    return from.Translated(kept + (way - kept) * share);
+    return from.Translated(kept + (way - kept) * share + shift);
   }
 };
 
@@ -75,6 +77,15 @@ Handle(Geom_Surface) Grown(const Sheet& old, const Growth& growth) {
   return Handle(Geom_Surface)(next);
 }
 
+// Whether its pieces lie around one axis, touching its side.
+bool IsRound(FaceChanges& changes, const RoundEnd& end, const gp_Pnt& centre, const gp_Dir& along, double radius) {
+  constexpr double Rough = 0.02;
+  return std::ranges::all_of(end.pieces, [&](int piece) {
+    const TopoDS_Face& face = changes.graph.Face(piece);
+    return std::abs(gp_Lin(centre, along).Distance(PointAt(face, InnerParameter(face))) - radius) < Rough * radius;
+  });
+}
+
 // The end that begins beside a side which has moved by `way` along its normal. False where it is none, or would hardly
 // be the same one.
 bool GrowEnd(FaceChanges& changes, int moved, int first, double way) {
@@ -85,11 +96,20 @@ bool GrowEnd(FaceChanges& changes, int moved, int first, double way) {
   if (along.size() != 1 || !along[0].IsNormal(normal, SmoothAngle)) return false;
   const std::optional<RoundEnd> end = RoundEndWith(changes, first, moved, along[0]);
   if (!end || changes.Of(end->side)) return false;
-  const gp_Pnt foot = changes.OldPoint(end->foot, 0.5);
-  const double width = gp_Vec(foot, side.Location()).Dot(normal);  // of a slot, it is negative
-  const bool isOpposite = PlaneNear(changes.graph.Face(end->side)).Axis().Direction().Angle(normal) > Opposite;
-  const Growth growth{foot, along[0], 1 + way / width};
-  if (!isOpposite || std::abs(width) < LengthTolerance || growth.share < Least) return false;
+  const gp_Dir other = PlaneNear(changes.graph.Face(end->side)).Axis().Direction();
+  Growth growth{changes.OldPoint(end->foot, 0.5), along[0]};
+  const double width = gp_Vec(growth.from, side.Location()).Dot(normal);  // of a slot, it is negative
+  if (std::abs(width) < LengthTolerance) return false;
+  if (other.Angle(normal) > Opposite) {
+    growth.share = 1 + way / width;
+    if (growth.share < Least) return false;
+  } else {
+    const gp_Vec outwards = gp_Vec(normal) - gp_Vec(other) * normal.Dot(other);
+    const double radius = width / (1 - normal.Dot(other));
+    const gp_Pnt centre = growth.from.Translated(gp_Vec(other) * -radius);
+    if (outwards.Magnitude() < Least || !IsRound(changes, *end, centre, along[0], std::abs(radius))) return false;
+    growth.shift = outwards * (way / outwards.SquareMagnitude());
+  }
   std::map<int, Handle(Geom_Surface)> grown;
   for (const int piece : end->pieces)
     if ((grown[piece] = Grown(changes.OldSheetOf(piece), growth)).IsNull()) return false;
