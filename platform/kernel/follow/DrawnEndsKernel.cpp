@@ -33,7 +33,7 @@ std::optional<RoundEnd> RoundEndWith(FaceChanges& changes, int first, int moved,
     if (ways.size() != 1 || !ways[0].IsParallel(along, SmoothAngle)) return {};
     for (const int link : changes.graph.LinksOf(piece)) {
       const int next = changes.graph.Across(link, piece);
-      if (next == moved || !changes.IsSmooth(link)) continue;
+      if (next == moved || !(changes.IsSmooth(link) || changes.IsNearlySmooth(link))) continue;
       if (next < 0) return {};
       if (changes.OldSheetOf(next).Type() != GeomAbs_Plane) {
         if (std::ranges::find(end.pieces, next) == end.pieces.end()) end.pieces.push_back(next);
