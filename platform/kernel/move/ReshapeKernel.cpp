@@ -640,11 +640,12 @@ static std::optional<double> PlaceNextTo(double old, const Geom_Curve& curve, do
 // The borders of threads wind on between sides that stay, farther than a guess from their corners would lead. They are
 // lines of these sides, which go on as well.
 std::optional<CurvePiece> Reshaping::WoundOn(int link, const gp_Pnt& from, const gp_Pnt& to) {
-  constexpr double Winding = 0.9;  // others hardly bend between their ends, so that a guess is good
+  constexpr double Winding = 0.9;               // others hardly bend between their ends, so that a guess is good
+  const bool isLedOn = _Guides.contains(link);  // a guess beyond a line of contact is not
   const CurvePiece& before = changes.OldCurve(link);
   const double straight = before.curve->Value(before.first).Distance(before.curve->Value(before.last));
   if (!before.curve->IsKind(STANDARD_TYPE(Geom_BSplineCurve)) ||
-      straight > Winding * MeasureLength(Link(link).edge).amount)
+      (!isLedOn && straight > Winding * MeasureLength(Link(link).edge).amount))
     return {};
   const double within = AllowedOff(ToleranceOf(Link(link).edge));
   for (const int face : changes.SidesOf(link)) {
