@@ -3,17 +3,21 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
 #include <algorithm>
 #include <gp_Quaternion.hxx>
 #include <gp_QuaternionSLerp.hxx>
 
 #include "ChangeStages.h"
+#include "ExactFormsKernel.h"
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "PartedSolidKernel.h"
 #include "PinchedFacesKernel.h"
 #include "RoomAheadKernel.h"
+#include "SimpleFormsKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WaysTaken.h"
@@ -225,6 +229,23 @@ std::optional<KernelResult> MoveWithCornersParted(const TopoDS_Shape& solid, con
   });
 }
 
+// Rough files hold flat sides as free forms, each bent a little on its own: as planes they meet their neighbours again.
+std::optional<KernelResult> MoveWithFlatSidesPlain(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                                   const gp_Trsf& motion, const std::vector<BevelToKeep>& bevels) {
+  std::vector<TopoDS_Face> flat;
+  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next())
+    if (IsFlatSpline(TopoDS::Face(face.Current()))) flat.push_back(TopoDS::Face(face.Current()));
+  if (flat.empty()) return {};
+  return OrNone([&]() -> std::optional<KernelResult> {
+    const auto asFlat = [](const TopoDS_Face&) { return LengthTolerance; };
+    KernelResult result = WithSurfacesBelowEdges(solid, SimpleSurfacesOf(flat, asFlat), LengthTolerance, true);
+    if (result.shape.IsSame(solid)) return {};
+    const BRepTools_History steps = *result.history;
+    result.Then(MoveFaces(result.shape, ImagesOf(faces, steps), motion, true, ImagesOf(bevels, steps)));
+    return result;
+  });
+}
+
 KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
                   bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
   if (LeavesNothing(solid, faces, motion)) throw KernelFailure(ZavRefusal::NothingIsLeft, {faces.begin(), faces.end()});
@@ -268,6 +289,7 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
     if (auto result = MoveWithCornersParted(solid, faces, motion, onlyOrderly, bevels))
       return By("corners parted", *result);
     if (auto result = ChangeWithoutRounds(solid, {{faces}, bevels}, stage)) return *result;
+    if (auto result = MoveWithFlatSidesPlain(solid, faces, motion, bevels)) return By("flat sides plain", *result);
     if (!onlyOrderly)
       if (auto result = MoveUpToFreeForms(solid, faces, motion, bevels)) return By("up to free forms", *result);
     throw;
