@@ -301,8 +301,11 @@ static double ReachOf(const FormEnd& end, const TopoDS_Shape& solid, const std::
   double reach = crossings.front().second;
   for (const auto& [from, to] : crossings)
     if (from < reach + LengthTolerance) reach = std::max(reach, to);
-  constexpr double Beyond = 10 * LengthTolerance;  // where no ground ends it, it may not just touch the round
-  return end.isPassed ? reach : reach + Beyond;
+  if (end.isPassed) return reach;
+  // Where no ground ends it, it may not just touch the round. Pins don't stand out behind a solid, nor do holes dig in.
+  constexpr double Beyond = 10 * LengthTolerance;
+  const gp_Pnt behind = PointAt(end.section, InnerParameter(end.section)).Translated(end.Up() * (reach + Beyond));
+  return (LocateInSolid(solid, behind) < 0) == (end.kind == BooleanKind::Union) ? reach + Beyond : reach;
 }
 
 // The solid that has the faces; all others go to `apart`.
