@@ -209,10 +209,13 @@ static TopoDS_Face SectionOf(const TopoDS_Shape& solid, const FormEnd& end) {
 static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                        const gp_Vec& way, const std::vector<BevelToKeep>& bevels) {
   const FaceGraph graph(solid);
-  std::set<int> moving, strips;
+  std::set<int> moving;
   for (const TopoDS_Face& face : faces) moving.insert(graph.FindFace(face));
+  std::set<std::pair<int, int>> bevelled;  // strips with the sides that they run along: others end there
   for (const BevelToKeep& bevel : bevels)
-    for (const TopoDS_Face& face : bevel.faces) strips.insert(graph.FindFace(face));
+    for (const TopoDS_Face& strip : bevel.faces)
+      for (const auto& side : bevel.sides)
+        for (const TopoDS_Face& face : side) bevelled.emplace(graph.FindFace(strip), graph.FindFace(face));
   std::vector<FormEnd> ends;
   std::set<int> known = moving;
   for (const int face : moving) {
@@ -222,7 +225,7 @@ static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vec
     if (std::abs(rise) < LengthTolerance) return {};
     for (const int foot : graph.LinksOf(face)) {
       const int round = graph.Across(foot, face);
-      if (round < 0 || (!strips.contains(round) && KindOfEdge(graph, foot) != EdgeKind::Smooth) ||
+      if (round < 0 || (!bevelled.contains({round, face}) && KindOfEdge(graph, foot) != EdgeKind::Smooth) ||
           !known.insert(round).second)
         continue;
       const Range heightsOfRound = HeightsOf(EdgesOf(graph, round), level.Location(), level.Axis().Direction());
