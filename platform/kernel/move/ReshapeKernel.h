@@ -3,6 +3,7 @@
 
 #include <NCollection_IndexedDataMap.hxx>
 #include <TopTools_DataMapOfShapeShape.hxx>
+#include <algorithm>
 #include <set>
 
 #include "GainKernel.h"
@@ -10,6 +11,15 @@
 
 inline namespace kernel {
 
+// Edges and corners of some files lie farther beside their faces: these are rough.
+constexpr double RoughEdge = LengthTolerance / 100;
+
+// New edges of rough solids may lie twice as far beside their faces as the old ones did.
+inline double AllowedOff(double before) {
+  return std::max(LengthTolerance, 2 * before);
+}
+
+// Its new corners and what is made of them stand in ReshapeKernel.cpp, the new edges in ReshapeEdges.cpp.
 class Reshaping {
  public:
   explicit Reshaping(const TopoDS_Shape& solid) : changes(solid), _Solid(solid) {}
@@ -35,6 +45,7 @@ class Reshaping {
   const CurvePiece& GuideOf(int link);
   bool IsCorner(const TopoDS_Vertex& vertex) const;
   void InsertFaces(int link, std::set<int>& faces) const;
+  bool StaysAt(int face, const gp_Pnt2d& at, const gp_Pnt& before, const gp_Pnt& now);
   bool BordersTouchAt(const TopoDS_Vertex& corner) const;
   double OffOf(const TopoDS_Vertex& corner);
   bool IsFreeSeam(int link);

@@ -1,0 +1,114 @@
+#pragma once
+// How chamfers are found: flat and conical strips that break an edge, one by one, and then the chains that they form.
+
+#include <array>
+#include <cmath>
+#include <functional>
+#include <optional>
+
+#include "ChamferFeaturesKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
+
+inline namespace kernel {
+
+struct StripBorder {
+  int link, support;  // -1: free, which an end may be
+  gp_Pnt middle;
+  gp_Vec along;  // as the edge runs around the strip
+  double bend = 0;
+  double rounded = 0;  // how much a round took of the strip; the middle is where the edge was before
+};
+
+// How a flat or conical face would run across between its supports.
+struct StripDirection {
+  const SurfaceForm& form;
+  gp_Vec across;  // of a plane
+
+  // A cone is straight along its rulings.
+  gp_Vec At(const gp_Pnt& point) const {
+    if (form.kind == SurfaceKind::Plane) return across;
+    const gp_Vec axis(form.frame.Direction()), from(form.frame.Location(), point);
+    const gp_Vec radial = from - (from * axis) * axis;
+    if (radial.Magnitude() < 1e-9) return axis;
+    return std::cos(form.halfAngle) * axis + std::sin(form.halfAngle) * radial.Normalized();
+  }
+  double HeightOf(const gp_Pnt& point) const { return gp_Vec(form.frame.Location(), point) * At(point); }
+};
+
+// Single strips are told in ChamferFeaturesKernel.cpp, what they are to each other in ChamferChains.cpp.
+class ChamferRecogniser {
+ public:
+  explicit ChamferRecogniser(const FaceGraph& graph) : _Graph(graph), _ChamferOf(graph.NbFaces(), -1) {
+    for (int face = 0; face < graph.NbFaces(); ++face) _Forms.push_back(FormOf(graph.Face(face)));
+  }
+
+  Chamfers Run();
+
+ private:
+  template <class Cell>
+  static bool Holds(const std::vector<Cell>& cells, const Cell& one) {
+    return std::ranges::any_of(cells, [&](const Cell& each) { return each.IsSame(one); });
+  }
+
+  std::vector<int> OuterLinksOf(int face) const;
+  // A small rest is what little a strip leaves of its supports.
+  std::vector<Bevel> FindStrips(int face, bool allowsSmallRest = false) const;
+  void LookBehindRound(int face, StripBorder& border) const;
+  void LookBehindBevel(int face, StripBorder& border) const;
+  std::optional<Bevel> MakeStrip(int face, const std::vector<StripBorder>& borders, const StripDirection& direction,
+                                 bool allowsSmallRest) const;
+  bool IsAroundMouth(const StripBorder& border) const;
+  static bool AreLevel(const StripBorder& one, const StripBorder& other, const StripDirection& direction) {
+    return std::abs(direction.HeightOf(one.middle) - direction.HeightOf(other.middle)) < LengthTolerance;
+  }
+  static bool AreInLine(const StripBorder& one, const StripBorder& other, const StripDirection& direction);
+  double LengthOf(const StripBorder& border) const { return MeasureLength(_Graph.Links()[border.link].edge).amount; }
+  const StripBorder& MostOf(const std::vector<const StripBorder*>& borders, const StripDirection& direction) const;
+  const StripBorder& SideBehind(int face, const StripBorder& longest, const std::vector<const StripBorder*>& borders,
+                                const StripDirection& direction, int side) const;
+  bool IsMostlyFree(const std::vector<const StripBorder*>& hidden, const std::vector<TopoDS_Edge>& tracks) const;
+  bool IsFloorOrTop(int face, const Bevel& strip) const;
+  bool IsTipOfPin(int face, const Bevel& strip) const;
+  void DropPiecesOfSides(std::vector<std::vector<Bevel>>& strips) const;
+  bool IsSideOfBar(const Bevel& strip, const std::vector<std::vector<Bevel>>& strips) const;
+  bool RestsOnBevels(const Bevel& strip) const;
+  bool GoesOnAround(const Bevel& strip) const;
+  void AddBevelsOfBevels();
+  void CompleteRims();
+  bool IsStoredAsFreeForm(int face) const;
+  bool IsRoundAcross(int face) const;
+  void ContinueStrips();
+  void AddFreeStrips();
+  void Drop(const std::function<bool(const Bevel&)>& isNone);
+  void DropWallsBetweenRims();
+  void DropConesBetweenSlopes();
+  void AddTwins();
+  std::optional<Bevel> FindContinuation(int face, int entry, const Bevel& before) const;
+  void MeasureOnRoundSupports(const StripBorder* const (&borders)[2], Bevel& chamfer) const;
+  bool StopsInside(const StripBorder& end, const Bevel& strip) const;
+  bool ReachesFurther(int support, const StripBorder& from, double distance) const;
+  double LengthBehind(int support, const StripBorder& from, const gp_Vec& away) const;
+  double RoundedOff(int support, const StripBorder& from, const gp_Vec& away, double length) const;
+  void AddTips();
+  bool HandSidesOn();
+  bool TakeSideOf(const Bevel& before, const TopoDS_Edge& end, Bevel& strip) const;
+  void JoinChains();
+  bool IsOnStrip(int face, int strip, const gp_Vec& along) const;
+  std::optional<std::pair<int, int>> FindChamferAhead(int face, int border) const;
+  void AddPiecesBehind();
+  void FindCorners();
+
+  // Each face is compared with all others: looking at it anew takes hundreds of times as long.
+  bool OnSameSurface(int a, int b) const {
+    return SameSurface(_Forms[a], _Forms[b]) ||
+           (_Forms[a].kind == SurfaceKind::Free && kernel::OnSameSurface(_Graph.Face(a), _Graph.Face(b)));
+  }
+
+  const FaceGraph& _Graph;
+  std::vector<SurfaceForm> _Forms;  // of the faces
+  std::vector<int> _ChamferOf;      // of each face, or -1
+  Chamfers _Found;
+};
+
+}  // namespace kernel
