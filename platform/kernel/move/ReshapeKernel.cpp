@@ -207,6 +207,13 @@ gp_Pnt Reshaping::PlaceBeyondContact(const TopoDS_Vertex& vertex, const std::vec
   const std::optional<gp_Pnt> met = MeetingPoint(straight, all, {}, allowed);
   if (!met || offAt(*met) > allowed || met->Distance(straight) > straight.Distance(BRep_Tool::Pnt(vertex)))
     return straight;
+  const bool leavesOthers = std::ranges::any_of(links, [&](int link) {
+    if (!IsLineOfContact(link) || std::ranges::count(longer, link)) return false;
+    const CurvePiece& guide = GuideOf(link);
+    return guide.curve->Value(NearestParameter(guide, *met)).Distance(*met) >
+           AllowedOff(BRep_Tool::Tolerance(Link(link).edge));
+  });
+  if (leavesOthers) return straight;
   for (const int link : longer) {
     const CurvePiece guide = GuideOf(link);
     Handle(Geom_BoundedCurve) curve = new Geom_TrimmedCurve(guide.curve, guide.first, guide.last);
