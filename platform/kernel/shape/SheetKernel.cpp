@@ -491,14 +491,16 @@ Handle(Geom2d_Curve) ImageOn(const Sheet& sheet, const CurvePiece& piece, const 
   const ImageSampler sampler(sheet, piece, hint);
   const std::vector<gp_Pnt2d> few = sampler.Follow(sampler.Evenly(9));
   if (const Handle(Geom2d_Curve) line = LineThrough(few, piece); !line.IsNull()) return line;
-  // Beside a pole the image turns sharply: points are added only where it strays.
+  // Beside a pole the image turns sharply: points are added only where it strays. At a kink it always does.
+  constexpr double Kink = 1e-5;  // of its length
   std::vector<double> at = sampler.Evenly(33);
+  const double nearest = Kink * (at.back() - at.front());
   while (true) {
     const Handle(Geom2d_BSplineCurve) curve = CurveThroughImage(sampler.Follow(at), at);
     std::vector<double> next = {at.front()};
     for (size_t i = 1; i < at.size(); i++) {
       const double middle = (at[i - 1] + at[i]) / 2;
-      if (sampler.Strays(curve->Value(middle), middle)) next.push_back(middle);
+      if (middle - at[i - 1] > nearest && sampler.Strays(curve->Value(middle), middle)) next.push_back(middle);
       next.push_back(at[i]);
     }
     if (next.size() == at.size() || next.size() > SPLINE_POINTS) return Handle(Geom2d_Curve)(curve);
