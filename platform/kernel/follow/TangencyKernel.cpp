@@ -734,7 +734,6 @@ bool Followers::PullThroughFreeForms() const {
 
 bool Followers::Finish(double misfit) {
   if (PartFromRounds()) return false;
-  if (!_WithPatches && !_MayPull && PullThroughFreeForms()) return !(_HavePulled = true);
   // Both ends of a slot touch its sides, which now lean a little, where these are as far apart as before: in one place.
   const auto ranOff = [&](const auto& each) {
     const double way = each.second.shift.Magnitude() - TOUCHES;
@@ -747,6 +746,7 @@ bool Followers::Finish(double misfit) {
   if (std::any_of(_Drifts.begin(), _Drifts.end(), ranOff)) return false;
   for (const auto& [face, drift] : _Drifts)
     if (drift.shift.Magnitude() + std::abs(drift.widening) + std::abs(drift.thickening) < TOUCHES) _Changes.Drop(face);
+  if (!_WithPatches && !_MayPull && PullThroughFreeForms()) return !(_HavePulled = true);
   KeepHalvesAlike();
   TakePiecesAlong();
   return _Done = !_WithPatches || FitPatches();
