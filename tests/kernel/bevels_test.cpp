@@ -12,6 +12,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepOffsetAPI_DraftAngle.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
@@ -290,6 +291,32 @@ TEST(BevelsBesideMovedFaces, KeepTheirWidthsAroundCornersOfLeaningSides) {
                        wanted = make(10 + by);
     EXPECT_TRUE(IsSolid(after, Volume(wanted), FaceCount(wanted), 1e-2)) << by;
   }
+}
+
+// Around round corners that lean, a wide bevel is a rough free form. Its straight borders go along with it.
+TEST(BevelsBesideMovedFaces, KeepTheirBordersAroundLeaningCorners) {
+  constexpr double Length = 67.5, Width = 31.3, Lean = 2.5 * std::numbers::pi / 180;
+  const auto make = [](double height) {
+    const TopoDS_Shape block = Block(Length, Width, height);
+    BRepOffsetAPI_DraftAngle leaning(block);
+    for (const gp_Pnt& side : {gp_Pnt(9, 0, 5), gp_Pnt(0, 9, 5), gp_Pnt(Length, 9, 5), gp_Pnt(9, Width, 5)})
+      leaning.Add(FaceAt(block, side.X(), side.Y(), side.Z()), gp::DZ(), Lean, gp_Pln(gp::XOY()));
+    leaning.Build();
+    const double in = std::tan(Lean) * height, x = in / 2, y = in / 2, z = height / 2;
+    const TopoDS_Shape solid =
+        Rounded(ToNormalForm(leaning.Shape()).shape,
+                {{x, y, z}, {Length - x, y, z}, {x, Width - y, z}, {Length - x, Width - y, z}}, 1.6);
+    BRepFilletAPI_MakeChamfer rim(solid);
+    rim.Add(1.3, EdgeAt(solid, Length / 2, in, height));
+    return ToNormalForm(rim.Shape()).shape;
+  };
+  const TopoDS_Shape before = make(18.7);
+  gp_Trsf down;
+  down.SetTranslation({0, 0, -0.075});
+  const TopoDS_Shape after = MoveFaces(before, {FaceAt(before, 30, 15, 18.7)}, down, true, BevelsOf(before)).shape;
+  constexpr double Measured = 0.3;  // the kernel tells the volume below rough free forms no better
+  EXPECT_TRUE(IsSolid(after, Volume(make(18.625)), FaceCount(before), Measured));
+  EXPECT_EQ(FaceCount(after), 18);
 }
 
 // Below a leaning top the bevel around a round corner is a free form, which goes along the walls as it is.

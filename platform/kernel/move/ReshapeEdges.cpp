@@ -315,16 +315,32 @@ gp_Pnt2d Reshaping::HintOn(int link, int face, double share) {
   return (*image)[0].Translated(gp_Vec2d((*image)[0], (*image)[1]) * old);
 }
 
-// Of an edge that has wound on: it goes on straight, too. Null elsewhere.
-Handle(Geom2d_Curve) Reshaping::StraightImage(int link, int face, const CurvePiece& piece) {
-  if (!_WoundOn.contains(link) || !StraightImageOf(changes, link, face)) return {};
+// A straight image with the parameters of its edge.
+static Handle(Geom2d_Curve) StraightBetween(const std::array<gp_Pnt2d, 2>& ends, const CurvePiece& piece) {
   TColgp_Array1OfPnt2d poles(1, 2);
   TColStd_Array1OfReal knots(1, 2);
   TColStd_Array1OfInteger multiplicities(1, 2);
-  poles(1) = HintOn(link, face, 0), poles(2) = HintOn(link, face, 1);
+  poles(1) = ends[0], poles(2) = ends[1];
   knots(1) = piece.first, knots(2) = piece.last;
   multiplicities.Init(2);
   return new Geom2d_BSplineCurve(poles, knots, multiplicities, 1);
+}
+
+// How far an image leads beside its edge.
+static double Misses(const Geom2d_Curve& image, const Sheet& sheet, const CurvePiece& piece) {
+  double most = 0;
+  for (const double share : {0., 0.1, 0.25, 0.5, 0.75, 0.9, 1.}) {
+    const double at = std::lerp(piece.first, piece.last, share);
+    const gp_Pnt2d place = image.Value(at);
+    most = std::max(most, sheet.Surface()->Value(place.X(), place.Y()).Distance(piece.curve->Value(at)));
+  }
+  return most;
+}
+
+// Of an edge that has wound on: it goes on straight, too. Null elsewhere.
+Handle(Geom2d_Curve) Reshaping::StraightImage(int link, int face, const CurvePiece& piece) {
+  if (!_WoundOn.contains(link) || !StraightImageOf(changes, link, face)) return {};
+  return StraightBetween({HintOn(link, face, 0), HintOn(link, face, 1)}, piece);
 }
 
 // The seam turned and made longer or shorter, so that it leads from one new corner to the other.
@@ -514,6 +530,13 @@ Handle(Geom2d_Curve) Reshaping::AsFarBeside(int link, int face, const CurvePiece
     }
     next->SetPole(pole, point);
   }
+  // Where the face touches the next one, its new border may part from the edge more at one end than at the other, and
+  // between them from the old border. That was straight, and goes along with the face.
+  const double allowed = AllowedOff(ToleranceOf(Link(link).edge));
+  if (change && Misses(*next, changes.SheetOf(face), piece) > allowed)
+    if (const auto ends = StraightImageOf(changes, link, face))
+      if (const auto old = StraightBetween(*ends, piece); Misses(*old, changes.SheetOf(face), piece) < allowed)
+        return old;
   return Handle(Geom2d_Curve)(next);
 }
 
