@@ -573,7 +573,7 @@ bool Reshaping::MakeEdge(int link) {
   const CurvePiece piece = FromNearby(NewCurve(link, start.point, end.point));
   const TopoDS_Edge edge = EdgeBetween(piece, start, end);
   // Beside a corner where edges of files touch, they run through each other by as much as they were off before.
-  BRep_Builder().UpdateEdge(edge, std::min(BRep_Tool::Tolerance(old.edge), 10 * RoughEdge));
+  BRep_Builder().UpdateEdge(edge, std::min(BRep_Tool::Tolerance(old.edge), RoughEdge));
   const double allowed = ToleranceOf(old.edge);
   Admit(edge, OffOf(link, piece), OffCorners(piece, start.point, end.point), allowed);
   if (const int poles = PolesOf(piece); poles > MANY_POLES) {
