@@ -1,5 +1,5 @@
 #pragma once
-// Round ends that a file has drawn as free forms.
+// Round ends and corners that a file has drawn as free forms.
 
 #include "ChangeKernel.h"
 
@@ -7,7 +7,8 @@ inline namespace kernel {
 
 // Letters and outlines from drawings end in half rounds made of free-form pieces, between two flat sides that are
 // parallel or nearly so. When one side moves away from the other, the whole end grows in proportion, as the cylinder
-// would that was meant. Exact ones follow by themselves. Whether there are any.
+// would that was meant. Round corners between other sides keep their radius and slide along the one that stays. Exact
+// ones follow by themselves. Whether there are any.
 bool GrowRoundEnds(FaceChanges& changes);
 
 }  // namespace kernel

@@ -83,11 +83,7 @@ struct Margin {
   Bnd_Box room;
 };
 
-// A piece of a surface between its parameters.
-struct Patch {
-  Handle(Geom_Surface) surface;
-  double left, right, below, above;
-
+struct Patch : SurfacePiece {
   void Widen(const Margin& margin, const Patch& face);
 };
 
@@ -124,11 +120,11 @@ void Patch::Widen(const Margin& margin, const Patch& face) {
 
 // With more of the face's surface.
 Sheetlike PatchOver(const TopoDS_Face& face, const std::vector<Margin>& margins) {
-  Patch own{BRep_Tool::Surface(face), 0, 0, 0, 0};
+  Patch own{{BRep_Tool::Surface(face), 0, 0, 0, 0}};
   BRepTools::UVBounds(face, own.left, own.right, own.below, own.above);
   Patch patch = own;
   for (const Margin& margin : margins) patch.Widen(margin, own);
-  patch.surface = SurfaceThatReaches({patch.surface, patch.left, patch.right, patch.below, patch.above});
+  patch.surface = SurfaceThatReaches(patch);
   return {
       face,
       BRepBuilderAPI_MakeFace(patch.surface, patch.left, patch.right, patch.below, patch.above, Precision::Confusion()),
