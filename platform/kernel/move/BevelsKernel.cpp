@@ -599,15 +599,7 @@ std::optional<FaceChange> Bevels::WithNextPiece(const Strip& strip, const FaceCh
     const gp_Pnt point = _Changes.OldPoint(link, 0.5), now = _Changes.CarriedPoint(link, next, 0.5);
     const gp_Vec shift(point, now);
     if (misses(old, link, point) || !misses(Sheet(alone.support.surface), link, now)) continue;
-    const bool keepsToSides = std::ranges::all_of(strip.places, [&](const Place& place) {
-      const gp_Pnt before = PointOf(place), after = before.Translated(shift);
-      return std::ranges::all_of(place.sides, [&](int side) {
-        const SheetNear was = Before(side, place), is = After(side, place);
-        return std::abs(is.sheet->FootOf(after, is.hint).distance - was.sheet->FootOf(before, was.hint).distance) <
-               FITS;
-      });
-    });
-    if (keepsToSides) return AsOnePiece(strip, shift);
+    if (SlidesTo(strip, shift)) return AsOnePiece(strip, shift);
   }
   return {};
 }
