@@ -516,6 +516,20 @@ TEST_F(RoundsBesideEdits, TakeBothPiecesOfAWallAlong) {
   }
 }
 
+// Both shoulders beside an ear lie on one plane, and their bevels, too: only the one that was picked moves.
+TEST_F(RoundsBesideEdits, LeaveTheOtherShoulderOfAnEarAlone) {
+  const auto solid = [&](double shoulder) {
+    const ZavBody* plate = scene.Joined(scene.Block({0, 0, 0}, {46, 15, 3}), scene.Block({10, -8, 0}, {31, 5, 3}));
+    if (shoulder < 0) plate = scene.Joined(plate, scene.Block({0, shoulder, 0}, {20, 2, 3}));
+    return scene.Chamfered(plate, {{5, shoulder, 3}, {38, 0, 3}}, 0.5);
+  };
+  for (const double x : {5., 38.}) {
+    const auto move = Move(solid(0), {x, 0, 1.5}, By(0, -0.1, 0));
+    const ZavBody* result = Run(*move);
+    EXPECT_TRUE(IsSolid(result, Volume(solid(0)) + 0.1 * (x < 10 ? 10 : 15) * 3, FaceCount(solid(0))));
+  }
+}
+
 TEST_F(RoundsBesideEdits, MeetTheRibOfADisc) {
   const auto solid = [&](double height) {
     const ZavBody* disc = scene.Chamfered(scene.Cylinder(0, 0, 20, 12), {{20, 0, 12}}, 2);

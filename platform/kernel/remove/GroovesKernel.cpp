@@ -114,8 +114,11 @@ KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& mo
 }
 
 std::vector<TopoDS_Face> AroundGrooves(const TopoDS_Shape& solid, const std::vector<BevelToKeep>& bevels,
-                                       const std::vector<TopoDS_Face>& walls) {
+                                       const std::vector<TopoDS_Face>& given) {
   const FaceGraph graph(solid);
+  std::vector<TopoDS_Face> walls;  // as they lie in the solid: others may be turned, and pass for their own backs
+  for (const TopoDS_Face& wall : given)
+    if (const int face = graph.FindFace(wall); face >= 0) walls.push_back(graph.Face(face));
   const auto isOnWall = [&](const TopoDS_Face& face) {
     return std::ranges::any_of(walls, [&](const TopoDS_Face& wall) { return OnSameSurface(face, wall); });
   };
