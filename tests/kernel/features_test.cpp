@@ -571,6 +571,20 @@ TEST(Chamfers, AreNotTheSidesOfANut) {
   }
 }
 
+// Nor are those of an uneven outline, unless they take little of a corner.
+TEST(Chamfers, AreNoUnevenSidesAcrossAPointedCorner) {
+  for (const auto& [size, count] : {std::pair(1., 0u), {0.2, 1u}}) {
+    BRepBuilderAPI_MakePolygon outline;  // a triangle with equal sides, cut at the origin
+    for (const gp_Pnt& corner : {gp_Pnt(8 * size, 0, 0), gp_Pnt(25, 0, 0), gp_Pnt(12.5, 12.5 * std::sqrt(3.), 0),
+                                 gp_Pnt(3.7 * size, 3.7 * std::sqrt(3.) * size, 0)})
+      outline.Add(corner);
+    outline.Close();
+    const TopoDS_Shape plate =
+        BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 20)).Shape();
+    EXPECT_EQ(ChamfersOf(plate).chamfers.size(), count) << size;
+  }
+}
+
 // Whoever breaks so blunt an edge does it by a little.
 TEST(Chamfers, AreNoSidesOfAnOutlineThatBendsTwice) {
   for (const auto& [width, count] : {std::pair(12., 0u), {1., 1u}}) {

@@ -189,6 +189,7 @@ TEST_F(BevelsBesideEditedFaces, ArePartedByRibsAndGrooves) {
     double side, height;  // afterwards; 0 and 15 before
   } rows[] = {{"a wide rib within its height", false, {5, -6, 3}, {45, 10, 14}, 2, 15},
               {"a wide groove within its height", true, {10, -1, 13.5}, {61, 12, 16}, 0, 15.2},
+              {"a groove that leaves little of the top", true, {14, -1, 13.3}, {61, 41, 16}, 0, 15.9},
               {"a groove whose floor it gets past", true, {20, -1, 11.5}, {30, 30, 16}, 0, 14},
               {"a slot that it swallows in part", true, {20, 1, 14}, {30, 2.5, 16}, 1, 15}};
   for (const auto& row : rows) {

@@ -1020,6 +1020,27 @@ TEST_F(MovedFaces, TheSideOfAHoleComesOutOfAPlateAsWideAsItIs) {
   EXPECT_TRUE(IsSolid(op->GetResult(), Volume(drilled) + side * 4 * 10, FaceCount(drilled) + 4));
 }
 
+// The corner comes out beside the rib, which stands on one of both sides alone then. Their other one went on there, or
+// left a notch.
+TEST_F(MovedFaces, UncoverACornerBelowARib) {
+  for (const double slope : {10., -8.}) {
+    const auto ribbed = [&](double front) {
+      BRepBuilderAPI_MakePolygon outline;
+      for (const gp_Pnt& corner : {gp_Pnt(0, front, 0), gp_Pnt(30 + 30 * front / slope, front, 0), gp_Pnt(60, slope, 0),
+                                   gp_Pnt(60, 40, 0), gp_Pnt(0, 40, 0)})
+        outline.Add(corner);
+      outline.Close();
+      const TopoDS_Face plate = BRepBuilderAPI_MakeFace(outline.Wire());
+      return scene.Joined(ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(plate, gp_Vec(0, 0, 12)).Shape()),
+                          scene.Block({26, -12, 3}, {31, 20, 9}));
+    };
+    ZavBody *body = ribbed(0), *wanted = ribbed(3);
+    const auto op = Move(body, {{5, 0, 6}}, By(0, 3));
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(op->GetResult(), Volume(wanted), FaceCount(wanted))) << slope;
+  }
+}
+
 // The wall above it leans so little that a short way leaves but a strip of the face, far from its middle.
 TEST_F(MovedFaces, ABeltGetsNarrowBelowAWallThatHardlyLeans) {
   ZavBody* upper = Leaned(scene, scene.Block({0, 0, 10}, {100, 60, 20}), {{50, 0, 15}}, {50, 30, 10}, 1);

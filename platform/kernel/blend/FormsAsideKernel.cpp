@@ -1,5 +1,6 @@
 #include "FormsAsideKernel.h"
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
@@ -50,10 +51,50 @@ Faces FacesOf(const FaceGraph& graph, const std::vector<int>& numbers) {
   return faces;
 }
 
-// The bevels and rounds beside the faces, and what lies beyond them.
+// The bevels and rounds beside the faces, and what lies beyond them; and where something hides a part of an edge
+// between a face and the next side.
 struct Strips {
   std::set<int> strips, sides;
+  std::vector<Bnd_Box> hidden;
 };
+
+// The part of a line between two edges on it; void for others.
+Bnd_Box GapBetween(const TopoDS_Edge& one, const TopoDS_Edge& other) {
+  Bnd_Box gap;
+  const BRepAdaptor_Curve curves[] = {BRepAdaptor_Curve(one), BRepAdaptor_Curve(other)};
+  if (curves[0].GetType() != GeomAbs_Line || curves[1].GetType() != GeomAbs_Line) return gap;
+  const gp_Lin line = curves[0].Line();
+  if (!line.Direction().IsParallel(curves[1].Line().Direction(), SameDirection) ||
+      line.Distance(curves[1].Value(curves[1].FirstParameter())) > LengthTolerance)
+    return gap;
+  double ends[2][2];
+  for (const int i : {0, 1}) {
+    const auto heightOf = [&](double at) { return gp_Vec(line.Location(), curves[i].Value(at)).Dot(line.Direction()); };
+    const double first = heightOf(curves[i].FirstParameter()), last = heightOf(curves[i].LastParameter());
+    ends[i][0] = std::min(first, last), ends[i][1] = std::max(first, last);
+  }
+  const double from = std::min(ends[0][1], ends[1][1]), to = std::max(ends[0][0], ends[1][0]);
+  if (to - from < LengthTolerance) return gap;
+  for (const double height : {from, to}) gap.Add(line.Location().Translated(gp_Vec(line.Direction()) * height));
+  return gap;
+}
+
+// As a rib does that stands across a corner of the outline: the corner comes out beside it when a side moves.
+void AddHiddenCorners(const FaceGraph& graph, const std::set<int>& moving, Strips& found) {
+  for (const int face : moving) {
+    const std::vector<int>& links = graph.LinksOf(face);
+    for (size_t i = 0; i < links.size(); i++)
+      for (size_t j = 0; j < i; j++) {
+        const int next = graph.Across(links[i], face);
+        if (next < 0 || moving.contains(next) || next != graph.Across(links[j], face) || !IsFlat(graph.Face(next)))
+          continue;
+        const Bnd_Box gap = GapBetween(graph.Links()[links[i]].edge, graph.Links()[links[j]].edge);
+        if (gap.IsVoid()) continue;
+        found.hidden.push_back(gap);
+        found.sides.insert(next);
+      }
+  }
+}
 
 Strips StripsBeside(const FaceGraph& graph, const std::set<int>& moving, const std::vector<BevelToKeep>& bevels) {
   Strips found;
@@ -82,6 +123,17 @@ Strips StripsBeside(const FaceGraph& graph, const std::set<int>& moving, const s
         if (const int side = graph.Across(other, round); side >= 0 && KindOfEdge(graph, other) == EdgeKind::Smooth)
           found.sides.insert(side);
     }
+  for (const BevelToKeep& bevel : bevels) {  // that lead on around the corners
+    const auto leadsOn = [&](const TopoDS_Face& face) {
+      const int own = graph.FindFace(face);
+      return own >= 0 && std::ranges::any_of(graph.LinksOf(own),
+                                             [&](int link) { return found.strips.contains(graph.Across(link, own)); });
+    };
+    if (bevel.isTurned || std::ranges::none_of(bevel.faces, leadsOn)) continue;
+    for (const Faces& side : bevel.sides)
+      for (const TopoDS_Face& face : side) found.sides.insert(graph.FindFace(face));
+  }
+  AddHiddenCorners(graph, moving, found);
   found.strips.erase(-1), found.sides.erase(-1);
   return found;
 }
@@ -95,16 +147,15 @@ bool IsOuterSide(const FaceGraph& graph, int face) {
   });
 }
 
-// Where strips are, and where they get to.
-std::vector<Bnd_Box> PlacesOf(const FaceGraph& graph, const std::set<int>& strips, const gp_Vec& way) {
-  std::vector<Bnd_Box> places;
-  for (const int strip : strips) {
-    Bnd_Box box = BoxOf(graph.Face(strip));
-    gp_Trsf there;
-    there.SetTranslation(way);
+// Where strips and hidden corners are, and where they get to.
+std::vector<Bnd_Box> PlacesOf(const FaceGraph& graph, const Strips& strips, const gp_Vec& way) {
+  std::vector<Bnd_Box> places = strips.hidden;
+  for (const int strip : strips.strips) places.push_back(BoxOf(graph.Face(strip)));
+  gp_Trsf there;
+  there.SetTranslation(way);
+  for (Bnd_Box& box : places) {
     box.Add(box.Transformed(there));
     box.Enlarge(LengthTolerance);
-    places.push_back(box);
   }
   return places;
 }
@@ -431,7 +482,7 @@ std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const Face
   for (const TopoDS_Face& face : faces) moving.insert(graph.FindFace(face));
   if (moving.contains(-1) || !std::ranges::all_of(faces, IsFlat)) return {};
   const Strips strips = StripsBeside(graph, moving, bevels);
-  const std::vector<Bnd_Box> places = PlacesOf(graph, strips.strips, way);
+  const std::vector<Bnd_Box> places = PlacesOf(graph, strips, way);
   const std::vector<Faces> found = FormsOn(graph, strips, places);
   if (found.empty()) return {};
   constexpr double SHARE = 1;  // of the edit's work: there are other ways
@@ -482,20 +533,36 @@ std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const Face
   });
 }
 
+enum class Arrangement { Kept, Other, Turned };  // turned: the material got to the other side of a face, or of an edge
+
 // Whether a change has left each face its neighbours, and the material on its side.
-bool KeepsArrangement(const TopoDS_Shape& solid, const KernelResult& change) {
+Arrangement ArrangementAfter(const TopoDS_Shape& solid, const KernelResult& change) {
   constexpr double Opposite = -0.999;
   const FaceGraph before(solid), after(change.shape);
-  if (before.NbFaces() != after.NbFaces() || before.Links().size() != after.Links().size()) return false;
+  std::vector<std::vector<int>> images(before.NbFaces());
   for (int face = 0; face < before.NbFaces(); face++) {
-    if (after.FindFace(before.Face(face)) >= 0 || !IsFlat(before.Face(face))) continue;
+    const int same = after.FindFace(before.Face(face));
+    if (same >= 0) images[face] = {same};
+    if (same >= 0 || !IsFlat(before.Face(face))) continue;
     const gp_Dir out = PlaneNear(before.Face(face)).Axis().Direction();
-    for (const TopoDS_Face& image : ImagesOf(std::vector{before.Face(face)}, *change.history))
-      if (const int now = after.FindFace(image);
-          now >= 0 && IsFlat(image) && PlaneNear(after.Face(now)).Axis().Direction().Dot(out) < Opposite)
-        return false;
+    for (const TopoDS_Face& image : ImagesOf(std::vector{before.Face(face)}, *change.history)) {
+      const int now = after.FindFace(image);
+      if (now < 0 || !IsFlat(image)) continue;
+      if (PlaneNear(after.Face(now)).Axis().Direction().Dot(out) < Opposite) return Arrangement::Turned;
+      images[face].push_back(now);
+    }
   }
-  return true;
+  for (int link = 0; link < static_cast<int>(before.Links().size()); link++) {
+    const auto& [edge, first, second, start, end, crowded] = before.Links()[link];
+    if (second < 0 || crowded || !IsFlat(before.Face(first)) || !IsFlat(before.Face(second))) continue;
+    for (const int one : images[first])
+      for (const int now : after.LinksOf(one))
+        if (std::ranges::find(images[second], after.Across(now, one)) != images[second].end() &&
+            BendAt(before, link) * BendAt(after, now) < 0)
+          return Arrangement::Turned;
+  }
+  const bool isKept = before.NbFaces() == after.NbFaces() && before.Links().size() == after.Links().size();
+  return isKept ? Arrangement::Kept : Arrangement::Other;
 }
 
 }  // namespace
@@ -507,8 +574,10 @@ KernelResult ChangeWithFormsAside(const TopoDS_Shape& solid, const std::vector<T
   const auto aside = [&] { return WithFormsAside(solid, faces, bevels, way, change); };
   try {
     const KernelResult plain = plainly();
-    if (KeepsArrangement(solid, plain)) return plain;
+    const Arrangement arrangement = ArrangementAfter(solid, plain);
+    if (arrangement == Arrangement::Kept) return plain;
     const auto result = aside();
+    if (result && arrangement == Arrangement::Turned) return *result;
     // What is left of a form that was passed has faces of its own. Else the plain one tells more of what became of the
     // cells.
     const auto isOther = [&] {

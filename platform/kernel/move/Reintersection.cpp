@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <gp_Quaternion.hxx>
 #include <numbers>
+#include <ranges>
 #include <utility>
 
 #include "BevelsKernel.h"
@@ -787,6 +788,22 @@ static bool LeavesSlivers(const TopoDS_Shape& before, const TopoDS_Shape& after)
   return std::ranges::any_of(exchanged.come, isSliver) && std::ranges::none_of(exchanged.gone, isSliver);
 }
 
+// Whether the other side of a face that stays has come to bound the solid, too: a wall went on behind a rib there, and
+// left a notch between the planes of its top and of its underside.
+bool Reintersection::TurnsOver(const KernelResult& result) const {
+  const FaceGraph now(result.shape);  // histories don't tell how a face lies in the solid
+  const auto isTurned = [&](int face) {
+    const TopoDS_Face& old = changes.graph.Face(face);
+    if (changes.Of(face) || !IsFlat(old)) return false;
+    const gp_Dir normal = OutwardNormal(old, gp_Pnt2d(0, 0));
+    return std::ranges::any_of(ImagesOf(std::vector{old}, *result.history), [&](const TopoDS_Face& image) {
+      const int at = now.FindFace(image);
+      return at >= 0 && IsFlat(image) && OutwardNormal(now.Face(at), gp_Pnt2d(0, 0)).Dot(normal) < -0.5;
+    });
+  };
+  return std::ranges::any_of(std::views::iota(0, changes.graph.NbFaces()), isTurned);
+}
+
 std::optional<KernelResult> Reintersection::RearrangedOrderly() {
   if (!mayCross || SweepsOverOthers(changes)) return {};
   constexpr double Soon = 2.5;  // seconds as they are counted: most take some hundredths of one
@@ -797,7 +814,7 @@ std::optional<KernelResult> Reintersection::RearrangedOrderly() {
       RunsThroughItself();
     }
     std::optional<KernelResult> result = WithCells();
-    if (!result) return {};
+    if (!result || TurnsOver(*result)) return {};
     int count = changes.graph.NbFaces();
     for (int face = 0; face < changes.graph.NbFaces(); face++) {
       if (!ImagesOf(std::vector{changes.graph.Face(face)}, *result->history).empty()) continue;

@@ -283,7 +283,9 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<St
   const bool even = std::abs(angles[0] - angles[1]) < 0.1 * Degree;
   const auto isSquareWithin = [&](double off) { return even && std::abs(angles[0] - 45 * Degree) < off; };
   const bool isSquare = isSquareWithin(0.1 * Degree);
-  const double enough = isSquare && direction.form.kind == SurfaceKind::Cone ? 0.5 : even ? 1.5 : 2;
+  // A wide one that stands unevenly across a pointed corner is a side of a polygon.
+  const bool isPointed = angles[0] + angles[1] > 105 * Degree;
+  const double enough = isSquare && direction.form.kind == SurfaceKind::Cone ? 0.5 : even ? 1.5 : isPointed ? 3 : 2;
   const bool fits[2] = {leaves(0, enough), leaves(1, enough)};
   // The less there is on one side, the more on the other. Sides may lean. Those around the mouth of a hole may also be
   // wider on one side.
@@ -351,15 +353,14 @@ const StripBorder& ChamferRecogniser::MostOf(const std::vector<const StripBorder
 const StripBorder& ChamferRecogniser::SideBehind(int face, const StripBorder& longest,
                                                  const std::vector<const StripBorder*>& borders,
                                                  const StripDirection& direction, int side) const {
-  const auto isLargest = [&](int support, int other) {
-    const auto areaOf = [&](int of) { return MeasureArea(_Graph.Face(of)).amount; };
-    return areaOf(support) > std::max(areaOf(other), areaOf(face));
+  const auto isLarge = [&](int support) {
+    return MeasureArea(_Graph.Face(support)).amount > MeasureArea(_Graph.Face(face)).amount;
   };
   const StripBorder* behind = &longest;
   for (const StripBorder* border : borders) {
     const double out = direction.HeightOf(border->middle) - direction.HeightOf(behind->middle);
     const bool isFurtherOut = (side == 1 ? out : -out) > LengthTolerance;
-    if (isFurtherOut ? std::abs(border->bend - behind->bend) < Degree && isLargest(border->support, behind->support)
+    if (isFurtherOut ? std::abs(border->bend - behind->bend) < Degree && isLarge(border->support)
                      : border->bend > behind->bend && AreLevel(*border, *behind, direction))
       behind = border;
   }

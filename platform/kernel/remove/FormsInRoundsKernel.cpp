@@ -19,6 +19,7 @@
 #include "PinchedFacesKernel.h"
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SoundKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WaysTaken.h"
 
@@ -368,6 +369,7 @@ std::optional<KernelResult> ChangePastForms(const TopoDS_Shape& solid, const std
       result.Then(Boolean(kind, result.shape, end.Column(end.Start(), reach)));
     }
     for (const TopoDS_Shape& pin : apart) result.Then(Boolean(kind, result.shape, pin));
+    if (!ChangeIsSound(solid, result.shape)) return {};
     TellPiecesApart(around, *result.history);
     return By("past forms in rounds", result);
   });
