@@ -283,9 +283,10 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<St
   const bool even = std::abs(angles[0] - angles[1]) < 0.1 * Degree;
   const auto isSquareWithin = [&](double off) { return even && std::abs(angles[0] - 45 * Degree) < off; };
   const bool isSquare = isSquareWithin(0.1 * Degree);
-  // A wide one that stands unevenly across a pointed corner is a side of a polygon.
-  const bool isPointed = angles[0] + angles[1] > 105 * Degree;
-  const double enough = isSquare && direction.form.kind == SurfaceKind::Cone ? 0.5 : even ? 1.5 : isPointed ? 3 : 2;
+  // A wide one is a side of a polygon, unless its corner is square or one of its angles is what designers type in.
+  const auto isAt = [](double angle, double typed) { return std::abs(angle - typed * Degree) < 0.1 * Degree; };
+  const bool isOdd = !isAt(angles[0], 45) && !isAt(angles[1], 45) && !isAt(angles[0] + angles[1], 90);
+  const double enough = isSquare && direction.form.kind == SurfaceKind::Cone ? 0.5 : even ? 1.5 : isOdd ? 3 : 2;
   const bool fits[2] = {leaves(0, enough), leaves(1, enough)};
   // The less there is on one side, the more on the other. Sides may lean. Those around the mouth of a hole may also be
   // wider on one side.
