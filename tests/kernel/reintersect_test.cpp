@@ -53,6 +53,7 @@
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
 #include "FaceGraph.h"
+#include "FoldsKernel.h"
 #include "GainKernel.h"
 #include "KernelSolids.h"
 #include "OutcomeKernel.h"
@@ -2014,6 +2015,17 @@ TEST(LostSpace, IsWhatTheNewSolidDoesNotHoldAnyMore) {
   EXPECT_NEAR(Volume(LostSpace(before, after)), (100 * 60 - 2 * 64 * std::numbers::pi) * 10, 1e-3);
   EXPECT_NEAR(Volume(LostSpace(after, before)), 5 * 60 * 30, 1e-3);
   EXPECT_EQ(LostSpace(before, before).NbChildren(), 0);
+}
+
+// As sharp as a burr, but it was there before.
+TEST(Folds, TheLedgeAroundTheDrilledTipOfASocketStaysAsItsSideMoves) {
+  const TopoDS_Shape tip = BRepPrimAPI_MakeCone(gp_Ax2({10, 10, 15}, -gp::DZ()), 4, 0, 2).Solid();
+  const auto socket = [&](double side) {
+    const TopoDS_Shape hole = BRepPrimAPI_MakeBox(gp_Pnt(side, 8, 15), gp_Pnt(12, 12, 20)).Solid();
+    return Boolean(BooleanKind::Difference, Block(20, 20, 20), Boolean(BooleanKind::Union, tip, hole).shape).shape;
+  };
+  const TopoDS_Shape after = socket(8.5);
+  EXPECT_TRUE(WithoutFoldsBesideRounds(socket(8), after, BooleanKind::Union).shape.IsSame(after));
 }
 
 TEST(ReplaceSurfaces, TheDirectionOfTheSurfaceDoesNotMatter) {

@@ -123,6 +123,19 @@ std::vector<TopoDS_Shape> SpaceBeside(const FaceGraph& before, const TopoDS_Shap
   return pieces;
 }
 
+// As the ledge around the tip of a drilled hole, that gets longer with the change: it is meant.
+bool HadFold(const FaceGraph& before, const Fold& fold, double open) {
+  for (int link = 0; link < int(before.Links().size()); link++) {
+    const FaceGraph::Link& edge = before.Links()[link];
+    if (edge.second < 0) continue;
+    const TopoDS_Face &one = before.Face(edge.first), &other = before.Face(edge.second);
+    const bool isSame = (OnSameSurface(one, fold.faces[0]) && OnSameSurface(other, fold.faces[1])) ||
+                        (OnSameSurface(one, fold.faces[1]) && OnSameSurface(other, fold.faces[0]));
+    if (isSame && std::abs(BendAt(before, link)) > std::numbers::pi - open) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 bool FoldsBack(const SolidChange& change) {
@@ -136,9 +149,10 @@ KernelResult WithoutFoldsBesideRounds(const TopoDS_Shape& before, const TopoDS_S
   KernelResult result;
   result.shape = after;
   const SolidChange change(before, after);
-  const std::vector<Fold> folds = FoldsOf(change.exchanged.come, change.oldBorders, Narrow);
+  std::vector<Fold> folds = FoldsOf(change.exchanged.come, change.oldBorders, Narrow);
   if (folds.empty()) return result;
   const FaceGraph graph(before);
+  std::erase_if(folds, [&](const Fold& fold) { return HadFold(graph, fold, Narrow); });
   std::vector<TopoDS_Shape> spaces;
   for (const Fold& fold : folds)
     for (const TopoDS_Shape& space : SpaceBeside(graph, after, fold, kind == BooleanKind::Union))
