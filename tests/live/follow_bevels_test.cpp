@@ -99,6 +99,19 @@ TEST_F(BevelsBesideEditedFaces, StayTheSameObjectsFarFromASideThatTurns) {
   EXPECT_EQ(CountBevels(body, 2), 12);
 }
 
+// Their foot looks the other way there, and belongs to something else.
+TEST_F(BevelsBesideEditedFaces, StayWhereAFootOnlyLiesOnThePlaneOfAMovedSide) {
+  const auto clamp = [&](double side) {
+    ZavBody* plate = scene.Joined(scene.Block(60, 40, 5), scene.Block({0, 0, 5}, {60, side, 20}));
+    return scene.Chamfered(scene.Joined(plate, scene.Block({0, 20, -10}, {60, 40, 0})), {{30, 20, -10}, {30, side, 20}},
+                           2);
+  };
+  ZavBody* body = clamp(20);
+  const auto move =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {30, 20, 12})}, By(0, 2));
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(clamp(22)), FaceCount(body)));
+}
+
 TEST_F(BevelsBesideEditedFaces, FollowASideThatLeansMoreAndMore) {
   const auto lean = [&](ZavBody* body, double degrees) {
     const auto op =

@@ -122,16 +122,19 @@ std::vector<TopoDS_Face> AroundGrooves(const TopoDS_Shape& solid, const std::vec
   const auto isOnWall = [&](const TopoDS_Face& face) {
     return std::ranges::any_of(walls, [&](const TopoDS_Face& wall) { return OnSameSurface(face, wall); });
   };
+  const auto isWall = [&](const TopoDS_Face& face) {  // others far off may lie on its plane
+    return std::ranges::any_of(walls, [&](const TopoDS_Face& wall) { return face.IsSame(wall); });
+  };
   std::vector<TopoDS_Face> around;
   for (const BevelToKeep& bevel : bevels) {
     const std::vector<TopoDS_Face> beside =
         bevel.isTurned ? std::vector<TopoDS_Face>() : FacesBeside(graph, bevel.faces);
-    if (std::ranges::any_of(beside, [&](const TopoDS_Face& face) { return IsBackOfAny(face, walls); }))
+    if (std::ranges::any_of(beside, isWall) &&
+        std::ranges::any_of(beside, [&](const TopoDS_Face& face) { return IsBackOfAny(face, walls); }))
       for (const TopoDS_Face& face : beside)
         if (isOnWall(face)) AddOnce(around, face);
   }
-  for (const TopoDS_Face& wall : walls)
-    std::erase_if(around, [&](const TopoDS_Face& face) { return face.IsSame(wall); });
+  std::erase_if(around, isWall);
   return around;
 }
 
