@@ -112,6 +112,29 @@ TEST_F(BevelsBesideEditedFaces, StayWhereAFootOnlyLiesOnThePlaneOfAMovedSide) {
   EXPECT_TRUE(IsSolid(Run(*move), Volume(clamp(22)), FaceCount(body)));
 }
 
+// The next part of the wall lies a little farther in: they are whole there, too. A bore is none of their edges.
+TEST_F(BevelsBesideEditedFaces, AndRoundsGetPastAGroove) {
+  const auto pin = [&](double height, double bore) {
+    ZavBody* body = scene.Cylinder(0, 0, 9.5, std::min(height, 15.));
+    if (height > 10) body = scene.Joined(scene.Cylinder(0, 0, 10, 5), body);
+    if (height > 15) body = scene.Joined(body, scene.Cylinder(0, 0, 10, height - 15, 15));
+    return bore > 0 ? scene.Cut(body, scene.Cylinder(0, 0, bore, 40, -1)) : body;
+  };
+  const auto edge = [](double radius, double height) {
+    return std::vector<EdgeAt>{{radius * std::sqrt(0.5), radius * std::sqrt(0.5), height}};
+  };
+  for (const double bore : {0., 4.}) {
+    ZavBody *high = pin(20, bore), *low = pin(12, bore);
+    for (const auto& [before, after] :
+         {std::pair(scene.Chamfered(high, edge(10, 20), 1), scene.Chamfered(low, edge(9.5, 12), 1)),
+          {scene.Filleted(high, edge(10, 20), 1), scene.Filleted(low, edge(9.5, 12), 1)}}) {
+      const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, before,
+                                                           {FaceAt(before, {6, 1, 20})}, By(0, 0, -8));
+      EXPECT_TRUE(IsSolid(Run(*move), Volume(after), FaceCount(after))) << bore;
+    }
+  }
+}
+
 TEST_F(BevelsBesideEditedFaces, FollowASideThatLeansMoreAndMore) {
   const auto lean = [&](ZavBody* body, double degrees) {
     const auto op =

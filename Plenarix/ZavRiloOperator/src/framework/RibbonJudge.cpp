@@ -404,6 +404,7 @@ void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
   // Another way is better then, if there is one: pieces that lean with their walls look alike.
   if (_Op.FollowsInPlace() && HasLeftAPieceBehind(ribbon)) faults.resized.AppendIfAbsent(own);
   if (_Expected.MovesFaces()) {
+    if (IsCutByTheNextWall(ribbon)) faults.resized.AppendIfAbsent(own);
     if (_Expected.replacements.empty() && StandsOutOfASide(ribbon, _Change)) faults.resized.AppendIfAbsent(own);
     faults.displaced.AppendIfAbsent(GetUndercutWalls(ribbon));
     faults.leftBehind.AppendIfAbsent(GetCutShort(ribbon));
@@ -729,6 +730,52 @@ bool RibbonJudge::HasLeftItsCorner(const Ribbon& bevel) const {
       return std::any_of(second.begin(), second.end(), [&](ZavFace* other) {
         return hasOther(side, other) && hasOther(other, side);  // some keep an angle and one width
       });
+    });
+  });
+}
+
+// Whether a wall leads on from another one, a step farther in or out.
+static bool LeadsOn(const ZavFace& wall, const ZavFace& next) {
+  ZavMathPlane plane, other;
+  if (wall.GetSurface()->GetPlane(plane))
+    return next.GetSurface()->GetPlane(other) && plane.GetNormal().IsParallel(other.GetNormal(), NearlySameDirection);
+  ZavMathAxis axis, nextAxis;
+  return wall.GetSurface()->GetCanonicalType() == ZavTypeId_Cylinder &&
+         next.GetSurface()->GetCanonicalType() == ZavTypeId_Cylinder && wall.GetSurface()->GetAxisSystem(axis) &&
+         next.GetSurface()->GetAxisSystem(nextAxis) &&
+         axis.GetThirdDirection().IsParallel(nextAxis.GetThirdDirection(), NearlySameDirection) &&
+         ZavMathLine(axis.GetOrigin(), axis.GetThirdDirection()).DistanceTo(nextAxis.GetOrigin()) < ZavResolution;
+}
+
+// Whether a flat face has sunk as far as these walls reach.
+bool RibbonJudge::HasPassedAll(const Faces& tops, const Faces& walls) const {
+  return std::any_of(tops.begin(), tops.end(), [&](const ZavFace* top) {
+    const std::optional<ZavMathVector> shift = _Meant.Contains(top) ? _Expected.ShiftOf(top) : std::nullopt;
+    ZavMathVector up;
+    if (!shift || !top->GetSurface()->IsPlane() || !_Before.GetOutwardNormal(top, top->GetInnerParam(), up))
+      return false;
+    const double height = up.Dot(top->GetInnerPoint() + *shift - ZavMathPoint());
+    const auto [low, high] = ReachAlong(up, walls);
+    return up.Dot(*shift) < 0 && height < low + ZavResolution;
+  });
+}
+
+// Whether a moved face has passed all of the wall that a ribbon led to, as above a groove, and the next part of the
+// wall has cut the ribbon off: built again, it is whole there.
+bool RibbonJudge::IsCutByTheNextWall(const Ribbon& ribbon) const {
+  Faces around, beside;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbon.own), &_Before, around);
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbon.now), &_After, beside);
+  return std::ranges::any_of(std::array{0, 1}, [&](int side) {
+    const Faces &tops = ribbon.sides[1 - side], &topsNow = ribbon.sidesNow[1 - side];
+    const Faces walls = ribbon.sides[side].Intersection(around);  // others may lie on the same surface
+    if (walls.IsEmpty() || !HasPassedAll(tops, walls)) return false;
+    const std::optional<double> width = WidthOn(tops, walls, ribbon.own, &_Before);
+    return std::any_of(beside.begin(), beside.end(), [&](ZavFace* next) {
+      if (topsNow.Contains(next) || !LeadsOn(*walls[1], *next)) return false;
+      if (ribbon.feature.GetAsBoneFillet()) return IsEdgeThere(ribbon.now, {next}, &_After);
+      const std::optional<double> now = WidthOn(topsNow, {next}, ribbon.now, &_After);
+      return width && now && !IsSameSize(*now, *width);
     });
   });
 }

@@ -143,14 +143,17 @@ class BordersOfPickedFaces {
     Utilities::GetBorders(FacesIn(_Body, _Picked), around);
     if (std::all_of(around.begin(), around.end(), [&](ZavEdge* edge) { return WasThere(edge); })) return {};
     CollectBorders();
-    if (AreBothLoops()) _New.RemoveAll();
-    if (_New.IsEmpty()) return {};
-    if (_Found) CompareWithEachFace();
-
     Edges accepted, before, aroundPicked;
     Utilities::GetSharpBorders(FacesIn(_Bared, _PickedSupports), _Bared.GetBody(), before);
     Utilities::GetSharpBorders(FacesIn(_Bared, _Picked), _Bared.GetBody(), aroundPicked);
-    const std::vector<Edges> groupsBefore = GroupsOf(before.Intersection(aroundPicked)), borders = GroupsOf(_Borders);
+    std::vector<Edges> groupsBefore = GroupsOf(before.Intersection(aroundPicked));
+    const std::vector<Edges> borders = GroupsOf(_Borders);
+    if (const Edges* lost = FindLostLoop(groupsBefore))
+      groupsBefore = {Edges(*lost)};
+    else if (AreBothLoops())
+      _New.RemoveAll();
+    if (_New.IsEmpty()) return {};
+    if (_Found) CompareWithEachFace();
     for (const Edges& group : GroupsOf(_New)) accepted.AppendIfAbsent(Accept(group, groupsBefore, borders));
     return accepted;
   }
@@ -200,6 +203,21 @@ class BordersOfPickedFaces {
       if (!WasThere(edge)) MapEdgeToBody(edge, _Body, _Bared, origin);
       (WasThere(edge) || !origin.IsEmpty() ? _Old : _New).Append(edge);
     }
+  }
+
+  // Of the ribbon, where a single new one has taken its place, as around the end of a sleeve that has got past a
+  // groove.
+  const Edges* FindLostLoop(const std::vector<Edges>& before) const {
+    const std::vector<Edges> fresh = GroupsOf(_New);
+    if (fresh.size() != 1 || !IsLoop(fresh[0])) return nullptr;
+    Edges there;
+    for (ZavEdge* edge : _Old) MapEdgeToBody(edge, _Body, _Bared, there);
+    const auto isLost = [&](const Edges& loop) {
+      return IsLoop(loop) && loop.Intersection(there).IsEmpty() &&
+             std::any_of(loop.begin(), loop.end(), [&](ZavEdge* edge) { return IsEdgeOfFollower(edge); });
+    };
+    const auto lost = std::find_if(before.begin(), before.end(), isLost);
+    return lost == before.end() ? nullptr : &*lost;
   }
 
   // A new loop beside an old one is the rim of something else.
