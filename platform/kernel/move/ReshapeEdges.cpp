@@ -24,6 +24,7 @@
 #include "CrossingKernel.h"
 #include "EditEffort.h"
 #include "NormalFormKernel.h"
+#include "OrNoneKernel.h"
 #include "ReshapeKernel.h"
 
 inline namespace kernel {
@@ -426,8 +427,17 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   }
   if (const auto shifted = ShiftedBetween(link, from, to)) return *shifted;
   const CurvePiece piece = CurveThrough([&](double fraction) { return course.At(fraction); });
-  if (plane->Type() == GeomAbs_Plane && TurnsBack(piece))
+  const bool turnsBack = TurnsBack(piece);
+  if (plane->Type() == GeomAbs_Plane && turnsBack)
     if (const auto crossing = PieceOfCrossing(*plane, *round, from, over, to)) return *crossing;
+  // As where a corner has gone half round a bore: the old edge led the other way from there. Rough ones do so, too.
+  if (turnsBack && std::max(plane->Type(), round->Type()) < GeomAbs_BezierSurface) {
+    const auto direct = OrNone([&] {
+      const auto onChord = [&](double share) { return from.Translated(gp_Vec(from, to) * share); };
+      return std::optional(CurveThrough([&](double share) { return course.Meet(onChord(share), share); }));
+    });
+    if (direct && !TurnsBack(*direct)) return *direct;
+  }
   if (PolesOf(piece) < MANY_POLES) return piece;
   const double off = OffOf(link, piece, 2 * PolesOf(piece));
   if (off < LengthTolerance / 50) return piece;
