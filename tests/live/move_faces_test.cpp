@@ -884,6 +884,11 @@ TEST_F(MovedFaces, GetPastHolesAndPinsInTheRoundsBesideThem) {
     body = scene.Joined(body, scene.Cylinder(8, 20, 8, 50 - from, from));
     return scene.Cut(body, scene.Block({-1, 15, 38}, {17, 25, 41}));
   };
+  const auto ledge = [&](double top, double to) {  // below a wall with a bore, above one with a pin
+    ZavBody* body = scene.Cut(scene.Block(60, 60, 30), scene.Block({-1, -1, top}, {61, 40, 31}));
+    body = scene.Filleted(body, {{30, 40, top}, {30, 0, top}}, 6);
+    return scene.Joined(scene.Cut(body, along(34, 57, 16)), along(-10, to, 9));
+  };
   const struct {
     const char* name;
     ZavBody *before, *after;
@@ -897,6 +902,7 @@ TEST_F(MovedFaces, GetPastHolesAndPinsInTheRoundsBesideThem) {
                {"sinks", trough(7, 40), trough(6, 35), {10, 30, 7}, {0, 0, -1}},
                {"bore that leads outside", bracket(7, 40), bracket(8, -1), {10, 30, 7}, {0, 0, 1}},
                {"pin", pinned(12, 20), pinned(11, 24), {10, 10, 12}, {0, 0, -1}},
+               {"bore and pin", ledge(12, 10), ledge(8, 6), {10, 20, 12}, {0, 0, -4}},
                {"boot", boot(16, 25), boot(15.5, 27), {16, 20, 10}, {-0.5, 0, 0}}};
   for (const auto& [name, before, after, at, way] : cases) {
     SCOPED_TRACE(name);

@@ -208,7 +208,8 @@ static TopoDS_Face SectionOf(const TopoDS_Shape& solid, const FormEnd& end) {
 // In the rounds and bevels beside flat faces, or where these get to as the faces move. Nothing where they all end in
 // the same faces as before, with as many corners; those that the faces leave behind don't count.
 static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                                       const gp_Vec& way, const std::vector<BevelToKeep>& bevels) {
+                                       const gp_Vec& way, const std::vector<BevelToKeep>& bevels,
+                                       const std::set<BooleanKind>& kinds) {
   const FaceGraph graph(solid);
   std::set<int> moving;
   for (const TopoDS_Face& face : faces) moving.insert(graph.FindFace(face));
@@ -233,7 +234,8 @@ static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vec
       const auto add = [&](int link, int beside) {
         const int wall = graph.Across(link, beside);
         const double bend = wall < 0 || known.contains(wall) ? 0 : BendAt(graph, link);
-        if (std::abs(bend) < SmoothAngle) return;
+        const BooleanKind kind = bend > 0 ? BooleanKind::Difference : BooleanKind::Union;
+        if (std::abs(bend) < SmoothAngle || !kinds.contains(kind)) return;
         // Holes lie above the ground, pins below the top.
         const gp_Vec up = gp_Vec(level.Axis().Direction()) * (bend > 0 ? 1 : -1);
         const double nearer = bend > 0 ? rise : -rise, far = bend > 0 ? heightsOfRound.high : -heightsOfRound.low;
@@ -249,7 +251,7 @@ static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vec
         if (heights.low < -LengthTolerance || heights.high < nearer + LengthTolerance) return;
         end->isPassed = heights.low < nearer + LengthTolerance;
         end->isEntered = isEntered(end->border);
-        end->kind = bend > 0 ? BooleanKind::Difference : BooleanKind::Union;
+        end->kind = kind;
         end->around.push_back(graph.Face(round));
         ends.push_back(*end);
       };
@@ -341,13 +343,16 @@ static void TellPiecesApart(const std::vector<TopoDS_Face>& parted, BRepTools_Hi
   for (const auto& [face, image] : nearest) history.ReplaceModified(face, image);
 }
 
-std::optional<KernelResult> ChangePastForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                                            const gp_Vec& way, const std::vector<BevelToKeep>& bevels,
-                                            const std::function<KernelResult(const KernelResult&)>& change) {
+// Holes and pins one after the other. Those of the other kind are known to need no more than `change`.
+static std::optional<KernelResult> ChangePast(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                              const gp_Vec& way, const std::vector<BevelToKeep>& bevels,
+                                              const std::function<KernelResult(const KernelResult&)>& change,
+                                              std::set<BooleanKind> kinds) {
   return OrNone([&]() -> std::optional<KernelResult> {
-    const std::vector<FormEnd> ends = EndsPassed(solid, faces, way, bevels);
+    const std::vector<FormEnd> ends = EndsPassed(solid, faces, way, bevels, kinds);
     if (ends.empty()) return {};
     const BooleanKind kind = ends.front().kind;
+    kinds.erase(kind);
     std::vector<TopoDS_Shape> pieces, apart;
     std::vector<TopoDS_Face> around, stubs;
     for (const FormEnd& end : ends) {
@@ -363,7 +368,15 @@ std::optional<KernelResult> ChangePastForms(const TopoDS_Shape& solid, const std
     const FaceGraph parted(result.shape);
     for (const FormEnd& end : ends) std::ranges::copy(StubOf(end, parted), std::back_inserter(stubs));
     result.Then(RemoveFaces(result.shape, stubs));
-    result.Then(change(result));
+    const BRepTools_History& bare = *result.history;
+    const auto changeBarer = [&](const KernelResult& barer) {
+      KernelResult both;
+      both.Then(result), both.Then(barer);
+      return change(both);
+    };
+    const auto others =
+        ChangePast(result.shape, ImagesOf(faces, bare), way, ImagesOf(bevels, bare), changeBarer, kinds);
+    result.Then(others ? *others : change(result));
     for (const FormEnd& end : ends) {
       const double reach = ReachOf(end, solid, ImagesOf(end.around, *result.history));
       result.Then(Boolean(kind, result.shape, end.Column(end.Start(), reach)));
@@ -373,6 +386,12 @@ std::optional<KernelResult> ChangePastForms(const TopoDS_Shape& solid, const std
     TellPiecesApart(around, *result.history);
     return By("past forms in rounds", result);
   });
+}
+
+std::optional<KernelResult> ChangePastForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                            const gp_Vec& way, const std::vector<BevelToKeep>& bevels,
+                                            const std::function<KernelResult(const KernelResult&)>& change) {
+  return ChangePast(solid, faces, way, bevels, change, {BooleanKind::Difference, BooleanKind::Union});
 }
 
 }  // namespace kernel
