@@ -383,6 +383,42 @@ TEST(MoveFaces, NeighboursSwapWhereAnEdgeShrinksToNothing) {
   }
 }
 
+// A low top beside one that rises from y = 0. As the front moves out, the higher one gets the lower there. An upright
+// wall between them goes on. A leaning one would hang over: one of the tops runs on along the front, whichever is
+// longer there. Corners may be less exact than the tops then lie apart.
+TEST(MoveFaces, TopsChangePlacesInHeight) {
+  const auto prism = [](const std::vector<gp_Pnt>& points, const gp_Vec& along) {
+    BRepBuilderAPI_MakePolygon outline;
+    for (const gp_Pnt& point : points) outline.Add(point);
+    outline.Close();
+    return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), along).Shape();
+  };
+  const gp_Pnt upright[] = {{10, 0, -1}, {10, 0, 40}}, leaning[] = {{0, 0, 0}, {40, 0, 40}};
+  const struct {
+    const char* name;
+    const gp_Pnt (&wall)[2];
+    double length, by, gain;
+    int faces;
+  } cases[] = {
+      {"an upright wall goes on", upright, 30, -3, 870, 9},
+      {"the higher top runs on", leaning, 30, -1.01, 312.8318, 8},
+      {"the lower top runs on", leaning, 15, -1.01, 153.8333, 8},
+      {"both are as long", leaning, 21, -1.01, 217.4323, 8},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const TopoDS_Shape slope = prism({{0, 0, 0}, {0, 10, 0}, {0, 10, 21}, {0, 0, 11}}, {c.length, 0, 0});
+    const TopoDS_Shape beyond = prism({{-1, 0, -1}, c.wall[0], c.wall[1], {-1, 0, 40}}, {0, 10, 0});
+    const TopoDS_Shape high = Boolean(BooleanKind::Difference, slope, beyond).shape;
+    const TopoDS_Shape both = Boolean(BooleanKind::Union, Block(c.length, 10, 10), high).shape;
+    ASSERT_EQ(FaceCount(both), 8);
+    for (const TopoDS_Shape& corner : CellsOf(both, TopAbs_VERTEX))
+      BRep_Builder().UpdateVertex(TopoDS::Vertex(corner), 0.006);
+    const KernelResult result = MoveFaces(both, {FaceAt(both, 5, 0, 5)}, Shift(0, c.by, 0));
+    EXPECT_TRUE(IsSolid(result.shape, Volume(both) + c.gain, c.faces));
+  }
+}
+
 // A prism whose upper end is cut by a cone, seen from above as a polygon with these distances from the axis; the cone
 // has a radius of 5 where z is 5.
 TopoDS_Shape Nut(const std::vector<double>& sides, double height) {

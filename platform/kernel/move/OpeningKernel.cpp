@@ -81,6 +81,7 @@ class Arranger {
   std::vector<Triangles> CutsOf(int first, int last) const;
   bool StayOne(int a, int b);
   bool AreOne(int a, int b);
+  double WithinOf(const Triangle& triangle);
   int SpokeBetween(int a, int b) const;
   std::optional<gp_Pnt> PointOnSpoke(int spoke, double away);
   const std::optional<gp_Pnt>& FarEndOf(int spoke);
@@ -238,6 +239,20 @@ std::vector<CurvePiece> Arranger::SeamsThrough(int side, const gp_Pnt& point) {
   return {{sheet.Surface()->UIso(at.X())}, {sheet.Surface()->VIso(at.Y())}};
 }
 
+// How far beside its faces a new corner may lie: as far as the old ones do. Their tolerance says less, as it also
+// covers rough edges, and flat faces that run side by side just miss each other everywhere.
+double Arranger::WithinOf(const Triangle& triangle) {
+  if (!std::ranges::all_of(triangle, [&](int side) { return SheetOf(side).Type() == GeomAbs_Plane; })) return _Within;
+  double off = 0;
+  for (const int side : triangle)
+    for (const TopoDS_Vertex& vertex : _Opening.vertices)
+      if (std::ranges::any_of(_Changes.graph.LinksAt(vertex),
+                              [&](int link) { return _Changes.Bounds(link, Face(side)); }))
+        off = std::max(off,
+                       std::abs(_Changes.OldSheetOf(Face(side)).FootOf(BRep_Tool::Pnt(vertex), HintOf(side)).distance));
+  return std::clamp(2 * off, MEETS, _Within);
+}
+
 // Surfaces can meet in several places. The right one is near, and on the side from which the edges come.
 std::optional<gp_Pnt> Arranger::MeetAt(const Triangle& triangle) {
   std::vector<CurvePiece> guides;
@@ -266,8 +281,9 @@ std::optional<gp_Pnt> Arranger::MeetAt(const Triangle& triangle) {
       if (const auto point = PointOnSpoke(spoke, away)) beside.push_back(*point);
   std::optional<gp_Pnt> best;
   double least = RealLast();
+  const double within = WithinOf(triangle);
   const auto look = [&](const gp_Pnt& start) {
-    const std::optional<gp_Pnt> met = MeetingPoint(start, sheets, curves, _Within);
+    const std::optional<gp_Pnt> met = MeetingPoint(start, sheets, curves, within);
     if (!met) return;
     double far = met->Distance(middle);
     if (!slides)

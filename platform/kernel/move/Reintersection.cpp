@@ -218,6 +218,51 @@ bool Reintersection::BringWallsBack(const std::vector<TopoDS_Vertex>& lost, std:
   return opened;
 }
 
+// Whether the wall that ends a higher top leans away from the lower one, as a bevel does. Were that to become the
+// higher one, the wall would hang over; an upright one goes on between them.
+bool Reintersection::IsLeaningStep(int step, int foot) {
+  constexpr double Upright = 0.1;  // the cosine to the tops
+  if (changes.Of(step)) return false;
+  gp_XYZ up;
+  for (const TopoDS_Vertex& end : changes.EndsOf(foot))
+    for (const int link : changes.graph.LinksAt(end))
+      if (link != foot && changes.Bounds(link, step)) {
+        const int top = changes.graph.Across(link, step);
+        up += OutwardNormal(changes.graph.Face(top), changes.OldParameter(link, top, 0.5)).XYZ();
+      }
+  const gp_Dir out = OutwardNormal(changes.graph.Face(step), changes.OldParameter(foot, step, 0.5));
+  return up.Dot(out.XYZ()) > Upright * up.Modulus();
+}
+
+// Two tops that run side by side along a moved face may change places in height as it passes the step between them.
+// They cross in a line that never gets to that face: one of them ends at the other all along, the one with less to
+// lose, or else the lower one.
+bool Reintersection::LetTopRunOn(int link, std::set<int>& touched) {
+  constexpr double LowStep = 50 * LengthTolerance;
+  const auto [first, second] = changes.SidesOf(link);
+  const auto [moved, step] = changes.Of(first) ? std::pair(first, second) : std::pair(second, first);
+  const std::vector<TopoDS_Vertex> ends = changes.EndsOf(link);
+  const double height = _Work.CornerOf(link, ends[0]).point.Distance(_Work.CornerOf(link, ends[1]).point);
+  if (!changes.Of(moved) || height > LowStep || !IsLeaningStep(step, link)) return false;
+  std::map<double, std::pair<int, TopoDS_Vertex>> borders;
+  for (const TopoDS_Vertex& end : ends) {
+    const std::vector<int> around = changes.graph.LinksAt(end);
+    const bool isHigher = std::ranges::any_of(around, [&](int next) {
+      return next != link && changes.Bounds(next, step) && KindOfEdge(changes.graph, next) == EdgeKind::Convex;
+    });
+    for (const int next : around) {
+      if (next == link || !changes.Bounds(next, moved)) continue;
+      const std::vector<TopoDS_Vertex> corners = changes.EndsOf(next);
+      borders.try_emplace(MeasureLength(changes.Link(next).edge).amount + (isHigher ? LengthTolerance : 0), next,
+                          corners[corners[0].IsSame(end) ? 1 : 0]);
+    }
+  }
+  return std::ranges::any_of(borders, [&](const auto& each) {
+    const auto& [border, far] = each.second;
+    return Open({ends[0], ends[1], far}, {link, border}, touched);
+  });
+}
+
 // Edges that shrank to nothing side by side where a seam divides a plane: one alone leaves no room for the others.
 bool Reintersection::OpenNeighboursTogether(std::set<int>& touched) {
   const auto dividesPlane = [&](int link) {
@@ -259,6 +304,8 @@ bool Reintersection::OpenCorners() {
   std::sort(_Gone.begin(), _Gone.end(), [&](int a, int b) { return length(a) < length(b); });
   for (int link : _Gone) opened = Open(changes.EndsOf(link), {link}, touched) || opened;
   if (opened || OpenNeighboursTogether(touched)) return true;
+  for (int link : _Gone) opened = LetTopRunOn(link, touched) || opened;
+  if (opened) return true;
   for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = CloseCutAt(vertex, touched) || opened;
   if (opened) return true;
   for (int link : _Gone) opened = SwallowFaceAt(changes.EndsOf(link)[0], touched) || opened;

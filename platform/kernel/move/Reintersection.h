@@ -73,6 +73,8 @@ class Reintersection {
   std::set<int> EdgesBesideWall(int wall, const TopoDS_Vertex& end);
   std::vector<std::set<int>> EdgesBesideWallsAt(const TopoDS_Vertex& end);
   bool BringWallsBack(const std::vector<TopoDS_Vertex>& lost, std::set<int>& touched);
+  bool IsLeaningStep(int step, int foot);
+  bool LetTopRunOn(int link, std::set<int>& touched);
   bool OpenNeighboursTogether(std::set<int>& touched);
   bool OpenCorners();
   bool OpenAll();
