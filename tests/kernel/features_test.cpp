@@ -8,13 +8,16 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
+#include <BRepOffsetAPI_DraftAngle.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <cmath>
 #include <gp_Elips.hxx>
+#include <numbers>
 
 #include "BlendKernel.h"
 #include "ChamferFeaturesKernel.h"
@@ -24,6 +27,7 @@
 #include "FeaturesKernel.h"
 #include "FormFeaturesKernel.h"
 #include "KernelSolids.h"
+#include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "RemoveFacesKernel.h"
 #include "RepetitionKernel.h"
@@ -409,6 +413,28 @@ TEST(Chamfers, RunOnOverTheEndsOfFillets) {
   ASSERT_EQ(found.chamfers.size(), 1u);
   EXPECT_EQ(found.chamfers[0].faces.size(), 3u);  // a cone between two free forms
   EXPECT_EQ(found.chamfers[0].ends.size(), 2u);
+}
+
+// Above round corners that lean, the cones between the bevels turn about other axes than the rounds.
+TEST(Fillets, AreNotTheBevelsAboveRoundCornersThatLean) {
+  constexpr double Length = 40, Width = 30, Height = 20, Lean = 3 * std::numbers::pi / 180;
+  const double in = std::tan(Lean) * Height;
+  const auto rounded = [](const TopoDS_Shape& block, double off, double radius) {
+    const double x = Length - off, y = Width - off, z = Height / 2;
+    return Filleted(block, {{off, off, z}, {x, off, z}, {off, y, z}, {x, y, z}}, radius);
+  };
+  const TopoDS_Shape block = Block(Length, Width, Height);
+  BRepOffsetAPI_DraftAngle leaning(block);
+  for (const gp_Pnt& side : {gp_Pnt(9, 0, 5), gp_Pnt(0, 9, 5), gp_Pnt(Length, 9, 5), gp_Pnt(9, Width, 5)})
+    leaning.Add(FaceAt(block, side), gp::DZ(), Lean, gp_Pln(gp::XOY()));
+  leaning.Build();
+  const TopoDS_Shape walls = rounded(ToNormalForm(leaning.Shape()).shape, in / 2, 3);
+  const TopoDS_Shape around =
+      BRepPrimAPI_MakeBox(gp_Pnt(in - 1.1, in - 1.1, -1), gp_Pnt(Length - in + 1.1, Width - in + 1.1, Height)).Solid();
+  const TopoDS_Shape tent = rounded(ToNormalForm(around).shape, in - 1.1, 4.1);
+  const TopoDS_Shape rim = Chamfer(tent, {{{EdgeAt(tent, {20, in - 1.1, Height})}, 2.2}}).shape;
+  const FaceGraph graph(Boolean(BooleanKind::Intersection, walls, rim).shape);
+  EXPECT_EQ(RecogniseFillets(graph).ribbons.size(), 4u);
 }
 
 // Around a mouth that is no circle they are free forms, as are countersinks that only look like them.

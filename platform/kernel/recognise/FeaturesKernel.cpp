@@ -15,6 +15,7 @@
 #include <gp_Circ.hxx>
 #include <gp_Lin.hxx>
 #include <optional>
+#include <set>
 
 #include "GroupsKernel.h"
 #include "Same.h"
@@ -126,6 +127,7 @@ class FilletRecogniser {
   bool SpansStrip(const TopoDS_Edge& edge, int face) const;
   bool RestsOn(int face, int link, int support) const;
   bool TurnTogether(int face, int other) const;
+  bool IsBevelOver(int cone, int round) const;
   void FindBones();
   bool IsNeck(const Bone& bone) const;
   void DropCorners();
@@ -359,6 +361,24 @@ bool FilletRecogniser::TurnTogether(int face, int other) const {
          gp_Lin(one.frame.Axis()).Distance(two.frame.Location()) <= LengthTolerance;
 }
 
+// Above a rounded edge that leans, the cone between two bevels turns about an axis of its own. The bevels lie along the
+// walls that the round joins.
+bool FilletRecogniser::IsBevelOver(int cone, int round) const {
+  if (FormOf(_Graph.Face(cone)).kind != SurfaceKind::Cone || FormOf(_Graph.Face(round)).kind != SurfaceKind::Cylinder)
+    return false;
+  const auto beside = [&](int face, bool smoothly) {
+    std::set<int> faces;
+    for (const int link : _Graph.LinksOf(face))
+      if (_Graph.Across(link, face) >= 0 && (RoleOn(link, face) != Role::Sharp) == smoothly)
+        faces.insert(_Graph.Across(link, face));
+    return faces;
+  };
+  const std::set<int> walls = beside(round, true), bevels = beside(cone, true);
+  return bevels.size() > 1 && std::ranges::all_of(bevels, [&](int bevel) {
+           return std::ranges::any_of(beside(bevel, false), [&](int wall) { return walls.contains(wall); });
+         });
+}
+
 std::optional<Bone> FilletRecogniser::MakeBone(const std::vector<int>& faces, double& sweep) const {
   Bone bone;
   bool rests[2] = {false, false};
@@ -369,7 +389,7 @@ std::optional<Bone> FilletRecogniser::MakeBone(const std::vector<int>& faces, do
       const Role role = RoleOn(link, face);
       if (!IsTrack(role)) {
         bone.ends.push_back(_Graph.Links()[link].edge);
-        if (role == Role::Sharp && other >= 0 && TurnTogether(face, other)) {
+        if (role == Role::Sharp && other >= 0 && (TurnTogether(face, other) || IsBevelOver(face, other))) {
           if (FormOf(_Graph.Face(face)).kind == SurfaceKind::Cone) return {};  // the chamfer itself
           bone.chamfers.push_back(_Graph.Face(other));
         }
