@@ -813,6 +813,8 @@ TEST_F(BevelsBesideEditedFaces, PassTheEndsOfWhatStandsOnThem) {
       {"post on a round, top sinks", true, true, scene.Cylinder(26, 1.5, 3, 17.5, 1), 0, -2.8},
       {"slot in a round, side goes in", true, false, scene.Block({20, 2, 15}, {32, 5, 99}), -2.8, 0},
       {"bore, top sinks", false, false, scene.Cylinder(26, 3.5, 1.5, 90, 14), 0, -2.8},
+      {"flat bore in a round, top sinks", true, false, scene.Cylinder(26, 8, 5, 90, 18.2), 0, -1.7},
+      {"bore that was open, side comes out", true, false, scene.Cylinder(26, 1.7, 2.4, 90, 12), 1.5, 0},
   };
   for (const Row& row : rows) {
     SCOPED_TRACE(row.name);

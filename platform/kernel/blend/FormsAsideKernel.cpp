@@ -345,6 +345,20 @@ std::optional<TopoDS_Shape> RunOn(const Form& form, const Run& run, double far) 
   return whole;
 }
 
+// Whether two faces on one surface, or on parallel ones, have the material on the same side.
+bool LookAlike(const TopoDS_Face& one, const TopoDS_Face& other) {
+  if (IsFlat(one) && IsFlat(other))
+    return PlaneNear(one).Axis().Direction().Dot(PlaneNear(other).Axis().Direction()) > 0;
+  const auto isHollow = [](const TopoDS_Face& face) {
+    const gp_Pnt point = PointAt(face, InnerParameter(face));
+    const gp_Ax3 frame = FormOf(face).frame;
+    const gp_Vec out(frame.Location(), point), axis(frame.Direction());
+    return (out - out.Dot(axis) * axis).Dot(OutwardNormal(face, point)) < 0;
+  };
+  const auto isRound = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Cylinder; };
+  return !isRound(one) || !isRound(other) || isHollow(one) == isHollow(other);
+}
+
 // Whether a solid has nothing but faces on surfaces of the others and of some walls, with the material on their side:
 // not the back of a post that no longer reaches the solid.
 bool HasOnlySidesOf(const TopoDS_Shape& solid, const TopoDS_Shape& other, const std::vector<Form>& forms) {
@@ -352,12 +366,9 @@ bool HasOnlySidesOf(const TopoDS_Shape& solid, const TopoDS_Shape& other, const 
   TopExp::MapShapes(other, TopAbs_FACE, old);
   Faces known = FacesIn(other);
   for (const Form& form : forms) known.insert(known.end(), form.faces.begin(), form.faces.end());
-  const auto looksAlike = [](const TopoDS_Face& one, const TopoDS_Face& two) {
-    return !IsFlat(one) || !IsFlat(two) || PlaneNear(one).Axis().Direction().Dot(PlaneNear(two).Axis().Direction()) > 0;
-  };
   return std::ranges::all_of(FacesIn(solid), [&](const TopoDS_Face& face) {
     return old.Contains(face) || std::ranges::any_of(known, [&](const TopoDS_Face& each) {
-             return OnSameSurface(each, face) && looksAlike(each, face);
+             return OnSameSurface(each, face) && LookAlike(each, face);
            });
   });
 }
@@ -428,7 +439,8 @@ bool Reach(Form& form, const TopoDS_Shape& solid, const TopoDS_Shape& space, con
   if (whole) {
     const bool adds = form.kind == BooleanKind::Union;
     Replace(form, Boolean(adds ? BooleanKind::Intersection : BooleanKind::Difference, *whole, solid).shape);
-    return LiesBeside(Boolean(BooleanKind::Intersection, form.body, space).shape, strips, run->direction);
+    // What was cut into the solid has its floor; how far a post leads into it shows nowhere.
+    return !adds || LiesBeside(Boolean(BooleanKind::Intersection, form.body, space).shape, strips, run->direction);
   }
   const std::optional<TopoDS_Shape> further = RunOn(form, *run, far);
   if (!further) return false;
@@ -537,28 +549,37 @@ enum class Arrangement { Kept, Other, Turned };  // turned: the material got to 
 
 // Whether a change has left each face its neighbours, and the material on its side.
 Arrangement ArrangementAfter(const TopoDS_Shape& solid, const KernelResult& change) {
-  constexpr double Opposite = -0.999;
   const FaceGraph before(solid), after(change.shape);
   std::vector<std::vector<int>> images(before.NbFaces());
-  for (int face = 0; face < before.NbFaces(); face++) {
-    const int same = after.FindFace(before.Face(face));
-    if (same >= 0) images[face] = {same};
-    if (same >= 0 || !IsFlat(before.Face(face))) continue;
-    const gp_Dir out = PlaneNear(before.Face(face)).Axis().Direction();
+  std::vector<bool> isKnown(after.NbFaces());
+  for (int face = 0; face < before.NbFaces(); face++)
     for (const TopoDS_Face& image : ImagesOf(std::vector{before.Face(face)}, *change.history)) {
       const int now = after.FindFace(image);
-      if (now < 0 || !IsFlat(image)) continue;
-      if (PlaneNear(after.Face(now)).Axis().Direction().Dot(out) < Opposite) return Arrangement::Turned;
+      if (now < 0) continue;
+      if (!image.IsSame(before.Face(face)) && !LookAlike(before.Face(face), after.Face(now)))
+        return Arrangement::Turned;
       images[face].push_back(now);
+      isKnown[now] = true;
     }
+  for (int now = 0; now < after.NbFaces(); now++) {
+    if (isKnown[now]) continue;
+    Faces onSame = FacesIn(solid);
+    std::erase_if(onSame, [&](const TopoDS_Face& face) { return !OnSameSurface(face, after.Face(now)); });
+    const auto looksAlike = [&](const TopoDS_Face& face) { return LookAlike(face, after.Face(now)); };
+    if (!onSame.empty() && std::ranges::none_of(onSame, looksAlike)) return Arrangement::Turned;
   }
+  const auto isTurned = [&](int link, int now) {
+    if (after.Links()[now].edge.IsSame(before.Links()[link].edge)) return false;
+    const EdgeKind kinds[] = {KindOfEdge(before, link), KindOfEdge(after, now)};
+    return (kinds[0] == EdgeKind::Convex && kinds[1] == EdgeKind::Concave) ||
+           (kinds[0] == EdgeKind::Concave && kinds[1] == EdgeKind::Convex);
+  };
   for (int link = 0; link < static_cast<int>(before.Links().size()); link++) {
     const auto& [edge, first, second, start, end, crowded] = before.Links()[link];
-    if (second < 0 || crowded || !IsFlat(before.Face(first)) || !IsFlat(before.Face(second))) continue;
+    if (second < 0 || crowded) continue;
     for (const int one : images[first])
       for (const int now : after.LinksOf(one))
-        if (std::ranges::find(images[second], after.Across(now, one)) != images[second].end() &&
-            BendAt(before, link) * BendAt(after, now) < 0)
+        if (std::ranges::find(images[second], after.Across(now, one)) != images[second].end() && isTurned(link, now))
           return Arrangement::Turned;
   }
   const bool isKept = before.NbFaces() == after.NbFaces() && before.Links().size() == after.Links().size();
