@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
@@ -8,23 +9,31 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <GC_MakeArcOfCircle.hxx>
+#include <GeomAPI_Interpolate.hxx>
+#include <TColStd_HArray1OfReal.hxx>
+#include <TColgp_HArray1OfPnt.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <cmath>
 #include <tuple>
 
 #include "BevelAlongKernel.h"
 #include "BlendKernel.h"
+#include "BuiltRibbons.h"
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
+#include "DivideClosedKernel.h"
 #include "FaceGraph.h"
 #include "KernelSolids.h"
 #include "NormalFormKernel.h"
@@ -158,6 +167,37 @@ TEST(Blend, RoundsEndBesideAPinThatHangsOverTheirSide) {
 }
 
 // What stands below another volume has left its outline there, a little beside the edge.
+// Files draw the borders of a nut's bevelled end roughly. A round makes them shorter, and what is left of them can lie
+// farther from the faces than was measured along the whole.
+TEST(Blend, RoundsShortenRoughBorders) {
+  const gp_Ax2 middle({5, 5, 0}, gp::DZ());
+  const TopoDS_Shape cone = ToNormalForm(BRepPrimAPI_MakeCone(middle, 9, 5.5, 7).Solid()).shape;
+  const TopoDS_Shape rod = Boolean(BooleanKind::Intersection, Block(10, 10, 6), cone).shape;
+  const FaceGraph graph(rod);
+  for (const FaceGraph::Link& link : graph.Links()) {
+    const BRepAdaptor_Curve curve(link.edge);
+    if (curve.GetType() == GeomAbs_Line) continue;
+    const Handle(TColgp_HArray1OfPnt) points = new TColgp_HArray1OfPnt(1, 3);
+    const Handle(TColStd_HArray1OfReal) places = new TColStd_HArray1OfReal(1, 3);
+    for (int i = 0; i < 3; i++) {
+      places->SetValue(i + 1, (curve.FirstParameter() * (2 - i) + curve.LastParameter() * i) / 2);
+      points->SetValue(i + 1, curve.Value(places->Value(i + 1)));
+    }
+    GeomAPI_Interpolate rough(points, places, false, 1e-9);
+    rough.Perform();
+    BRep_Builder().UpdateEdge(link.edge, rough.Curve(), 1e-7);
+    const double off = DeviationOf(link.edge);
+    BRep_Builder().UpdateEdge(link.edge, off);
+    for (TopoDS_Iterator end(link.edge); end.More(); end.Next())
+      BRep_Builder().UpdateVertex(TopoDS::Vertex(end.Value()), off);
+  }
+  for (const double radius : {0.05, 0.1, 0.3}) {
+    BRepFilletAPI_MakeFillet round(rod);
+    round.Add(radius, EdgeAt(rod, 10, 10, 1));
+    EXPECT_TRUE(Built(round, rod)) << radius;
+  }
+}
+
 TEST(Blend, RoundsEndWhereAPlaneIsInPieces) {
   const TopoDS_Shape below = BRepPrimAPI_MakeBox({1, -10, -10}, {30, 12, 0}).Solid();
   const TopoDS_Shape both = GeneralFuse({Block(20, 20, 10), below}).shape;

@@ -79,6 +79,24 @@ void MendArcs(const TopoDS_Shape& before, const TopoDS_Shape& after) {
       if (ends.Contains(end.Value())) setTolerance(TopoDS::Vertex(end.Value()), TopoDS::Edge(edges(i)));
 }
 
+// What the builder leaves of a border keeps its tolerance, though the images of the shorter one can lie a hair farther
+// off: the kernel's check calls such an edge broken.
+void CoverHairs(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  constexpr double Hair = 1.2;  // times the tolerance
+  TopTools_IndexedMapOfShape known, edges;
+  TopExp::MapShapes(before, known);
+  TopExp::MapShapes(after, TopAbs_EDGE, edges);
+  for (int i = 1; i <= edges.Extent(); i++) {
+    const TopoDS_Edge& edge = TopoDS::Edge(edges(i));
+    if (known.Contains(edge) || BRep_Tool::Degenerated(edge)) continue;
+    const double tolerance = BRep_Tool::Tolerance(edge), off = DeviationOf(edge);
+    if (off <= tolerance || off > Hair * tolerance) continue;
+    BRep_Builder().UpdateEdge(edge, 1.01 * off);
+    for (TopoDS_Iterator end(edge); end.More(); end.Next())
+      BRep_Builder().UpdateVertex(TopoDS::Vertex(end.Value()), 1.01 * off);
+  }
+}
+
 int ShellsOf(const TopoDS_Shape& shape) {
   TopTools_IndexedMapOfShape shells;
   TopExp::MapShapes(shape, TopAbs_SHELL, shells);
@@ -183,6 +201,7 @@ std::optional<KernelResult> SoundResult(BRepBuilderAPI_MakeShape& maker, const T
     const TopoDS_Shape shape = IsSkin(body) ? maker.Shape() : OnlySolidOf(maker.Shape());
     if (shape.IsNull()) return;
     MendArcs(body, shape);
+    CoverHairs(body, shape);
     result = StepOf({body}, shape, ImagesOf(maker));
     result.Then(WithTouchingBordersParted(shape, body));
   };
