@@ -41,8 +41,8 @@ Attempt HollowWith(const CoreMaker& core, const TopoDS_Shape& solid, const std::
                    double from, double to) {
   Attempt attempt;
   attempt.outside.shape = solid;
-  if (from != 0) attempt.outside = core(from, 0);
-  const KernelResult room = core(to, to - from);
+  if (from != 0) attempt.outside = core.make(from, 0);
+  const KernelResult room = core.make(to, to - from);
   attempt.hollow = CutOut(FacesIn(solid), attempt.outside, room);
   attempt.hollow.Then(WithoutLocations(attempt.hollow.shape));  // what is judged is what comes out
   attempt.hollow.Then(ToNormalForm(attempt.hollow.shape));
@@ -53,8 +53,8 @@ Attempt HollowWith(const CoreMaker& core, const TopoDS_Shape& solid, const std::
 std::optional<KernelResult> HollowOn(const CoreMaker& core, const TopoDS_Shape& solid,
                                      const std::vector<TopoDS_Face>& openings, double from, double to,
                                      std::optional<KernelFailure>& refusal) {
-  constexpr double PATIENCE = 10, SHARE = 2;  // seconds; the next way may be quicker
-  const EditEffort effort(SHARE);
+  constexpr double PATIENCE = 10;
+  const EditEffort effort(core.share);
   Attempt attempt;
   const auto cut = [&] {
     try {

@@ -53,7 +53,7 @@ class Cells {
 
 Cells::Cells(const TopoDS_Shape& solid, const ParallelFaces& parallels, double depth)
     : _Parallels(parallels), _Depth(depth), _Walls(parallels.Walls()), _Solid(solid) {
-  constexpr double SECONDS = 3;
+  constexpr double SECONDS = 6;
   for (const TopoDS_Shape& each : parallels.All()) _Maker.AddArgument(each);
   _Maker.SetIntersect(true);
   _Maker.SetAvoidInternalShapes(true);

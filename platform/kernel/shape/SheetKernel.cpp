@@ -35,6 +35,7 @@
 #include <map>
 
 #include "CrossingKernel.h"
+#include "EditEffort.h"
 #include "GuardedKernel.h"
 #include "ResultKernel.h"
 #include "TolerancesKernel.h"
@@ -203,9 +204,17 @@ gp_Pnt2d Sheet::Near(gp_Pnt2d parameter, const gp_Pnt2d& hint) const {
   return parameter;
 }
 
+// Where parallels to free forms hardly meet, they are asked for minutes where their border could run.
+static void SpendForParallel(const Sheet& sheet, double work) {
+  if (sheet.Type() != GeomAbs_OffsetSurface) return;
+  EditEffort::Spend(work);
+  EditEffort::RefuseWhenSpent();
+}
+
 // Other sheets of the edit may have sampled the same surface.
 void Sheet::LookEverywhere(const gp_Pnt& point) const {
   constexpr size_t MOST = 16;
+  SpendForParallel(*this, 1e-3);
   if (_Everywhere) return _Everywhere->Perform(point);
   const WorkTask task = WorkTask("LookEverywhere") << _Surface;
   if ((_Everywhere = std::static_pointer_cast<GeomAPI_ProjectPointOnSurf>(task.Kept())))
@@ -268,6 +277,7 @@ std::optional<Sheet::Foot> Sheet::Search(const gp_Pnt& point, gp_Pnt2d from) con
   gp_Pnt on;
   gp_Vec u, v, uu, vv, uv;
   constexpr int LAST = 20;
+  SpendForParallel(*this, 5e-5);
   _Adaptor.D2(from.X(), from.Y(), on, u, v, uu, vv, uv);
   for (int step = 0; step <= LAST; step++) {
     const gp_Vec away(point, on);
