@@ -2053,6 +2053,22 @@ TEST(LostSpace, IsWhatTheNewSolidDoesNotHoldAnyMore) {
   EXPECT_EQ(LostSpace(before, before).NbChildren(), 0);
 }
 
+TEST(MoveFaces, FilletsTurnWithTheEdgesOfASideThatLeans) {
+  const auto rounded = [](const TopoDS_Shape& block) {
+    BRepFilletAPI_MakeFillet edges(block);
+    for (const gp_Pnt& at : {gp_Pnt(0, 0, 10), gp_Pnt(40, 0, 10), gp_Pnt(40, 30, 10)}) edges.Add(4, EdgeAt(block, at));
+    return ToNormalForm(edges.Shape()).shape;
+  };
+  const TopoDS_Shape block = Block(40, 30, 20), before = rounded(block);
+  for (const double degrees : {2., -5.}) {
+    gp_Trsf lean;
+    lean.SetRotation(gp_Ax1({0, 0, 5}, gp::DX()), degrees * std::numbers::pi / 180);
+    const TopoDS_Shape wanted = rounded(MoveFaces(block, {FaceAt(block, 20, 0, 10)}, lean).shape);
+    const TopoDS_Shape leaning = MoveFaces(before, {FaceAt(before, 20, 0, 10)}, lean, true).shape;
+    EXPECT_TRUE(IsSolid(leaning, Volume(wanted), FaceCount(wanted))) << degrees;
+  }
+}
+
 // As sharp as a burr, but it was there before.
 TEST(Folds, TheLedgeAroundTheDrilledTipOfASocketStaysAsItsSideMoves) {
   const TopoDS_Shape tip = BRepPrimAPI_MakeCone(gp_Ax2({10, 10, 15}, -gp::DZ()), 4, 0, 2).Solid();

@@ -906,7 +906,7 @@ void LetSmoothNeighboursFollow(FaceChanges& changes) {
       return;
     }
   }
-  TaperRoundEnds(changes);
+  if (!TurnFillets(changes)) TaperRoundEnds(changes);
 }
 
 }  // namespace kernel

@@ -1,5 +1,5 @@
 #pragma once
-// Round ends between two flat sides that no longer run alongside each other.
+// Rounds between two flat sides that no longer run alongside each other, or whose edge has turned.
 
 #include "ChangeKernel.h"
 
@@ -9,5 +9,10 @@ inline namespace kernel {
 // the end of a slot, the tip of a fin. Does so where all smooth neighbours of the changed faces are such ends, and else
 // nothing. A draft is no such turn: it takes the other walls along.
 void TaperRoundEnds(FaceChanges& changes);
+
+// A fillet between two flat sides turns with their edge when one of them leans, and keeps its radius: beside a top that
+// turns, that of an upright, or of a bevel's end. Does so where all smooth neighbours of the changed faces are such
+// fillets, and else nothing. Tells whether it did.
+bool TurnFillets(FaceChanges& changes);
 
 }  // namespace kernel
