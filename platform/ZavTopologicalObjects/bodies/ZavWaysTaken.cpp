@@ -2,6 +2,7 @@
 
 #include <iostream>
 
+#include "EditEffort.h"
 #include "WaysTaken.h"
 #include "ZavBodyKernel.h"
 
@@ -15,4 +16,8 @@ void ZavNoteWay(const char* way, const ZavBody& body) {
 
 void ZavTellWays(const ZavBody& body) {
   for (const std::string& way : WaysTo(ZavShapeOf(body))) std::cerr << "way: " << way << "\n";
+}
+
+void ZavTellWork() {
+  if (AreWaysWanted()) std::cerr << "work: " << EditEffort::Worked() << "\n";
 }

@@ -5,3 +5,4 @@ class ZavBody;
 bool ZavAreWaysWanted();
 void ZavNoteWay(const char* way, const ZavBody& body);
 void ZavTellWays(const ZavBody& body);  // on standard error
+void ZavTellWork();                     // how much the edit has worked, as `EditEffort` counts it

@@ -1,17 +1,24 @@
 #include "CrossingSearchKernel.h"
 
+#include <BOPAlgo_Alerts.hxx>
 #include <BOPDS_DS.hxx>
 #include <BOPDS_Iterator.hxx>
 #include <BOPDS_Tools.hxx>
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRep_Tool.hxx>
+#include <BRepTools.hxx>
+#include <GeomAdaptor_Surface.hxx>
 #include <Geom_BSplineCurve.hxx>
+#include <IntPatch_Intersection.hxx>
+#include <IntSurf_ListOfPntOn2S.hxx>
+#include <IntTools_TopolTool.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 
 #include "EdgeClearance.h"
 #include "EditEffort.h"
+#include "TolerancesKernel.h"
 
 inline namespace kernel {
 
@@ -38,9 +45,12 @@ class PairByPair : public OtherPairs {
   PairByPair(const BOPDS_Iterator& all, const CrossingSearch::Pair& isLeftOut)
       : OtherPairs(all, isLeftOut), _Pairs(Faces()) {}
   int Size() const { return _Pairs.Length(); }
-  void Show(int pair) {
+  std::pair<int, int> Show(int pair) {
     Faces().Clear();
     Faces().Append(_Pairs(pair));
+    std::pair<int, int> faces;
+    _Pairs(pair).Indices(faces.first, faces.second);
+    return faces;
   }
 
  private:
@@ -71,6 +81,69 @@ double CostOfPair(const TopoDS_Shape& edge, const TopoDS_Shape& face) {
   if (curve.GetType() != GeomAbs_BSplineCurve) return 0;
   const double poles = double(curve.NbPoles()) * surface.NbUPoles() * surface.NbVPoles();
   return PerPoles * std::max(0., poles - Usual);
+}
+
+// A surface that somebody may look at only so often.
+class GuardedSurface : public GeomAdaptor_Surface {
+ public:
+  struct LookedAtTooOften {};
+
+  GuardedSurface(const TopoDS_Face& face, int& looksLeft) : _LooksLeft(looksLeft) {
+    double left = 0, right = 0, below = 0, above = 0;
+    BRepTools::UVBounds(face, left, right, below, above);
+    Load(BRep_Tool::Surface(face), left, right, below, above);
+  }
+  gp_Pnt Value(double u, double v) const override { return Count(), GeomAdaptor_Surface::Value(u, v); }
+  void D0(double u, double v, gp_Pnt& point) const override { Count(), GeomAdaptor_Surface::D0(u, v, point); }
+  void D1(double u, double v, gp_Pnt& point, gp_Vec& alongU, gp_Vec& alongV) const override {
+    Count(), GeomAdaptor_Surface::D1(u, v, point, alongU, alongV);
+  }
+
+ private:
+  void Count() const {
+    if (--_LooksLeft < 0) throw LookedAtTooOften();
+  }
+  int& _LooksLeft;
+};
+
+bool TouchAtOneOf(const IntSurf_ListOfPntOn2S& points, const GeomAdaptor_Surface& one,
+                  const GeomAdaptor_Surface& other) {
+  const auto normalAt = [](const GeomAdaptor_Surface& surface, double u, double v) {
+    gp_Pnt point;
+    gp_Vec alongU, alongV;
+    surface.D1(u, v, point, alongU, alongV);
+    return alongU.Crossed(alongV);
+  };
+  return std::ranges::any_of(points, [&](const IntSurf_PntOn2S& point) {
+    double u1 = 0, v1 = 0, u2 = 0, v2 = 0;
+    point.Parameters(u1, v1, u2, v2);
+    const gp_Vec a = normalAt(one, u1, v1), b = normalAt(other, u2, v2);
+    return a.Crossed(b).Magnitude() <= SmoothAngle * a.Magnitude() * b.Magnitude();
+  });
+}
+
+// Free forms may touch along a strip. From a point in there the kernel can follow their crossing in steps of nothing,
+// for minutes, in which nobody can stop it. So this goes the same way first, on surfaces that end it.
+bool HasNoEnd(const TopoDS_Face& one, const TopoDS_Face& other, IntSurf_ListOfPntOn2S& points, double fuzzy) {
+  constexpr int Most = 10'000'000;  // a second; others take some ten thousand looks
+  constexpr double PerLook = 1e-7, Step = 0.1;
+  int looksLeft = Most;
+  const Handle(GeomAdaptor_Surface) surfaces[2] = {new GuardedSurface(one, looksLeft),
+                                                   new GuardedSurface(other, looksLeft)};
+  if (!TouchAtOneOf(points, *surfaces[0], *surfaces[1])) return false;
+  try {
+    const Handle(IntTools_TopolTool) grids[2] = {new IntTools_TopolTool(surfaces[0]),
+                                                 new IntTools_TopolTool(surfaces[1])};
+    const double near = BRep_Tool::Tolerance(one) + BRep_Tool::Tolerance(other) + fuzzy;
+    IntPatch_Intersection crossing;
+    crossing.SetTolerances(
+        near, near, IntPatch_Intersection::DefineUVMaxStep(surfaces[0], grids[0], surfaces[1], grids[1]), Step);
+    crossing.Perform(surfaces[0], grids[0], surfaces[1], grids[1], near, near, points);
+  } catch (const GuardedSurface::LookedAtTooOften&) {
+  } catch (const Standard_Failure&) {  // so will the search, and tell of it
+  }
+  EditEffort::Spend(PerLook * (Most - std::max(0, looksLeft)));
+  return looksLeft < 0;
 }
 
 }  // namespace
@@ -124,7 +197,13 @@ void CrossingSearch::PerformFF(const Message_ProgressRange& range) {
   Message_ProgressScope pairs(steps.Next(), nullptr, std::max(1, free.Size()));
   for (int pair = 0; pair < free.Size() && !HasErrors(); pair++) {
     const int known = myDS->InterfFF().Length();
-    free.Show(pair);
+    const auto [one, other] = free.Show(pair);
+    IntSurf_ListOfPntOn2S points;
+    GetEFPnts(one, other, points);
+    if (HasNoEnd(TopoDS::Face(myDS->Shape(one)), TopoDS::Face(myDS->Shape(other)), points, myFuzzyValue)) {
+      AddError(new BOPAlgo_AlertIntersectionFailed);
+      return;
+    }
     BOPAlgo_PaveFiller::PerformFF(pairs.Next());
     for (int i = known; i < myDS->InterfFF().Length(); i++) EditEffort::Spend(CostOfCurves(myDS->InterfFF()(i)));
   }

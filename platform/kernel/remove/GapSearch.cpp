@@ -494,6 +494,12 @@ bool GapSearch::GoTheSameWay(const Front& one, const Front& other) {
   return one.curve->DN(one.t, 1) * one.sense * (other.curve->DN(other.t, 1) * other.sense) >= 0;
 }
 
+double GapSearch::LengthOf(const Handle(Geom_Curve) & curve, double from, double to) const {
+  const auto [known, isNew] = _Lengths.try_emplace({curve, from, to});
+  if (isNew) known->second = LengthBetween(curve, from, to);
+  return known->second;
+}
+
 // Where region i can be closed, nearest first.
 const std::vector<GapSearch::Meeting>& GapSearch::MeetingsOf(const Cycle& cycle, int i) {
   const int n = int(cycle.regions.size());
@@ -530,12 +536,12 @@ const std::vector<GapSearch::Meeting>& GapSearch::MeetingsOf(const Cycle& cycle,
     const auto l = Reach(left, point), r = Reach(right, point);
     if (!l || !r) return;
     const double off = std::max(DistanceToBorder(left, point), DistanceToBorder(right, point));
-    const double runs[] = {LengthBetween(left.curve, left.t, *l), LengthBetween(right.curve, right.t, *r)};
+    if (off >= _Farthest) return;
+    const double runs[] = {LengthOf(left.curve, left.t, *l), LengthOf(right.curve, right.t, *r)};
     // More than three faces can meet in one corner. That this one lies there has been decided already.
     const bool isThere =
         (left.side == NONE && runs[0] < GapTolerance) || (right.side == NONE && runs[1] < GapTolerance);
-    if (off < _Farthest)
-      meetings.push_back({point, false, (isThere ? 0 : OFF_WEIGHT * off) + std::max(runs[0], runs[1])});
+    meetings.push_back({point, false, (isThere ? 0 : OFF_WEIGHT * off) + std::max(runs[0], runs[1])});
   };
   const auto addLeft = [&] {
     for (double t : _Rim.Crossings(left.curve, after)) add(left.curve->Value(t), isLeftVague);
@@ -600,14 +606,19 @@ std::optional<int> Unified(GapPlan& plan, int a, int b) {
   return b;
 }
 
+// Almost all stretches tell by their ends alone that they are not: to measure a free-form curve takes long.
+bool IsShort(const Handle(Geom_Curve) & curve, double from, double to) {
+  return curve->Value(from).Distance(curve->Value(to)) < GapTolerance && LengthBetween(curve, from, to) < GapTolerance;
+}
+
 // The node that a front finds at `t`: its own start, or the far end of its side edge, which shrinks away then.
 template <class Front>
 int NodeAt(const GapPlan& plan, const Front& front, double t) {
-  if (LengthBetween(front.curve, front.t, t) < GapTolerance) return front.node;
+  if (IsShort(front.curve, front.t, t)) return front.node;
   if (front.side == NONE) return NONE;
   const Bow& bow = plan.bows[front.side];
   const int far = front.sense > 0 ? 0 : 1;
-  return LengthBetween(bow.curve, t, bow.t[far]) < GapTolerance ? bow.node[far] : NONE;
+  return IsShort(bow.curve, t, bow.t[far]) ? bow.node[far] : NONE;
 }
 
 }  // namespace

@@ -81,6 +81,7 @@ class GapSearch {
   bool IsBeyondTangent(const Cycle& cycle, int i, const gp_Pnt& point) const;
   int SenseOf(const Front& front, const gp_Pnt& from) const;
   std::optional<double> PlaceOn(const Handle(Geom_Curve) & curve, const gp_Pnt& point, double distance) const;
+  double LengthOf(const Handle(Geom_Curve) & curve, double from, double to) const;
   std::optional<double> Reach(const Front& front, double t) const;
   std::optional<double> Reach(const Front& front, const gp_Pnt& point) const;
   bool AreOneLine(const Front& one, const Front& other) const;
@@ -104,6 +105,7 @@ class GapSearch {
   std::map<std::pair<int, int>, std::vector<Meeting>> _Meetings;  // by the fronts on both sides
   // Many plans lead through the same corners. By curve, point and distance.
   mutable std::map<std::pair<Handle(Geom_Curve), std::array<double, 4>>, std::optional<double>> _Places;
+  mutable std::map<std::tuple<Handle(Geom_Curve), double, double>, double> _Lengths;
   mutable std::map<std::tuple<int, int, double, double, double>, bool> _Beyond;  // by front, side and point
   std::set<std::vector<std::array<long, 5>>> _Offered;                           // bows by their faces and middles
   std::map<size_t, int> _Explored;  // what was closed when nothing followed, and the doubts that were left

@@ -82,7 +82,7 @@ static const char* NameOf(EditWay way) {
 // For developers: why a way was not taken at once, where the environment asks for it.
 static void TellOutcome(EditWay way, const EditTry& tried) {
   if (!ZavAreWaysWanted()) return;
-  std::cerr << "tried: " << NameOf(way) << ": ";
+  std::cerr << "tried: " << NameOf(way) << " (work " << EditEffort::Worked() << "): ";
   if (tried.status != 0) {
     std::cerr << "refused: " << (tried.error ? tried.error->what() : "");
   } else {

@@ -49,6 +49,7 @@ int ZavRiloShapeOperator::RunOperator() {
   const int status = RunOrRefuse();
   ZavPersistentExtTopOperator* implementation = GetPersistentOperatorImpl();
   if (!implementation || !implementation->OwnsInfra()) return status;
+  ZavTellWork();
   if (status == 0) {
     if (const ZavBody* result = ZavAreWaysWanted() ? GetResult() : nullptr) ZavTellWays(*result);
     return status;
