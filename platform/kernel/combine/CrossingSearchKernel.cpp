@@ -6,8 +6,8 @@
 #include <BOPDS_Tools.hxx>
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
-#include <BRep_Tool.hxx>
 #include <BRepTools.hxx>
+#include <BRep_Tool.hxx>
 #include <GeomAdaptor_Surface.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <IntPatch_Intersection.hxx>
@@ -128,16 +128,16 @@ bool HasNoEnd(const TopoDS_Face& one, const TopoDS_Face& other, IntSurf_ListOfPn
   constexpr int Most = 10'000'000;  // a second; others take some ten thousand looks
   constexpr double PerLook = 1e-7, Step = 0.1;
   int looksLeft = Most;
-  const Handle(GeomAdaptor_Surface) surfaces[2] = {new GuardedSurface(one, looksLeft),
-                                                   new GuardedSurface(other, looksLeft)};
+  const Handle(GeomAdaptor_Surface)
+      surfaces[2] = {new GuardedSurface(one, looksLeft), new GuardedSurface(other, looksLeft)};
   if (!TouchAtOneOf(points, *surfaces[0], *surfaces[1])) return false;
   try {
-    const Handle(IntTools_TopolTool) grids[2] = {new IntTools_TopolTool(surfaces[0]),
-                                                 new IntTools_TopolTool(surfaces[1])};
+    const Handle(IntTools_TopolTool)
+        grids[2] = {new IntTools_TopolTool(surfaces[0]), new IntTools_TopolTool(surfaces[1])};
     const double near = BRep_Tool::Tolerance(one) + BRep_Tool::Tolerance(other) + fuzzy;
     IntPatch_Intersection crossing;
-    crossing.SetTolerances(
-        near, near, IntPatch_Intersection::DefineUVMaxStep(surfaces[0], grids[0], surfaces[1], grids[1]), Step);
+    crossing.SetTolerances(near, near,
+                           IntPatch_Intersection::DefineUVMaxStep(surfaces[0], grids[0], surfaces[1], grids[1]), Step);
     crossing.Perform(surfaces[0], grids[0], surfaces[1], grids[1], near, near, points);
   } catch (const GuardedSurface::LookedAtTooOften&) {
   } catch (const Standard_Failure&) {  // so will the search, and tell of it

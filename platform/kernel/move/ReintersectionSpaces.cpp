@@ -1,0 +1,536 @@
+// What lies between the old and the new places of the faces: added, taken away, or sorted out with all others.
+
+#include <BRepTools.hxx>
+#include <BRep_Builder.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_MapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <algorithm>
+#include <gp_Quaternion.hxx>
+#include <numbers>
+#include <ranges>
+#include <utility>
+
+#include "CompoundKernel.h"
+#include "EditEffort.h"
+#include "FarSpaceKernel.h"
+#include "GainKernel.h"
+#include "GuardedKernel.h"
+#include "NormalFormKernel.h"
+#include "OpenMouthsKernel.h"
+#include "OrNoneKernel.h"
+#include "OutcomeKernel.h"
+#include "Reintersection.h"
+#include "SelfIntersectionKernel.h"
+#include "SurfaceFormKernel.h"
+#include "SurfaceReachKernel.h"
+#include "SweepCheckKernel.h"
+#include "SweptPrismsKernel.h"
+#include "UsedUpWallsKernel.h"
+#include "VainWork.h"
+#include "ZavRefusals.h"
+
+inline namespace kernel {
+
+static int SolidsIn(const TopoDS_Shape& shape) {
+  TopTools_IndexedMapOfShape solids;
+  TopExp::MapShapes(shape, TopAbs_SOLID, solids);
+  return solids.Extent();
+}
+
+// Whether the region is still there, as a solid beside the rest: where a solid touches itself, the kernel may divide it
+// without taking anything away.
+static bool IsOnlyCutOff(const TopoDS_Shape& before, const TopoDS_Shape& after, const TopoDS_Shape& region) {
+  if (SolidsIn(after) <= SolidsIn(before)) return false;
+  const double change = MeasureVolume(after).amount - MeasureVolume(before).amount;
+  return std::abs(change) < 0.01 * MeasureVolume(region).amount;
+}
+
+bool Reintersection::FallsApart(const KernelResult& result) const {
+  return !mayFallApart && SolidsIn(result.shape) > SolidsIn(_Solid);
+}
+
+// Faces and edges that changed went on with the space that was added or taken away: `next` tells where they are in
+// that.
+void Reintersection::NoteWhereTheyWent(KernelResult& result, const TopTools_DataMapOfShapeShape& next) const {
+  TopTools_IndexedMapOfShape cells;
+  TopExp::MapShapes(result.shape, cells);
+  const BRepTools_History combined = *result.history;
+  for (TopTools_DataMapOfShapeShape::Iterator it(next); it.More(); it.Next()) {
+    const bool changed = it.Key().ShapeType() == TopAbs_EDGE || changes.Of(changes.graph.FindFace(it.Key()));
+    if (!changed || cells.Contains(it.Key()) || it.Value().IsNull()) continue;
+    for (const TopoDS_Shape& image : ImagesOf(std::vector{it.Value()}, combined))
+      if (cells.Contains(image)) result.history->AddModified(it.Key(), image);
+  }
+}
+
+// The solid with the space that faces have swept over.
+std::optional<KernelResult> Reintersection::WithSpace(const TopoDS_Shape& solid, const SweptSpace& space) const {
+  // The walls that the space goes on with may end where the solid does, and booleans lose what lies beyond.
+  KernelResult result = WithSurfacesThatReach(CompoundOf({solid, space.region}), solid);
+  TopoDS_Iterator part(result.shape);
+  const TopoDS_Shape body = part.Value();
+  part.Next();
+  result.shape = part.Value();
+  const bool isLarger = space.kind == BooleanKind::Union && SideOf(changes) > 0;  // a boss that moves covers holes
+  if (isLarger) result.Then(WithMouthsOpen(result.shape, solid, changes));
+  result.Then(Boolean(space.kind, body, result.shape));
+  if (!TopExp_Explorer(result.shape, TopAbs_SOLID).More()) {
+    // The kernel may also lose solids; they can only have gone when the space holds as much.
+    if (MeasureVolume(space.region).amount < 0.999 * MeasureVolume(solid).amount) return {};
+    throw Hopeless(ZavRefusal::NothingIsLeft);
+  }
+  if (IsOnlyCutOff(solid, result.shape, space.region)) return {};
+  return result;
+}
+
+// What the change took away beyond a gap comes back. Nothing when no sound solid is left then.
+std::optional<KernelResult> Reintersection::WithoutFarSpace(const KernelResult& result,
+                                                            const TopoDS_Shape& swept) const {
+  const std::optional<SweptPrism> nearby = SpaceNearby(changes, _Solid, result, swept);
+  if (!nearby) return result;
+  std::optional<KernelResult> rest = WithSpace(_Solid, nearby->space);
+  if (rest) NoteWhereTheyWent(*rest, nearby->next);
+  const bool isGood = rest && !FallsApart(*rest) && IsPlausible(*rest) && !IntersectsItself(rest->shape, _Solid);
+  return isGood ? rest : std::nullopt;
+}
+
+// Whether a flat face is still where it was: the space that it was to sweep over had no end, unlike that of others.
+bool Reintersection::LeavesFacesBehind(const KernelResult& result) const {
+  TopTools_IndexedMapOfShape cells;
+  TopExp::MapShapes(result.shape, TopAbs_FACE, cells);
+  return std::ranges::any_of(changes.All(), [&](const auto& each) {
+    const TopoDS_Face& face = changes.graph.Face(each.first);
+    if (!each.second.motion || !IsFlat(face) || !cells.Contains(face)) return false;
+    const gp_Pln plane = PlaneNear(face);
+    return plane.Distance(plane.Location().Transformed(*each.second.motion)) > LengthTolerance;
+  });
+}
+
+// The solid with what faces have swept over, when it can be meant.
+std::optional<KernelResult> Reintersection::Judged(const KernelResult& result, const TopoDS_Shape& swept) const {
+  if (!ChangeIsSound(_Solid, result.shape) || LeavesFacesBehind(result)) return {};
+  if (IsPlausible(result))
+    if (auto nearby = WithoutFarSpace(result, swept); nearby && !FallsApart(*nearby)) return nearby;
+  if (FallsApart(result)) throw Hopeless(ZavRefusal::FallsIntoPieces);
+  return {};
+}
+
+// Where material is only taken away, what opens into a flat face on its way need not be cut: engraved letters have
+// walls that take longer than all else. Leaves them out, where they stay, and tells which faces came in the place of
+// others.
+static Handle(BRepTools_History) LeaveHollowsOut(FaceChanges& changes, const Reshaping& work, FacesOfTwo& exchanged) {
+  const Handle(BRepTools_History) history = new BRepTools_History;
+  const auto isIn = [](const std::set<int>& faces, const FaceGraph::Link& link) {
+    return faces.contains(link.first) && faces.contains(link.second);
+  };
+  const auto wallsOf = [&](int face, const TopoDS_Shape& mouth) {
+    std::set<int> walls;
+    for (TopoDS_Iterator edge(mouth); edge.More(); edge.Next()) {
+      const int link = changes.graph.FindLink(edge.Value()), wall = changes.graph.Across(link, face);
+      if (wall < 0 || changes.Of(wall) || work.crossed.contains(wall)) return std::set<int>();
+      if (KindOfEdge(changes.graph, link) == EdgeKind::Concave) return std::set<int>();  // a boss stands there
+      walls.insert(wall);
+    }
+    const auto stays = [&](int wall, int link) {
+      const FaceGraph::Link& border = changes.Link(link);
+      return border.first == face || border.second == face || isIn(walls, border) || !work.Next().IsBound(border.edge);
+    };
+    for (const int wall : walls)
+      for (const int link : changes.graph.LinksOf(wall))
+        if (!stays(wall, link)) return std::set<int>();
+    return walls;
+  };
+  TopTools_MapOfShape left;
+  const auto exchange = [&](std::vector<TopoDS_Face>& faces, const TopoDS_Shape& face, const TopoDS_Face& filled) {
+    for (TopoDS_Face& each : faces)
+      if (each.IsSame(face)) each = TopoDS::Face(filled.Oriented(each.Orientation()));
+  };
+  for (const auto& [face, change] : changes.All()) {
+    const TopoDS_Face& old = changes.graph.Face(face);
+    const TopoDS_Shape* const next = work.Next().Seek(old);
+    if (!change.motion || !IsFlat(old) || !next || next->IsNull() || old.NbChildren() < 2) continue;
+    const TopoDS_Wire outline = BRepTools::OuterWire(old);
+    TopoDS_Face filled[] = {TopoDS::Face(old.EmptyCopied()), TopoDS::Face(next->EmptyCopied())};
+    TopoDS_Iterator after(*next);
+    bool hasHollow = false;
+    for (TopoDS_Iterator mouth(old); mouth.More() && after.More(); mouth.Next(), after.Next()) {
+      const std::set<int> walls = mouth.Value().IsSame(outline) ? std::set<int>() : wallsOf(face, mouth.Value());
+      for (const int wall : walls) {
+        left.Add(changes.graph.Face(wall));
+        if (const TopoDS_Shape* shorter = work.Next().Seek(changes.graph.Face(wall))) left.Add(*shorter);
+      }
+      hasHollow = hasHollow || !walls.empty();
+      if (!walls.empty()) continue;
+      BRep_Builder().Add(filled[0], mouth.Value()), BRep_Builder().Add(filled[1], after.Value());
+    }
+    if (!hasHollow) continue;
+    exchange(exchanged.gone, old, filled[0]), exchange(exchanged.come, *next, filled[1]);
+    history->AddModified(*next, filled[1]);
+  }
+  for (std::vector<TopoDS_Face>* faces : {&exchanged.gone, &exchanged.come})
+    std::erase_if(*faces, [&](const TopoDS_Face& face) { return left.Contains(face); });
+  return history;
+}
+
+// Adds and takes away what lies between the old and the new places of the faces: far quicker than sorting out all of
+// them, but only good for faces that hang together as before.
+std::optional<KernelResult> Reintersection::WithCells() {
+  std::vector<TopoDS_Face> crossed;
+  for (int face : _Work.crossed) crossed.push_back(TopoDS::Face(_Work.Next().Find(changes.graph.Face(face))));
+  const int side = SideOf(changes);  // what stands out where a face has passed a floor is none
+  FacesOfTwo exchanged = _Work.Exchanged();
+  KernelResult result;
+  result.shape = _Solid;
+  if (side < 0) result.history = LeaveHollowsOut(changes, _Work, exchanged);
+  const SpaceBetween space = CellsBetween(exchanged, crossed);
+  result.history->Merge(space.history);
+  TopoDS_Shape swept;
+  for (const SweptSpace& part : {SweptSpace{space.gained, BooleanKind::Union}, {space.lost, BooleanKind::Difference}}) {
+    if (part.region.IsNull() || side == (part.kind == BooleanKind::Union ? -1 : 1)) continue;
+    const auto step = WithSpace(result.shape, part);
+    if (!step) return {};
+    result.Then(*step);
+    swept = swept.IsNull() ? part.region : CompoundOf({swept, part.region});
+  }
+  if (swept.IsNull()) return {};
+  NoteWhereTheyWent(result, _Work.Next());
+  if (!space.gained.IsNull() && !space.lost.IsNull())
+    RefuseWhenGone(result);  // else it has closed a gap, or opened one
+  return Judged(result, swept);
+}
+
+std::optional<KernelResult> Reintersection::Swept() {
+  const auto isLost = [&](int link) { return _Work.Next().Find(changes.Link(link).edge).IsNull(); };
+  if (!_Work.openings.empty() || !_Work.crossed.empty() || !_Work.LostCorners().empty() ||
+      std::any_of(_Gone.begin(), _Gone.end(), isLost))
+    return {};
+  try {
+    return WithCells();
+  } catch (const Hopeless&) {
+    throw;
+  } catch (const KernelFailure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
+  }
+  return {};
+}
+
+std::optional<KernelResult> Reintersection::SweptInPrisms() {
+  std::vector<SweptPrism> prisms;
+  try {
+    prisms = SweptPrisms(changes, _Solid);
+    if (prisms.empty()) return {};
+    KernelResult result;
+    result.shape = _Solid;
+    SparePassed(prisms, _Solid);
+    for (const SweptPrism& prism : prisms) {
+      auto step = WithSpace(result.shape, prism.space);
+      if (!step) return {};
+      NoteWhereTheyWent(*step, prism.next);
+      constexpr double NEARLY_ROUND = 1.99 * std::numbers::pi;  // as the wall was before
+      if (!prism.seams.empty())
+        step->Then(WithoutSeams(step->shape, ImagesOf(prism.seams, *step->history), NEARLY_ROUND));
+      step->Then(WithoutFoldsBesideRounds(result.shape, step->shape, prism.space.kind));
+      result.Then(*step);
+    }
+    return Judged(result, prisms.size() == 1 ? prisms[0].space.region : TopoDS_Shape());
+  } catch (const Hopeless&) {
+    if (prisms.size() == 1) throw;  // else the next one may mend it
+  } catch (const KernelFailure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
+  }
+  return {};
+}
+
+std::optional<KernelResult> Reintersection::WithWallsUsedUp() {
+  std::set<int> strips;
+  for (const BevelToKeep& bevel : bevels)
+    for (const TopoDS_Face& face : bevel.faces) strips.insert(changes.graph.FindFace(face));
+  const std::optional<UsedUpWalls> usedUp = IsOpen() ? std::nullopt : WallsUsedUp(changes, strips);
+  if (!usedUp) return {};
+  return OrNone([&]() -> std::optional<KernelResult> {
+    std::optional<KernelResult> result = WithSpace(_Solid, usedUp->sunk.space);
+    if (!result) return {};
+    NoteWhereTheyWent(*result, usedUp->sunk.next);
+    for (int face = 0; face < changes.graph.NbFaces(); face++) {
+      const TopoDS_Face& old = changes.graph.Face(face);
+      const bool mayGo = std::ranges::any_of(usedUp->walls, [&](const auto& wall) { return wall.IsSame(old); });
+      if (!mayGo && ImagesOf(std::vector{old}, *result->history).empty()) return {};
+    }
+    return Judged(*result, usedUp->sunk.space.region);
+  });
+}
+
+// Where a hole touches a face that goes on towards it, in a corner of both, each gets a corner of its own.
+bool Reintersection::TearCorners(const std::vector<TopoDS_Vertex>& lost) {
+  for (const TopoDS_Vertex& vertex : lost) {
+    std::optional<Opening> opening = Reopen(changes, {vertex}, {}, Parting::WhereverTheyGo);
+    if (!opening) return false;
+    _Work.openings.push_back(std::move(*opening));
+  }
+  _Work.Reshape();
+  return _Work.LostCorners().empty();
+}
+
+KernelResult Reintersection::Rearranged() {
+  while (true) {
+    EditEffort::RefuseWhenSpent();
+    try {
+      if (const std::vector<TopoDS_Vertex> lost = _Work.LostCorners(); !lost.empty())
+        throw KernelFailure("The faces no longer meet in one point.", {lost.begin(), lost.end()});
+      RunsThroughItself();
+      KernelResult result = _Work.Result();
+      Rearrange(result);
+      if (SideOf(changes) > 0) result.Then(WithMouthsOpen(result.shape, _Solid, changes));
+      if (auto nearby = WithoutFarSpace(result, {})) return *nearby;
+      throw KernelFailure("The faces would run into others.");
+    } catch (const TurnedFaces&) {
+      throw;
+    } catch (const EndlessCrossing&) {
+      throw;
+    } catch (const KernelFailure& failure) {
+      if (_Work.openings.empty()) throw;
+    }
+    _Work.openings.clear();
+    _Gone = _Work.Reshape();
+  }
+}
+
+// Whether a flat face moves over the whole of one that stays in its place: nothing is left of that.
+static bool SweepsOverOthers(FaceChanges& changes) {
+  constexpr double Beside = 1e-3;  // of the way
+  const auto isPassedBy = [&](int face, const gp_Vec& way, const gp_Pnt& point) {
+    const TopoDS_Face& moved = changes.graph.Face(face);
+    const gp_Pln plane = PlaneNear(moved);
+    const gp_Vec normal(plane.Axis().Direction());
+    const double share = gp_Vec(plane.Location(), point).Dot(normal) / way.Dot(normal);
+    return share > Beside && share < 1 - Beside && LocateInFace(moved, point.Translated(way * -share)) <= 0;
+  };
+  for (const auto& [face, change] : changes.All()) {
+    if (!change.motion || !change.motion->GetRotation().IsEqual(gp_Quaternion()) || !IsFlat(changes.graph.Face(face)))
+      continue;
+    const gp_Vec way(change.motion->TranslationPart());
+    if (std::abs(way.Dot(PlaneNear(changes.graph.Face(face)).Axis().Direction())) < LengthTolerance) continue;
+    for (int other = 0; other < changes.graph.NbFaces(); other++) {
+      if (changes.Of(other)) continue;
+      const TopoDS_Face& whole = changes.graph.Face(other);
+      bool isPassed = isPassedBy(face, way, PointAt(whole, InnerParameter(whole)));
+      for (TopExp_Explorer corner(whole, TopAbs_VERTEX); isPassed && corner.More(); corner.Next())
+        isPassed = isPassedBy(face, way, BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())));
+      if (isPassed) return true;
+    }
+  }
+  return false;
+}
+
+// Whether a hole leaves the face that it opens in: what is there instead would close it.
+bool Reintersection::LeavesMouths() const {
+  const auto isMoved = [&](int face, const TopoDS_Shape& wire) {
+    for (TopoDS_Iterator edge(wire); edge.More(); edge.Next())
+      if (!changes.Of(changes.graph.Across(changes.graph.FindLink(edge.Value()), face))) return false;
+    return true;
+  };
+  return std::ranges::any_of(_Work.crossed, [&](int face) {
+    const TopoDS_Wire outline = BRepTools::OuterWire(changes.graph.Face(face));
+    for (TopoDS_Iterator wire(changes.graph.Face(face)); wire.More(); wire.Next())
+      if (!wire.Value().IsSame(outline) && isMoved(face, wire.Value())) return true;
+    return false;
+  });
+}
+
+// A narrow face may touch a larger piece of its surface in a corner, as where a bevel ends beside a step. The least
+// move makes one of both. The image of that, or nothing.
+std::vector<TopoDS_Face> Reintersection::FacesThatTakeIn(int splinter, const BRepTools_History& steps) const {
+  constexpr double SMALL = 0.01;
+  const TopoDS_Face& own = changes.graph.Face(splinter);
+  const auto takesIn = [&](int face) {
+    const TopoDS_Face& whole = changes.graph.Face(face);
+    return face != splinter && OnSameSurface(whole, own) && AreaOf(own) < SMALL * AreaOf(whole);
+  };
+  for (int link : changes.graph.LinksOf(splinter))
+    for (const TopoDS_Vertex& corner : changes.EndsOf(link))
+      for (int other : changes.graph.LinksAt(corner))
+        for (int face : {changes.Link(other).first, changes.Link(other).second})
+          if (face >= 0 && takesIn(face)) return ImagesOf(std::vector{changes.graph.Face(face)}, steps);
+  return {};
+}
+
+// As where a wall and a round lie less apart than anybody can see. A step may be as low as that is far.
+static bool LeavesSlivers(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  const auto isSliver = [](const TopoDS_Face& face) {
+    double border = 0;
+    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+      border += MeasureLength(edge.Current()).amount;
+    return 2 * RoughAreaOf(face) < LengthTolerance / 2 * border;
+  };
+  const FacesOfTwo exchanged = FacesExchanged(before, after);
+  return std::ranges::any_of(exchanged.come, isSliver) && std::ranges::none_of(exchanged.gone, isSliver);
+}
+
+// Whether the other side of a face that stays has come to bound the solid, too: a wall went on behind a rib there, and
+// left a notch between the planes of its top and of its underside.
+bool Reintersection::TurnsOver(const KernelResult& result) const {
+  const FaceGraph now(result.shape);  // histories don't tell how a face lies in the solid
+  const auto isTurned = [&](int face) {
+    const TopoDS_Face& old = changes.graph.Face(face);
+    if (changes.Of(face) || !IsFlat(old)) return false;
+    const gp_Dir normal = OutwardNormal(old, gp_Pnt2d(0, 0));
+    return std::ranges::any_of(ImagesOf(std::vector{old}, *result.history), [&](const TopoDS_Face& image) {
+      const int at = now.FindFace(image);
+      return at >= 0 && IsFlat(image) && OutwardNormal(now.Face(at), gp_Pnt2d(0, 0)).Dot(normal) < -0.5;
+    });
+  };
+  return std::ranges::any_of(std::views::iota(0, changes.graph.NbFaces()), isTurned);
+}
+
+std::optional<KernelResult> Reintersection::RearrangedOrderly() {
+  if (!mayCross || SweepsOverOthers(changes)) return {};
+  constexpr double Soon = 2.5;  // seconds as they are counted: most take some hundredths of one
+  const EditEffort effort(Soon);
+  try {
+    if (const std::vector<TopoDS_Vertex> lost = _Work.LostCorners(); !lost.empty()) {
+      if (!TearCorners(lost)) return {};
+      RunsThroughItself();
+    }
+    std::optional<KernelResult> result = WithCells();
+    if (!result || TurnsOver(*result)) return {};
+    int count = changes.graph.NbFaces();
+    for (int face = 0; face < changes.graph.NbFaces(); face++) {
+      if (!ImagesOf(std::vector{changes.graph.Face(face)}, *result->history).empty()) continue;
+      const std::vector<TopoDS_Face> joined = FacesThatTakeIn(face, *result->history);
+      if (joined.empty()) return {};
+      for (const TopoDS_Face& image : joined) result->history->AddModified(changes.graph.Face(face), image);
+      count--;
+    }
+    TopTools_IndexedMapOfShape faces;
+    TopExp::MapShapes(result->shape, TopAbs_FACE, faces);
+    if (faces.Extent() < count) return {};
+    if (faces.Extent() > count && (LeavesMouths() || LeavesSlivers(_Solid, result->shape))) return {};
+    return result;
+  } catch (const KernelFailure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
+  }
+  return {};
+}
+
+void Reintersection::RefuseWhenGone(const KernelResult& result) const {
+  TopTools_IndexedMapOfShape cells;
+  TopExp::MapShapes(result.shape, TopAbs_FACE, cells);
+  std::vector<TopoDS_Shape> gone;
+  for (const auto& [face, change] : changes.All()) {
+    const TopoDS_Face& old = changes.graph.Face(face);
+    if (cells.Contains(old) || !result.history->Modified(old).IsEmpty()) return;
+    gone.push_back(old);
+  }
+  const bool opens = MeasureVolume(result.shape).amount < MeasureVolume(_Solid).amount;  // else a hole is just lost
+  SolidLocator solid(_Solid);
+  const auto leadsOutside = [&](const auto& each) {
+    return LeadsOutside(solid, changes.graph.Face(each.first), each.second.carry);
+  };
+  if (opens && std::ranges::any_of(changes.All(), leadsOutside)) return;
+  throw KernelFailure("The change leaves nothing of the face.", gone);
+}
+
+// Whether a changed face has gone over the whole of this one and beyond what ends it there: the top of a boss, the
+// floor of a pocket, or more of the same surface. Walls that lead on in another way end at the changed face instead.
+bool Reintersection::IsPassed(int face) {
+  constexpr double Alike = 0.7;  // cosine
+  if (changes.Of(face)) return false;
+  const auto normalBeside = [&](int link) {
+    const int other = changes.graph.Across(link, face);
+    return OutwardNormal(changes.graph.Face(other), changes.OldParameter(link, other, 0.5));
+  };
+  const auto changesBeside = [&](int link) {
+    return changes.Of(changes.Link(link).first) || changes.Of(changes.Link(link).second);
+  };
+  const auto leadsToChange = [&](int link) {
+    return std::ranges::any_of(changes.EndsOf(link), [&](const TopoDS_Vertex& corner) {
+      return std::ranges::any_of(changes.graph.LinksAt(corner), changesBeside);
+    });
+  };
+  std::vector<gp_Dir> changed;
+  std::vector<int> ends;
+  bool isTurned = false;
+  for (int link : changes.graph.LinksOf(face)) {
+    if (changesBeside(link)) {
+      if (changes.IsSmooth(link)) return false;
+      changed.push_back(normalBeside(link));
+    } else if (leadsToChange(link)) {
+      isTurned = isTurned || std::ranges::find(_Gone, link) != _Gone.end();
+    } else {
+      ends.push_back(link);
+    }
+  }
+  return isTurned && !changed.empty() && std::ranges::all_of(ends, [&](int link) {
+           return OnSameSurface(changes.graph.Face(changes.graph.Across(link, face)), changes.graph.Face(face)) ||
+                  normalBeside(link).Dot(changed.front()) > Alike;
+         });
+}
+
+// Sorts out faces that run through each other: edges and faces vanish, new neighbours meet.
+void Reintersection::Rearrange(KernelResult& result) {
+  constexpr int FEW = 20;  // a second attempt on a solid of so many faces takes some hundredths of a second
+  std::vector<CrossedFace> crossed;
+  for (int face : _Work.crossed)
+    crossed.push_back({TopoDS::Face(_Work.Next().Find(changes.graph.Face(face))), IsPassed(face)});
+  try {
+    KernelResult sorted;
+    sorted.Then(result);
+    SortOut(sorted, crossed, false);
+    result = sorted;
+  } catch (const EndlessCrossing&) {
+    throw;
+  } catch (const KernelFailure&) {
+    if (changes.graph.NbFaces() > FEW) throw;
+    SortOut(result, crossed, true);
+  }
+}
+
+// Faces that shift inwards add nothing, and outwards take nothing away. Those that they meet on their way may do so
+// when they are sorted out: the leaning side of a foot sticks out of its block, and a pin is cut. That is undone,
+// unless it is as small as a changed face, which would go with it. Tells whether it did something.
+bool Reintersection::KeepToItsSide(KernelResult& result) const {
+  const int side = SideOf(changes);
+  if (side == 0 || KeepsToSide(side, SolidChange(_Solid, result.shape))) return false;
+  const bool grows = side > 0;
+  const TopoDS_Shape stray = grows ? LostSpace(_Solid, result.shape) : LostSpace(result.shape, _Solid);
+  const KernelResult kept = Boolean(grows ? BooleanKind::Union : BooleanKind::Difference, result.shape, stray);
+  for (const auto& each : changes.All()) {
+    const auto now = ImagesOf(std::vector{changes.graph.Face(each.first)}, *result.history);
+    if (!now.empty() && ImagesOf(now, *kept.history).empty()) return false;
+  }
+  result.Then(kept);
+  return true;
+}
+
+void Reintersection::SortOut(KernelResult& result, const std::vector<CrossedFace>& crossed, bool allGiveWay) const {
+  std::vector<TopoDS_Face> all;
+  for (TopExp_Explorer face(result.shape, TopAbs_FACE); face.More(); face.Next())
+    all.push_back(TopoDS::Face(face.Current()));
+  VainWork time("SortingTime", 1.5);
+  try {
+    result.Then(Untangle(all, crossed, _Solid, allGiveWay));
+    result.Then(ToNormalForm(result.shape));
+    RefuseWhenWrong(result);
+    if (KeepToItsSide(result)) RefuseWhenWrong(result);  // last, as it takes whole solids
+  } catch (const KernelFailure&) {
+    if (EditEffort::IsSpent()) throw EndlessCrossing(ZavRefusal::CrossingHasNoEnd);
+    throw;
+  }
+  time.Succeeds();
+}
+
+void Reintersection::RefuseWhenWrong(const KernelResult& result) const {
+  if (!ChangeIsSound(_Solid, result.shape)) throw KernelFailure("The change leaves no sound solid.");
+  RefuseWhenGone(result);
+  // What the faces swept over was tried before. Here a new piece is one whose link to the rest got lost.
+  if (FallsApart(result)) throw KernelFailure(ZavRefusal::FallsIntoPieces);
+  if (!IsPlausible(result)) throw KernelFailure(ZavRefusal::OnTheWrongSide);
+}
+
+}  // namespace kernel
