@@ -689,6 +689,17 @@ TEST_F(RoundsBesideEdits, FollowASideFromWhichABoreHasPartedThem) {
   }
 }
 
+TEST_F(RoundsBesideEdits, ArePartedByABoreThatTheSideGetsTo) {
+  const auto solid = [&](double right) {
+    const ZavBody* block = scene.Filleted(scene.Block(right, 30, 10), {{right, 0, 5}}, 5);
+    return scene.Drilled(block, {{37.8, 5.4, 0.8}});
+  };
+  const ZavBody* expected = solid(38.1);
+  const auto move = Move(solid(40), {40, 20, 5}, By(-1.9, 0));
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(expected), FaceCount(expected), 1e-4));
+  EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
+}
+
 // A flat top ends in the rounds around it, with a small bevel between: that turns at the corners, and follows as one.
 TEST_F(RoundsBesideEdits, StayBelowABevelThatFollowsTheTop) {
   const auto solid = [&](double top) {

@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <cmath>
 #include <gp_Lin.hxx>
+#include <map>
 #include <numbers>
 #include <set>
 
@@ -350,10 +351,10 @@ bool LookAlike(const TopoDS_Face& one, const TopoDS_Face& other) {
   if (IsFlat(one) && IsFlat(other))
     return PlaneNear(one).Axis().Direction().Dot(PlaneNear(other).Axis().Direction()) > 0;
   const auto isHollow = [](const TopoDS_Face& face) {
-    const gp_Pnt point = PointAt(face, InnerParameter(face));
+    const gp_Pnt2d anywhere(0, 0);
     const gp_Ax3 frame = FormOf(face).frame;
-    const gp_Vec out(frame.Location(), point), axis(frame.Direction());
-    return (out - out.Dot(axis) * axis).Dot(OutwardNormal(face, point)) < 0;
+    const gp_Vec out(frame.Location(), PointAt(face, anywhere)), axis(frame.Direction());
+    return (out - out.Dot(axis) * axis).Dot(OutwardNormal(face, anywhere)) < 0;
   };
   const auto isRound = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Cylinder; };
   return !isRound(one) || !isRound(other) || isHollow(one) == isHollow(other);
@@ -550,37 +551,37 @@ enum class Arrangement { Kept, Other, Turned };  // turned: the material got to 
 // Whether a change has left each face its neighbours, and the material on its side.
 Arrangement ArrangementAfter(const TopoDS_Shape& solid, const KernelResult& change) {
   const FaceGraph before(solid), after(change.shape);
-  std::vector<std::vector<int>> images(before.NbFaces());
-  std::vector<bool> isKnown(after.NbFaces());
+  std::vector<int> origins(after.NbFaces(), -1);
   for (int face = 0; face < before.NbFaces(); face++)
     for (const TopoDS_Face& image : ImagesOf(std::vector{before.Face(face)}, *change.history)) {
       const int now = after.FindFace(image);
       if (now < 0) continue;
       if (!image.IsSame(before.Face(face)) && !LookAlike(before.Face(face), after.Face(now)))
         return Arrangement::Turned;
-      images[face].push_back(now);
-      isKnown[now] = true;
+      origins[now] = face;
     }
   for (int now = 0; now < after.NbFaces(); now++) {
-    if (isKnown[now]) continue;
+    if (origins[now] >= 0) continue;
     Faces onSame = FacesIn(solid);
     std::erase_if(onSame, [&](const TopoDS_Face& face) { return !OnSameSurface(face, after.Face(now)); });
     const auto looksAlike = [&](const TopoDS_Face& face) { return LookAlike(face, after.Face(now)); };
     if (!onSame.empty() && std::ranges::none_of(onSame, looksAlike)) return Arrangement::Turned;
   }
-  const auto isTurned = [&](int link, int now) {
-    if (after.Links()[now].edge.IsSame(before.Links()[link].edge)) return false;
-    const EdgeKind kinds[] = {KindOfEdge(before, link), KindOfEdge(after, now)};
-    return (kinds[0] == EdgeKind::Convex && kinds[1] == EdgeKind::Concave) ||
-           (kinds[0] == EdgeKind::Concave && kinds[1] == EdgeKind::Convex);
-  };
-  for (int link = 0; link < static_cast<int>(before.Links().size()); link++) {
-    const auto& [edge, first, second, start, end, crowded] = before.Links()[link];
-    if (second < 0 || crowded) continue;
-    for (const int one : images[first])
-      for (const int now : after.LinksOf(one))
-        if (std::ranges::find(images[second], after.Across(now, one)) != images[second].end() && isTurned(link, now))
-          return Arrangement::Turned;
+  std::map<std::pair<int, int>, std::vector<int>> edges;  // between two faces
+  for (int link = 0; link < static_cast<int>(before.Links().size()); link++)
+    edges[std::minmax({before.Links()[link].first, before.Links()[link].second})].push_back(link);
+  for (int now = 0; now < static_cast<int>(after.Links().size()); now++) {
+    const FaceGraph::Link& at = after.Links()[now];
+    if (at.second < 0 || at.crowded || before.FindLink(at.edge) >= 0) continue;
+    const auto known = edges.find(std::minmax({origins[at.first], origins[at.second]}));
+    const auto isTurned = [&](int link) {
+      if (BendAt(before, link) * BendAt(after, now) >= 0) return false;
+      const EdgeKind was = KindOfEdge(before, link), is = KindOfEdge(after, now);
+      return (was == EdgeKind::Convex && is == EdgeKind::Concave) ||
+             (was == EdgeKind::Concave && is == EdgeKind::Convex);
+    };
+    if (known != edges.end() && known->first.first >= 0 && std::ranges::all_of(known->second, isTurned))
+      return Arrangement::Turned;
   }
   const bool isKept = before.NbFaces() == after.NbFaces() && before.Links().size() == after.Links().size();
   return isKept ? Arrangement::Kept : Arrangement::Other;

@@ -340,7 +340,7 @@ static bool RollsPastItsSides(const ZavListPtrZavFace& round, const ZavListPtrZa
 }
 
 // Whether a round that led from a moved face right to a wall leads to something else now, and the wall ends below that,
-// as where a slope beside it has taken its place.
+// as where a slope beside it has taken its place. A bore may part it from the moved face.
 static bool HasLostItsWall(const RibbonChange& round, const ZavListPtrZavFace& meant, const ChangeReport& change) {
   using Faces = ZavListPtrZavFace;
   const auto besideOf = [](const Faces& faces, const ZavBody& body) {
@@ -359,9 +359,11 @@ static bool HasLostItsWall(const RibbonChange& round, const ZavListPtrZavFace& m
   if (movedNow.IsEmpty()) return false;
   const Faces walls = beside.Difference(meant).Intersection(round.along);
   if (walls.Size() != 1) return false;  // beside a part of its top that stays, a step is left
+  const Faces besideNow = besideOf(round.now, change.GetAfter());
+  if (besideNow.Intersection(movedNow).IsEmpty()) return false;
   return std::any_of(walls.begin(), walls.end(), [&](ZavFace* wall) {
     const Faces now = change.ImagesOf(wall);
-    return wall->GetSurface()->IsPlane() && !besideOf(round.now, change.GetAfter()).Intersection(now).IsEmpty() &&
+    return wall->GetSurface()->IsPlane() && !besideNow.Intersection(now).IsEmpty() &&
            areJoined(round.own, {wall}, moved, change.GetBefore()) &&
            !areJoined(round.now, now, movedNow, change.GetAfter());
   });
