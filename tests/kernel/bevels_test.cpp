@@ -147,6 +147,10 @@ TEST(BevelsBesideMovedFaces, KeepTheirWidths) {
        [](double x, double z) {
          return Rounded(Bevelled(Block(x, 60, z), {{{x, 30, z}, 8}}), {{x - 8, 30, z}}, 3);
        }},
+      {"a border so widely rounded that less than half of the bevel is left",
+       [](double x, double z) {
+         return Rounded(Bevelled(Block(x, 60, z), {{{x, 30, z}, 4}}), {{x - 4, 30, z}}, 8);
+       }},
   };
   for (const auto& each : cases) {
     const TopoDS_Shape before = each.make(100, 40);
