@@ -752,6 +752,21 @@ TEST(RoundsBesideMovedFaces, TakeThePiecesAlongThatABossHasCutOff) {
   ExpectSame(MoveFaces(before, {FaceAt(before, 20, 20, 15)}, down, true).shape, make(14), "down");
 }
 
+// A bore leaves a top in two pieces, and gets as far as the round along its edge. That runs along both.
+TEST(RoundsBesideMovedFaces, TakeBothPiecesOfTheirSideAlong) {
+  const auto make = [](double z) {
+    const TopoDS_Shape block = Rounded(Block(40, 20, z), {{20, 0, z}}, 3);
+    return ToNormalForm(BRepAlgoAPI_Cut(block, Cylinder({20, 11.5, 4}, 9.5, 50))).shape;
+  };
+  const TopoDS_Shape before = make(15);
+  for (const double by : {-0.2, 0.3}) {
+    gp_Trsf way;
+    way.SetTranslation(gp_Vec(0, 0, by));
+    ExpectSame(MoveFaces(before, {FaceAt(before, 5, 10, 15)}, way, true).shape, make(15 + by),
+               std::to_string(by).c_str());
+  }
+}
+
 // Where the round along an edge runs out until that is sharp, it no longer runs on into the top. That comes in pieces.
 TEST(RoundsBesideMovedFaces, TakeTheirEndsAlong) {
   const auto make = [](double z) {

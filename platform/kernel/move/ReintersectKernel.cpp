@@ -229,6 +229,28 @@ std::optional<KernelResult> MoveWithCornersParted(const TopoDS_Shape& solid, con
   });
 }
 
+// A bore may have cut a flat side in two. Where a round runs along both pieces, it can only follow them together.
+std::optional<KernelResult> MoveWithOtherPieces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                                const gp_Trsf& motion, bool onlyOrderly,
+                                                const std::vector<BevelToKeep>& bevels) {
+  const FaceGraph graph(solid);
+  const auto isSmooth = [&](int link) { return KindOfEdge(graph, link) == EdgeKind::Smooth; };
+  std::vector<TopoDS_Face> all = faces;
+  std::set<int> known;
+  for (const TopoDS_Face& face : faces) known.insert(graph.FindFace(face));
+  for (const int side : std::set(known))
+    for (const int border : side < 0 || !IsFlat(graph.Face(side)) ? std::vector<int>() : graph.LinksOf(side)) {
+      const int round = graph.Across(border, side);
+      for (const int link : round < 0 || !isSmooth(border) ? std::vector<int>() : graph.LinksOf(round))
+        if (const int piece = graph.Across(link, round); piece >= 0 && isSmooth(link) &&
+                                                         OnSameSurface(graph.Face(piece), graph.Face(side)) &&
+                                                         known.insert(piece).second)
+          all.push_back(graph.Face(piece));
+    }
+  if (all.size() == faces.size()) return {};
+  return OrNone([&]() -> std::optional<KernelResult> { return MoveFaces(solid, all, motion, onlyOrderly, bevels); });
+}
+
 // Rough files hold flat sides as free forms, each bent a little on its own: as planes they meet their neighbours again.
 std::optional<KernelResult> MoveWithFlatSidesPlain(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                                    const gp_Trsf& motion, const std::vector<BevelToKeep>& bevels) {
@@ -286,6 +308,8 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
     if (auto result = MoveOneByOne(solid, planes, motion, bevels)) return By("plane by plane", *result);
     if (areApart) throw;  // each was tried in all ways that follow here
     if (auto result = MoveInPart(solid, faces, motion, bevels)) return By("in a part", *result);
+    if (auto result = MoveWithOtherPieces(solid, faces, motion, onlyOrderly, bevels))
+      return By("with other pieces", *result);
     if (auto result = MoveWithCornersParted(solid, faces, motion, onlyOrderly, bevels))
       return By("corners parted", *result);
     if (auto result = ChangeWithoutRounds(solid, {{faces}, bevels}, stage)) return *result;
