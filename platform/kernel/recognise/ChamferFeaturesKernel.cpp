@@ -257,7 +257,8 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<St
   if (width <= 0) return {};  // what lies between them is a notch in the face
   if (RunsInBows(chamfer, direction, width)) return {};
   // Between wide rounds lies a side of the outline.
-  if (std::min(first[0]->rounded, first[1]->rounded) > 0 && first[0]->rounded + first[1]->rounded > width / 3) return {};
+  if (std::min(first[0]->rounded, first[1]->rounded) > 0 && first[0]->rounded + first[1]->rounded > width / 3)
+    return {};
   const double angles[2] = {std::abs(bends[0]), std::abs(bends[1])};
   for (int side : {0, 1}) {
     chamfer.angles[side] = angles[side];
