@@ -470,6 +470,19 @@ TEST_F(EraseFaces, RoundsThatMeetForTheFirstTimeAreBuiltTogether) {
   EXPECT_TRUE(IsSolid(op->GetResult(), Volume(rounded(block, 4)), 11, 0.2));
 }
 
+// The round eye runs into it, and keeps its slot: the wall between them comes back.
+TEST_F(EraseFaces, ARoundAtTheFootOfAnEyeGoesAlone) {
+  ZavBody* lever = scene.Joined(scene.Block(40, 4, 10), scene.Block({40, 0, 0}, {60, 14, 10}));
+  lever = scene.Joined(lever, scene.Cylinder(40, 6, 8, 10));
+  const auto slotted = [&](ZavBody* body) { return scene.Cut(body, scene.Block({30, 9, 3}, {36, 11, 6})); };
+  const double foot = 40 - std::sqrt(60);
+  ZavBody* rounded = scene.Filleted(slotted(lever), {{foot, 4, 5}}, 2);
+  const auto op = Erase(rounded, {{foot - 0.85, 4.59, 1}});
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  ZavBody* wanted = slotted(scene.Joined(lever, scene.Block({32, 4, 0}, {40, 6, 10})));
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(wanted), FaceCount(wanted)));
+}
+
 // The rounds at its foot and its head have left nothing of a wall that leans. It comes back, and the floor stays.
 TEST_F(EraseFaces, ARoundGivesALeaningWallBack) {
   const double lean = 5 * Pi / 180, foot = 3, head = 2, height = (foot + head) * (1 - std::sin(lean));

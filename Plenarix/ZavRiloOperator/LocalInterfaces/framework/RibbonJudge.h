@@ -40,6 +40,7 @@ class RibbonJudge {
   bool HasLostAPiece(const Ribbon& ribbon) const;
   bool IsCarriedAlong(const Ribbon& ribbon) const;
   bool HasLeftAPieceBehind(const Ribbon& ribbon) const;
+  bool RanIntoAnErasedOne(const Ribbon& ribbon) const;
   bool HasPassedAll(const Faces& tops, const Faces& walls) const;
   bool IsCutByTheNextWall(const Ribbon& ribbon) const;
   bool HasGivenWayToAnother(const Ribbon& ribbon) const;

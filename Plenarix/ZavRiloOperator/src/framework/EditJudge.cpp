@@ -344,6 +344,9 @@ bool EditJudge::TurnsBack(ZavFace* face, const Faces& now) const {
   constexpr double Back = -0.02;
   double major = 0, radius = 0;
   if (!face->GetSurface()->GetTorus(major, radius) && !face->GetSurface()->GetRadius(radius)) return false;
+  Faces smooth;
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces({face}, &_Before, smooth);
+  if (!smooth.Intersection(_Meant).IsEmpty()) return false;  // it only gets back what a fillet has taken
   const std::optional<double> after = TurnOf(now, _After, _Change.ImagesOf(_Meant));
   if (!after || *after > Back) return false;
   const std::optional<double> before = TurnOf({face}, _Before, {});

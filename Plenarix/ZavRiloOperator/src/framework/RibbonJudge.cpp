@@ -387,10 +387,22 @@ static bool StandsOutOfASide(const RibbonChange& ribbon, const ChangeReport& cha
   });
 }
 
+// Whether a round ran on smoothly from one side into another round, which was erased: that takes no more than itself
+// away. Pieces between bevels go with them.
+bool RibbonJudge::RanIntoAnErasedOne(const Ribbon& ribbon) const {
+  return _Expected.removes && ribbon.feature.GetAsBoneFillet() && std::ranges::any_of(std::array{0, 1}, [&](int side) {
+           const Faces& beside = ribbon.sides[side];
+           return !beside.IsEmpty() && beside.Difference(_Meant).IsEmpty() && !ribbon.sidesNow[1 - side].IsEmpty() &&
+                  !IsEdgeThere(ribbon.own, beside, &_Before) &&
+                  ZavRiloBoneUtilities::GetRibbons(_Live, beside).Size() == beside.Size();
+         });
+}
+
 void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
   const Faces &own = ribbon.own, &now = ribbon.now;
   if (now.IsEmpty()) {
-    const bool isMissing = IsEdgeThere(ribbon.sidesNow[0], ribbon.sidesNow[1], &_After) && !HasTurnedOver(ribbon);
+    const bool isMissing = (IsEdgeThere(ribbon.sidesNow[0], ribbon.sidesNow[1], &_After) && !HasTurnedOver(ribbon)) ||
+                           RanIntoAnErasedOne(ribbon);
     const bool isOther = _Expected.MovesFaces() && HasGivenWayToAnother(ribbon);
     (isMissing ? faults.lost : isOther ? faults.resized : faults.gone).Append(own);
     return;

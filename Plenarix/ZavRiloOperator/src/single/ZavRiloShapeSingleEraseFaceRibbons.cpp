@@ -333,7 +333,7 @@ std::vector<EditWay> ZavRiloShapeSingleEraseFaceImpl::GetWays() const {
   Faces corners;
   if (FindCorners(*live, WithWholeRibbons(*live, GetFacesToModify()), corners))
     return {&EditWays::FollowInPlace, &EditWays::TakeFeaturesOff, &EditWays::TakeNeighboursOff};
-  return {&EditWays::TakeFeaturesOff, &EditWays::TakeNeighboursOff};
+  return {&EditWays::TakeFeaturesOff, &EditWays::TakeNeighboursOff, &EditWays::FollowInPlace};
 }
 
 // Ribbons that came off take away what they alone held, such as the floor of a round groove elsewhere; what hangs on
