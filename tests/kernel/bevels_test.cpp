@@ -323,6 +323,20 @@ TEST(BevelsBesideMovedFaces, KeepTheirBordersAroundLeaningCorners) {
   EXPECT_EQ(FaceCount(after), 18);
 }
 
+TEST(Bevels, LeaveOneFaceAtEachRoundCornerThatLeans) {
+  constexpr double Lean = 3 * std::numbers::pi / 180, Height = 20;
+  const TopoDS_Shape block = Block(60, 30, Height);
+  BRepOffsetAPI_DraftAngle leaning(block);
+  for (const gp_Pnt& side : {gp_Pnt(9, 0, 5), gp_Pnt(0, 9, 5), gp_Pnt(60, 9, 5), gp_Pnt(9, 30, 5)})
+    leaning.Add(FaceAt(block, side.X(), side.Y(), side.Z()), gp::DZ(), Lean, gp_Pln(gp::XOY()));
+  leaning.Build();
+  const double in = std::tan(Lean) * Height, x = in / 2, z = Height / 2;
+  const TopoDS_Shape solid =
+      Rounded(ToNormalForm(leaning.Shape()).shape, {{x, x, z}, {60 - x, x, z}, {x, 30 - x, z}, {60 - x, 30 - x, z}}, 3);
+  const TopoDS_Shape bevelled = Chamfer(solid, {{{EdgeAt(solid, 30, in, Height)}, 1.3}}).shape;
+  EXPECT_EQ(FaceCount(bevelled), FaceCount(solid) + 8);
+}
+
 // Below a leaning top the bevel around a round corner is a free form, which goes along the walls as it is.
 TEST(BevelsBesideMovedFaces, SlideAlongTheWallsBelowALeaningTop) {
   const auto make = [](double height, double side) {

@@ -8,7 +8,6 @@
 #include "BevelSectionsKernel.h"
 #include "GainKernel.h"
 #include "OutcomeKernel.h"
-#include "Same.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -47,12 +46,12 @@ bool LeavesLedge(const TopoDS_Shape& before, const KernelResult& result, const s
 }
 
 bool KeepsWidths(const TopoDS_Shape& before, const FaceGraph& graph, const std::vector<ChamferRibbon>& ribbons,
-                 const KernelResult& result) {
+                 const KernelResult& result, double within) {
   std::vector<std::pair<TopoDS_Face, Bnd_Box>> fresh;
   for (const TopoDS_Face& face : NewFacesOf(before, result)) fresh.emplace_back(face, WideBoxOf(face));
   TopTools_MapOfShape seen;
   for (const ChamferRibbon& ribbon : ribbons) {
-    const double tolerance = std::max(SameMeasuredSize * ribbon.length, LengthTolerance / 2);
+    const double tolerance = std::max(within * ribbon.length, LengthTolerance / 2);
     const auto isOnBorder = [&](const gp_Pnt& point) {
       Bnd_Box near;
       near.Add(point);

@@ -18,8 +18,9 @@ bool LeavesLedge(const TopoDS_Shape& before, const KernelResult& result, const s
 
 // Between round faces that meet at a small angle, or change it, the builder may take more from one side than from the
 // other. Compares with what was asked for; whether an edit kept the widths of features is asked where these are known.
+// `within` is a share of the width.
 bool KeepsWidths(const TopoDS_Shape& before, const FaceGraph& graph, const std::vector<ChamferRibbon>& ribbons,
-                 const KernelResult& result);
+                 const KernelResult& result, double within);
 
 // Whether the solid lost or gained more than there can be between its new faces and the edges, which lie no deeper than
 // `reach`: borders that should have stayed have moved.

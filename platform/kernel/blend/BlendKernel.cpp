@@ -27,10 +27,12 @@
 #include "GuardedKernel.h"
 #include "InputGuard.h"
 #include "NormalFormKernel.h"
+#include "OutcomeKernel.h"
 #include "PartKernel.h"
 #include "RefusedRoundsKernel.h"
 #include "RibbonGroups.h"
 #include "RingsKernel.h"
+#include "Same.h"
 #include "ShapeQueriesKernel.h"
 #include "SimpleFormsKernel.h"
 #include "SimplifyKernel.h"
@@ -656,8 +658,14 @@ static KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<C
     if (each.size() != 1 || !IsSymmetric(ribbons[0])) return {};
     return BevelAlong(solid, graph, edge, ribbons[0].length);
   };
+  // Round corners that lean come out a little uneven, but in one face each.
+  const auto isNeater = [&](const KernelResult& one, const KernelResult& other) {
+    constexpr double Uneven = 0.03;
+    return NewFacesOf(solid, one).size() < NewFacesOf(solid, other).size() &&
+           KeepsWidths(solid, graph, ribbons, one, Uneven);
+  };
   const std::optional<KernelResult> built = hasTips ? std::nullopt : build(false);
-  if (built && KeepsWidths(solid, graph, ribbons, *built)) return *built;
+  if (built && KeepsWidths(solid, graph, ribbons, *built, SameMeasuredSize)) return *built;
   if (!built && !hasTips)
     if (auto result = ChamferOverNotches(solid, graph, each)) return *result;
   if (const auto groups = NotchedEdgesLast(graph, each); !built && !hasTips && groups.size() > 1) try {
@@ -680,7 +688,10 @@ static KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<C
       throw;
     }
   }
-  if (built) return otherwise().value_or(*built);
+  if (built) {
+    const std::optional<KernelResult> own = otherwise();
+    return own && !isNeater(*built, *own) ? *own : *built;
+  }
   if (const std::vector<TopoDS_Edge> bent = BentChain(graph, edge);
       IsSymmetric(ribbons[0]) && bent.size() > SmoothChain(graph, edge).size())
     if (auto result = ChamferOverBends(solid, graph, bent, ribbons[0].length)) return *result;
