@@ -833,4 +833,33 @@ TEST_F(BevelsBesideEditedFaces, PassTheEndsOfWhatStandsOnThem) {
   }
 }
 
+// A flat top and one that rises cross at the front or beyond its bevels, with a wall between them on either side of
+// that place. The front wall goes as the front gets past it.
+TEST_F(BevelsBesideEditedFaces, GetPastTheStepWhereTwoTopsCross) {
+  const auto top = [&](double front, double height, double slope, double from, double to) {
+    const double corner = height + slope * front, along = 1 / std::hypot(1, slope);
+    BRepBuilderAPI_MakePolygon outline;
+    for (const auto& [y, z] : {std::pair(front, 0.),
+                               {30., 0.},
+                               {30., height + slope * 30},
+                               {front + along, corner + slope * along},
+                               {front, corner - 1}})
+      outline.Add(gp_Pnt(from, y, z));
+    outline.Close();
+    const TopoDS_Face end = BRepBuilderAPI_MakeFace(outline.Wire());
+    return ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(end, gp_Vec(to - from, 0, 0)).Shape());
+  };
+  for (const double height : {9.99, 9.8}) {
+    SCOPED_TRACE(height);
+    const auto made = [&](double front) {
+      return scene.Joined(top(front, 10, 0, 0, 20), top(front, height, 0.1, 20, 50));
+    };
+    ZavBody *body = made(0), *wanted = made(3);
+    ASSERT_EQ(FaceCount(body), FaceCount(wanted) + 1);
+    const auto move =
+        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {10, 0, 4})}, By(0, 3));
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted), 0.001));
+  }
+}
+
 }  // namespace

@@ -49,6 +49,7 @@ class EditJudge {
   Faces GetBevelsBeside(const Faces& faces) const;
   bool AreFarOff(const Faces& gone) const;
   bool IsBeyondReach(const Faces& gone) const;
+  bool LeadsOnAtCorner(ZavFace* face) const;
   bool HaveBevelsTakenOthers(const Faces& gone) const;
   Faces GetSwept(const Faces& gone) const;
   Faces GetPassedByRounds(const Faces& gone) const;

@@ -748,6 +748,21 @@ bool EditJudge::IsBeyondReach(const Faces& gone) const {
          });
 }
 
+// Whether a face leads on beyond one of its corners, as the wall between two tops that cross there, and is left there.
+bool EditJudge::LeadsOnAtCorner(ZavFace* face) const {
+  ZavListPtrZavEdge borders, around;
+  ZavRiloShapeUtilities::GetEdgesFromFaces({face}, borders);
+  for (const ZavEdge* border : borders) _Before.GetEdgesAround(border->GetStartVertex(), around);
+  for (const ZavEdge* border : borders) _Before.GetEdgesAround(border->GetEndVertex(), around);
+  return std::any_of(around.begin(), around.end(), [&](const ZavEdge* edge) {
+    Faces sides;
+    _Before.GetBnddFaces(edge, sides);
+    return std::any_of(sides.begin(), sides.end(), [&](ZavFace* other) {
+      return other != face && other->GetSurface()->IsSameAs(face->GetSurface()) && !_Change.ImagesOf({other}).IsEmpty();
+    });
+  });
+}
+
 // Whether something has vanished that stood on a bevel, or was cut into one, although a flat side took the bevel
 // inwards. That only takes material away, and what stands before the bevel was never in its way.
 bool EditJudge::HaveBevelsTakenOthers(const Faces& gone) const {
@@ -766,7 +781,7 @@ bool EditJudge::HaveBevelsTakenOthers(const Faces& gone) const {
     return std::any_of(lost.begin(), lost.end(), [&](ZavFace* face) {
       ZavListPtrZavEdge edges;
       ZavRiloShapeUtilities::GetCommonBoundingEdges({bevel}, {face}, edges);
-      if (edges.IsEmpty()) return false;
+      if (edges.IsEmpty() || LeadsOnAtCorner(face)) return false;
       const short bend = TopologicalBasic::GetGlobalSharpness(edges[1], &_Before).GetConvexity();
       if (bend < 0) return _After.Locate(face->GetInnerPoint()) > 0;  // in the open
       ZavListPtrZavEdge borders;
