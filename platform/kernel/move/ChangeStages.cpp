@@ -34,7 +34,7 @@ FaceGroups ImagesOf(const FaceGroups& groups, const BRepTools_History& steps) {
 }
 
 FacesToChange ImagesOf(const FacesToChange& faces, const BRepTools_History& steps) {
-  return {ImagesOf(faces.groups, steps), ImagesOf(faces.bevels, steps)};
+  return {ImagesOf(faces.groups, steps), ImagesOf(faces.bevels, steps), faces.letTopsRunOn};
 }
 
 KernelFailure Refusal(const char* cause, const FacesToChange& selection) {
@@ -60,6 +60,7 @@ std::optional<KernelResult> WithNeighbours(const char* way, const std::function<
                                            double from, double to) {
   Reintersection work(solid);
   work.bevels = faces.bevels;
+  work.letTopsRunOn = faces.letTopsRunOn;
   stage(work, faces.groups, from, to);
   if (!prepare(work)) return {};
   const auto result = OrNone([&]() -> std::optional<KernelResult> {
@@ -176,6 +177,11 @@ KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>
     const auto bend = [&](Reintersection& other) { return from == 0 && to == 1 && other.ShapeBends(); };
     const auto result = WithNeighbours("bends shaped", bend, solid, faces, stage, from, to);
     if (result && ChangeIsSound(solid, result->shape)) return *result;
+    if (!faces.letTopsRunOn && work.PassesLowStep()) {
+      FacesToChange again = faces;
+      again.letTopsRunOn = true;
+      return By("a top runs on", InStages(solid, again, stage, from, to, onlyOrderly));
+    }
     if (refusal) throw *refusal;
     throw RunsIntoOthers(faces);
   }
@@ -201,6 +207,7 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
   }
   if (work.IsOpen() && !IsSkin(solid)) throw KernelFailure("The solid is not closed.", {solid});
   work.bevels = faces.bevels;
+  work.letTopsRunOn = faces.letTopsRunOn;
   stage(work, faces.groups, from, to);
   if (from == 0)
     if (auto turned = WithPolesAside(work.changes, solid)) {

@@ -10,6 +10,7 @@ using FaceGroups = std::vector<std::vector<TopoDS_Face>>;
 struct FacesToChange {
   FaceGroups groups;
   std::vector<BevelToKeep> bevels;  // around them
+  bool letTopsRunOn = false;        // see Reintersection
 };
 
 WorkTask& operator<<(WorkTask& task, const BevelToKeep& bevel);

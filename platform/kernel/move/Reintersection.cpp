@@ -194,32 +194,23 @@ bool Reintersection::BringWallsBack(const std::vector<TopoDS_Vertex>& lost, std:
   return opened;
 }
 
-// Whether the wall that ends a higher top leans away from the lower one, as a bevel does. Were that to become the
-// higher one, the wall would hang over; an upright one goes on between them.
-bool Reintersection::IsLeaningStep(int step, int foot) {
-  constexpr double Upright = 0.1;  // the cosine to the tops
-  if (changes.Of(step)) return false;
-  gp_XYZ up;
-  for (const TopoDS_Vertex& end : changes.EndsOf(foot))
-    for (const int link : changes.graph.LinksAt(end))
-      if (link != foot && changes.Bounds(link, step)) {
-        const int top = changes.graph.Across(link, step);
-        up += OutwardNormal(changes.graph.Face(top), changes.OldParameter(link, top, 0.5)).XYZ();
-      }
-  const gp_Dir out = OutwardNormal(changes.graph.Face(step), changes.OldParameter(foot, step, 0.5));
-  return up.Dot(out.XYZ()) > Upright * up.Modulus();
+// Whether a gone edge was the foot of a step between two tops that stays lower than anybody sees.
+bool Reintersection::IsLowStep(int link) {
+  constexpr double Low = 50 * LengthTolerance;
+  const auto [first, second] = changes.SidesOf(link);
+  if (bool(changes.Of(first)) == bool(changes.Of(second))) return false;
+  const std::vector<TopoDS_Vertex> ends = changes.EndsOf(link);
+  return _Work.CornerOf(link, ends[0]).point.Distance(_Work.CornerOf(link, ends[1]).point) < Low;
 }
 
-// Two tops that run side by side along a moved face may change places in height as it passes the step between them.
-// They cross in a line that never gets to that face: one of them ends at the other all along, the one with less to
-// lose, or else the lower one.
+// Two tops that run side by side along a moved face may change places in height as it passes the step between them. The
+// wall there should go on and look the other way. Where it cannot, one of the tops ends at the other all along the
+// face: the one with less to lose, or else the lower one.
 bool Reintersection::LetTopRunOn(int link, std::set<int>& touched) {
-  constexpr double LowStep = 50 * LengthTolerance;
+  if (!IsLowStep(link)) return false;
   const auto [first, second] = changes.SidesOf(link);
   const auto [moved, step] = changes.Of(first) ? std::pair(first, second) : std::pair(second, first);
   const std::vector<TopoDS_Vertex> ends = changes.EndsOf(link);
-  const double height = _Work.CornerOf(link, ends[0]).point.Distance(_Work.CornerOf(link, ends[1]).point);
-  if (!changes.Of(moved) || height > LowStep || !IsLeaningStep(step, link)) return false;
   std::map<double, std::pair<int, TopoDS_Vertex>> borders;
   for (const TopoDS_Vertex& end : ends) {
     const std::vector<int> around = changes.graph.LinksAt(end);
@@ -280,7 +271,7 @@ bool Reintersection::OpenCorners() {
   std::sort(_Gone.begin(), _Gone.end(), [&](int a, int b) { return length(a) < length(b); });
   for (int link : _Gone) opened = Open(changes.EndsOf(link), {link}, touched) || opened;
   if (opened || OpenNeighboursTogether(touched)) return true;
-  for (int link : _Gone) opened = LetTopRunOn(link, touched) || opened;
+  for (int link : _Gone) opened = (letTopsRunOn && LetTopRunOn(link, touched)) || opened;
   if (opened) return true;
   for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = CloseCutAt(vertex, touched) || opened;
   if (opened) return true;

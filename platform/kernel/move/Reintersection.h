@@ -56,6 +56,10 @@ class Reintersection {
   // under a boss. Costs what changes.
   std::optional<KernelResult> RearrangedOrderly();
   bool EdgesVanish() const { return !_Gone.empty(); }
+  // Whether one of them is the foot of a step between two tops which have changed places in height: see `letTopsRunOn`.
+  bool PassesLowStep() {
+    return std::ranges::any_of(_Gone, [&](int link) { return IsLowStep(link); });
+  }
   bool IsOpen() const {
     return std::any_of(changes.graph.Links().begin(), changes.graph.Links().end(),
                        [](const FaceGraph::Link& link) { return link.second < 0; });
@@ -73,7 +77,7 @@ class Reintersection {
   std::set<int> EdgesBesideWall(int wall, const TopoDS_Vertex& end);
   std::vector<std::set<int>> EdgesBesideWallsAt(const TopoDS_Vertex& end);
   bool BringWallsBack(const std::vector<TopoDS_Vertex>& lost, std::set<int>& touched);
-  bool IsLeaningStep(int step, int foot);
+  bool IsLowStep(int link);
   bool LetTopRunOn(int link, std::set<int>& touched);
   bool OpenNeighboursTogether(std::set<int>& touched);
   bool OpenCorners();
@@ -115,8 +119,9 @@ class Reintersection {
   FaceChanges& changes;
   std::vector<BevelToKeep> bevels;
   bool mayFallApart = false;
-  bool isComplete = false;  // no neighbour has to follow the changed faces any more
-  bool mayCross = true;     // others, in order: false where a simpler change does the same
+  bool letTopsRunOn = false;  // past low steps, where the wall between two tops cannot go on: as a last resort
+  bool isComplete = false;    // no neighbour has to follow the changed faces any more
+  bool mayCross = true;       // others, in order: false where a simpler change does the same
 };
 
 }  // namespace kernel
