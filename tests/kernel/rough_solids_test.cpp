@@ -271,6 +271,28 @@ TEST(RoughSolids, BordersCrossThoughOneLiesBesideTheFace) {
   }
 }
 
+// As where a thread runs out at the end of its screw: beside such a tip the borders hardly part.
+TEST(RoughSolids, AnEndMovesWhereASlopeRunsOutInRoughCorners) {
+  constexpr double Off = 2e-4, Radius = 6, Lean = 0.05;
+  gp_Trsf slope;
+  slope.SetRotation(gp_Ax1(gp::Origin(), gp::DY()), -std::atan(Lean));
+  const TopoDS_Shape above = BRepPrimAPI_MakeBox(gp_Pnt(-20, -20, 0), gp_Pnt(20, 20, 20)).Solid().Moved(slope);
+  const auto wedgeFrom = [&](double end) {  // its tip is at x = 0 when it ends at z = 0
+    return Boolean(BooleanKind::Difference, Cylinder({0, 0, end}, Radius, 10), above).shape;
+  };
+  for (const double off : {Off, -Off}) {
+    const TopoDS_Shape solid = wedgeFrom(0);
+    for (const double y : {Radius, -Radius}) {
+      BRep_Builder().UpdateEdge(EdgeAt(solid, Radius * std::sqrt(0.5), y * std::sqrt(0.5), Radius * Lean), 2 * Off);
+      BRep_Builder().UpdateVertex(TopoDS::Vertex(CellAt(solid, {0, y, 0}, TopAbs_VERTEX)), gp_Pnt(0, y, off), 3 * Off);
+    }
+    for (const double way : {0.03, -0.03}) {
+      const TopoDS_Shape moved = MoveFaces(solid, {FaceAt(solid, 3, 0, 0)}, Shifted(0, 0, way), true).shape;
+      EXPECT_TRUE(IsSolid(moved, Volume(wedgeFrom(way)), FaceCount(solid), 0.02)) << off << " " << way;
+    }
+  }
+}
+
 TEST(RoughSolids, TheBevelOfAPinGoesWithItsEnd) {
   const TopoDS_Shape rim = BRepPrimAPI_MakeCone(gp_Ax2(gp_Pnt(0, 0, 10), gp::DZ()), 11, 9, 2).Solid();
   const TopoDS_Shape pin = BRepAlgoAPI_Fuse(BRepPrimAPI_MakeCylinder(11, 10).Solid(), rim);

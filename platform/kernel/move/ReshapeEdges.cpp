@@ -466,6 +466,8 @@ double Reshaping::OffOf(int link, const CurvePiece& piece, int most) {
   return isFitted ? 1.5 * off : off;  // it waves along such a face
 }
 
+constexpr double RoughImage = LengthTolerance / 20;  // edges that are less exact have borders beside them
+
 // An image that ends some last digits before its edge does, led on to the edge's ends.
 static Handle(Geom2d_Curve) Spanning(const Handle(Geom2d_Curve) & image, const CurvePiece& piece) {
   if (image->IsPeriodic() || (image->FirstParameter() <= piece.first && image->LastParameter() >= piece.last))
@@ -496,13 +498,26 @@ Handle(Geom2d_Curve) Reshaping::ImageCarried(int link, int face, const CurvePiec
   return Handle(Geom2d_Curve)::DownCast(image->Translated(shift));
 }
 
+// Where an exact border of the face ended in a corner that lies beside it: as its new end meets the new corner, a rough
+// border is led from there, or the two would cross.
+static std::optional<gp_Pnt2d> ExactEndAt(FaceChanges& changes, int link, int face, const TopoDS_Vertex& corner) {
+  for (const int other : changes.graph.LinksOf(face)) {
+    if (other == link || BRep_Tool::Tolerance(changes.Link(other).edge) >= RoughImage) continue;
+    const std::vector<TopoDS_Vertex> ends = changes.EndsOf(other);
+    for (const int end : {0, 1})
+      if (ends[end].IsSame(corner) && changes.OldPoint(other, end).Distance(BRep_Tool::Pnt(corner)) > RoughImage)
+        return changes.OldParameter(other, face, end);
+  }
+  return {};
+}
+
 // Rough files lead the border of a face a little beside its edge. It goes on to do so: else the face would get wider or
 // narrower there with the first edit.
 Handle(Geom2d_Curve) Reshaping::AsFarBeside(int link, int face, const CurvePiece& piece,
                                             const Handle(Geom2d_Curve) & image) {
-  constexpr double ROUGH = LengthTolerance / 20;
   const FaceChange* change = changes.Of(face);
-  if (BRep_Tool::Tolerance(Link(link).edge) < ROUGH || (change && (!change->sameParameters || change->keepsBorders)))
+  if (BRep_Tool::Tolerance(Link(link).edge) < RoughImage ||
+      (change && (!change->sameParameters || change->keepsBorders)))
     return image;
   if (const auto carried = ImageCarried(link, face, piece); !carried.IsNull()) return carried;
   // As seen from the corner, which it shares with the next edge: their images have to end in one point.
@@ -520,6 +535,7 @@ Handle(Geom2d_Curve) Reshaping::AsFarBeside(int link, int face, const CurvePiece
       free = FreeParameterAt(pole, changes.graph.Face(face));
       return gp_Vec2d(image->Value(placeOf(end)), at);
     }
+    if (const auto exact = ExactEndAt(changes, link, face, ends[end])) return gp_Vec2d(*exact, at);
     const bool isThere = corner.Distance(own) < Precision::Confusion();  // at the pole of a ball, any digit turns it
     return gp_Vec2d(changes.OldSheetOf(face).FootNear(isThere ? own : corner, at).parameter, at);
   };
