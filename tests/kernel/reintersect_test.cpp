@@ -31,6 +31,8 @@
 #include <Geom2d_BSplineCurve.hxx>
 #include <Geom2d_Line.hxx>
 #include <Geom2d_TrimmedCurve.hxx>
+#include <GeomAPI_PointsToBSplineSurface.hxx>
+#include <Geom_BSplineSurface.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <Geom_BezierSurface.hxx>
 #include <Geom_Circle.hxx>
@@ -146,6 +148,30 @@ TEST(MoveFaces, ATwistedBarGetsLonger) {
       const KernelResult result = MoveFaces(solid, {FaceAt(solid, 0, 0, height)}, Shift(0, 0, way * each.move));
       EXPECT_TRUE(IsSolid(result.shape, 100 * (each.length + way * each.move), 6)) << each.what;
     }
+}
+
+// Its border on the ramp goes on around the axis, where it gets much longer or shorter at one end only.
+TEST(MoveFaces, ATopMovesAcrossARampThatWinds) {
+  constexpr double Rise = 0.2, Lean = 0.3;  // along the way around, and outwards
+  TColgp_Array2OfPnt places(1, 30, 1, 8);
+  for (int i = 1; i <= 30; i++)
+    for (int j = 1; j <= 8; j++) {
+      const double turn = -0.4 + (std::numbers::pi + 0.8) * (i - 1) / 29, out = 4 + 4. * (j - 1) / 7;
+      places(i, j) = gp_Pnt(out * std::cos(turn), out * std::sin(turn), Rise * turn + Lean * (out - 5));
+    }
+  const TopoDS_Face ramp = BRepBuilderAPI_MakeFace(GeomAPI_PointsToBSplineSurface(places).Surface(), 1e-6);
+  const TopoDS_Shape below = ToNormalForm(BRepPrimAPI_MakePrism(ramp, gp_Vec(0, 0, -8)).Shape()).shape;
+  const TopoDS_Shape ring =
+      Boolean(BooleanKind::Difference, Cylinder({0, 0, -3}, 7, 10), Cylinder({0, 0, -4}, 5, 20)).shape;
+  const auto upTo = [&](double top) {
+    const TopoDS_Shape half = BRepPrimAPI_MakeBox(gp_Pnt(-9, 0, -2), gp_Pnt(9, 9, top)).Solid();
+    return Boolean(BooleanKind::Intersection, Boolean(BooleanKind::Intersection, ring, half).shape, below).shape;
+  };
+  const TopoDS_Shape solid = upTo(0.8);
+  for (const double way : {0.2, -0.2}) {
+    const TopoDS_Shape moved = MoveFaces(solid, {FaceAt(solid, -6.9, 0.01, 0.8)}, Shift(0, 0, way), true).shape;
+    EXPECT_TRUE(IsSolid(moved, Volume(upTo(0.8 + way)), 7, 0.005)) << way;
+  }
 }
 
 TEST(MoveFaces, BothHalvesOfAHoleMoveAndOtherHolesStay) {

@@ -129,16 +129,29 @@ int PolesOf(const CurvePiece& piece) {
 // A curve that goes from one new corner to another: what these have moved along it makes it longer or shorter, and only
 // the rest shifts it. So the corners of an outline stay on it, however far its ends move.
 std::function<gp_Pnt(double)> Slid(const std::function<gp_Pnt(double)>& old, const gp_Pnt& from, const gp_Pnt& to) {
-  constexpr double STEP = 1e-3;
-  const gp_Vec alongStart = gp_Vec(old(0), old(STEP)) / STEP, alongEnd = gp_Vec(old(1 - STEP), old(1)) / STEP;
-  const gp_Vec atStart(old(0), from), atEnd(old(1), to);
-  const auto partOf = [](const gp_Vec& way, const gp_Vec& along) { return way.Dot(along) / along.SquareMagnitude(); };
-  const double first = partOf(atStart, alongStart), last = 1 + partOf(atEnd, alongEnd);
-  const gp_Vec besideStart = atStart - alongStart * first, besideEnd = atEnd - alongEnd * (last - 1);
+  const auto alongAt = [&](double place) {
+    constexpr double STEP = 1e-3;
+    const double start = std::min(place, 1 - STEP);
+    return gp_Vec(old(start), old(start + STEP)) / STEP;
+  };
+  const gp_Vec alongStart = alongAt(0), alongEnd = alongAt(1);
+  const auto pointAt = [=](double place) {  // beyond its ends it goes on straight
+    const double inside = std::clamp(place, 0., 1.);
+    return old(inside).Translated((place < 0 ? alongStart : alongEnd) * (place - inside));
+  };
+  const auto placeOf = [&](const gp_Pnt& corner, double place) {  // the nearest, seen from where the corner was
+    constexpr int STEPS = 8;
+    for (int i = 0; i < STEPS; i++) {
+      const double inside = std::clamp(place, 0., 1.);
+      const gp_Vec along = alongAt(inside);
+      place = inside + gp_Vec(old(inside), corner).Dot(along) / along.SquareMagnitude();
+    }
+    return place;
+  };
+  const double first = placeOf(from, 0), last = placeOf(to, 1);
+  const gp_Vec besideStart(pointAt(first), from), besideEnd(pointAt(last), to);
   return [=](double fraction) {
-    const double place = first + fraction * (last - first), inside = std::clamp(place, 0., 1.);
-    const gp_Vec beyond = (place < 0 ? alongStart : alongEnd) * (place - inside);
-    return old(inside).Translated(beyond + besideStart * (1 - fraction) + besideEnd * fraction);
+    return pointAt(std::lerp(first, last, fraction)).Translated(besideStart * (1 - fraction) + besideEnd * fraction);
   };
 }
 
@@ -438,12 +451,16 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
     });
     if (direct && !TurnsBack(*direct)) return *direct;
   }
-  if (PolesOf(piece) < MANY_POLES) return piece;
+  if (!turnsBack && PolesOf(piece) < MANY_POLES) return piece;
   const double off = OffOf(link, piece, 2 * PolesOf(piece));
-  if (off < LengthTolerance / 50) return piece;
+  if (!turnsBack && off < LengthTolerance / 50) return piece;
   const auto guess = Slid([&](double fraction) { return course.Carried(fraction); }, from, to);
-  const CurvePiece slid = CurveThrough([&](double fraction) { return course.Meet(guess(fraction), fraction); });
-  return OffOf(link, slid, 2 * PolesOf(slid)) < off ? slid : piece;
+  const auto slid = OrNone([&] {
+    return std::optional(CurveThrough([&](double fraction) { return course.Meet(guess(fraction), fraction); }));
+  });
+  const double slidOff = slid ? OffOf(link, *slid, 2 * PolesOf(*slid)) : RealLast();
+  const bool isBetter = slidOff < off || (turnsBack && slid && !TurnsBack(*slid) && slidOff < LengthTolerance / 50);
+  return isBetter ? *slid : piece;
 }
 
 // How far a new edge lies beside its faces.
