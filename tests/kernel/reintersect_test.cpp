@@ -1417,6 +1417,18 @@ TEST(MoveFaces, BentSeamsWithinAPlaneFollow) {
   }
 }
 
+TEST(MoveFaces, ARoundSeamStillTouchesTheSide) {
+  const TopoDS_Shape plug =
+      Boolean(BooleanKind::Intersection, Cylinder({20, 10, 0}, 10, 5), Block(14, 30, 5).Moved(Shift(13, 0, 0))).shape;
+  const TopoDS_Shape around = Boolean(BooleanKind::Difference, Block(40, 30, 5), plug).shape;
+  const TopoDS_Shape both = Boolean(BooleanKind::Union, around, plug, false).shape;
+  for (const double way : {0.1, 0.5, -0.5}) {
+    const TopoDS_Shape moved =
+        MoveFaces(both, {FaceAt(both, 5, 0, 2), FaceAt(both, 35, 0, 2)}, Shift(0, way, 0), true).shape;
+    EXPECT_TRUE(IsSolid(moved, 40 * (30 - way) * 5, FaceCount(both))) << way;
+  }
+}
+
 // Nothing stays above the top of a plate that sinks into a slot from the side or into a void.
 TEST(MoveFaces, NoRidgeStaysBeyondAPocket) {
   const TopoDS_Shape plate = Block(100, 60, 10);

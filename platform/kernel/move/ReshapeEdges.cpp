@@ -17,7 +17,6 @@
 #include <array>
 #include <cmath>
 #include <gp_Lin.hxx>
-#include <gp_Quaternion.hxx>
 #include <numbers>
 
 #include "ContactKernel.h"
@@ -357,21 +356,17 @@ Handle(Geom2d_Curve) Reshaping::StraightImage(int link, int face, const CurvePie
   return StraightBetween({HintOn(link, face, 0), HintOn(link, face, 1)}, piece);
 }
 
-// The seam turned and made longer or shorter, so that it leads from one new corner to the other.
-CurvePiece Reshaping::SimilarSeam(int link, const gp_Pnt& from, const gp_Pnt& to) {
-  CurvePiece seam = changes.CarriedCurve(link).value_or(changes.OldCurve(link));
-  const gp_Pnt start = seam.curve->Value(seam.first);
-  const gp_Vec before(start, seam.curve->Value(seam.last)), now(from, to);
-  gp_Trsf shift, turn, stretch;
-  shift.SetTranslation(start, from);
-  turn.SetRotation(gp_Quaternion(before, now));
-  turn.SetTranslationPart(from.XYZ() - from.Transformed(turn).XYZ());
-  stretch.SetScale(from, now.Magnitude() / before.Magnitude());
-  const gp_Trsf way = stretch * turn * shift;
-  seam.first = seam.curve->TransformedParameter(seam.first, way);
-  seam.last = seam.curve->TransformedParameter(seam.last, way);
-  seam.curve = Handle(Geom_Curve)::DownCast(seam.curve->Transformed(way));
-  return seam;
+// The seam goes along with both its corners. Beside each it does so as a whole: a border that it touches there, or
+// nearly so, would cross it otherwise.
+CurvePiece Reshaping::BentSeam(int link, const gp_Pnt& from, const gp_Pnt& to) {
+  const CurvePiece seam = changes.CarriedCurve(link).value_or(changes.OldCurve(link));
+  if (seam.curve->IsKind(STANDARD_TYPE(Geom_Line))) return StraightPiece(from, to);
+  const gp_Vec atStart(seam.curve->Value(seam.first), from), atEnd(seam.curve->Value(seam.last), to);
+  return CurveThrough([&](double share) {
+    const double nearStart = (1 - share) * (1 - share), nearEnd = share * share;
+    const gp_Pnt before = seam.curve->Value(std::lerp(seam.first, seam.last, share));
+    return before.Translated((atStart * nearStart + atEnd * nearEnd) / (nearStart + nearEnd));
+  });
 }
 
 // Places beside the tip of a flat, as on the end of a spring, may lead past the tip and back. Then the whole crossing
@@ -410,7 +405,7 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   const auto [first, second] = changes.SidesOf(link);
   const bool loose = IsFreeSeam(link), smooth = IsLineOfContact(link);
   const Sheet *plane = &changes.SheetOf(first), *round = &changes.SheetOf(second);
-  if (_BentSeams.contains(link)) return SimilarSeam(link, from, to);
+  if (_BentSeams.contains(link)) return BentSeam(link, from, to);
   if ((loose && plane->Type() == GeomAbs_Plane) || IsShallow(link)) return StraightPiece(from, to);
   if (plane->Type() != GeomAbs_Plane) std::swap(plane, round);
   if (plane->Type() == GeomAbs_Plane && round->Type() == GeomAbs_Plane && !smooth && RunsOnAsArc(link))

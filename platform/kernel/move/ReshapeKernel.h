@@ -76,7 +76,7 @@ class Reshaping {
   std::optional<CurvePiece> WoundOn(int link, const gp_Pnt& from, const gp_Pnt& to);
   gp_Pnt2d HintOn(int link, int face, double share);
   Handle(Geom2d_Curve) StraightImage(int link, int face, const CurvePiece& piece);
-  CurvePiece SimilarSeam(int link, const gp_Pnt& from, const gp_Pnt& to);
+  CurvePiece BentSeam(int link, const gp_Pnt& from, const gp_Pnt& to);
   CurvePiece NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to);
   double OffOf(int link, const CurvePiece& piece, int most = 0);  // measured in so many places at least
   Handle(Geom2d_Curve) ImageCarried(int link, int face, const CurvePiece& piece);
