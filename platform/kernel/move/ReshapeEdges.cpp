@@ -510,15 +510,19 @@ Handle(Geom2d_Curve) Reshaping::ImageCarried(int link, int face, const CurvePiec
   return Handle(Geom2d_Curve)::DownCast(image->Translated(shift));
 }
 
-// Where an exact border of the face ended in a corner that lies beside it: as its new end meets the new corner, a rough
-// border is led from there, or the two would cross.
-static std::optional<gp_Pnt2d> ExactEndAt(FaceChanges& changes, int link, int face, const TopoDS_Vertex& corner) {
+// Where an exact border of the face ended beside a corner that its new end will meet: a rough border is led from there,
+// or the two would cross.
+std::optional<gp_Pnt2d> Reshaping::ExactEndAt(int link, int face, const TopoDS_Vertex& corner) {
+  if (CornerOf(link, corner).next.IsSame(corner)) return {};
   for (const int other : changes.graph.LinksOf(face)) {
-    if (other == link || BRep_Tool::Tolerance(changes.Link(other).edge) >= RoughImage) continue;
+    if (other == link || BRep_Tool::Tolerance(Link(other).edge) >= RoughImage) continue;
     const std::vector<TopoDS_Vertex> ends = changes.EndsOf(other);
-    for (const int end : {0, 1})
-      if (ends[end].IsSame(corner) && changes.OldPoint(other, end).Distance(BRep_Tool::Pnt(corner)) > RoughImage)
-        return changes.OldParameter(other, face, end);
+    const int end = ends[0].IsSame(corner) ? 0 : 1;
+    if (!ends[end].IsSame(corner) || changes.OldPoint(other, end).Distance(BRep_Tool::Pnt(corner)) < RoughImage)
+      continue;
+    const gp_Pnt from = CornerOf(other, ends[0]).point, to = CornerOf(other, ends[1]).point;
+    const auto carried = CarriedBetween(other, from, to);  // it may end as far beside the corner as before
+    if (!carried || OffCorners(*carried, from, to) < RoughImage) return changes.OldParameter(other, face, end);
   }
   return {};
 }
@@ -547,9 +551,11 @@ Handle(Geom2d_Curve) Reshaping::AsFarBeside(int link, int face, const CurvePiece
       free = FreeParameterAt(pole, changes.graph.Face(face));
       return gp_Vec2d(image->Value(placeOf(end)), at);
     }
-    if (const auto exact = ExactEndAt(changes, link, face, ends[end])) return gp_Vec2d(*exact, at);
     const bool isThere = corner.Distance(own) < Precision::Confusion();  // at the pole of a ball, any digit turns it
-    return gp_Vec2d(changes.OldSheetOf(face).FootNear(isThere ? own : corner, at).parameter, at);
+    const gp_Vec2d off(changes.OldSheetOf(face).FootNear(isThere ? own : corner, at).parameter, at);
+    if (const auto exact = ExactEndAt(link, face, ends[end]))
+      if (const gp_Vec2d offExact(*exact, at); offExact * off < 0) return offExact;
+    return off;
   };
   const gp_Vec2d first = beside(0), last = beside(1);
   if (std::max(first.Magnitude(), last.Magnitude()) < Precision::PConfusion()) return image;
