@@ -29,6 +29,7 @@ struct Candidate {
   double left = 0, right = 0;
   std::vector<int> corners;              // numbers of the old vertices, sorted
   std::unique_ptr<FacePatches> patches;  // once they are needed
+  bool isFreeForm = false;
 };
 
 // An arc may be nearly a whole circle, far from its ends.
@@ -176,6 +177,7 @@ bool FacesCollide(const FaceGraph& before, const TopTools_DataMapOfShapeShape& n
     if (candidate.now.IsNull()) continue;
     candidate.box = BoxOfFace(candidate.now, boxes);
     if (!changed && candidate.box.IsOut(everywhere)) continue;
+    candidate.isFreeForm = BRepAdaptor_Surface(candidate.now, false).GetType() >= GeomAbs_BezierSurface;
     for (int link : before.LinksOf(i))
       for (int corner : {before.Links()[link].start, before.Links()[link].end}) candidate.corners.push_back(corner);
     std::sort(candidate.corners.begin(), candidate.corners.end());
@@ -206,7 +208,10 @@ bool FacesCollide(const FaceGraph& before, const TopTools_DataMapOfShapeShape& n
       return false;
     for (Candidate* each : {&a, &b})
       if (!each->patches) each->patches = std::make_unique<FacePatches>(each->now);
-    if (a.patches->IsApartFrom(*b.patches) || (areApartWhereChanged(a, b) && areApartWhereChanged(b, a))) return false;
+    // For the flanks of a thread the kernel's search takes half a minute.
+    const int tests = a.isFreeForm && b.isFreeForm ? 20000 : 2000;
+    if (a.patches->IsApartFrom(*b.patches, tests) || (areApartWhereChanged(a, b) && areApartWhereChanged(b, a)))
+      return false;
     EditEffort::RefuseWhenSpent();
     return NearestPoints(a.now, b.now).distance < Precision::Confusion() &&
            !(TouchInCorner(before.Face(a.face), before.Face(b.face)) && TouchInCorner(a.now, b.now));
