@@ -70,6 +70,24 @@ std::vector<LedCell> ZavTopMoveFaces::FindLedCells(const BRepTools_History& way)
   return led;
 }
 
+// One group of faces, with what stands in their way put aside, or taken along.
+static KernelResult Moved(const TopoDS_Shape& solid, std::vector<TopoDS_Face> faces, const gp_Trsf& place,
+                          const std::vector<BevelToKeep>& bevels, bool onlyOrderly) {
+  std::ranges::copy(AroundGrooves(solid, bevels, faces), std::back_inserter(faces));
+  const auto move = [&](bool orderly) { return MoveFaces(solid, faces, place, orderly, bevels); };
+  if (place.Form() != gp_Translation) return move(onlyOrderly);
+  const gp_Vec shift = place.TranslationPart();
+  const auto moveBare = [&](const KernelResult& bare) {
+    return MoveFaces(bare.shape, ImagesOf(faces, *bare.history), place, true, ImagesOf(bevels, *bare.history));
+  };
+  if (GoDeeper(faces, shift))
+    if (const auto moved = ChangeWithWalls(solid, faces, moveBare)) return *moved;
+  if (IsSkin(solid)) return move(onlyOrderly);
+  if (const auto moved = ChangePastForms(solid, faces, shift, bevels, moveBare)) return *moved;
+  return ChangeWithFormsAside(solid, faces, bevels, shift, moveBare,
+                              [&] { return onlyOrderly ? move(true) : Shift(solid, faces, shift, move); });
+}
+
 KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_History& way) const {
   KernelResult result;
   result.shape = solid;
@@ -95,33 +113,8 @@ KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_Hi
         return *filled;
       }
   for (const FaceMove& each : _Moves) {
-    const gp_Trsf place = KernelTransformation(each.move);
-    std::vector<TopoDS_Face> faces = now(each.faces);
-    std::ranges::copy(AroundGrooves(result.shape, ImagesOf(bevels, *result.history), faces), std::back_inserter(faces));
-    const auto move = [&](bool onlyOrderly) {
-      return MoveFaces(result.shape, faces, place, onlyOrderly, ImagesOf(bevels, *result.history));
-    };
-    const gp_Vec shift = place.TranslationPart();
-    const auto moveBare = [&](const KernelResult& bare) {
-      const std::vector<BevelToKeep> beside = ImagesOf(ImagesOf(bevels, *result.history), *bare.history);
-      return MoveFaces(bare.shape, ImagesOf(faces, *bare.history), place, true, beside);
-    };
-    if (place.Form() != gp_Translation) {
-      result.Then(move(_OnlyOrderly));
-      continue;
-    }
-    std::optional<KernelResult> moved;
-    if (GoDeeper(faces, shift)) moved = ChangeWithWalls(result.shape, faces, moveBare);
-    if (!moved && !IsSkin(result.shape))
-      moved = ChangePastForms(result.shape, faces, shift, ImagesOf(bevels, *result.history), moveBare);
-    if (moved)
-      result.Then(*moved);
-    else if (IsSkin(result.shape))
-      result.Then(move(_OnlyOrderly));
-    else
-      result.Then(ChangeWithFormsAside(result.shape, faces, ImagesOf(bevels, *result.history), shift, moveBare, [&] {
-        return _OnlyOrderly ? move(true) : Shift(result.shape, faces, shift, move);
-      }));
+    const std::vector<BevelToKeep> beside = ImagesOf(bevels, *result.history);
+    result.Then(Moved(result.shape, now(each.faces), KernelTransformation(each.move), beside, _OnlyOrderly));
   }
   if (!_Moves.empty()) {
     const std::vector<BevelToKeep> all = _BevelsFollow ? bevels : ImagesOf(ZavBevelsToKeep(*_Body), way);

@@ -97,6 +97,8 @@ class Followers {
 
   bool IsPatch(int face);
   bool IsBend(int face);
+  bool AddFor(const std::vector<Row>& rows, const std::vector<double>& rest, double least);
+  void GoOn(std::map<int, Unknowns>& moves);
   bool Bend(const std::vector<Row>& rows, const std::vector<double>& rest, double least);
   bool FitPatches();
   bool PartFromRounds();
@@ -803,6 +805,37 @@ void Followers::TakePiecesAlong() {
   _Drifts.merge(pieces);
 }
 
+// What cannot be satisfied needs another face to move: first those that continue a follower.
+bool Followers::AddFor(const std::vector<Row>& rows, const std::vector<double>& rest, double least) {
+  bool added = false;
+  for (bool continues : {true, false}) {
+    for (size_t i = 0; i < rows.size(); i++) {
+      if (rows[i].continues != continues || std::abs(rest[i]) < least) continue;
+      const FaceGraph::Link& edge = _Changes.graph.Links()[rows[i].link];
+      const bool first = MayFollow(edge.first, edge.second, continues),
+                 second = MayFollow(edge.second, edge.first, continues);
+      if (first) Add(edge.first, rows[i].link);
+      if (second) Add(edge.second, rows[i].link);
+      added = added || first || second;
+    }
+    if (added) break;
+  }
+  return added;
+}
+
+// As far as the equations tell each of them.
+void Followers::GoOn(std::map<int, Unknowns>& moves) {
+  for (auto& [face, drift] : _Drifts) {
+    const Unknowns& move = moves[LeadOf(face)];
+    drift.shift += gp_Vec(move(0), move(1), move(2));
+    const bool isTurned = _Leads.contains(face) && _Changes.OldSheetOf(face).Type() != GeomAbs_Torus;
+    (isTurned ? drift.thickening : drift.widening) +=
+        Clean(move(3)) * (isTurned ? SlantOf(_Changes.OldSheetOf(face)) : 1);
+    drift.thickening += Clean(move(4));
+    _Changes.Set(face, Drifted(_Changes.OldSheetOf(face), drift));
+  }
+}
+
 bool Followers::Find() {
   const double rough = _WithPatches ? LengthTolerance / 10 : 0;  // long chains of fillets do not close any better
   const double hopeless = _WithPatches ? 0.5 : 0.02;             // the share of misfits that a step leaves
@@ -839,36 +872,12 @@ bool Followers::Find() {
     const double worstRest = std::abs(
         *std::max_element(rest.begin(), rest.end(), [](double a, double b) { return std::abs(a) < std::abs(b); }));
 
-    // What cannot be satisfied needs another face to move: first those that continue a follower.
-    if (worstRest > hopeless * worst) {
-      if (std::all_of(rows.begin(), rows.end(), isSmall)) return Finish(first);
-    }
+    if (worstRest > hopeless * worst && std::ranges::all_of(rows, isSmall)) return Finish(first);
     if (worstRest > std::max(hopeless * worst, rough)) {
-      bool added = false;
-      for (bool continues : {true, false}) {
-        for (size_t i = 0; i < rows.size(); i++) {
-          if (rows[i].continues != continues || std::abs(rest[i]) < 1e-3 * worst) continue;
-          const FaceGraph::Link& edge = _Changes.graph.Links()[rows[i].link];
-          const bool first = MayFollow(edge.first, edge.second, continues),
-                     second = MayFollow(edge.second, edge.first, continues);
-          if (first) Add(edge.first, rows[i].link);
-          if (second) Add(edge.second, rows[i].link);
-          added = added || first || second;
-        }
-        if (added) break;
-      }
-      if (!added && !Bend(rows, rest, 0.5 * worstRest)) return false;
+      if (!AddFor(rows, rest, 1e-3 * worst) && !Bend(rows, rest, 0.5 * worstRest)) return false;
       continue;
     }
-    for (auto& [face, drift] : _Drifts) {
-      const Unknowns& move = moves[LeadOf(face)];
-      drift.shift += gp_Vec(move(0), move(1), move(2));
-      const bool isTurned = _Leads.contains(face) && _Changes.OldSheetOf(face).Type() != GeomAbs_Torus;
-      (isTurned ? drift.thickening : drift.widening) +=
-          Clean(move(3)) * (isTurned ? SlantOf(_Changes.OldSheetOf(face)) : 1);
-      drift.thickening += Clean(move(4));
-      _Changes.Set(face, Drifted(_Changes.OldSheetOf(face), drift));
-    }
+    GoOn(moves);
   }
   return false;
 }
