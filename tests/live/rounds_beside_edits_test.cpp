@@ -675,6 +675,19 @@ TEST_F(RoundsBesideEdits, TakeTheirTipBehindARibAlong) {
   EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
 }
 
+// What a slot leaves of it at the corner touches a piece of the front alone, and not the top.
+TEST_F(RoundsBesideEdits, TakeTheirTipBehindASlotAlong) {
+  const auto solid = [&](double height) {
+    const ZavBody* block = scene.Filleted(scene.Block(40, 30, height), {{20, 0, height}, {0, 15, height}}, 2.5);
+    return scene.Cut(block, scene.Block({2, -1, -1}, {5, 4, 20}));
+  };
+  for (const double way : {-0.4, 0.6}) {
+    const ZavBody* expected = solid(10 + way);
+    const auto move = Move(solid(10), {20, 15, 10}, By(0, 0, way));
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(expected), FaceCount(expected), 1e-3)) << way;
+  }
+}
+
 // A bore near the corner has cut away where the round met the side: it still follows that.
 TEST_F(RoundsBesideEdits, FollowASideFromWhichABoreHasPartedThem) {
   const auto solid = [&](double left) {

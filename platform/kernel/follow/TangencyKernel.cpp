@@ -793,6 +793,18 @@ void Followers::TakePiecesAlong() {
   for (const auto& [face, drift] : _Drifts) {
     if (!_Changes.Of(face) || _Changes.OldSheetOf(face).Type() != GeomAbs_Cylinder) continue;
     const std::set<int> beside = smoothNeighbours(face);
+    // A slot may cut the wall, too.
+    const auto isOnWall = [&](int other) {
+      return !_Changes.Of(other) && std::ranges::any_of(beside, [&](int wall) {
+        return !_Changes.Of(wall) && OnSameSurface(_Changes.graph.Face(wall), _Changes.graph.Face(other));
+      });
+    };
+    for (int piece = 0; piece < _Changes.graph.NbFaces(); piece++)
+      if (!_Drifts.contains(piece) && (!_Changes.Of(piece) || _Grown.contains(piece)) &&
+          OnSameSurface(_Changes.graph.Face(piece), _Changes.graph.Face(face)))
+        if (const std::set<int> walls = smoothNeighbours(piece);
+            walls.size() == 1 && std::ranges::all_of(walls, isOnWall))
+          pieces[piece] = drift;
     for (int wall : beside)
       if (!_Drifts.contains(wall))
         for (int piece : smoothNeighbours(wall))
