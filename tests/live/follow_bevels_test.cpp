@@ -800,6 +800,20 @@ TEST_F(BevelsBesideEditedFaces, GetPastAPocketAsPartOfARim) {
   EXPECT_TRUE(IsSolid(Run(*move), Volume(expected), FaceCount(expected)));
 }
 
+// At the corner a slot leaves a tip of one that touches a piece of the front alone, and not the top.
+TEST_F(BevelsBesideEditedFaces, TakeTheirTipBehindASlotAlong) {
+  const auto solid = [&](double height) {
+    const ZavBody* block = scene.Chamfered(scene.Block(40, 30, height), {{20, 0, height}, {0, 15, height}}, 2.5);
+    return scene.Cut(block, scene.Block({2, -1, -1}, {5, 4, 20}));
+  };
+  for (const double way : {-0.4, 0.6}) {
+    ZavBody *body = solid(10), *wanted = solid(10 + way);
+    const auto move =
+        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {20, 15, 10})}, Up(way));
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted))) << way;
+  }
+}
+
 // Posts and what is cut into bevels and rounds meet other faces once these have passed their ends.
 TEST_F(BevelsBesideEditedFaces, PassTheEndsOfWhatStandsOnThem) {
   struct Row {

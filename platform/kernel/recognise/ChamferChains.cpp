@@ -443,16 +443,20 @@ std::optional<std::pair<int, int>> ChamferRecogniser::FindChamferAhead(int face,
   if (!IsBendOfBevel(bend)) return {};
   const TopoDS_Edge& edge = _Graph.Links()[border].edge;
   const gp_Vec along(TangentAt(edge, ParameterAt(edge, 0.5)));
-  for (const int track : _Graph.LinksOf(support)) {
-    const int strip = _Graph.Across(track, support), chamfer = strip < 0 ? -1 : _ChamferOf[strip];
-    if (chamfer < 0 || !IsOnStrip(face, strip, along)) continue;
+  // A slot may have cut the support, too.
+  const auto isSupport = [&](const TopoDS_Face& other) { return OnSameSurface(_Graph.FindFace(other), support); };
+  for (int chamfer = 0; chamfer < static_cast<int>(_Found.chamfers.size()); ++chamfer) {
+    const Bevel& found = _Found.chamfers[chamfer];
+    const auto isPiece = [&](const TopoDS_Face& strip) { return IsOnStrip(face, _Graph.FindFace(strip), along); };
+    if (std::ranges::none_of(found.faces, isPiece)) continue;
     for (const int side : {0, 1})
-      if (Holds(_Found.chamfers[chamfer].tracks[side], _Graph.Links()[track].edge)) return std::pair(chamfer, side);
+      if (std::ranges::any_of(found.supports[side], isSupport)) return std::pair(chamfer, side);
   }
   return {};
 }
 
-// Behind something wider that stands on its edge, a bevel may go on into a corner where one of its supports is lost.
+// Behind something wider that stands on its edge, or a slot through it, a bevel may go on into a corner where one of
+// its supports is lost.
 void ChamferRecogniser::AddPiecesBehind() {
   for (int face = 0; face < _Graph.NbFaces(); ++face) {
     if (_ChamferOf[face] >= 0 || _Forms[face].kind != SurfaceKind::Plane) continue;
@@ -463,6 +467,7 @@ void ChamferRecogniser::AddPiecesBehind() {
       _ChamferOf[face] = chamfer;
       _Found.chamfers[chamfer].faces.push_back(_Graph.Face(face));
       _Found.chamfers[chamfer].tracks[side].push_back(_Graph.Links()[border].edge);
+      AddOnce(_Found.chamfers[chamfer].supports[side], _Graph.Face(_Graph.Across(border, face)));
       break;
     }
   }
