@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "EditJudge.h"
+#include "VanishedForms.h"
 #include "ZavCellLists.h"
 #include "ZavMathConstants.h"
 #include "ZavMathPlane.h"
@@ -77,7 +77,7 @@ bool EditForesight::GoesThroughItsWall(const ZavFace* moved, const ZavMathVector
   };
   // The move itself tells then that nothing is left.
   if (areAllPassed(all) && std::all_of(all.begin(), all.end(), isBehind)) return false;
-  const ZavListPtrZavFace sides = EditJudge::GetSidesAround(moved, body).Difference(_Op.GetFacesToModify());
+  const ZavListPtrZavFace sides = VanishedForms::GetSidesAround(moved, body).Difference(_Op.GetFacesToModify());
   const auto vanishes = [&](const ZavFace* side) {
     ZavListPtrZavVertex corners;
     ZavCellLists::GetVerticesFromFace(side, corners);

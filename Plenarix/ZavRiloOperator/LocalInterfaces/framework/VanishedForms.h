@@ -1,0 +1,37 @@
+#pragma once
+#include "EditTry.h"
+#include "JudgedEdit.h"
+
+// What has gone in an edit: whether the edited faces have swept over it, have left it no room, or could not have
+// reached it at all. `gone` are faces of the body before without an image.
+class VanishedForms {
+ public:
+  using Faces = ZavListPtrZavFace;
+  explicit VanishedForms(const JudgedEdit& edit) : _Edit(edit) {}
+
+  // The faces behind the outline of one, also where a round or bevel lies between.
+  static Faces GetSidesAround(const ZavFace* face, const ZavBody& body);
+
+  // --- What is wrong in any case ----------------------------------------------------------------------------------
+  bool HaveWallsVanished(const Faces& gone) const;
+  bool HaveRoundsOutlivedAWall() const;
+  bool HaveRoundsMetOverAWall(const Faces& gone) const;
+  bool HaveBevelsTakenOthers(const Faces& gone) const;
+  bool AreFarOff(const Faces& gone) const;
+  bool IsBeyondReach(const Faces& gone) const;
+
+  // --- What had to go ---------------------------------------------------------------------------------------------
+  Faces GetSwept(const Faces& gone) const;
+  Faces GetPassedByRounds(const Faces& gone) const;
+  Faces GetUsedUpByBevels(const Faces& gone) const;
+  Faces GetFeaturesWithoutRoom(const Faces& gone) const;
+  void AppendRibbonsWithoutSide(EditFaults& faults) const;
+
+ private:
+  Faces GetBevelsBeside(const Faces& faces) const;
+  bool LeadsOnAtCorner(ZavFace* face) const;
+  bool IsBeyondPassedWall(const ZavFace* along, const EditFaults& faults) const;
+  bool IsWholeFeature(const Faces& form) const;
+
+  const JudgedEdit& _Edit;
+};

@@ -1,0 +1,370 @@
+#include "CarriedFaces.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "RibbonJudge.h"
+#include "Same.h"
+#include "ZavDRepNavigator.h"
+#include "ZavJexTopoUtilities.h"
+#include "ZavLiveBody.h"
+#include "ZavRiloBoneUtilities.h"
+#include "ZavRiloShapeSingleModifyFaceImpl.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavTolerance.h"
+
+// Where a fillet runs on past corners, and around them, its ends are round faces of their own.
+static ZavListPtrZavFace GetEndsBeyond(ZavBoneFillet& fillet, const ZavBody& body) {
+  const auto isAsRound = [&](const ZavFace* face) {
+    const ZavSurface& surface = *face->GetSurface();
+    double radius = 0, major = 0;
+    const bool isPipe =
+        surface.GetCanonicalType() == ZavTypeId_Cylinder ? surface.GetRadius(radius) : surface.GetTorus(major, radius);
+    return isPipe && IsSameSize(fillet.GetRadius(), radius);
+  };
+  ZavListPtrZavFace own, ends;
+  fillet.GetFaces(own);
+  for (ZavListPtrZavFace last = own; !last.IsEmpty(); ends.Append(last)) {
+    ZavListPtrZavFace beside;
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces(last, &body, beside);
+    last.RemoveAll();
+    for (ZavFace* face : beside)
+      if (isAsRound(face) && !own.Contains(face) && !ends.Contains(face)) last.Append(face);
+  }
+  return ends;
+}
+
+// What is no feature and still goes along with ribbons: the corners between them, their ends beyond others, and the
+// cone by which a chamfer turns in an inner corner that is as round as it is wide.
+CarriedFaces::Faces CarriedFaces::GetFacesWithRibbons() const {
+  ZavListPtrZavDeclarativeManifold features, ribbons;
+  _Edit.live->GetDeclarativeManifolds(features);
+  Faces chamfers, beside, along;
+  for (ZavDeclarativeManifold* feature : features) {
+    if (ZavRiloBoneUtilities::IsRibbon(feature)) ribbons.Append(feature);
+    if (feature->GetAsBoneChamfer()) feature->GetFaces(chamfers);
+    if (ZavBoneFillet* fillet = feature->GetAsBoneFillet(); fillet && fillet->IsConstant())
+      along.AppendIfAbsent(GetEndsBeyond(*fillet, _Edit.before));
+  }
+  ZavRiloBoneUtilities::GetPatches(*_Edit.live, ribbons, along);
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(chamfers, &_Edit.before, beside);
+  for (ZavFace* face : beside)
+    if (face->GetSurface()->GetCanonicalType() == ZavTypeId_Cone) along.AppendIfAbsent(face);
+  return along;
+}
+
+// Whether the normals of two faces differ by an angle with a cosine between two values somewhere on their border.
+static bool Bend(ZavFace* one, ZavFace* other, const ZavBody& body, double least, double most) {
+  ZavListPtrZavEdge between;
+  ZavRiloShapeUtilities::GetCommonBoundingEdges({one}, {other}, between);
+  return std::any_of(between.begin(), between.end(), [&](const ZavEdge* edge) {
+    ZavMathVector normals[2];
+    for (const int side : {0, 1}) {
+      const ZavFace* face = side == 0 ? one : other;
+      ZavSurParam at;
+      if (!edge->GetParamOnFace(face, edge->GetLimits().GetMiddle(), at) ||
+          !body.GetOutwardNormal(face, at, normals[side]))
+        return false;
+    }
+    const double cosine = normals[0].Dot(normals[1]);
+    return cosine > least && cosine <= most;
+  });
+}
+
+// Whether two faces meet at less than five degrees: rough ones run on into each other no better.
+static bool NearlyRunOn(ZavFace* one, ZavFace* other, const ZavBody& body) {
+  return Bend(one, other, body, 0.996, 2);
+}
+
+// Whether a small face leans along the rim of another: a piece of a bevel that nothing tells for one, as where a bore
+// has cut it off.
+static bool IsPieceOfRim(ZavFace* face, ZavFace* other, const ZavBody& body) {
+  constexpr double Small = 1e-2;
+  return face->GetArea() < Small * other->GetArea() && Bend(face, other, body, 0.5, 0.866);
+}
+
+// Whether a round would run smoothly into a flat face, had not something, such as a bore, cut away the place where both
+// met.
+static bool IsCutOffFrom(const ZavFace* side, const ZavFace* round, const ZavBody& body) {
+  const std::optional<ZavMathVector> normal = JudgedEdit::DirectionOf(side, body);
+  ZavMathAxis frame;
+  double radius = 0;
+  if (!normal || round->GetSurface()->GetCanonicalType() != ZavTypeId_Cylinder ||
+      !round->GetSurface()->GetAxisSystem(frame) || !round->GetSurface()->GetRadius(radius))
+    return false;
+  const ZavMathVector along = frame.GetThirdDirection();
+  const ZavMathPoint centre = frame.GetOrigin() + along * along.Dot(round->GetInnerPoint() - frame.GetOrigin());
+  const double off = normal->Dot(side->GetInnerPoint() - centre);
+  return std::abs(normal->Dot(along)) < 1e-6 && IsSameSize(std::abs(off), radius) &&
+         body.Locate(centre + *normal * off) > 0;
+}
+
+// Whether the borders of a wall still lie on it: rough free forms are no longer the same once they got longer.
+static bool IsWhereItWas(ZavFace* face, const ZavListPtrZavFace& now) {
+  const double near = ZavGetDefaultTolerance().GetResolution();
+  ZavListPtrZavEdge borders;
+  ZavRiloShapeUtilities::GetEdgesFromFaces({face}, borders);
+  const auto holds = [&](const ZavFace* image) {
+    return std::all_of(borders.begin(), borders.end(), [&](const ZavEdge* edge) {
+      ZavSurParam at, next;
+      if (!edge->GetParamOnFace(face, edge->GetLimits().GetMiddle(), at)) return false;
+      const ZavMathPoint point = face->GetSurface()->EvalPoint(at);
+      return image->GetSurface()->GetParamOfPoint(point, next) &&
+             image->GetSurface()->EvalPoint(next).DistanceTo(point) < near;
+    });
+  };
+  return !now.IsEmpty() && std::all_of(now.begin(), now.end(), holds);
+}
+
+// Faces that have gone along with moved ones for no reason, as the far side of the solid or a thread. What was turned
+// around the end of a nut or a screw goes where that end goes, and sides that hardly bend away from a moved one, or
+// from what follows it, have no other place either; nor has a free form that rounds the corner to a wall which stays.
+// Walls may keep their thickness.
+CarriedFaces::Faces CarriedFaces::GetAstray(const Faces& displaced, const Faces& following) const {
+  if (displaced.IsEmpty() || !_Edit.expected.MovesFaces() ||
+      !ZavDRepNavigator(_Edit.before.GetLiveBody()).GetCellManifoldOffsetNavigators().empty())
+    return {};
+  const auto isAroundEnd = [&](const ZavFace* face) {
+    ZavMathAxis frame;
+    return !face->GetSurface()->IsPlane() && face->GetSurface()->GetAxisSystem(frame) &&
+           std::any_of(_Edit.meant.begin(), _Edit.meant.end(), [&](ZavFace* end) {
+             const std::optional<ZavMathVector> normal = JudgedEdit::DirectionOf(end, _Edit.before);
+             return normal && frame.GetThirdDirection().IsParallel(*normal, NearlySameDirection) &&
+                    ZavRiloShapeUtilities::AreConnected(face, Faces{end});
+           });
+  };
+  Faces carried = _Edit.meant, astray = displaced, around;
+  carried.AppendIfAbsent(following);
+  for (ZavFace* face : displaced)
+    if (IsWhereItWas(face, _Edit.change.ImagesOf(face))) astray.Remove(face);
+  for (ZavFace* face : astray) {
+    Faces walls;
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces({face}, &_Edit.before, walls);
+    if (face->GetSurface()->GetCanonicalType() == 0 && !walls.Difference(astray).IsEmpty()) around.Append(face);
+  }
+  astray.Remove(around);
+  // Splinters may lie apart from the rim, behind what has followed it: they go where that goes.
+  const auto isSplinterBesideMoved = [&](ZavFace* face) {
+    constexpr double Splinter = 1e-4;
+    const double area = face->GetArea();
+    if (std::ranges::none_of(_Edit.meant, [&](const ZavFace* moved) { return area < Splinter * moved->GetArea(); }))
+      return false;
+    Faces beside;
+    ZavRiloShapeUtilities::GetAdjacentFaces({face}, &_Edit.before, beside);
+    return std::ranges::any_of(beside, [&](ZavFace* other) {
+      const Faces now = _Edit.change.ImagesOf({other});
+      return !now.IsEmpty() && !IsWhereItWas(other, now);
+    });
+  };
+  // What a rib or a notch has parted from the round of a moved side is still a piece of that.
+  Faces rounds;
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(_Edit.meant, &_Edit.before, rounds);
+  const auto isPieceOfRound = [&](ZavFace* face) {
+    return !face->GetSurface()->IsPlane() && std::ranges::any_of(rounds, [&](ZavFace* round) {
+      const Faces now[] = {_Edit.change.ImagesOf({face}), _Edit.change.ImagesOf({round})};
+      return round->GetSurface()->IsSameAs(face->GetSurface()) && !now[0].IsEmpty() && !now[1].IsEmpty() &&
+             now[0][1]->GetSurface()->IsSameAs(now[1][1]->GetSurface());
+    });
+  };
+  const auto goesWith = [&](ZavFace* face) {
+    return isAroundEnd(face) || isSplinterBesideMoved(face) || isPieceOfRound(face) ||
+           std::any_of(_Edit.meant.begin(), _Edit.meant.end(),
+                       [&](ZavFace* moved) { return IsPieceOfRim(face, moved, _Edit.before); }) ||
+           std::any_of(carried.begin(), carried.end(),
+                       [&](ZavFace* other) { return NearlyRunOn(face, other, _Edit.before); });
+  };
+  for (Faces next; !astray.IsEmpty(); carried.Append(next), astray.Remove(next)) {
+    next.RemoveAll();
+    for (ZavFace* face : astray)
+      if (goesWith(face)) next.Append(face);
+    if (next.IsEmpty()) break;
+  }
+  return astray;
+}
+
+// Where a round that leaves a flat side smoothly ends at a sharp edge along it: the cosine of how far it has turned by
+// then, the least one. Nothing when it ends smoothly on its other side, too, or where an edited face cuts it off.
+static std::optional<double> TurnOf(const ZavListPtrZavFace& round, const ZavBody& body,
+                                    const ZavListPtrZavFace& edited) {
+  std::optional<double> least;
+  const auto turnAt = [&](ZavFace* face, const ZavEdge* edge, const ZavMathVector& side) {
+    double nearest = -1;
+    const ZavCrvLimits limits = edge->GetLimits();
+    for (const double place : {limits.GetLow(), limits.GetMiddle(), limits.GetHigh()}) {
+      ZavSurParam at;
+      ZavMathVector normal;
+      if (!edge->GetParamOnFace(face, place, at) || !body.GetOutwardNormal(face, at, normal)) return 1.;
+      nearest = std::max(nearest, normal.Dot(side));
+    }
+    return nearest;
+  };
+  constexpr double AtTheSide = 0.999;
+  ZavListPtrZavEdge borders;
+  ZavRiloShapeUtilities::GetEdgesFromFaces(edited, borders);
+  for (ZavFace* face : round) {
+    ZavListPtrZavFace sides;
+    ZavListPtrZavEdge edges;
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces({face}, &body, sides);
+    ZavRiloShapeUtilities::GetEdgesFromFaces({face}, edges);
+    edges.Remove(borders);
+    for (const ZavFace* side : sides)
+      if (const std::optional<ZavMathVector> normal = JudgedEdit::DirectionOf(side, body))
+        for (const ZavEdge* edge : edges)
+          if (const double turn = turnAt(face, edge, *normal);
+              turn < std::min(AtTheSide, least.value_or(1)) && RibbonJudge::IsSharp(edge, &body))
+            least = turn;
+  }
+  return least;
+}
+
+// Whether a round that ended early, at a bevel that had swallowed the wall between them, runs on now until it turns
+// back.
+bool CarriedFaces::TurnsBack(ZavFace* face, const Faces& now) const {
+  constexpr double Back = -0.02;
+  double major = 0, radius = 0;
+  if (!face->GetSurface()->GetTorus(major, radius) && !face->GetSurface()->GetRadius(radius)) return false;
+  Faces smooth;
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces({face}, &_Edit.before, smooth);
+  if (!smooth.Intersection(_Edit.meant).IsEmpty()) return false;  // it only gets back what a fillet has taken
+  const std::optional<double> after = TurnOf(now, _Edit.after, _Edit.change.ImagesOf(_Edit.meant));
+  if (!after || *after > Back) return false;
+  const std::optional<double> before = TurnOf({face}, _Edit.before, {});
+  return before && *before > 0;
+}
+
+// Faces that go on smoothly from an edited one follow it, whatever way is taken: the eye of a lever gets wider with the
+// flat side of its arm. So do pieces and rounds that others have cut off it.
+CarriedFaces::Faces CarriedFaces::GetFollowing(const Faces& displaced) const {
+  const auto areOnOne = [](const Faces& faces) {
+    return std::all_of(faces.begin(), faces.end(), [&](const ZavFace* face) {
+      return face->GetSurface()->IsSameAs((*faces.begin())->GetSurface());
+    });
+  };
+  Faces following;
+  for (ZavFace* face : displaced)
+    if (std::any_of(_Edit.meant.begin(), _Edit.meant.end(), [&](ZavFace* moved) {
+          const Faces both{face, moved};
+          return IsCutOffFrom(moved, face, _Edit.before) || (areOnOne(both) && areOnOne(_Edit.change.ImagesOf(both)));
+        }))
+      following.Append(face);
+  for (Faces last = _Edit.meant; !last.IsEmpty() && following.Size() < displaced.Size(); following.Append(last)) {
+    Faces smooth;
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces(last, &_Edit.before, smooth);
+    last = smooth.Intersection(displaced.Difference(following));
+  }
+  return following;
+}
+
+// What lies beside ribbons that the edited faces carry along, directly or by others: with the end of a pad go its
+// bevels, and with these the pieces of the round at its foot.
+CarriedFaces::Faces CarriedFaces::GetBesideCarried(const Faces& ribbons, const Faces& edited) const {
+  const auto isCarried = [&](ZavFace* ribbon) {
+    const Faces images = _Edit.change.ImagesOf(ribbon);
+    return !images.IsEmpty() && std::all_of(images.begin(), images.end(), [&](const ZavFace* image) {
+      return !image->GetSurface()->IsSameAs(ribbon->GetSurface());
+    });
+  };
+  Faces beside;
+  for (Faces last = edited; !last.IsEmpty();) {
+    Faces next, carried;
+    ZavRiloShapeUtilities::GetConnectedFaces(last, &_Edit.before, next);
+    for (ZavFace* face : next.Intersection(ribbons).Difference(beside))
+      if (isCarried(face)) carried.Append(face);
+    beside.AppendIfAbsent(next);
+    last = carried;
+  }
+  return beside;
+}
+
+// Ribbons that are built again elsewhere come out as they were, if only the order was right. Beside the edited faces,
+// what follows them and what they have swept over, and one ribbon further, they may get longer or shorter.
+CarriedFaces::Faces CarriedFaces::FindAltered(const Faces& ribbons, const Faces& edited) const {
+  if (ribbons.IsEmpty()) return {};
+  const auto areaOf = [](const Faces& faces) {
+    double area = 0;
+    for (const ZavFace* face : faces) area += face->GetArea();
+    return area;
+  };
+  const auto ribbonsOf = [](const Faces& faces, const ZavBody* body) {
+    return ZavRiloBoneUtilities::GetRibbons(body->GetLiveBody(), faces);
+  };
+  const auto around = [&](const Faces& faces, const ZavBody* body) {
+    Faces beside, further;
+    ZavRiloShapeUtilities::GetConnectedFaces(faces, body, beside);
+    ZavRiloShapeUtilities::GetConnectedFaces(ribbonsOf(beside, body), body, further);
+    beside.AppendIfAbsent(further);
+    return beside;
+  };
+  Faces near = around(edited, &_Edit.before);
+  near.AppendIfAbsent(GetBesideCarried(ribbons, edited));
+  const Faces editedThen = _Edit.change.ImagesOf(_Edit.meant);
+  Faces nearThen;
+  if (_Edit.after.GetLiveBody() && !editedThen.IsEmpty()) nearThen = around(editedThen, &_Edit.after);
+  // Erased faces leave a corner in their place, which reaches further: a bevel around it may get to the next round.
+  // Where a moved face has left the solid, the sides of the opening cut whatever was there.
+  if (editedThen.IsEmpty()) {
+    Faces there = ribbonsOf(near, &_Edit.before), sides;
+    if (_Edit.expected.MovesFaces()) ZavRiloShapeUtilities::GetConnectedFaces(_Edit.meant, &_Edit.before, sides);
+    there.AppendIfAbsent(sides);
+    ZavRiloShapeUtilities::GetConnectedFaces(_Edit.change.ImagesOf(there), &_Edit.after, nearThen);
+  }
+  // The kernel builds equal free-form rounds a little unequal at their ends; in another order they end elsewhere.
+  const auto slackOf = [](ZavFace* face) {
+    constexpr double Same = 1e-3, Uneven = 1e-2;
+    if (!RibbonJudge::IsFreeForm(face)) return Same * face->GetArea();
+    ZavListPtrZavEdge edges;
+    ZavRiloShapeUtilities::GetEdgesFromFaces({face}, edges);
+    double around = 0;
+    for (const ZavEdge* edge : edges) around += edge->GetLength();
+    const double width = 2 * face->GetArea() / around;
+    return std::max(Same * face->GetArea(), Uneven * width * width);
+  };
+  Faces altered;
+  for (ZavFace* face : ribbons) {
+    const Faces images = _Edit.change.ImagesOf(face);
+    if (near.Contains(face) || images.IsEmpty() || !images.Intersection(nearThen).IsEmpty()) continue;
+    if (std::abs(areaOf(images) - face->GetArea()) > slackOf(face)) altered.Append(face);
+  }
+  return altered;
+}
+
+// What a moved flat side ran smoothly into, at least for a part of their border, and what could not follow it: a step
+// is left between them.
+CarriedFaces::Faces CarriedFaces::GetLeftBehind() const {
+  constexpr double Smooth = 0.996;  // the cosine of five degrees
+  const auto hasStayed = [&](ZavFace* face) {
+    const Faces& now = _Edit.change.ImagesOf(face);
+    return !now.IsEmpty() && std::all_of(now.begin(), now.end(), [&](const ZavFace* image) {
+      return image->GetSurface()->IsSameAs(face->GetSurface());
+    });
+  };
+  Faces left;
+  for (ZavFace* moved : _Edit.meant) {
+    const std::optional<JudgedEdit::FlatMove> move = _Edit.FlatMoveOf(moved);
+    const Faces now = _Edit.change.ImagesOf(moved);
+    if (!move || std::abs(move->way) < ZavResolution || now.IsEmpty()) continue;
+    const auto runsInto = [&](const ZavFace* beside, const ZavEdge* edge) {
+      const ZavCrvLimits limits = edge->GetLimits();
+      for (const double place : {limits.GetLow(), limits.GetMiddle(), limits.GetHigh()}) {
+        ZavSurParam at;
+        ZavMathVector normal;
+        if (edge->GetParamOnFace(beside, place, at) && _Edit.before.GetOutwardNormal(beside, at, normal) &&
+            normal.Dot(move->normal) > Smooth)
+          return true;
+      }
+      return false;
+    };
+    ZavListPtrZavEdge borders;
+    ZavRiloShapeUtilities::GetEdgesFromFaces({moved}, borders);
+    for (const ZavEdge* edge : borders) {
+      Faces sides;
+      _Edit.before.GetBnddFaces(edge, sides);
+      for (ZavFace* beside : sides.Difference(_Edit.meant))
+        if (!beside->GetSurface()->IsPlane() && runsInto(beside, edge) && hasStayed(beside) &&
+            !ZavJexTopoUtilities::AreConnected(_Edit.change.ImagesOf(beside), now))
+          left.AppendIfAbsent(Faces{beside});
+    }
+  }
+  return left;
+}
