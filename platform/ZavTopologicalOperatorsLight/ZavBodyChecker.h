@@ -6,7 +6,7 @@
 class ZavBodyChecker {
  public:
   static bool IsValid(const ZavBody* body, const ZavBody* previous = nullptr);
-  static bool HasSoundCells(const ZavBody* body);  // all of them; faces may cross others
+  static bool HasSoundCells(const ZavBody* body);                           // all of them; faces may cross others
   static bool HasSoundCells(const ZavBody& body, const ZavBody& previous);  // those that are new
   // After a cut: whether what is new is sound, where only the faces along the cut can cross others.
   static bool IsValidCut(const ZavBody* body, const ZavBody* previous, const ZavListPtrZavFace& cut);

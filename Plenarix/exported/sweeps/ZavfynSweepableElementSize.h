@@ -1,8 +1,8 @@
 #pragma once
 #include "ZavfynSweepableElementCriteria.h"
 
-// Diagonals of the boxes around the element: along the main axes, and in any direction. The second one takes longer, and
-// few rules ask for it.
+// Diagonals of the boxes around the element: along the main axes, and in any direction. The second one takes longer,
+// and few rules ask for it.
 class ZavfynSweepableElementSize : public ZavfynSweepableElementCriteria {
  public:
   using ZavfynSweepableElementCriteria::ZavfynSweepableElementCriteria;

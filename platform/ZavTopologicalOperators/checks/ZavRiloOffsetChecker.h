@@ -9,7 +9,7 @@ class ZavRiloOffsetChecker {
  public:
   explicit ZavRiloOffsetChecker(ZavLiveBody& live) : _Live(live) {}
   int Run();                                                           // 0 when all are valid
-  void ForgetBroken();                                                  // the offsets, not their faces
+  void ForgetBroken();                                                 // the offsets, not their faces
   const ZavListPtrZavFace& GetBrokenFaces() const { return _Broken; }  // at another distance, after the run
 
  private:

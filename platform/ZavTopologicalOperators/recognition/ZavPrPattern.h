@@ -7,7 +7,7 @@
 inline namespace kernel {
 struct FormFeature;
 struct Pattern;
-}
+}  // namespace kernel
 
 // Equal holes, pockets, bosses and pads of a plain body that stand in steps: in a row, in several rows, or around an
 // axis. Notches, grooves, ribs and teeth, too, where there are three or more.

@@ -1,6 +1,7 @@
 #pragma once
-// Changes a solid while what stands on its bevels and rounds, or is cut into them, is off. Pins and holes that lead from
-// the wall beyond into a round keep their stub there, so that they need not come off as a whole: FormsInRoundsKernel.h.
+// Changes a solid while what stands on its bevels and rounds, or is cut into them, is off. Pins and holes that lead
+// from the wall beyond into a round keep their stub there, so that they need not come off as a whole:
+// FormsInRoundsKernel.h.
 
 #include <TopoDS_Face.hxx>
 #include <functional>

@@ -130,8 +130,7 @@ KernelResult OffsetSkin(const TopoDS_Shape& skin, double distance) {
   CheckGiven({skin});
   if (std::abs(distance) < LengthTolerance) throw KernelFailure("the distance is zero", {skin});
   RefuseForks(skin);
-  if (const TopoDS_Face narrow = NarrowFace(skin, distance); !narrow.IsNull())
-    throw KernelFailure(TooNarrow, {narrow});
+  if (const TopoDS_Face narrow = NarrowFace(skin, distance); !narrow.IsNull()) throw KernelFailure(TooNarrow, {narrow});
   return Guarded("the skin cannot be offset that far", {skin}, [&] {
     KernelResult steps = Offset(skin, distance, false);
     steps.Then(ToNormalForm(steps.shape));

@@ -11,8 +11,8 @@ KernelResult WithoutPinchedFaces(const TopoDS_Shape& shape, const TopoDS_Shape& 
 // around. Each gets its own again. Faces of `before` stay as they are.
 KernelResult WithTouchingBordersParted(const TopoDS_Shape& shape, const TopoDS_Shape& before);
 
-// Where borders of a face touch in a corner of these `faces`, each gets a corner of its own, at the same place: then one
-// can move, and the other stay. The same shape where none do.
+// Where borders of a face touch in a corner of these `faces`, each gets a corner of its own, at the same place: then
+// one can move, and the other stay. The same shape where none do.
 KernelResult WithTouchingCornersParted(const TopoDS_Shape& shape, const std::vector<TopoDS_Face>& faces);
 
 }  // namespace kernel

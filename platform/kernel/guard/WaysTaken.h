@@ -1,7 +1,7 @@
 #pragma once
 // Which ways of the searches have led to a solid: so one sees which of them nobody needs. They are noted only where the
-// environment says `ZavShowWays=1`; live operators then tell those of their result on standard error, and why others did
-// not do.
+// environment says `ZavShowWays=1`; live operators then tell those of their result on standard error, and why others
+// did not do.
 //
 //   if (const auto result = work.Orderly()) return By("in order", *result);
 

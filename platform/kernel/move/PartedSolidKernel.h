@@ -21,8 +21,10 @@ bool AreOneWithOthers(const FaceGraph& graph, const std::set<int>& moving, const
 // - Grooves part a flat side, but not the rounds beside it, so that no round can follow one piece alone. What lies
 //   beyond the walls of the grooves stays; these grow, and part the rounds, too.
 // - A hinge stands flush with its wall, so that its round side touches that along a line and turns back. When the wall
-//   moves inwards, nothing leads from there to its new place: what stands on it stays and gets a foot as high as the way.
-// - A parallel side lies a little higher or lower. Once the face gets past it, the step between them looks the other way.
+//   moves inwards, nothing leads from there to its new place: what stands on it stays and gets a foot as high as the
+//   way.
+// - A parallel side lies a little higher or lower. Once the face gets past it, the step between them looks the other
+// way.
 std::optional<KernelResult> MoveInPart(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                        const gp_Trsf& motion, const std::vector<BevelToKeep>& bevels);
 

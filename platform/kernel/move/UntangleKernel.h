@@ -39,9 +39,9 @@ KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<C
 // difference of bodies compares all their faces.
 TopoDS_Shape LostSpace(const TopoDS_Shape& before, const TopoDS_Shape& after);
 
-// What lies between faces of a solid and those that come in their place, which may run through others, and the `crossed`
-// ones through their own borders. Both null where there is nothing. The history leads from the new cells to those around
-// the space.
+// What lies between faces of a solid and those that come in their place, which may run through others, and the
+// `crossed` ones through their own borders. Both null where there is nothing. The history leads from the new cells to
+// those around the space.
 struct SpaceBetween {
   TopoDS_Shape gained, lost;
   Handle(BRepTools_History) history = new BRepTools_History;

@@ -1,9 +1,10 @@
 #pragma once
-// Closes gaps around which faces do not just grow until they meet: a hole ran through the floor of another one and goes,
-// or a round with a hole in it gets sharp.
+// Closes gaps around which faces do not just grow until they meet: a hole ran through the floor of another one and
+// goes, or a round with a hole in it gets sharp.
 //
-// All surfaces around the gap run on through it. Together with the removed faces they part it into cells. Those in front
-// of the removed faces get filled, or those behind them are taken away: only on one side are there cells everywhere.
+// All surfaces around the gap run on through it. Together with the removed faces they part it into cells. Those in
+// front of the removed faces get filled, or those behind them are taken away: only on one side are there cells
+// everywhere.
 
 #include <TopoDS_Face.hxx>
 #include <optional>

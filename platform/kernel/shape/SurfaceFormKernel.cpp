@@ -182,7 +182,7 @@ std::pair<double, gp_Vec> Deviation(const SurfaceForm& form, const gp_Pnt& point
 }
 
 bool Fits(const SurfaceForm& form, const Samples& samples, double tolerance) {
-  constexpr double TooLarge = 1e6;  // flatter than anything a designer calls round
+  constexpr double TooLarge = 1e6;                      // flatter than anything a designer calls round
   constexpr double TooFlat = 89.9 * ZavDegreeToRadian;  // a bevel that bows by some last digits is no cone
   if (form.kind == SurfaceKind::Free || form.radius > TooLarge || form.minorRadius > TooLarge) return false;
   if (form.kind == SurfaceKind::Cone && form.halfAngle > TooFlat) return false;

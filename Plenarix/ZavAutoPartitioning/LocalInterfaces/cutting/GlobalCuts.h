@@ -7,6 +7,6 @@ class ZavfynSweepableElementContext;
 ZavBody* MakeSeparatingCutter(ZavfynSweepableElementContext& elements,
                               CutterMaker& maker);                                        // holes that cross in space
 ZavBody* MakeSlicingCutter(ZavfynSweepableElementContext& elements, CutterMaker& maker);  // a shaft at its shoulders
-// Openings in flat walls that lead different ways, and prints of what stood on them and was cut off: a plane parts them,
-// or one below the print. For volumes that nothing else cuts.
+// Openings in flat walls that lead different ways, and prints of what stood on them and was cut off: a plane parts
+// them, or one below the print. For volumes that nothing else cuts.
 ZavBody* MakeOpeningsCutter(ZavfynSweepableElementContext& elements, CutterMaker& maker);

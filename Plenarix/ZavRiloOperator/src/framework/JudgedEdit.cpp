@@ -1,6 +1,5 @@
 #include "JudgedEdit.h"
 
-
 #include "ZavLiveBody.h"
 #include "ZavMathPlane.h"
 

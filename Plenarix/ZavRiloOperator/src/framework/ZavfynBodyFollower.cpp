@@ -201,8 +201,7 @@ ZavPersistentBody* ZavfynBodyFollower::Merge(const Bodies& toRemove) {
     if (group && group != static_cast<int>(i) + 1) continue;  // came with the first one of its group
     std::vector<const Part*> touching;
     for (size_t j = i; j < (group ? _Parts.size() : i + 1); ++j)
-      if (_Parts[j].touchGroup == group && !toRemove.Contains(_Parts[j].output))
-        touching.push_back(&_Parts[j]);
+      if (_Parts[j].touchGroup == group && !toRemove.Contains(_Parts[j].output)) touching.push_back(&_Parts[j]);
     AppendOutcomes(touching, outcomes);
   }
   const int application = GetModifyFaceContext()->GetDeclarativeApplication();

@@ -238,7 +238,7 @@ void WaitingFeatures::Read(ZavMathStream& stream, const ZavGeoFactory& factory, 
     if (!value) ZAV_THROW(InvalidInputData);
     _Infra.GetSpecInfra()->AppendParameter(_NumOperatorId, value.get());
     if (now) _Infra.GetSpecInfra()->SetParameterSecondaryDM(value->GetDeclaration(), now);
-    }
+  }
 }
 
 // Ribbons that returning ones take along on the other side of a wall: one entry for each.

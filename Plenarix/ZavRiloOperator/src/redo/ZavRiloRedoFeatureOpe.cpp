@@ -78,7 +78,8 @@ std::vector<ZavRiloRedoFeature::Removal> ZavRiloRedoFeature::GetRemovals() const
   };
   for (const RibbonPass& pass : GetPasses())
     for (const ZavRiloContextualFeatureFollower* follower : pass.followers) add(*follower);
-  for (const ZavRiloContextualFeatureFollower* other : WaitingFeatures(GetLiveInfra(), GetNumOperatorId()).GetThoseOff())
+  for (const ZavRiloContextualFeatureFollower* other :
+       WaitingFeatures(GetLiveInfra(), GetNumOperatorId()).GetThoseOff())
     add(*other);
   std::sort(removals.begin(), removals.end(),
             [](const Removal& a, const Removal& b) { return a.without->GetTag() < b.without->GetTag(); });

@@ -18,8 +18,8 @@ ZavRiloRedoSpecificFeature::ZavRiloRedoSpecificFeature(const ZavTopData& data, Z
 ZavPersistentBody& ZavRiloRedoSpecificFeature::GetInitialBodyWithAllFeatures() const {
   ZavPersistentBody* initial = nullptr;
   const ZavRiloFollowerStructures& structures = GetLiveInfra().GetFollowerStructures();
-  for (const Structure* structure : std::initializer_list<const Structure*>{
-           _Structure, &structures.fillet, &structures.chamfer, &structures.erased}) {
+  for (const Structure* structure : std::initializer_list<const Structure*>{_Structure, &structures.fillet,
+                                                                            &structures.chamfer, &structures.erased}) {
     ZavPersistentBody* first =
         structure ? structure->GetInitialBodyWithAllFeaturesForOperator(GetNumOperatorId()) : nullptr;
     if (first && (!initial || first->GetTag() < initial->GetTag())) initial = first;
