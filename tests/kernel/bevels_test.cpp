@@ -863,4 +863,29 @@ TEST(BevelsBesideMovedFaces, LeaveTheFlankThatLeadsToTheOtherEnd) {
   EXPECT_EQ(CompanionsOf(changes, {{bevel, {top}}, {find(9.5, 0.5), {find(5, 0)}}}, false).faces, std::vector{bevel});
 }
 
+// A wide round has left little of the bevel. Some systems close its corner in two pieces: one of them touches no wall.
+TEST(BevelsBesideMovedFaces, TakeAllPiecesOfTheCornerAlong) {
+  constexpr double LONG = 60, HIGH = 20, RADIUS = 5.5;
+  const TopoDS_Shape bevelled = Bevelled(Block(LONG, 40, HIGH), {{{LONG, 20, HIGH}, 2}});
+  const TopoDS_Shape round =
+      Rounded(bevelled, {{LONG, 20, HIGH - 2}, {LONG, 0, HIGH / 2}, {LONG - 1, 0, HIGH - 1}}, RADIUS);
+  const TopoDS_Face corner = FaceAt(round, LONG - 1.907, 1.611, HIGH - 2.79);
+  BRepAlgoAPI_Section across(corner, gp_Pln({0, 0, HIGH - 1.5}, gp::DZ()));
+  BRepAlgoAPI_Splitter split;
+  TopTools_ListOfShape solid, edges;
+  solid.Append(round), edges.Append(CellsOf(across.Shape(), TopAbs_EDGE).front());
+  split.SetArguments(solid), split.SetTools(edges), split.Build();
+  const TopoDS_Shape parted = split.Shape();
+  EXPECT_EQ(FaceCount(parted), FaceCount(round) + 1);
+
+  FaceChanges changes(parted);
+  const auto find = [&](double x, double y, double z) { return changes.graph.FindFace(FaceAt(parted, x, y, z)); };
+  const int top = find(30, 20, HIGH), side = find(LONG, 20, 5), bevel = find(LONG - 1.8, 20, HIGH - 0.2);
+  gp_Trsf up;
+  up.SetTranslation(gp_Vec(0, 0, 0.1));
+  TakeAlong(changes, {{top}, std::make_shared<const gp_Trsf>(up)});
+  constexpr size_t ALONG = 5;  // the bevel, the round at its side and that at its end, and both pieces between these
+  EXPECT_EQ(CompanionsOf(changes, {{bevel, {top, side}}}, false).faces.size(), ALONG);
+}
+
 }  // namespace

@@ -215,8 +215,9 @@ bool Gathering::GoesOn(int from, int link, int next) {
   if (bevel != _Bevels.end() && bevel->second.contains(next)) return false;
   if (depth == _Depths.end() || !(RunsOn(_Changes, link) || TurnsALittle(_Changes, link))) return false;
   const bool isRound = _Changes.OldSheetOf(next).Type() != GeomAbs_Plane && LeadsToWall(_Changes, next, _Motion);
-  if (!isRound && DepthOf(next) >= DEEPER * depth->second) return false;
-  _Depths[next] = depth->second;
+  const double deep = DepthOf(next);
+  if (!isRound && deep >= DEEPER * depth->second) return false;
+  _Depths[next] = isRound ? std::max(deep, depth->second) : depth->second;  // for the patches at its ends
   return true;
 }
 

@@ -87,16 +87,20 @@ static void TellOutcome(EditWay way, const EditTry& tried) {
     std::cerr << "refused: " << (tried.error ? tried.error->what() : "");
   } else {
     const EditFaults& faults = tried.faults;
-    const std::pair<const char*, int> counts[] = {{"rounded edges", faults.roundedEdges.Size()},
-                                                  {"resized", faults.resized.Size()},
-                                                  {"altered", faults.altered.Size()},
-                                                  {"lost", faults.lost.Size()},
-                                                  {"displaced", faults.displaced.Size()},
-                                                  {"gone", faults.gone.Difference(faults.swept).Size()},
-                                                  {"incomplete", faults.isIncomplete}};
-    std::cerr << "a solid with faults:";
-    for (const auto& [name, count] : counts)
-      if (count > 0) std::cerr << " " << name << " " << count;
+    const std::pair<const char*, ZavListPtrZavFace> lists[] = {{"rounded edges", faults.roundedEdges},
+                                                               {"resized", faults.resized},
+                                                               {"altered", faults.altered},
+                                                               {"lost", faults.lost},
+                                                               {"displaced", faults.displaced},
+                                                               {"gone", faults.gone.Difference(faults.swept)}};
+    std::cerr << "a solid with faults:" << (faults.isIncomplete ? " incomplete" : "");
+    for (const auto& [name, faces] : lists) {
+      if (!faces.IsEmpty()) std::cerr << " " << name << " " << faces.Size();
+      for (const ZavFace* face : faces) {
+        const ZavMathPoint place = face->GetInnerPoint();
+        std::cerr << " (" << place.GetX() << " " << place.GetY() << " " << place.GetZ() << ")";
+      }
+    }
   }
   std::cerr << "\n";
 }

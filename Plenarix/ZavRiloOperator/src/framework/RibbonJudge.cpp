@@ -301,8 +301,12 @@ bool RibbonJudge::IsCarriedAlong(const Ribbon& ribbon) const {
       const double way = along.Dot(*shift);
       return std::abs(after.first - before.first - way) < Near && std::abs(after.second - before.second - way) < Near;
     };
-    return std::abs(now[1]->GetArea() - piece->GetArea()) < SameArea * piece->GetArea() && isShifted({1, 0, 0}) &&
-           isShifted({0, 1, 0}) && isShifted({0, 0, 1});
+    ZavListPtrZavEdge borders;
+    ZavRiloShapeUtilities::GetEdgesFromFaces({piece}, borders);
+    double most = SameArea * piece->GetArea();  // rough borders of small pieces lie more exactly afterwards
+    for (const ZavEdge* border : borders) most += Near * border->GetLength();
+    return std::abs(now[1]->GetArea() - piece->GetArea()) < most && isShifted({1, 0, 0}) && isShifted({0, 1, 0}) &&
+           isShifted({0, 0, 1});
   });
 }
 
