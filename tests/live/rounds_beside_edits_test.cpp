@@ -453,6 +453,19 @@ TEST_F(RoundsBesideEdits, LeaveNoGrooveAboveARib) {
     }
 }
 
+// A step beside the top is no notch in it: it stays where it is when the top sinks past it, with a bevel or round, too.
+TEST_F(RoundsBesideEdits, LeaveTheStepThatTheirTopSinksPast) {
+  for (const bool isRound : {true, false})
+    for (const auto& [x, y] : {std::pair(20, 21), {30, 8}}) {
+      const ZavBody* block = scene.Block(40, 20, 10);
+      block = isRound ? scene.Filleted(block, {{20, 0, 10}}, 0.5) : scene.Chamfered(block, {{20, 0, 10}}, 0.5);
+      ZavBody* stepped = scene.Cut(block, scene.Block({double(x), -1, 9}, {41, double(y), 11}));
+      const auto move = Move(stepped, {5, 12, 10}, Up(-3));
+      const double top = 40 * 20 - (40 - x) * std::min(y, 20);
+      EXPECT_TRUE(IsSolid(Run(*move), Volume(stepped) - 3 * top, FaceCount(stepped))) << x;
+    }
+}
+
 // Nothing tells how far a rib runs into the block whose top sinks past it. Where it ran on over the bevel, it is cut
 // short.
 TEST_F(RoundsBesideEdits, TellOfARibThatTheyCutShort) {

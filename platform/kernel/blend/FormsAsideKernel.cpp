@@ -4,6 +4,8 @@
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepTools.hxx>
+#include <BRepTools_WireExplorer.hxx>
 #include <BRep_Tool.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -487,6 +489,26 @@ void MergeFlatSides(KernelResult& result) {
   if (!seams.empty()) result.Then(Simplify(result.shape, SameSurfaceGap, seams));
 }
 
+// Whether a face ends at what is cut off beside it: at a step, as around a hub, not at a notch or pit in it. From a notch
+// its outline comes back to the side that it left.
+bool EndsAtStep(const FaceGraph& graph, int face, const Faces& form) {
+  std::set<int> walls;
+  for (const TopoDS_Face& wall : form) walls.insert(graph.FindFace(wall));
+  std::vector<int> around;  // what lies along the outline
+  for (BRepTools_WireExplorer edge(BRepTools::OuterWire(graph.Face(face)), graph.Face(face)); edge.More(); edge.Next())
+    around.push_back(graph.Across(graph.FindLink(edge.Current()), face));
+  const auto first = std::ranges::find_if(around, [&](int next) { return !walls.contains(next); });
+  if (first == around.end()) return true;
+  std::ranges::rotate(around, first);
+  for (size_t i = 1, left = 0; i <= around.size(); i++) {
+    const int next = around[i % around.size()];
+    if (walls.contains(next)) continue;
+    if (i - left > 1 && !OnSameSurface(graph.Face(around[left]), graph.Face(next))) return true;
+    left = i;
+  }
+  return false;
+}
+
 std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const Faces& faces,
                                            const std::vector<BevelToKeep>& bevels, const gp_Vec& way,
                                            const std::function<KernelResult(const KernelResult&)>& change) {
@@ -519,6 +541,10 @@ std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const Face
       for (Form& form : FormsOf(solid, each)) {
         const TopoDS_Shape& space = form.kind == BooleanKind::Union ? lost : gained;
         if (HasVolume(space) && !Reach(form, solid, space, way, places)) return {};
+        const auto endsThere = [&](int face) { return EndsAtStep(graph, face, each); };
+        if (form.kind == BooleanKind::Difference && std::ranges::any_of(moving, endsThere) &&
+            !HasVolume(Boolean(BooleanKind::Intersection, changed, form.body).shape))
+          return {};  // the face has sunk past the step, which stays
         forms.push_back(std::move(form));
       }
     std::vector<Trace> traces;
