@@ -12,6 +12,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepOffsetAPI_DraftAngle.hxx>
@@ -103,6 +104,16 @@ TopoDS_Shape BehindAWiderBlock(double x, double z) {
       .shape;
 }
 
+// A notch cuts the bevel all around in two. One half is the mirror image of the other: its surfaces look the other way.
+TopoDS_Shape OfMirroredHalves(double x, double z) {
+  const TopoDS_Shape notch = BRepPrimAPI_MakeBox(gp_Pnt(80, 25, 30), gp_Pnt(200, 31, 200)).Solid();
+  const TopoDS_Shape half = BRepAlgoAPI_Cut(
+      Bevelled(Rounded(Block(x, 30, z), {{x, 0, z / 2}, {0, 0, z / 2}}, 10), {{{x / 2, 0, z}, 2}}), notch);
+  gp_Trsf mirror;
+  mirror.SetMirror(gp_Ax2({0, 30, 0}, gp::DY()));
+  return ToNormalForm(BRepAlgoAPI_Fuse(half, BRepBuilderAPI_Transform(half, mirror))).shape;
+}
+
 TEST(BevelsBesideMovedFaces, KeepTheirWidths) {
   const struct {
     const char* what;
@@ -138,6 +149,7 @@ TEST(BevelsBesideMovedFaces, KeepTheirWidths) {
          return Bevelled(Rounded(Block(x, 60, z), {{x, 0, z / 2}, {x, 60, z / 2}}, 3), {{{x / 2, 0, z}, 3}});
        }},
       {"behind a wider block", BehindAWiderBlock},
+      {"two halves", OfMirroredHalves},
       {"with a notch beside it",  // whose wall runs along the bevel
        [](double x, double z) {
          const TopoDS_Shape notch = BRepPrimAPI_MakeBox(gp_Pnt(40, -1, -1), gp_Pnt(50, 2, 200)).Solid();

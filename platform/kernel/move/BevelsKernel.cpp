@@ -97,6 +97,7 @@ class Bevels {
   bool TakeCrumbsAlong(const Strip& strip);
   bool Follow(int strip);
   bool AreHalves(const Strip& one, const Strip& other) const;
+  FaceChange OnSurfaceOf(int other, int face);
   bool IsCorner(int face);
   std::set<int> CornersBesideChanges();
   std::optional<gp_Vec> ShiftOfAllAround(int face);
@@ -663,6 +664,20 @@ bool Bevels::AreHalves(const Strip& one, const Strip& other) const {
          OnSameSurface(_Changes.graph.Face(one.face), _Changes.graph.Face(other.face), Same);
 }
 
+// Both lie on one surface and stay so. In files, each face may have its own copy of it, which begins elsewhere or looks
+// the other way.
+FaceChange Bevels::OnSurfaceOf(int other, int face) {
+  FaceChange same = *_Changes.Of(other);
+  same.sameParameters &=
+      BRep_Tool::Surface(_Changes.graph.Face(face)) == BRep_Tool::Surface(_Changes.graph.Face(other));
+  const int link = _Changes.graph.LinksOf(face).front();
+  const gp_Pnt point = _Changes.OldPoint(link, 0.5);
+  const gp_Dir was = _Changes.OldSheetOf(face).FootOf(point, _Changes.OldParameter(link, face, 0.5)).normal;
+  const gp_Dir is = Sheet(same.support.surface).FootOf(same.carry(point), {}).normal;
+  if (was.Dot(is) < 0) same.support.surface = same.support.surface->UReversed();
+  return same;
+}
+
 // Pieces of its plane that were cut off by what lies beside it.
 void Bevels::FindContinuations(int leader) {
   const int face = _Strips[leader].face;
@@ -701,18 +716,14 @@ bool Bevels::Follow(int index) {
   }
   const Strip& strip = _Strips[index];
   if (strip.leader >= 0) {
-    const FaceChange* change = _Changes.Of(_Strips[strip.leader].face);
-    return change && Set(strip.face, FaceChange(*change));
+    const int leader = _Strips[strip.leader].face;
+    return _Changes.Of(leader) && Set(strip.face, OnSurfaceOf(leader, strip.face));
   }
   // Halves of one surface stay on one.
   for (const Strip& other : _Strips) {
     if (&other == &strip) break;
-    const FaceChange* change = AreHalves(strip, other) ? _Changes.Of(other.face) : nullptr;
-    if (!change || !Fits(strip, _Changes.SheetOf(other.face))) continue;
-    FaceChange same = *change;
-    same.sameParameters &= BRep_Tool::Surface(_Changes.graph.Face(strip.face)) ==
-                           BRep_Tool::Surface(_Changes.graph.Face(other.face));  // it may begin elsewhere
-    return Set(strip.face, std::move(same));
+    if (AreHalves(strip, other) && _Changes.Of(other.face) && Fits(strip, _Changes.SheetOf(other.face)))
+      return Set(strip.face, OnSurfaceOf(other.face, strip.face));
   }
   if (strip.as.isTurned) return Set(strip.face, AlongWithEnd(strip));
   const std::set<int> leaders = LeadersOf(strip);
