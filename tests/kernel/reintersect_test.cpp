@@ -1559,6 +1559,20 @@ TEST(Sheets, SurfacesThatTouchMeetExactly) {
   EXPECT_LT(met->Distance({4, 0, 28.7}), 1e-7);
 }
 
+// Where unequal rounds run out into one flat side, they touch each other in a point of it. Their mitre starts there.
+TEST(Sheets, SurfacesMeetRightBesideThePointInWhichTheyTouch) {
+  const gp_Pnt touch(-100.3, 530.7, -70.9);  // a part in its place in a machine
+  const Sheet low(new Geom_CylindricalSurface(gp_Ax3(touch.Translated(gp_Vec(0, -17, 0)), gp::DX()), 17)),
+      high(new Geom_CylindricalSurface(gp_Ax3(touch.Translated(gp_Vec(0, -2, 0)), gp::DZ()), 2));
+  for (double off = 3e-4; off < 1; off *= 1.1) {
+    const double depth = 2 - std::sqrt(4 - off * off);
+    const gp_Pnt mitre = touch.Translated(gp_Vec(off, -depth, std::sqrt(17 * 17 - (17 - depth) * (17 - depth))));
+    const auto met = MeetingPoint(mitre.Translated(gp_Vec(off, 0, off) / 1000), {{&low, {}}, {&high, {}}}, {});
+    ASSERT_TRUE(met) << off;
+    EXPECT_LT(met->Distance(mitre), off / 100);
+  }
+}
+
 TEST(Sheets, ImagesRunStraightIntoAPoleThatTheyMiss) {
   const Sheet ball(new Geom_SphericalSurface(gp_Ax3(), 0.3));
   const CurvePiece arc{new Geom_Circle(gp_Ax2(gp::Origin(), -gp::DY(), gp::DX()), 0.3), 0, std::numbers::pi / 2 + 5e-4};

@@ -609,7 +609,8 @@ std::optional<gp_Pnt> MeetingPoint(const gp_Pnt& from, std::vector<SheetNear> sh
       if (solver.eigenvalues()(i) > 1e-8)
         move += solver.eigenvectors().col(i) * (solver.eigenvectors().col(i).dot(pull) / solver.eigenvalues()(i));
     at.Translate(gp_Vec(move.x(), move.y(), move.z()));
-    if (move.norm() > 1e-10) continue;
+    // Beside a corner in which two surfaces touch, the last digits of their distances shift it by more than that.
+    if (move.norm() > 1e-10 && distances.cwiseAbs().maxCoeff() > 1e-12) continue;
     if (distances.cwiseAbs().maxCoeff() > within) return {};
     return at;
   }
