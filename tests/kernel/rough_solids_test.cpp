@@ -468,3 +468,45 @@ TEST(RoughSolids, AWallMovesWhereALineOfContactEndsInAHook) {
     EXPECT_TRUE(IsSolid(moved, Volume(solid) + by * area, FaceCount(solid))) << by;
   }
 }
+
+// Files may divide the line along which a side touches its round, and let one piece end a little beside the next.
+TEST(RoughSolids, ASideMovesWhoseBorderIsInPiecesThatMissEachOther) {
+  constexpr double Off = 2e-4, Radius = 4;
+  const auto rounded = [](double z) {
+    const TopoDS_Shape block = BRepPrimAPI_MakeWedge(40, z, 30, 0, 0, 40 - z / 5, 30).Solid();  // its side leans
+    return Fillet(block, {{{EdgeAt(block, 40 - z / 5, z, 15)}, Radius}}).shape;
+  };
+  const TopoDS_Shape solid = rounded(20);
+  const TopoDS_Face round = FaceAt(solid, 35.2, 19, 15);
+  const TopoDS_Edge line = EdgeAt(solid, 32, 20, 15);
+  const gp_Pnt ends[] = {BRep_Tool::Pnt(TopExp::FirstVertex(line)), BRep_Tool::Pnt(TopExp::LastVertex(line))};
+  const gp_Dir along(gp_Vec(ends[0], ends[1]));
+  const BRep_Builder builder;
+  TopoDS_Vertex middle;
+  builder.MakeVertex(middle, ends[0].Translated(gp_Vec(along) * 12), 2 * Off);
+  const Handle(Geom_Surface) tube = BRep_Tool::Surface(round);
+  TopoDS_Wire pieces;
+  builder.MakeWire(pieces);
+  const auto add = [&](const TopoDS_Vertex& from, const TopoDS_Vertex& to, double off) {
+    const Handle(Geom_Line) beside = new Geom_Line(ends[0].Translated(gp_Vec(off, 0, 0)), along);
+    const double first = ends[0].Distance(BRep_Tool::Pnt(from)), last = ends[0].Distance(BRep_Tool::Pnt(to));
+    const TopoDS_Edge piece = BRepBuilderAPI_MakeEdge(beside, from, to, first, last);
+    builder.UpdateEdge(piece, GeomProjLib::Curve2d(beside, first, last, tube), tube, {}, 1e-6);
+    builder.Add(pieces, piece);
+  };
+  for (const bool isLast : {false, true}) {
+    const TopoDS_Vertex end = isLast ? TopExp::LastVertex(line) : TopExp::FirstVertex(line);
+    builder.UpdateVertex(end, 2 * Off);
+    isLast ? add(middle, end, -Off) : add(end, middle, Off);
+  }
+  BRepTools_ReShape divided;
+  divided.Replace(line.Oriented(TopAbs_FORWARD), pieces);
+  const TopoDS_Shape rough = divided.Apply(solid);
+  ASSERT_TRUE(IsSolid(rough, Volume(solid), FaceCount(solid)));
+  for (const double by : {0.1, -0.1}) {
+    gp_Trsf way;
+    way.SetTranslation(gp_Vec(0, by, 0));
+    const TopoDS_Shape moved = MoveFaces(rough, {FaceAt(rough, 10, 20, 15)}, way, true).shape;
+    EXPECT_TRUE(IsSolid(moved, Volume(rounded(20 + by)), FaceCount(solid), 0.03)) << by;
+  }
+}

@@ -378,7 +378,8 @@ void Reshaping::PlaceBetween(const TopoDS_Vertex& vertex) {
   if (guides.empty())
     for (int face : changes.SidesOf(links[0]))
       faces.push_back({&changes.SheetOf(face), changes.HintFor(links[0], face, fraction)});
-  const std::optional<gp_Pnt> met = MeetingPoint(guess, faces, guides);
+  const double asBefore = changes.closesGaps ? 0 : 2 * OffOf(vertex);  // rough pieces of a border miss each other
+  const std::optional<gp_Pnt> met = MeetingPoint(guess, faces, guides, 1e-6 + asBefore);
   if (!met)
     _Corners.Add(vertex, {old, vertex, true});
   else
