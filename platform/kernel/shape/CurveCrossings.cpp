@@ -1,0 +1,148 @@
+// Where curves pierce surfaces.
+
+#include <Adaptor3d_TopolTool.hxx>
+#include <BndLib_Add3dCurve.hxx>
+#include <BndLib_AddSurface.hxx>
+#include <GeomAPI_IntCS.hxx>
+#include <GeomAdaptor_Curve.hxx>
+#include <GeomAdaptor_Surface.hxx>
+#include <IntCurveSurface_HInter.hxx>
+#include <IntCurveSurface_IntersectionPoint.hxx>
+#include <IntCurveSurface_TheHCurveTool.hxx>
+#include <IntCurveSurface_ThePolygonOfHInter.hxx>
+#include <IntCurveSurface_ThePolyhedronOfHInter.hxx>
+#include <Precision.hxx>
+#include <algorithm>
+#include <memory>
+
+#include "CrossingKernel.h"
+#include "EditEffort.h"
+#include "WorkCosts.h"
+#include "WorkTask.h"
+
+inline namespace kernel {
+
+namespace {
+
+constexpr double Exactly = 1e-7;
+constexpr double Deflection = 0.1;  // of the samples, as the kernel takes them
+constexpr int FewestSamples = 10;
+
+void AddUnlessKnown(double place, std::vector<double>& places) {
+  if (std::ranges::none_of(places, [&](double known) { return std::abs(known - place) < Precision::PConfusion(); }))
+    places.push_back(place);
+}
+
+// A stretch of a curve that bends evenly.
+struct EvenStretch {
+  EvenStretch(const Handle(Geom_Curve) & curve, double from, double to) : form(new GeomAdaptor_Curve(curve, from, to)) {
+    BndLib_Add3dCurve::Add(*form, from, to, Exactly, box);
+  }
+  IntCurveSurface_ThePolygonOfHInter Samples() const {
+    constexpr int OfConics = 32;
+    if (form->GetType() != GeomAbs_BSplineCurve) return {form, OfConics};
+    Handle(TColStd_HArray1OfReal) places;
+    IntCurveSurface_TheHCurveTool::SamplePars(form, form->FirstParameter(), form->LastParameter(), Deflection,
+                                              FewestSamples, places);
+    return {form, places->Array1()};
+  }
+  Handle(GeomAdaptor_Curve) form;
+  Bnd_Box box;
+};
+
+std::vector<EvenStretch> StretchesOf(const Handle(Geom_Curve) & curve) {
+  const GeomAdaptor_Curve form(curve);
+  TColStd_Array1OfReal ends(1, form.NbIntervals(GeomAbs_C2) + 1);
+  form.Intervals(ends, GeomAbs_C2);
+  std::vector<EvenStretch> stretches;
+  for (int i = 1; i < ends.Length(); i++) stretches.emplace_back(curve, ends(i), ends(i + 1));
+  return stretches;
+}
+
+// A piece of a spline surface that bends evenly. The kernel would sample it anew for each curve, which takes most of
+// the time.
+class EvenPiece {
+ public:
+  EvenPiece(const Handle(Geom_Surface) & surface, double u1, double u2, double v1, double v2)
+      : _Form(new GeomAdaptor_Surface(surface, u1, u2, v1, v2)) {
+    BndLib_AddSurface::Add(*_Form, u1, u2, v1, v2, Exactly, _Box);
+  }
+  void AddCrossings(const EvenStretch& stretch, std::vector<double>& places) {
+    if (stretch.box.IsOut(_Box)) return;
+    EditEffort::Spend(CostOfCrossing(stretch.form->Curve(), _Form->Surface()));
+    if (!_Samples) Sample();
+    IntCurveSurface_HInter search;
+    search.Perform(stretch.form, stretch.Samples(), _Form, *_Samples);
+    for (int i = 1; search.IsDone() && i <= search.NbPoints(); i++) AddUnlessKnown(search.Point(i).W(), places);
+  }
+
+ private:
+  void Sample() {
+    const Handle(Adaptor3d_TopolTool) tool = new Adaptor3d_TopolTool(_Form);
+    tool->SamplePnts(Deflection, FewestSamples, FewestSamples);
+    TColStd_Array1OfReal us(1, tool->NbSamplesU()), vs(1, tool->NbSamplesV());
+    tool->UParameters(us);
+    tool->VParameters(vs);
+    _Samples = std::make_unique<IntCurveSurface_ThePolyhedronOfHInter>(_Form, us, vs);
+  }
+
+  Handle(GeomAdaptor_Surface) _Form;
+  Bnd_Box _Box;
+  std::unique_ptr<IntCurveSurface_ThePolyhedronOfHInter> _Samples;
+};
+
+using EvenPieces = std::vector<EvenPiece>;
+
+std::shared_ptr<EvenPieces> PiecesOf(const Handle(Geom_Surface) & surface) {
+  constexpr size_t Most = 50;
+  const WorkTask task = WorkTask("EvenPieces") << Handle(Standard_Transient)(surface);
+  if (const auto known = std::static_pointer_cast<EvenPieces>(task.Kept())) return known;
+  const GeomAdaptor_Surface form(surface);
+  TColStd_Array1OfReal us(1, form.NbUIntervals(GeomAbs_C2) + 1), vs(1, form.NbVIntervals(GeomAbs_C2) + 1);
+  form.UIntervals(us, GeomAbs_C2);
+  form.VIntervals(vs, GeomAbs_C2);
+  const auto pieces = std::make_shared<EvenPieces>();
+  for (int u = 1; u < us.Length(); u++)
+    for (int v = 1; v < vs.Length(); v++) pieces->emplace_back(surface, us(u), us(u + 1), vs(v), vs(v + 1));
+  task.Keep(pieces, Most);
+  return pieces;
+}
+
+// A line beside a free form that leans by a hair from an axis, 1e-29 and the like: the kernel looks for it where it
+// would get there in the end, and takes ten seconds.
+bool PassesBeside(const Handle(Geom_Curve) & curve, const Handle(Geom_Surface) & surface) {
+  const GeomAdaptor_Curve line(curve);
+  const GeomAdaptor_Surface form(surface);
+  if (line.GetType() != GeomAbs_Line || form.GetType() != GeomAbs_BSplineSurface) return false;
+  Bnd_Box box;  // between its ends: else the kernel takes the poles, which may lie far out
+  BndLib_AddSurface::Add(form, form.FirstUParameter(), form.LastUParameter(), form.FirstVParameter(),
+                         form.LastVParameter(), Exactly, box);
+  return box.IsOut(line.Line());
+}
+
+}  // namespace
+
+std::vector<double> CrossingsOf(const Handle(Geom_Curve) & curve, const Handle(Geom_Surface) & surface) {
+  std::vector<double> places;
+  if (PassesBeside(curve, surface)) return places;
+  const GeomAbs_CurveType type = GeomAdaptor_Curve(curve).GetType();
+  const bool canBeSampled = type == GeomAbs_BSplineCurve || type == GeomAbs_Circle || type == GeomAbs_Ellipse;
+  if (canBeSampled && GeomAdaptor_Surface(surface).GetType() == GeomAbs_BSplineSurface) {
+    const auto pieces = PiecesOf(surface);
+    for (const EvenStretch& stretch : StretchesOf(curve)) {
+      EditEffort::RefuseWhenSpent();  // there may be thousands of pairs
+      for (EvenPiece& piece : *pieces) piece.AddCrossings(stretch, places);
+    }
+    return places;
+  }
+  EditEffort::Spend(CostOfCrossing(curve, surface));
+  const GeomAPI_IntCS crossing(curve, surface);
+  for (int i = 1; crossing.IsDone() && i <= crossing.NbPoints(); i++) {
+    double u = 0, v = 0, t = 0;
+    crossing.Parameters(i, u, v, t);
+    AddUnlessKnown(t, places);
+  }
+  return places;
+}
+
+}  // namespace kernel
