@@ -347,17 +347,18 @@ std::optional<KernelResult> RemoveByKernel(const TopoDS_Shape& solid, const std:
   }
 }
 
-// The kernel takes a hundred times as long to cross a cone that is stored as a spline. It becomes a cone for that.
-std::optional<KernelResult> RemoveBesideCones(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+// The kernel takes a hundred times as long to cross cones, cylinders and the like that are stored as splines. They
+// become simple for that.
+std::optional<KernelResult> RemoveBesideSimple(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
   const FaceGraph graph(solid);
-  std::set<int> cones;
+  std::set<int> stored;
   for (const TopoDS_Face& face : faces)
     for (const int link : graph.LinksOf(graph.FindFace(face)))
       if (const int other = graph.Across(link, graph.FindFace(face)); other >= 0 && IsFree(graph.Face(other)))
-        if (FormOf(graph.Face(other)).kind == SurfaceKind::Cone) cones.insert(other);
-  if (cones.empty()) return RemoveByKernel(solid, faces);
+        if (FormOf(graph.Face(other)).kind != SurfaceKind::Free) stored.insert(other);
+  if (stored.empty()) return RemoveByKernel(solid, faces);
   std::vector<TopoDS_Face> free;
-  for (const int cone : cones) free.push_back(graph.Face(cone));
+  for (const int face : stored) free.push_back(graph.Face(face));
   KernelResult removed = WithSurfacesBelowEdges(
       solid, SimpleSurfacesOf(free, [](const auto&) { return LengthTolerance; }), LengthTolerance);
   if (removed.shape.IsSame(solid)) return RemoveByKernel(solid, faces);
@@ -376,12 +377,12 @@ std::optional<KernelResult> RemoveNearby(const TopoDS_Shape& solid, const std::v
   const auto remove = [&](const SolidPart& part) {
     std::vector<TopoDS_Face> own;
     for (const TopoDS_Face& face : faces) own.push_back(part.faceOf(face));
-    const auto removed = RemoveBesideCones(part.solid, own);
+    const auto removed = RemoveBesideSimple(part.solid, own);
     wasTried = !removed;
     return removed;
   };
   const auto removed = ChangeWithin(solid, FaceGraph(solid), region, remove);
-  return removed || wasTried ? removed : RemoveBesideCones(solid, faces);
+  return removed || wasTried ? removed : RemoveBesideSimple(solid, faces);
 }
 
 class ApartFailure : public KernelFailure {
