@@ -2,6 +2,7 @@
 
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
@@ -111,6 +112,18 @@ TEST(FacePatches, TellLongRoundWallsApartThatRunSideBySide) {
     EXPECT_TRUE(outer.IsApartFrom(inner));
     EXPECT_TRUE(inner.IsApartFrom(outer));
   }
+}
+
+// Stripes that run slantwise over one plane: their boxes lie within each other.
+TEST(FacePatches, TellSlantingStripesOfAPlaneApart) {
+  const auto stripe = [](double from, double to) {
+    BRepBuilderAPI_MakePolygon outline({from, 0, 0}, {to, 0, 0}, {to + 30, 34, 0}, {from + 30, 34, 0}, true);
+    return BRepBuilderAPI_MakeFace(gp_Pln(), outline.Wire()).Face();
+  };
+  FacePatches first(stripe(0, 4)), beside(stripe(7, 11)), across(stripe(3, 7));
+  EXPECT_TRUE(first.IsApartFrom(beside));
+  EXPECT_TRUE(beside.IsApartFrom(first));
+  EXPECT_FALSE(first.IsApartFrom(across));
 }
 
 // Below an arch that stands on a plate, or sinks into it.

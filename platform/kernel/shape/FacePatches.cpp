@@ -125,10 +125,11 @@ void FacePatches::FindBorders() {
     const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(TopoDS::Edge(edge.Current()), _Face, first, last);
     if (image.IsNull()) continue;
     const Geom2dAdaptor_Curve curve(image, first, last);
-    const int pieces = curve.GetType() == GeomAbs_Line ? 1 : PIECES;
+    const bool isStraight = curve.GetType() == GeomAbs_Line;
+    const int pieces = isStraight ? 1 : PIECES;
     for (int i = 0; i < pieces; i++) {
       const double from = first + (last - first) * i / pieces, to = first + (last - first) * (i + 1) / pieces;
-      _Borders.push_back({curve.Value(from), curve.Value(to), {}});
+      _Borders.push_back({curve.Value(from), curve.Value(to), {}, isStraight});
       BndLib_Add2dCurve::Add(curve, from, to, Precision::PConfusion(), _Borders.back().box);
     }
   }
@@ -160,8 +161,12 @@ bool FacePatches::IsOutside(int index) {
   }
   Bnd_Box2d range;
   range.Update(patch.from[0], patch.from[1], patch.to[0], patch.to[1]);
-  const auto heed = [&](int piece) {
-    if (!range.IsOut(_Borders[piece].box)) patch.crossing.push_back(piece);
+  range.Enlarge(Precision::PConfusion());
+  const auto heed = [&](int index) {
+    const BorderPiece& piece = _Borders[index];
+    const bool isBeside =
+        piece.isStraight && range.IsOut(piece.first, piece.last);  // the box of a slanting one is large
+    if (!isBeside && !range.IsOut(piece.box)) patch.crossing.push_back(index);
   };
   if (isWhole)
     for (int piece = 0; piece < int(_Borders.size()); piece++) heed(piece);

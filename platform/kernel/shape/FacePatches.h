@@ -42,6 +42,7 @@ class FacePatches {
   struct BorderPiece {
     gp_Pnt2d first, last;
     Bnd_Box2d box;
+    bool isStraight = false;
   };
   int Add(const double (&from)[2], const double (&to)[2]);
   double KnotIn(const Patch& patch, int side) const;
