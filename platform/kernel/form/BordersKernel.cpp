@@ -243,6 +243,25 @@ bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& chang
   });
 }
 
+std::vector<BorderCrossing> BorderCrossingsOf(const TopoDS_Face& face) {
+  std::vector<Border::Piece> pieces;
+  for (const Border& border : BordersOf(face))
+    pieces.insert(pieces.end(), border.Pieces().begin(), border.Pieces().end());
+  std::vector<BorderCrossing> found;
+  for (auto one = pieces.begin(); one != pieces.end(); ++one)
+    for (auto other = one + 1; other != pieces.end(); ++other) {
+      if (one->box.IsOut(other->box) || BRep_Tool::Degenerated(one->edge) || BRep_Tool::Degenerated(other->edge) ||
+          AreApart(*one, *other) || SharePoint(one->edge, other->edge))
+        continue;
+      const Geom2dAPI_InterCurveCurve crossings = CrossingsOn(face, one->edge, other->edge);
+      for (int i = 1; i <= crossings.NbPoints(); i++) {
+        const IntRes2d_IntersectionPoint& at = crossings.Intersector().Point(i);
+        found.push_back({{one->edge, other->edge}, {at.ParamOnFirst(), at.ParamOnSecond()}});
+      }
+    }
+  return found;
+}
+
 // Neither near an end nor at a flat angle, where rounding could be the reason.
 static bool CutEachOther(const TopoDS_Face& flat, const TopoDS_Edge& one, const TopoDS_Edge& other) {
   constexpr double Clearly = 0.1;  // sine of the angle

@@ -44,6 +44,13 @@ std::vector<Border> BordersOf(const TopoDS_Face& face);
 bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& changed, const Bnd_Box& region,
                   const RoughBoxes& boxes = {});
 
+// Where two borders of a face cross that have no corner in common.
+struct BorderCrossing {
+  TopoDS_Edge edges[2];
+  double at[2];  // on their curves
+};
+std::vector<BorderCrossing> BorderCrossingsOf(const TopoDS_Face& face);
+
 // Whether one border of a flat face runs right through another one, as where a corner gets over a notch. The kernel's
 // own check does not see it beside arcs.
 bool BordersCutOthers(const TopoDS_Face& flat);

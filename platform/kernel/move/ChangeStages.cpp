@@ -172,6 +172,7 @@ KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>
     } catch (const KernelFailure&) {  // perhaps it works in one go
     }
   if (onlyOrderly) {
+    if (auto result = work.WithNecksClosed()) return By("necks closed", *result);
     if (mayGetPast)
       if (auto result = RearrangedOrderly(work, solid, faces)) return By("cells, all faces there", *result);
     const auto bend = [&](Reintersection& other) { return from == 0 && to == 1 && other.ShapeBends(); };

@@ -1,6 +1,7 @@
 #pragma once
 #include "EndConesKernel.h"
 #include "FoldsKernel.h"
+#include "NecksKernel.h"
 #include "ReintersectKernel.h"
 #include "ReshapeKernel.h"
 #include "SweepCheckKernel.h"
@@ -50,6 +51,9 @@ class Reintersection {
   std::optional<KernelResult> SweptInPrisms();
   // Where a face and its bevels sink into those of the other side: these meet, and the walls between them are gone.
   std::optional<KernelResult> WithWallsUsedUp();
+  // Where all is in order but for borders that cross each other beyond a neck of their face: their other sides meet
+  // there.
+  std::optional<KernelResult> WithNecksClosed();
   // After all others have found none: with faces and edges gone, split or joined.
   KernelResult Rearranged();
   // The same where all faces are still there, though some run into others or leave a step behind: as bevels that get
@@ -95,6 +99,9 @@ class Reintersection {
   std::optional<KernelResult> WithoutFarSpace(const KernelResult& result, const TopoDS_Shape& swept) const;
   bool LeavesFacesBehind(const KernelResult& result) const;
   std::optional<KernelResult> Judged(const KernelResult& result, const TopoDS_Shape& swept) const;
+  std::vector<NeckEnd> NecksThatClose() const;
+  std::vector<TopoDS_Edge> SeamsOfCrossed() const;
+  void ChangeAs(Reintersection& other, const BRepTools_History& steps);
   bool IsPassed(int face);
   bool LeavesMouths() const;
   std::optional<KernelResult> WithCells();

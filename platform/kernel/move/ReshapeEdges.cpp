@@ -618,8 +618,12 @@ bool Reshaping::MakeEdge(int link) {
   const TopoDS_Edge edge = EdgeBetween(piece, start, end);
   // Beside a corner where edges of files touch, they run through each other by as much as they were off before.
   BRep_Builder().UpdateEdge(edge, std::min(BRep_Tool::Tolerance(old.edge), RoughEdge));
-  const double allowed = ToleranceOf(old.edge);
-  Admit(edge, OffOf(link, piece), OffCorners(piece, start.point, end.point), allowed);
+  const double off = OffOf(link, piece);
+  double allowed = ToleranceOf(old.edge);
+  // Files may know less about their edges than is true: what gets longer or shorter strays as it did.
+  if (off > AllowedOff(allowed) && !changes.Of(old.first) && !changes.Of(old.second))
+    allowed = std::max(allowed, OffOf(link, changes.OldCurve(link)));
+  Admit(edge, off, OffCorners(piece, start.point, end.point), allowed);
   if (const int poles = PolesOf(piece); poles > MANY_POLES) {
     if (const double off = OffOf(link, piece, 2 * poles); off > AllowedOff(allowed))
       InsertFaces(link, crossed);  // it has lost its way where other faces may cut it off
