@@ -35,6 +35,7 @@
 #include "ChamferFeaturesKernel.h"
 #include "CompanionsKernel.h"
 #include "DraftKernel.h"
+#include "GainKernel.h"
 #include "KernelSolids.h"
 #include "ReintersectKernel.h"
 
@@ -114,6 +115,24 @@ TopoDS_Shape OfMirroredHalves(double x, double z) {
   return ToNormalForm(BRepAlgoAPI_Fuse(half, BRepBuilderAPI_Transform(half, mirror))).shape;
 }
 
+// The bevel above a narrow side at the corner does not reach the top: the next ones meet above it.
+TopoDS_Shape AboveANarrowSide(double x, double z) {
+  constexpr double Width = 3, Narrow = 2;
+  TopoDS_Shape solid = Block(x, 60, z);
+  const auto cutBeyond = [&](const gp_Pnt& border, const gp_Dir& out) {
+    const gp_Ax2 middle(border, out);
+    const gp_Vec aside = (gp_Vec(middle.XDirection()) + gp_Vec(middle.YDirection())) * -200;
+    solid = BRepAlgoAPI_Cut(solid, BRepPrimAPI_MakeBox(middle.Translated(aside), 400, 400, 200).Solid());
+  };
+  const gp_Dir narrow(std::sqrt(3), -1, 0);
+  const gp_Pnt corner(x - Narrow / 2, 0, z - Width);
+  cutBeyond(corner, narrow);
+  for (const auto& [border, out] :
+       {std::pair(gp_Pnt(x, 0, z - Width), gp::DX()), {corner, -gp::DY()}, {corner, narrow}})
+    cutBeyond(border, gp_Vec(out) + gp_Vec(gp::DZ()));
+  return ToNormalForm(solid).shape;
+}
+
 TEST(BevelsBesideMovedFaces, KeepTheirWidths) {
   const struct {
     const char* what;
@@ -185,6 +204,22 @@ TEST(BevelsBesideMovedFaces, KeepTheirWidths) {
         ADD_FAILURE() << each.what << ": " << failure.what();
       }
     }
+  }
+}
+
+// Nobody tells what is left of the bevel above a narrow side, when that is no bevel itself.
+TEST(BevelsBesideMovedFaces, TakeAlongWhatTheyHaveCutOff) {
+  const TopoDS_Shape before = AboveANarrowSide(100, 40);
+  std::vector<BevelToKeep> bevels = BevelsOf(before);
+  std::erase_if(bevels, [](const BevelToKeep& bevel) {
+    return std::abs(PlaneNear(bevel.faces[0]).Axis().Direction().Z()) < 0.1;
+  });
+  EXPECT_EQ(bevels.size(), 2);
+  for (const double by : {7., -3.}) {
+    gp_Trsf up;
+    up.SetTranslation({0, 0, by});
+    const TopoDS_Face top = FaceAt(before, 30, 30, 40);
+    ExpectSame(MoveFaces(before, {top}, up, true, bevels).shape, AboveANarrowSide(100, 40 + by), "");
   }
 }
 

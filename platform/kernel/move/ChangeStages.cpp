@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "CompanionsKernel.h"
+#include "CutOffBevelsKernel.h"
 #include "DrawnEndsKernel.h"
 #include "EditEffort.h"
 #include "GuardedKernel.h"
@@ -256,7 +257,8 @@ KernelResult ChangeInStages(const TopoDS_Shape& solid, const FacesToChange& face
                             bool onlyOrderly) {
   try {
     const ToleranceGuard tolerances(solid);
-    KernelResult result = InStages(solid, faces, stage, 0, length, onlyOrderly);
+    const FacesToChange all{faces.groups, WithPiecesCutOff(solid, faces.bevels), faces.letTopsRunOn};
+    KernelResult result = InStages(solid, all, stage, 0, length, onlyOrderly);
     result.Then(WithSurfacesThatReach(result.shape, solid));
     return tolerances.Separated(result);
   } catch (const Standard_Failure& failure) {

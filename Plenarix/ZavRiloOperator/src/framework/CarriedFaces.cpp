@@ -233,6 +233,20 @@ bool CarriedFaces::TurnsBack(ZavFace* face, const Faces& now) const {
   return before && *before > 0;
 }
 
+// Whether a facet is what is left of a bevel where the next ones of its chain meet on the side that they all break.
+static bool IsCutOffBevel(ZavFace* side, ZavFace* facet, const ZavBody& body) {
+  constexpr double Small = 0.25;
+  ZavListPtrZavFace around, besideSide;
+  ZavRiloShapeUtilities::GetAdjacentFaces(facet, &body, around);
+  ZavRiloShapeUtilities::GetAdjacentFaces(side, &body, besideSide);
+  const ZavListPtrZavFace shared = around.Intersection(besideSide);
+  return facet->GetSurface()->IsPlane() && !besideSide.Contains(facet) &&
+         std::count_if(shared.begin(), shared.end(), [&](ZavFace* next) {
+           ZavDeclarativeManifold* feature = body.GetLiveBody()->GetDeclarativeManifold(next);
+           return feature && feature->GetAsBoneChamfer() && facet->GetArea() < Small * next->GetArea();
+         }) > 1;
+}
+
 // Faces that go on smoothly from an edited one follow it, whatever way is taken: the eye of a lever gets wider with the
 // flat side of its arm. So do pieces and rounds that others have cut off it.
 CarriedFaces::Faces CarriedFaces::GetFollowing(const Faces& displaced) const {
@@ -245,7 +259,8 @@ CarriedFaces::Faces CarriedFaces::GetFollowing(const Faces& displaced) const {
   for (ZavFace* face : displaced)
     if (std::any_of(_Edit.meant.begin(), _Edit.meant.end(), [&](ZavFace* moved) {
           const Faces both{face, moved};
-          return IsCutOffFrom(moved, face, _Edit.before) || (areOnOne(both) && areOnOne(_Edit.change.ImagesOf(both)));
+          return IsCutOffFrom(moved, face, _Edit.before) || IsCutOffBevel(moved, face, _Edit.before) ||
+                 (areOnOne(both) && areOnOne(_Edit.change.ImagesOf(both)));
         }))
       following.Append(face);
   for (Faces last = _Edit.meant; !last.IsEmpty() && following.Size() < displaced.Size(); following.Append(last)) {

@@ -1,0 +1,107 @@
+#include "CutOffBevelsKernel.h"
+
+#include <BRep_Tool.hxx>
+#include <algorithm>
+#include <array>
+#include <optional>
+#include <set>
+
+#include "BevelSurfaceKernel.h"
+#include "FaceGraph.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+using Widths = std::array<double, 2>;
+
+std::optional<Widths> WidthsOf(const TopoDS_Face& bevel, const TopoDS_Face& side, const TopoDS_Face& other) {
+  const Sheet sheets[3] = {Sheet(BRep_Tool::Surface(bevel)), Sheet(BRep_Tool::Surface(side)),
+                           Sheet(BRep_Tool::Surface(other))};
+  const SheetNear sides[2] = {{&sheets[1], {}}, {&sheets[2], {}}};
+  const auto section = SectionOf({&sheets[0], {}}, sides, PointAt(bevel, InnerParameter(bevel)));
+  if (!section) return {};
+  return Widths{section->ridge.Distance(section->ends[0]), section->ridge.Distance(section->ends[1])};
+}
+
+class CutOffPieces {
+ public:
+  CutOffPieces(const TopoDS_Shape& solid, const std::vector<BevelToKeep>& bevels) : _Graph(solid) {
+    for (const BevelToKeep& bevel : bevels)
+      for (const TopoDS_Face& face : bevel.faces) _Known.insert(_Graph.FindFace(face));
+  }
+  std::vector<BevelToKeep> Beside(const BevelToKeep& bevel);
+
+ private:
+  bool IsPlane(int face) const { return FormOf(_Graph.Face(face)).kind == SurfaceKind::Plane; }
+  std::set<int> FlatNeighboursOf(int face) const;
+  std::optional<int> OtherSideOf(int piece, int side, const Widths& widths) const;
+
+  const FaceGraph _Graph;
+  std::set<int> _Known;
+};
+
+std::set<int> CutOffPieces::FlatNeighboursOf(int face) const {
+  std::set<int> beside;
+  for (const int link : _Graph.LinksOf(face))
+    if (const int next = _Graph.Across(link, face); next >= 0 && next != face && IsPlane(next)) beside.insert(next);
+  return beside;
+}
+
+// Where a face would be a bevel as wide as those beside it, if it got as far as their side.
+std::optional<int> CutOffPieces::OtherSideOf(int piece, int side, const Widths& widths) const {
+  constexpr double Same = 0.01;
+  const auto isAsWide = [&](int other) {
+    const auto found = WidthsOf(_Graph.Face(piece), _Graph.Face(side), _Graph.Face(other));
+    return found && std::abs((*found)[0] - widths[0]) < Same * widths[0] &&
+           std::abs((*found)[1] - widths[1]) < Same * widths[1];
+  };
+  for (const int other : FlatNeighboursOf(piece))
+    if (!_Known.contains(other) && isAsWide(other)) return other;
+  return {};
+}
+
+std::vector<BevelToKeep> CutOffPieces::Beside(const BevelToKeep& bevel) {
+  std::vector<BevelToKeep> found;
+  for (const TopoDS_Face& face : bevel.faces) {
+    const int strip = _Graph.FindFace(face);
+    if (strip < 0 || bevel.isTurned || !IsPlane(strip)) continue;
+    const std::set<int> beside = FlatNeighboursOf(strip);
+    const auto sideOf = [&](int which) {
+      const auto touches = [&](const TopoDS_Face& side) { return beside.contains(_Graph.FindFace(side)); };
+      const auto side = std::ranges::find_if(bevel.sides[which], touches);
+      return side == bevel.sides[which].end() ? -1 : _Graph.FindFace(*side);
+    };
+    const int sides[2] = {sideOf(0), sideOf(1)};
+    if (sides[0] < 0 || sides[1] < 0) continue;
+    for (const int piece : beside) {
+      if (_Known.contains(piece) || piece == sides[0] || piece == sides[1]) continue;
+      const std::set<int> around = FlatNeighboursOf(piece);
+      for (const int which : {0, 1}) {
+        const int side = sides[which];
+        if (around.contains(side)) continue;
+        const auto widths = WidthsOf(face, _Graph.Face(side), _Graph.Face(sides[1 - which]));
+        const auto other = widths ? OtherSideOf(piece, side, *widths) : std::nullopt;
+        if (!other) continue;
+        found.push_back({{_Graph.Face(piece)}, {bevel.sides[which], {_Graph.Face(*other)}}});
+        _Known.insert(piece);
+        break;
+      }
+    }
+  }
+  return found;
+}
+
+}  // namespace
+
+std::vector<BevelToKeep> WithPiecesCutOff(const TopoDS_Shape& solid, std::vector<BevelToKeep> bevels) {
+  if (bevels.empty()) return bevels;
+  CutOffPieces pieces(solid, bevels);
+  for (size_t i = 0; i < bevels.size(); i++)
+    for (BevelToKeep& piece : pieces.Beside(BevelToKeep(bevels[i]))) bevels.push_back(std::move(piece));
+  return bevels;
+}
+
+}  // namespace kernel
