@@ -21,6 +21,7 @@
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRep_Builder.hxx>
 #include <GC_MakeArcOfCircle.hxx>
 #include <Geom_BezierCurve.hxx>
@@ -220,6 +221,26 @@ TEST(BevelsBesideMovedFaces, TakeAlongWhatTheyHaveCutOff) {
     up.SetTranslation({0, 0, by});
     const TopoDS_Face top = FaceAt(before, 30, 30, 40);
     ExpectSame(MoveFaces(before, {top}, up, true, bevels).shape, AboveANarrowSide(100, 40 + by), "");
+  }
+}
+
+// A slope at a round corner has cut off the bevel there from the top, but not those beside it.
+TEST(BevelsBesideMovedFaces, TakeTheChainAlongBelowASlope) {
+  const auto make = [](double z) {
+    const TopoDS_Shape plate = Rounded(Block(100, 60, z), {{100, 0, z / 2}}, 10);
+    const gp_Ax2 slope({92, 8, 40}, gp_Dir(1, -1, 4.7), gp_Dir(1, 1, 0));
+    const gp_Vec aside = (gp_Vec(slope.XDirection()) + gp_Vec(slope.YDirection())) * -20;
+    const TopoDS_Shape above = BRepPrimAPI_MakeBox(slope.Translated(aside), 40, 40, 20).Solid();
+    return ToNormalForm(BRepAlgoAPI_Cut(Bevelled(plate, {{{50, 0, z}, 3}}), above)).shape;
+  };
+  const TopoDS_Shape before = make(40);
+  const TopoDS_Face top = FaceAt(before, 30, 30, 40);
+  const std::vector<BevelToKeep> bevels = {{{FaceAt(before, 50, 1.5, 38.5)}, {{top}, {FaceAt(before, 50, 0, 20)}}},
+                                           {{FaceAt(before, 98.5, 40, 38.5)}, {{top}, {FaceAt(before, 100, 40, 20)}}}};
+  for (const double by : {0.3, -0.3}) {
+    gp_Trsf up;
+    up.SetTranslation({0, 0, by});
+    ExpectSame(MoveFaces(before, {top}, up, true, bevels).shape, make(40 + by), "");
   }
 }
 

@@ -35,22 +35,21 @@ class CutOffPieces {
   std::vector<BevelToKeep> Beside(const BevelToKeep& bevel);
 
  private:
-  bool IsPlane(int face) const { return FormOf(_Graph.Face(face)).kind == SurfaceKind::Plane; }
-  std::set<int> FlatNeighboursOf(int face) const;
+  std::set<int> NeighboursOf(int face) const;
   std::optional<int> OtherSideOf(int piece, int side, const Widths& widths) const;
 
   const FaceGraph _Graph;
   std::set<int> _Known;
 };
 
-std::set<int> CutOffPieces::FlatNeighboursOf(int face) const {
+std::set<int> CutOffPieces::NeighboursOf(int face) const {
   std::set<int> beside;
   for (const int link : _Graph.LinksOf(face))
-    if (const int next = _Graph.Across(link, face); next >= 0 && next != face && IsPlane(next)) beside.insert(next);
+    if (const int next = _Graph.Across(link, face); next >= 0 && next != face) beside.insert(next);
   return beside;
 }
 
-// Where a face would be a bevel as wide as those beside it, if it got as far as their side.
+// Where a face would be a bevel as wide as the one beside it, if it got as far as the side of that.
 std::optional<int> CutOffPieces::OtherSideOf(int piece, int side, const Widths& widths) const {
   constexpr double Same = 0.01;
   const auto isAsWide = [&](int other) {
@@ -58,7 +57,7 @@ std::optional<int> CutOffPieces::OtherSideOf(int piece, int side, const Widths& 
     return found && std::abs((*found)[0] - widths[0]) < Same * widths[0] &&
            std::abs((*found)[1] - widths[1]) < Same * widths[1];
   };
-  for (const int other : FlatNeighboursOf(piece))
+  for (const int other : NeighboursOf(piece))
     if (!_Known.contains(other) && isAsWide(other)) return other;
   return {};
 }
@@ -67,27 +66,26 @@ std::vector<BevelToKeep> CutOffPieces::Beside(const BevelToKeep& bevel) {
   std::vector<BevelToKeep> found;
   for (const TopoDS_Face& face : bevel.faces) {
     const int strip = _Graph.FindFace(face);
-    if (strip < 0 || bevel.isTurned || !IsPlane(strip)) continue;
-    const std::set<int> beside = FlatNeighboursOf(strip);
-    const auto sideOf = [&](int which) {
-      const auto touches = [&](const TopoDS_Face& side) { return beside.contains(_Graph.FindFace(side)); };
-      const auto side = std::ranges::find_if(bevel.sides[which], touches);
-      return side == bevel.sides[which].end() ? -1 : _Graph.FindFace(*side);
-    };
-    const int sides[2] = {sideOf(0), sideOf(1)};
+    if (strip < 0 || bevel.isTurned) continue;
+    const std::set<int> beside = NeighboursOf(strip);
+    int sides[2] = {-1, -1};
+    for (const int which : {0, 1})
+      for (const TopoDS_Face& side : bevel.sides[which])
+        if (const int index = _Graph.FindFace(side); sides[which] < 0 || beside.contains(index)) sides[which] = index;
     if (sides[0] < 0 || sides[1] < 0) continue;
-    for (const int piece : beside) {
-      if (_Known.contains(piece) || piece == sides[0] || piece == sides[1]) continue;
-      const std::set<int> around = FlatNeighboursOf(piece);
-      for (const int which : {0, 1}) {
-        const int side = sides[which];
-        if (around.contains(side)) continue;
-        const auto widths = WidthsOf(face, _Graph.Face(side), _Graph.Face(sides[1 - which]));
-        const auto other = widths ? OtherSideOf(piece, side, *widths) : std::nullopt;
+    for (const int which : {0, 1}) {
+      const int side = sides[which];
+      if (FormOf(_Graph.Face(side)).kind != SurfaceKind::Plane) continue;
+      std::optional<Widths> widths;
+      for (const int piece : beside) {
+        if (_Known.contains(piece) || piece == sides[0] || piece == sides[1] || NeighboursOf(piece).contains(side))
+          continue;
+        if (!widths) widths = WidthsOf(face, _Graph.Face(side), _Graph.Face(sides[1 - which]));
+        if (!widths) break;
+        const std::optional<int> other = OtherSideOf(piece, side, *widths);
         if (!other) continue;
         found.push_back({{_Graph.Face(piece)}, {bevel.sides[which], {_Graph.Face(*other)}}});
         _Known.insert(piece);
-        break;
       }
     }
   }
