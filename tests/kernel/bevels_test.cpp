@@ -956,4 +956,29 @@ TEST(BevelsBesideMovedFaces, TakeAllPiecesOfTheCornerAlong) {
   EXPECT_EQ(CompanionsOf(changes, {{bevel, {top, side}}}, false).faces.size(), ALONG);
 }
 
+// The wall of a rough file leans by less than its borders lie beside it: a bevel above that goes straight up.
+TEST(BevelsBesideMovedFaces, GoAlongRoughWallsThatHardlyLean) {
+  constexpr double Lean = 1e-3, Rough = 2e-3;
+  for (const double tolerance : {Rough, 1e-7}) {
+    const gp_Pnt corners[] = {{0, 0, 0}, {10, 0, 0}, {10 + 9 * Lean, 0, 9}, {9, 0, 10}, {0, 0, 10}};
+    BRepBuilderAPI_MakePolygon section;
+    for (const gp_Pnt& corner : corners) section.Add(corner);
+    section.Close();
+    const TopoDS_Shape disc =
+        ToNormalForm(BRepPrimAPI_MakeRevol(BRepBuilderAPI_MakeFace(section.Wire()).Face(), gp::OZ()).Shape()).shape;
+    for (const double y : {-10., 10.}) BRep_Builder().UpdateEdge(EdgeAt(disc, 0, y, 9), tolerance);
+    FaceChanges changes(disc);
+    const auto find = [&](double y, double z) { return changes.graph.FindFace(FaceAt(disc, 0, y, z)); };
+    const int top = find(0, 10);
+    gp_Trsf up;
+    up.SetTranslation(gp_Vec(0, 0, 0.1));
+    TakeAlong(changes, {{top}, std::make_shared<const gp_Trsf>(up)});
+    const std::set<int> bevel{find(9.5, 9.5), find(-9.5, 9.5)};
+    BevelSides sides;
+    for (const int half : bevel) sides[half] = {top, find(10, 5), find(-10, 5)};
+    const std::vector<int> along = CompanionsOf(changes, sides, false).faces;
+    EXPECT_EQ(std::set(along.begin(), along.end()), tolerance == Rough ? bevel : std::set<int>());
+  }
+}
+
 }  // namespace

@@ -102,18 +102,19 @@ std::vector<std::shared_ptr<const gp_Trsf>> WaysOf(FaceChanges& changes, const B
   return ways;
 }
 
-// Builders of rounds let those beside a free-form wall waver a little: as far as the way leads, they still run along
-// it.
+// Builders of rounds let those beside a free-form wall waver a little, and rough files let any wall lean by less than
+// its borders lie beside it: as far as the way leads, these still run along it.
 bool NearlyRunsAlong(FaceChanges& changes, int wall, int border, const gp_Trsf& way) {
-  constexpr double WAVERS = LengthTolerance / 4, SLANTS = 2e-3;
-  if (!IsFreeForm(changes, wall)) return false;
+  constexpr double WAVERS = LengthTolerance / 4, SLANTS = 2e-3, ROUGH = LengthTolerance / 10;
+  if (!IsFreeForm(changes, wall) && BRep_Tool::Tolerance(changes.Link(border).edge) < ROUGH) return false;
   const Sheet& sheet = changes.OldSheetOf(wall);
   const gp_Vec shift = way.TranslationPart();
   return std::ranges::all_of(std::array{0., 0.25, 0.5, 0.75, 1.}, [&](double fraction) {
     const gp_Pnt point = changes.OldPoint(border, fraction);
     const gp_Pnt2d at = changes.OldParameter(border, wall, fraction);
+    const double beside = sheet.FootNear(point, at).distance;
     const auto offAt = [&](double share) {
-      return std::abs(sheet.FootNear(point.Translated(shift * share), at).distance);
+      return std::abs(sheet.FootNear(point.Translated(shift * share), at).distance - beside);
     };
     return std::abs(sheet.FootNear(point, at).normal.Dot(gp_Dir(shift))) < SLANTS &&
            std::min(offAt(1), offAt(-1)) < WAVERS;  // the wall may end there
