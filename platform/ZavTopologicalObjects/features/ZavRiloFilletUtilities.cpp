@@ -5,6 +5,8 @@
 #include <array>
 #include <cmath>
 
+#include "FeaturesKernel.h"
+#include "Same.h"
 #include "ShapeQueriesKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavHVertex.h"
@@ -105,6 +107,24 @@ bool ZavRiloFilletUtilities::IsRolled(const ZavFace& face, double radius, double
       if (!isSection(place.curvature[0]) && !isSection(place.curvature[1])) return false;
     }
   return true;
+}
+
+bool ZavRiloFilletUtilities::HasRadiiOf(const ZavListPtrZavFace& faces, const ZavBody& body,
+                                        const ZavBoneFillet& other) {
+  const auto isOne = [&](const TopoDS_Face& part) {
+    return std::ranges::any_of(faces, [&](const ZavFace* face) { return ZavFaceOf(*face).IsSame(part); });
+  };
+  const std::vector<ZavBoneFillet::LocalRadius>& wanted = other.GetDefinition().localRadii;
+  const auto isSame = [&](const auto& measured, const ZavBoneFillet::LocalRadius& radius) {
+    return std::abs(measured.second - radius.radius) < SameMeasuredSize * radius.radius;
+  };
+  const Fillets fillets = RecogniseFillets(ZavShapeOf(body));
+  return std::ranges::any_of(fillets.ribbons, [&](const Ribbon& ribbon) {
+    return std::ranges::all_of(ribbon.bones,
+                               [&](int bone) { return std::ranges::all_of(fillets.bones[bone].faces, isOne); }) &&
+           (std::ranges::equal(ribbon.radii, wanted, isSame) ||
+            std::equal(ribbon.radii.rbegin(), ribbon.radii.rend(), wanted.begin(), wanted.end(), isSame));
+  });
 }
 
 // By the curvature of the section, which is the larger one where its radius is not known.

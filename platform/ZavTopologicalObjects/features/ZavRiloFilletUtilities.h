@@ -38,6 +38,8 @@ class ZavRiloFilletUtilities {
   static bool IsRolled(const ZavFace& face, double radius, double off = 0.03);
   // Whether its sections as a whole are arcs of about this radius. Rough free forms wave here and there.
   static bool HasArcsOf(const ZavFace& face, double radius);
+  // Whether these faces of a body form one round, and its radii change along it as those of another one do.
+  static bool HasRadiiOf(const ZavListPtrZavFace& faces, const ZavBody& body, const ZavBoneFillet& other);
   // 1 a rounded outer edge, -1 a filled inner corner, 0 undecided.
   static short GetFilletBoneConvexity(const ZavBoneFillet* bone, const ZavBody* = nullptr);
   static short GetFilletFaceConvexity(const ZavFace* face, const ZavBody* body);

@@ -16,15 +16,16 @@ struct EditFaults {
   std::string refusal;         // the message that says so; empty: a general one with that reason
   ZavListPtrZavCell culprits;  // where
 
-  ZavListPtrZavFace roundedEdges;  // of the result: ribbons where an edge was sharp
-  ZavListPtrZavFace resized;       // ribbons that have another size than they should
-  ZavListPtrZavFace altered;       // ribbons that the edit does not reach, and that have another border
-  ZavListPtrZavFace lost;          // ribbons that are missing although their edge is there
-  ZavListPtrZavFace displaced;     // faces that nobody touched and that lie elsewhere
-  ZavListPtrZavFace reshaped;      // those of them that were round and have become free forms
-  ZavListPtrZavFace gone;          // faces without an image that nobody meant to lose
-  ZavListPtrZavFace swept;         // those of them that an edited face has swept over
-  ZavListPtrZavFace vanished;      // moved faces and whole features without room: no fault, but worth a word
+  ZavListPtrZavFace roundedEdges;   // of the result: ribbons where an edge was sharp
+  ZavListPtrZavFace resized;        // ribbons that have another size than they should
+  ZavListPtrZavFace hardlyResized;  // those of them that nobody would notice: worth another try, but no warning
+  ZavListPtrZavFace altered;        // ribbons that the edit does not reach, and that have another border
+  ZavListPtrZavFace lost;           // ribbons that are missing although their edge is there
+  ZavListPtrZavFace displaced;      // faces that nobody touched and that lie elsewhere
+  ZavListPtrZavFace reshaped;       // those of them that were round and have become free forms
+  ZavListPtrZavFace gone;           // faces without an image that nobody meant to lose
+  ZavListPtrZavFace swept;          // those of them that an edited face has swept over
+  ZavListPtrZavFace vanished;       // moved faces and whole features without room: no fault, but worth a word
   ZavListPtrZavFace leftBehind;  // what could not follow a moved side that ran into it, beside a step; no fault either
 
   bool isIncomplete = false;  // features did not all return, as a warning says

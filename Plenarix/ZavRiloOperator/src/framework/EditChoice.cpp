@@ -148,7 +148,7 @@ int EditChoice::Answer() const {
 
 void EditChoice::WarnOf(const EditFaults& faults) const {
   ZavListPtrZavCell named(faults.lost);
-  named.AppendIfAbsent(ZavListPtrZavCell(faults.resized));
+  named.AppendIfAbsent(ZavListPtrZavCell(faults.resized.Difference(faults.hardlyResized)));
   named.AppendIfAbsent(ZavListPtrZavCell(faults.altered));
   ZavRiloInfra& infra = _Op.GetLiveInfra();
   if (!named.IsEmpty() && !infra.GetLastWarning())

@@ -296,7 +296,7 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
   faults.vanished.Append(forms.GetFeaturesWithoutRoom(faults.gone));
   faults.leftBehind.AppendIfAbsent(carried.GetLeftBehind());
   Faces edited = _Edit.meant;
-  edited.AppendIfAbsent(following), edited.AppendIfAbsent(faults.swept);
+  edited.AppendIfAbsent(following), edited.AppendIfAbsent(faults.displaced), edited.AppendIfAbsent(faults.swept);
   faults.altered = carried.FindAltered(ribbons.changed, edited);
   if (_Edit.expected.removes || _Edit.expected.resizes) return;
   for (ZavDeclarativeManifold* feature : ribbons.meant)

@@ -412,7 +412,12 @@ void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
     return;
   }
   const bool isOther = !HasItsSize(ribbon) || !HasItsWidths(ribbon) || HasLostAPiece(ribbon);
-  if (OutlivesASide(ribbon) || (isOther && !IsCarriedAlong(ribbon))) faults.resized.Append(own);
+  if (OutlivesASide(ribbon) || (isOther && !IsCarriedAlong(ribbon))) {
+    faults.resized.Append(own);
+    const ZavBoneFillet* fillet = ribbon.feature.GetAsBoneFillet();
+    if (fillet && !fillet->IsConstant() && ZavRiloFilletUtilities::HasRadiiOf(now, _After, *fillet))
+      faults.hardlyResized.Append(own);
+  }
   // The cone that bevels the head of a bolt lies across its edges: built along them, it would be a ring of flat ones.
   const auto isFlat = [](const ZavFace* face) { return face->GetSurface()->IsPlane(); };
   if (ribbon.feature.GetAsBoneChamfer() && AreConical(own) && std::all_of(now.begin(), now.end(), isFlat))
@@ -521,8 +526,35 @@ ZavListPtrZavEdge RibbonJudge::MeetOutside(const Faces& one, const Faces& other)
   return outside;
 }
 
+// The largest angle that faces make where they meet.
+static double BendBetween(const ZavListPtrZavFace& one, const ZavListPtrZavFace& other, const ZavBody& body) {
+  constexpr int Places = 10;
+  ZavListPtrZavEdge edges;
+  ZavRiloShapeUtilities::GetCommonBoundingEdges(one, other, edges);
+  double most = 0;
+  for (const ZavEdge* edge : edges) {
+    ZavListPtrZavFace sides;
+    body.GetBnddFaces(edge, sides);
+    const ZavCrvLimits limits = edge->GetLimits();
+    for (int i = 0; i <= Places; i++) {
+      const double place = limits.GetLow() + (limits.GetHigh() - limits.GetLow()) * i / Places;
+      double angle = 0;
+      if (sides.Size() == 2 &&
+          TopologicalBasic::GetAngle(edge, sides[1], sides[2], place, angle, body.GetShell(sides[1])))
+        most = std::max(most, angle);
+    }
+  }
+  return most;
+}
+
 // Whether a fillet no longer runs smoothly into a side. That may end where it did, at a step as high as the way.
 bool RibbonJudge::HasLeftItsSides(const Ribbon& fillet) const {
+  const auto bendsAway = [&](ZavFace* face, ZavFace* side) {
+    constexpr double Clearly = 1.5;  // times as far as in a rough file
+    const Faces now = _Change.ImagesOf(face), sideNow = _Change.ImagesOf(side);
+    return IsEdgeThere(now, sideNow, &_After) &&
+           BendBetween(now, sideNow, _After) > Clearly * BendBetween({face}, {side}, _Before);
+  };
   const auto endsAtStep = [&](ZavFace* face, ZavFace* side) {
     constexpr double There = 1e-5;
     ZavListPtrZavEdge before, after;
@@ -542,7 +574,7 @@ bool RibbonJudge::HasLeftItsSides(const Ribbon& fillet) const {
     const Faces beside = smooth.Intersection(fillet.along);
     return std::any_of(beside.begin(), beside.end(), [&](ZavFace* side) {
       return !IsEdgeThere({face}, {side}, &_Before) &&  // its ends may have been sharp beside it before
-             (IsEdgeThere(now, _Change.ImagesOf(side), &_After) || (!now.IsEmpty() && endsAtStep(face, side)));
+             (bendsAway(face, side) || (!now.IsEmpty() && endsAtStep(face, side)));
     });
   });
 }
