@@ -31,6 +31,7 @@
 #include "EditEffort.h"
 #include "FaceGraph.h"
 #include "FaceNet.h"
+#include "FormsInRoundsKernel.h"
 #include "GapCellsKernel.h"
 #include "GapKernel.h"
 #include "HollowKernel.h"
@@ -687,6 +688,20 @@ TEST(RemoveFaces, ASolidDoesNotFallApart) {
   const std::vector<TopoDS_Face> bar = {FaceAt(rod, 20, -3, 10), FaceAt(rod, 20, 3, 10), FaceAt(rod, 20, 0, 5),
                                         FaceAt(rod, 20, 0, 15)};
   EXPECT_THROW(RemoveFaces(rod, bar), KernelFailure);
+}
+
+// A round between the moved side and the next one ends at the ground: what stands there is no pin in it.
+TEST(FormsInRounds, AreNoneWhereTheRoundOnlyEnds) {
+  gp_Trsf place;
+  place.SetTranslation({4.5, 4.5, 2});
+  const TopoDS_Shape sharp = Boolean(BooleanKind::Union, Block(40, 40, 2), Block(31, 31, 5).Moved(place)).shape;
+  BRepFilletAPI_MakeFillet corner(sharp);
+  corner.Add(5, EdgeAt(sharp, 40, 40, 1));
+  const TopoDS_Shape lid = corner.Shape();
+  int asked = 0;
+  const auto change = [&](const KernelResult& bare) { return asked++, bare; };
+  EXPECT_FALSE(ChangePastForms(lid, {FaceAt(lid, 40, 20, 1)}, {1, 0, 0}, {}, change));
+  EXPECT_EQ(asked, 0);
 }
 
 }  // namespace

@@ -218,6 +218,9 @@ static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vec
     for (const TopoDS_Face& strip : bevel.faces)
       for (const auto& side : bevel.sides)
         for (const TopoDS_Face& face : side) bevelled.emplace(graph.FindFace(strip), graph.FindFace(face));
+  const auto leadsOver = [&](int link, int round, int side) {  // what it ends at is no side of it
+    return bevelled.contains({round, side}) || KindOfEdge(graph, link) == EdgeKind::Smooth;
+  };
   std::vector<FormEnd> ends;
   std::set<int> known = moving;
   for (const int face : moving) {
@@ -227,9 +230,7 @@ static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vec
     if (std::abs(rise) < LengthTolerance) return {};
     for (const int foot : graph.LinksOf(face)) {
       const int round = graph.Across(foot, face);
-      if (round < 0 || (!bevelled.contains({round, face}) && KindOfEdge(graph, foot) != EdgeKind::Smooth) ||
-          !known.insert(round).second)
-        continue;
+      if (round < 0 || !leadsOver(foot, round, face) || !known.insert(round).second) continue;
       const Range heightsOfRound = HeightsOf(EdgesOf(graph, round), level.Location(), level.Axis().Direction());
       const auto add = [&](int link, int beside) {
         const int wall = graph.Across(link, beside);
@@ -257,7 +258,8 @@ static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vec
       };
       for (const int link : graph.LinksOf(round)) add(link, round);
       for (const int edge : graph.LinksOf(round))
-        if (const int wall = graph.Across(edge, round); wall >= 0 && !known.contains(wall) && IsFlat(graph.Face(wall)))
+        if (const int wall = graph.Across(edge, round);
+            wall >= 0 && !known.contains(wall) && IsFlat(graph.Face(wall)) && leadsOver(edge, round, wall))
           for (const int link : graph.LinksOf(wall)) add(link, wall);
     }
   }
