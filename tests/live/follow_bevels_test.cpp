@@ -876,4 +876,37 @@ TEST_F(BevelsBesideEditedFaces, GetPastTheStepWhereTwoTopsCross) {
   }
 }
 
+// Even bevels lean more to one side beside a round wall, and count for as much.
+TEST_F(BevelsBesideEditedFaces, FollowAShallowTrough) {
+  const auto trough = [&](double radius) {
+    ZavBody* pin =
+        ZavBodyOf(scene.factory, BRepPrimAPI_MakeCylinder(gp_Ax2({10, -1, 11}, gp::DY()), radius, 12).Solid());
+    const double mouth = std::sqrt(radius * radius - 1);
+    return scene.Chamfered(scene.Cut(scene.Block({1, 0, 0}, {19, 10, 10}), pin),
+                           {{10 - mouth, 5, 10}, {10 + mouth, 5, 10}}, 1);
+  };
+  ZavBody* body = trough(6);
+  const auto offset =
+      ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {10, 5, 5})}, -0.2);
+  EXPECT_TRUE(IsSolid(Run(*offset), Volume(trough(6.2)), 10, 0.001));
+}
+
+// The slope of a gusset with a round foot went up with the floor, as a bevel between that and the wall would.
+TEST_F(BevelsBesideEditedFaces, AreNoGussets) {
+  const auto bracket = [&](double floor) {
+    BRepBuilderAPI_MakePolygon outline;
+    for (const auto& [x, z] : {std::pair(2., 2.), {13., 2.}, {13., 3.}, {3., 11.}, {2., 11.}})
+      outline.Add(gp_Pnt(x, 13, z));
+    outline.Close();
+    const TopoDS_Face side = BRepBuilderAPI_MakeFace(outline.Wire());
+    ZavBody* gusset = ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(side, gp_Vec(0, 4, 0)).Shape());
+    ZavBody* angle = scene.Joined(scene.Block(40, 30, floor), scene.Block(3, 30, 30));
+    return scene.Filleted(scene.Joined(angle, gusset), {{8, 13, floor}, {8, 17, floor}, {3, 13, 7}, {3, 17, 7}}, 0.5);
+  };
+  ZavBody* body = bracket(3);
+  const auto move =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {30, 15, 3})}, Up(0.5));
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(bracket(3.5)), FaceCount(body), 0.001));
+}
+
 }  // namespace

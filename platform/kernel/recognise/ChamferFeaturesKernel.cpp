@@ -79,6 +79,13 @@ std::vector<int> ChamferRecogniser::OuterLinksOf(int face) const {
   return links;
 }
 
+StripBorder ChamferRecogniser::BorderAt(int face, int link) const {
+  const FaceGraph::Link& at = _Graph.Links()[link];
+  const int support = at.crowded ? -1 : _Graph.Across(link, face);  // a wall between volumes ends it
+  const gp_Vec along(TangentAt(_Graph.EdgeOn(link, face), ParameterAt(at.edge, 0.5)));
+  return {link, support, MiddlePoint(at.edge), along, support < 0 ? 0 : BendAt(_Graph, link)};
+}
+
 std::vector<Bevel> ChamferRecogniser::FindStrips(int face, bool allowsSmallRest) const {
   const SurfaceForm form = _Forms[face];
   if (form.kind != SurfaceKind::Plane && form.kind != SurfaceKind::Cone) return {};
@@ -86,12 +93,9 @@ std::vector<Bevel> ChamferRecogniser::FindStrips(int face, bool allowsSmallRest)
   if (links.size() < 4) return {};
   std::vector<StripBorder> borders;
   for (int link : links) {
-    const FaceGraph::Link& at = _Graph.Links()[link];
-    const int support = at.crowded ? -1 : _Graph.Across(link, face);  // a wall between volumes ends it
-    if (support == face) return {};
-    const gp_Vec along(TangentAt(_Graph.EdgeOn(link, face), ParameterAt(at.edge, 0.5)));
-    borders.push_back({link, support, MiddlePoint(at.edge), along, support < 0 ? 0 : BendAt(_Graph, link)});
-    if (support < 0) continue;
+    borders.push_back(BorderAt(face, link));
+    if (borders.back().support == face) return {};
+    if (borders.back().support < 0) continue;
     std::abs(borders.back().bend) < SmoothAngle ? LookBehindRound(face, borders.back())
                                                 : LookBehindBevel(face, borders.back());
   }
@@ -281,7 +285,8 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<St
   const auto leaves = [&](int side, double times) {
     return ReachesFurther(first[side]->support, *first[side], times * chamfer.lengths[side]);
   };
-  const bool even = std::abs(angles[0] - angles[1]) < 0.1 * Degree;
+  // Beside a round wall the angles of an even one differ, but not its lengths.
+  const bool even = std::abs(chamfer.lengths[0] - chamfer.lengths[1]) < 0.003 * chamfer.lengths[0];
   const auto isSquareWithin = [&](double off) { return even && std::abs(angles[0] - 45 * Degree) < off; };
   const bool isSquare = isSquareWithin(0.1 * Degree);
   // A wide one is a side of a polygon, unless its corner is square or one of its angles is what designers type in.
@@ -505,9 +510,10 @@ bool ChamferRecogniser::StopsInside(const StripBorder& end, const Bevel& strip) 
   for (int side : {0, 1}) {
     bool isBeside = false;
     for (int link : _Graph.LinksOf(end.support)) {
-      const int support = _Graph.Across(link, end.support);
-      if (support < 0 || !Holds(strip.supports[side], _Graph.Face(support))) continue;
-      const double bend = BendAt(_Graph, link) * sign;
+      StripBorder foot = BorderAt(end.support, link);
+      if (foot.support >= 0 && std::abs(foot.bend) < SmoothAngle) LookBehindRound(end.support, foot);
+      if (foot.support < 0 || !Holds(strip.supports[side], _Graph.Face(foot.support))) continue;
+      const double bend = foot.bend * sign;
       if (std::abs(bend - strip.angles[side]) < Degree) return false;
       isBeside = isBeside || bend > SmoothAngle;
     }

@@ -52,6 +52,7 @@ class ChamferRecogniser {
   }
 
   std::vector<int> OuterLinksOf(int face) const;
+  StripBorder BorderAt(int face, int link) const;
   // A small rest is what little a strip leaves of its supports.
   std::vector<Bevel> FindStrips(int face, bool allowsSmallRest = false) const;
   void LookBehindRound(int face, StripBorder& border) const;
