@@ -611,6 +611,21 @@ TEST(Chamfers, AreNoUnevenSidesAcrossAPointedCorner) {
   }
 }
 
+// A slope between two others meets a post on it with a round: it is no bevel in the corner below the post.
+TEST(Chamfers, AreNoSlopesOnWhichAPostStands) {
+  BRepBuilderAPI_MakePolygon outline({0, 0, 0}, {0, 0, 12.3}, {8.5, 0, 12.3}, {15.08, 0, 10.29});
+  for (const gp_Pnt& corner : {gp_Pnt(17.72, 0, 8.51), {24.3, 0, 6.5}, {60, 0, 6.5}, {60, 0, 0}}) outline.Add(corner);
+  outline.Close();
+  const TopoDS_Shape slopes =
+      BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 40, 0)).Shape();
+  const TopoDS_Shape post = BRepPrimAPI_MakeBox(gp_Pnt(12.4, 8, 1), gp_Pnt(20.4, 15, 20)).Solid();
+  const TopoDS_Shape solid = BRepAlgoAPI_Fuse(slopes, post).Shape();
+  std::vector<TopoDS_Edge> foot{EdgeAt(solid, 12.4, 11, 11.1), EdgeAt(solid, 20.4, 11, 7.7)};
+  for (const double y : {8., 15.})
+    for (const gp_Pnt& on : {gp_Pnt(13.5, y, 10.77), {16.4, y, 9.4}, {19, y, 8.12}}) foot.push_back(EdgeAt(solid, on));
+  EXPECT_TRUE(ChamfersOf(Fillet(solid, {{foot, 1.3}}).shape).chamfers.empty());
+}
+
 // Whoever breaks so blunt an edge does it by a little.
 TEST(Chamfers, AreNoSidesOfAnOutlineThatBendsTwice) {
   for (const auto& [width, count] : {std::pair(12., 0u), {1., 1u}}) {

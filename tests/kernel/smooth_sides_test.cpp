@@ -11,11 +11,13 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepTools_Modifier.hxx>
 #include <BRepTools_NurbsConvertModification.hxx>
+#include <BRepTools_TrsfModification.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <GC_MakeArcOfCircle.hxx>
@@ -29,9 +31,13 @@
 
 #include "BlendKernel.h"
 #include "ChamferFeaturesKernel.h"
+#include "CompanionsKernel.h"
 #include "DriftKernel.h"
+#include "FaceRange.h"
 #include "FeaturesKernel.h"
 #include "KernelSolids.h"
+#include "MappedFormsKernel.h"
+#include "PatchKernel.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
 
@@ -108,6 +114,24 @@ KernelResult MovedOut(const TopoDS_Shape& solid, const gp_Pnt& side, double by, 
   motion.SetTranslation(gp_Vec(OutwardNormal(face, side)) * by);
   return MoveFaces(solid, {face}, motion, onlyOrderly);
 }
+
+// Puts another surface with the same parameters below the borders of a face.
+class OtherSurface : public BRepTools_TrsfModification {
+ public:
+  OtherSurface(const TopoDS_Face& face, const Handle(Geom_Surface) & surface)
+      : BRepTools_TrsfModification(gp_Trsf()), _Face(face), _Surface(surface) {}
+  Standard_Boolean NewSurface(const TopoDS_Face& face, Handle(Geom_Surface) & surface, TopLoc_Location& location,
+                              Standard_Real& tolerance, Standard_Boolean& turnsWires,
+                              Standard_Boolean& turnsFace) override {
+    BRepTools_TrsfModification::NewSurface(face, surface, location, tolerance, turnsWires, turnsFace);
+    if (face.IsSame(_Face)) surface = _Surface;
+    return true;
+  }
+
+ private:
+  const TopoDS_Face _Face;
+  const Handle(Geom_Surface) _Surface;
+};
 
 // Stores rounds of that radius and cones as splines, as other systems do, and leaves all else alone.
 class RoundsAsSplines : public BRepTools_NurbsConvertModification {
@@ -263,6 +287,54 @@ TEST(SmoothSides, ABoreStaysWhereItsMouthIsShapedAnew) {
   const TopoDS_Shape before = make(8);
   for (const double by : {0.2, -0.2})
     EXPECT_TRUE(IsSolid(MovedOut(before, {5, 8, 30}, by, true).shape, Volume(make(8 + by)), FaceCount(before), 0.1));
+}
+
+// Some systems draw rounds along bent sides that are a little uneven between their borders. They keep their radius,
+// too, and stay as they are otherwise.
+TEST(SmoothSides, UnevenRoundsSlideAlongABentSide) {
+  constexpr double Radius = 2, Uneven = 0.01;
+  const auto outline = [](double z, double bow) {
+    TColgp_Array1OfPnt poles(1, 4);
+    poles(1) = {0, 0, z}, poles(2) = {15, 8 * bow, z}, poles(3) = {30, -4 * bow, z}, poles(4) = {45, 2, z};
+    BRepBuilderAPI_MakeWire border(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)));
+    const gp_Pnt corners[] = {{45, 2, z}, {45, 30, z}, {0, 30, z}, {0, 0, z}};
+    for (int i = 0; i < 3; i++) border.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[i + 1]));
+    return border.Wire();
+  };
+  const auto make = [&](double height) {
+    BRepOffsetAPI_ThruSections loft(true, true);
+    loft.AddWire(outline(0, 1)), loft.AddWire(outline(40, 0));
+    const TopoDS_Shape below = BRepPrimAPI_MakeBox(gp_Pnt(-9, -9, 0), gp_Pnt(60, 60, height));
+    const TopoDS_Shape solid = ToNormalForm(BRepAlgoAPI_Common(loft.Shape(), below).Shape()).shape;
+    return Fillet(solid, {{{EdgeAt(solid, 22.5, 2, height)}, Radius}}).shape;
+  };
+  const TopoDS_Shape exact = make(20);
+  const auto onSide = [](const TopoDS_Shape& solid, double higher) { return FaceAt(solid, 22.5, 2, 19.4 + higher); };
+  const TopoDS_Face round = onSide(exact, 0);
+  const FaceRange range(round);
+  const Handle(Geom_Surface) even = BRep_Tool::Surface(round);
+  const auto uneven = [&](double u, double v) {
+    const double along = (u - range.u1) / (range.u2 - range.u1), across = (v - range.v1) / (range.v2 - range.v1);
+    const double inside = std::sin(std::numbers::pi * along) * std::sin(std::numbers::pi * across);
+    return gp_Vec(0, 0, Uneven * inside * inside);
+  };
+  const Handle(Geom_Surface) surface =
+      ShiftedSurface(even, uneven, 1e-5, {range.u1, range.u2, range.v1, range.v2}, 100);
+  const TopoDS_Shape before = BRepTools_Modifier(exact, new OtherSurface(round, surface)).ModifiedShape(exact);
+  for (const double by : {0.3, -0.3}) {
+    FaceChanges changes(before);
+    const int top = changes.graph.FindFace(FaceAt(before, 20, 20, 20)), own = changes.graph.FindFace(onSide(before, 0));
+    gp_Trsf up;
+    up.SetTranslation(gp_Vec(0, 0, by));
+    TakeAlong(changes, {{top}, std::make_shared<const gp_Trsf>(up)});
+    ASSERT_TRUE(ShapePatches(changes, {own}));
+    const Handle(Geom_Surface) wanted = BRep_Tool::Surface(onSide(make(20 + by), by));
+    for (const double along : {0.1, 0.3, 0.5, 0.7, 0.9}) {
+      const double u = std::lerp(range.u1, range.u2, along), v = std::lerp(range.v1, range.v2, 0.5);
+      EXPECT_LT(std::abs(changes.SheetOf(own).FootOf(wanted->Value(u, v).Translated(uneven(u, v)), {u, v}).distance),
+                1e-3);
+    }
+  }
 }
 
 // Some of the patches come to a tip, where all their borders have to stay together.

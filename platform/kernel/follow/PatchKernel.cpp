@@ -47,10 +47,8 @@ std::optional<double> RadiusOf(const Handle(Geom_Surface) & surface, const std::
 
 // The radius of the ball that touched both sides of a face all along it. That tells rough rounds, whose bend wavers
 // more than they stray from the ball.
-std::optional<double> RadiusBetweenSides(const TopoDS_Face& face) {
+std::optional<double> RadiusBetweenSides(const Handle(Geom_Surface) & surface, const FaceRange& range) {
   constexpr double SAME = 0.01, LEAST_TURN = 0.1;
-  const FaceRange range(face);
-  const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
   for (const bool isAcrossU : {true, false}) {
     std::vector<double> radii;
     for (const double along : {0.1, 0.3, 0.5, 0.7, 0.9}) {
@@ -71,6 +69,10 @@ std::optional<double> RadiusBetweenSides(const TopoDS_Face& face) {
     if (radii.back() < (1 + SAME) * radii.front()) return radii[radii.size() / 2];
   }
   return {};
+}
+
+std::optional<double> RadiusBetweenSides(const TopoDS_Face& face) {
+  return RadiusBetweenSides(BRep_Tool::Surface(face), FaceRange(face));
 }
 
 // The round along an edge that is neither straight nor a circle looks like a patch, but has a radius to keep: where it
@@ -121,6 +123,31 @@ std::map<int, double> RoughRadiiOf(FaceChanges& changes, const std::vector<int>&
   return radii;
 }
 
+// Rounds that bend unevenly go as far as even ones would between the same sides, where the shapes of some got wider or
+// narrower.
+void ShiftRoughRounds(FaceChanges& changes, const Shapes& shapes, const std::vector<int>& faces,
+                      const std::map<int, double>& halves) {
+  constexpr double LONG = 4;  // times the radius; what is shorter fills a corner
+  constexpr double SAME = 4e-3;
+  std::vector<std::pair<double, int>> rounds;
+  bool haveOthers = false;  // other radii
+  for (const int face : faces) {
+    const auto radius = halves.contains(face) ? std::nullopt : RadiusBetweenSides(changes.graph.Face(face));
+    if (!radius || PatchNet(changes, face, 1).Length() < LONG * *radius) continue;
+    const auto now = RadiusBetweenSides(shapes.at(face), FaceRange(changes.graph.Face(face)));
+    rounds.emplace_back(*radius, face);
+    haveOthers = haveOthers || !now || std::abs(*now - *radius) > SAME * *radius;
+  }
+  if (!haveOthers) return;
+  std::ranges::sort(rounds, std::greater());  // small ones run along large ones
+  for (const auto& [radius, face] : rounds) {
+    const auto shifted = ShiftedAsRolled(changes, face, PatchNet(changes, face, 1).Old(), shapes.at(face), radius);
+    if (shifted.IsNull()) continue;
+    Set(changes, face, shifted, true);
+    changes.hasShiftedRounds = true;
+  }
+}
+
 // The balls that made some of the patches roll along their new sides. False: one could not, and has another size.
 bool KeepRadii(FaceChanges& changes, const Shapes& shapes) {
   std::vector<std::pair<double, int>> rounds;
@@ -133,6 +160,7 @@ bool KeepRadii(FaceChanges& changes, const Shapes& shapes) {
   const std::map<int, double> rough = RoughRadiiOf(changes, others);
   for (const auto& [face, radius] : rough) rounds.emplace_back(radius, face);
   std::ranges::sort(rounds, std::greater());  // small ones run along large ones
+  if (changes.rollsRounds) ShiftRoughRounds(changes, shapes, others, rough);
   return std::ranges::all_of(rounds, [&](const auto& each) {
     const auto [radius, face] = each;
     const Handle(Geom_BSplineSurface)& shape = shapes.at(face);

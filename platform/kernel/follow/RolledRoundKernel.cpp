@@ -10,6 +10,8 @@
 #include <cmath>
 
 #include "ContactKernel.h"
+#include "FaceRange.h"
+#include "MappedFormsKernel.h"
 
 inline namespace kernel {
 
@@ -27,10 +29,18 @@ struct Track {
   int link, other;
 };
 
+enum class Sides { Now, OfRoughNow, OfRoughBefore };  // of a round that bends unevenly
+
 class Rolling {
  public:
-  Rolling(FaceChanges& changes, int face, const Handle(Geom_BSplineSurface) & rough, double radius)
-      : _Changes(changes), _Face(face), _Rough(rough), _Radius(radius) {
+  Rolling(FaceChanges& changes, int face, const Handle(Geom_BSplineSurface) & rough, double radius,
+          Sides sides = Sides::Now)
+      : _Changes(changes),
+        _Face(face),
+        _Rough(rough),
+        _Radius(radius),
+        _IsBefore(sides == Sides::OfRoughBefore),
+        _IsRough(sides != Sides::Now) {
     BRepTools::UVBounds(changes.graph.Face(face), _First[0], _Last[0], _First[1], _Last[1]);
   }
   Handle(Geom_BSplineSurface) Run();
@@ -59,6 +69,10 @@ class Rolling {
     at[1 - _Along] = _First[1 - _Along] + across * (_Last[1 - _Along] - _First[1 - _Along]);
     return {at[0], at[1]};
   }
+  const Sheet& SheetOf(int face) const { return _IsBefore ? _Changes.OldSheetOf(face) : _Changes.SheetOf(face); }
+  gp_Pnt2d HintFor(int link, int face, double fraction) const {
+    return _IsBefore ? _Changes.OldParameter(link, face, fraction) : _Changes.HintFor(link, face, fraction);
+  }
   gp_Pnt CentreAt(const Handle(Geom_Surface) & surface, double along, int side) const;
   bool FindWay();
   std::optional<Tracks> FindTracks();
@@ -75,6 +89,7 @@ class Rolling {
   int _Face;
   Handle(Geom_BSplineSurface) _Rough;
   double _Radius;  // negative where the ball lies against the normals of the surface
+  const bool _IsBefore, _IsRough;
   std::array<double, 2> _First, _Last;
   int _Along = 0;                                  // the parameter that runs with the ball: 0 or 1
   bool _IsAskew = false;                           // one side runs a little ahead of the other
@@ -121,7 +136,7 @@ bool Rolling::FindWay() {
 }
 
 std::optional<Rolling::Tracks> Rolling::FindTracks() {
-  constexpr double STRAIGHT = 1e-3;
+  constexpr double STRAIGHT = 1e-3, NEAR_END = 0.01, SLANT = 0.1;
   Tracks tracks;
   for (const int link : _Changes.graph.LinksOf(_Face)) {
     std::array<double, 3> along, across;
@@ -134,12 +149,18 @@ std::optional<Rolling::Tracks> Rolling::FindTracks() {
     const auto isAll = [](const auto& shares, double value) {
       return std::ranges::all_of(shares, [&](double share) { return std::abs(share - value) < STRAIGHT; });
     };
-    if (const bool isFirst = isAll(along, 0); isFirst || isAll(along, 1)) {
+    const auto isEnd = [&](int end) {  // those of rough ones slant a little
+      const bool spans = std::abs(across[2] - across[0]) > 1 - STRAIGHT;
+      return isAll(along, end) || (_IsRough && spans && _Changes.IsNearlySmooth(link) &&
+                                   std::ranges::all_of(along, [&](double at) { return std::abs(at - end) < SLANT; }));
+    };
+    if (const bool isFirst = isEnd(0); isFirst || isEnd(1)) {
       _Next[isFirst ? 0 : 1].push_back(_Changes.graph.Across(link, _Face));
       continue;
     }
-    if (!_Changes.IsNearlySmooth(link)) {
-      _IsCutOff[along[1] < 0.5 ? 0 : 1] = true;
+    if (!_Changes.IsNearlySmooth(link)) {  // in its middle a bore may open
+      if (std::ranges::min(along) < NEAR_END) _IsCutOff[0] = true;
+      if (std::ranges::max(along) > 1 - NEAR_END) _IsCutOff[1] = true;
       continue;
     }
     const int side = isAll(across, 0) ? 0 : 1;
@@ -191,7 +212,7 @@ std::optional<Rolling::Touched> Rolling::FindStop(int end) {
             const double distance =
                 _Changes.OldSheetOf(face).FootNear(centre, _Changes.OldParameter(link, face, fraction)).distance;
             if (std::abs(std::abs(distance) - std::abs(_Radius)) < TOUCHES * std::abs(_Radius))
-              return Touched{&_Changes.SheetOf(face), _Changes.HintFor(link, face, fraction), distance < 0 ? -1. : 1.};
+              return Touched{&SheetOf(face), HintFor(link, face, fraction), distance < 0 ? -1. : 1.};
           }
       }
   return {};
@@ -216,7 +237,7 @@ void Rolling::MeetBorders(const Tracks& tracks, int end, int ahead) {
   std::array<std::optional<CurvePiece>, 2> borders;
   for (const int side : {0, 1}) try {
       const std::optional<int> border = _IsAskew && side != ahead ? std::nullopt : _Borders[end][side];
-      if (border) borders[side] = TouchingCurve(_Changes, *border);
+      if (border) borders[side] = _IsBefore ? _Changes.OldCurve(*border) : TouchingCurve(_Changes, *border);
     } catch (const KernelFailure&) {  // it finds no place yet
     }
   gp_Vec total;
@@ -262,8 +283,8 @@ std::optional<Rolling::Section> Rolling::SectionAt(const Tracks& tracks, double 
     };
     const Track& track = *std::ranges::min_element(tracks[side], {}, off);
     const double fraction = std::clamp((along - track.from) / (track.to - track.from), 0., 1.);
-    sides[side] = &_Changes.SheetOf(track.other);
-    hints[side] = _Changes.HintFor(track.link, track.other, fraction);
+    sides[side] = &SheetOf(track.other);
+    hints[side] = HintFor(track.link, track.other, fraction);
     facing[side] = sides[side]->FootNear(section.centre, hints[side]).distance < 0 ? -1 : 1;
     const gp_Pnt2d at = Parameter(along, side);
     const Sheet::Foot foot = sides[side]->FootNear(_Rough->Value(at.X(), at.Y()), hints[side]);
@@ -403,6 +424,20 @@ Handle(Geom_BSplineSurface) Rolling::Run() {
 Handle(Geom_BSplineSurface)
     RolledAgain(FaceChanges& changes, int face, const Handle(Geom_BSplineSurface) & rough, double radius) {
   return Rolling(changes, face, rough, radius).Run();
+}
+
+Handle(Geom_BSplineSurface) ShiftedAsRolled(FaceChanges& changes, int face, const Handle(Geom_BSplineSurface) & old,
+                                            const Handle(Geom_BSplineSurface) & rough, double radius) {
+  constexpr double EXACT = LengthTolerance / 100;
+  constexpr int MOST_KNOTS = 100;
+  const Handle(Geom_BSplineSurface) before = Rolling(changes, face, old, radius, Sides::OfRoughBefore).Run();
+  const Handle(Geom_BSplineSurface) after =
+      before.IsNull() ? before : Rolling(changes, face, rough, radius, Sides::OfRoughNow).Run();
+  if (after.IsNull()) return {};
+  const auto shift = [&](double u, double v) { return gp_Vec(before->Value(u, v), after->Value(u, v)); };
+  const FaceRange range(changes.graph.Face(face));
+  return Handle(Geom_BSplineSurface)::DownCast(
+      ShiftedSurface(old, shift, EXACT, {range.u1, range.u2, range.v1, range.v2}, MOST_KNOTS));
 }
 
 }  // namespace kernel

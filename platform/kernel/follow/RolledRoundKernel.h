@@ -12,5 +12,9 @@ inline namespace kernel {
 // made, and for those whose borders do not run along and across its way.
 Handle(Geom_BSplineSurface)
     RolledAgain(FaceChanges& changes, int face, const Handle(Geom_BSplineSurface) & rough, double radius);
+// Rounds of some files bend unevenly, so that no ball has quite made them. One goes where that of a ball would go, and
+// stays as uneven as it was. `old` is its surface as a spline. Null as above.
+Handle(Geom_BSplineSurface) ShiftedAsRolled(FaceChanges& changes, int face, const Handle(Geom_BSplineSurface) & old,
+                                            const Handle(Geom_BSplineSurface) & rough, double radius);
 
 }  // namespace kernel

@@ -11,6 +11,7 @@
 #include "GainKernel.h"
 #include "NormalFormKernel.h"
 #include "RoundEndsKernel.h"
+#include "SoundKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SweepCheckKernel.h"
 
@@ -461,7 +462,8 @@ std::optional<KernelResult> Reintersection::Orderly() {
   };
   if (_Work.openings.empty()) return isPlausible(_Work.Exchanged()) ? std::optional(result) : std::nullopt;
   const SolidChange change(_Solid, result.shape);
-  const bool isGood = isPlausible(change.exchanged) && !FoldsBack(change);  // as where a collar gets over a bore
+  const bool isGood = isPlausible(change.exchanged) && !FoldsBack(change) &&  // as where a collar gets over a bore
+                      (!changes.hasShiftedRounds || FewAreSound(change));
   return isGood ? std::optional(result) : std::nullopt;
 }
 

@@ -532,12 +532,14 @@ std::optional<gp_Pnt2d> Reshaping::ExactEndAt(int link, int face, const TopoDS_V
 Handle(Geom2d_Curve) Reshaping::AsFarBeside(int link, int face, const CurvePiece& piece,
                                             const Handle(Geom2d_Curve) & image) {
   const FaceChange* change = changes.Of(face);
-  if (BRep_Tool::Tolerance(Link(link).edge) < RoughImage ||
-      (change && (!change->sameParameters || change->keepsBorders)))
+  const std::vector<TopoDS_Vertex> ends = changes.EndsOf(link);
+  const auto poleAt = [&](int end) { return PoleAt(changes.graph.Face(face), ends[end]); };
+  const bool isFitted = change && change->keepsBorders;  // then only a tip needs care
+  if (BRep_Tool::Tolerance(Link(link).edge) < RoughImage || (change && !change->sameParameters) ||
+      (isFitted && poleAt(0).IsNull() && poleAt(1).IsNull()))
     return image;
   if (const auto carried = ImageCarried(link, face, piece); !carried.IsNull()) return carried;
   // As seen from the corner, which it shares with the next edge: their images have to end in one point.
-  const std::vector<TopoDS_Vertex> ends = changes.EndsOf(link);
   const auto placeOf = [&](int end) { return end == 0 ? piece.first : piece.last; };
   int free = 0;
   const auto beside = [&](int end) {
@@ -546,11 +548,11 @@ Handle(Geom2d_Curve) Reshaping::AsFarBeside(int link, int face, const CurvePiece
     const auto staysAt = [&](const gp_Pnt& before) {
       return StaysAt(face, at, before, piece.curve->Value(placeOf(end)));
     };
-    if (const TopoDS_Edge pole = PoleAt(changes.graph.Face(face), ends[end]);
-        !pole.IsNull() && (staysAt(corner) || staysAt(own))) {
+    if (const TopoDS_Edge pole = poleAt(end); !pole.IsNull() && (isFitted || staysAt(corner) || staysAt(own))) {
       free = FreeParameterAt(pole, changes.graph.Face(face));
       return gp_Vec2d(image->Value(placeOf(end)), at);
     }
+    if (isFitted) return gp_Vec2d();
     const bool isThere = corner.Distance(own) < Precision::Confusion();  // at the pole of a ball, any digit turns it
     const gp_Vec2d off(changes.OldSheetOf(face).FootNear(isThere ? own : corner, at).parameter, at);
     if (const auto exact = ExactEndAt(link, face, ends[end]))

@@ -342,14 +342,16 @@ bool ChamferRecogniser::AreInLine(const StripBorder& one, const StripBorder& oth
 }
 
 // The one whose line is the longest: a gusset, a post or a pad on the rest does not count. The more a side bends away
-// there, the more it tells: a slope may begin right at the border.
+// there, the more it tells: a slope may begin right at the border. But a wall that stands on a slope says nothing of
+// it.
 const StripBorder& ChamferRecogniser::MostOf(const std::vector<const StripBorder*>& borders,
                                              const StripDirection& direction) const {
+  constexpr double AsBevels = 45 * Degree;
   const auto weightInLine = [&](const StripBorder* border) {
     double length = 0;
     for (const StripBorder* other : borders)
       if (AreInLine(*border, *other, direction)) length += LengthOf(*other);
-    return length * std::abs(border->bend);
+    return length * (border->bend < 0 ? AsBevels : border->bend);
   };
   return borders.size() == 1 ? *borders[0] : **std::ranges::max_element(borders, {}, weightInLine);
 }
