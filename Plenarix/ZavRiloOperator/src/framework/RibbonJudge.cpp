@@ -797,16 +797,16 @@ static bool LeadsOn(const ZavFace& wall, const ZavFace& next) {
          ZavMathLine(axis.GetOrigin(), axis.GetThirdDirection()).DistanceTo(nextAxis.GetOrigin()) < ZavResolution;
 }
 
-// Whether a flat face has sunk as far as these walls reach.
+// Whether a flat face has sunk as far as these walls reach down from it.
 bool RibbonJudge::HasPassedAll(const Faces& tops, const Faces& walls) const {
   return std::any_of(tops.begin(), tops.end(), [&](const ZavFace* top) {
     const std::optional<ZavMathVector> shift = _Meant.Contains(top) ? _Expected.ShiftOf(top) : std::nullopt;
     ZavMathVector up;
     if (!shift || !top->GetSurface()->IsPlane() || !_Before.GetOutwardNormal(top, top->GetInnerParam(), up))
       return false;
-    const double height = up.Dot(top->GetInnerPoint() + *shift - ZavMathPoint());
+    const double before = up.Dot(top->GetInnerPoint() - ZavMathPoint()), now = before + up.Dot(*shift);
     const auto [low, high] = ReachAlong(up, walls);
-    return up.Dot(*shift) < 0 && height < low + ZavResolution;
+    return low < before - ZavResolution && now < low + ZavResolution && now < before;
   });
 }
 
