@@ -135,6 +135,15 @@ TEST(RoughSolids, EdgesGetTheirImagesBackWithTheirTolerance) {
   EXPECT_TRUE(IsValid(rod));
 }
 
+// Else one might cross the next border beside their corner.
+TEST(RoughSolids, BordersThatGoAlongAsTheyWereAreAsRough) {
+  constexpr double Rough = 2e-4;
+  const TopoDS_Shape pin = Cylinder({0, 0, 0}, 5, 10);
+  BRep_Builder().UpdateEdge(EdgeAt(pin, 5, 0, 10), Rough);
+  const TopoDS_Shape moved = MoveFaces(pin, {FaceAt(pin, 1, 1, 10)}, Shifted(0, 0, 1)).shape;
+  EXPECT_DOUBLE_EQ(BRep_Tool::Tolerance(EdgeAt(moved, 5, 0, 11)), Rough);
+}
+
 // The kernel's bevels of a leaning side and of an upright one miss each other by a little.
 TEST(RoughSolids, EdgesBesideLooseCornersStayOnTheirFlatSides) {
   const TopoDS_Shape block = Block(96, 66, 18);

@@ -491,12 +491,17 @@ static Handle(Geom2d_Curve) Spanning(const Handle(Geom2d_Curve) & image, const C
   return Handle(Geom2d_Curve)(spline);
 }
 
-// The image that an edge had, where it goes along as it was: a new one may cross the next border beside a rough corner.
-Handle(Geom2d_Curve) Reshaping::ImageCarried(int link, int face, const CurvePiece& piece) {
+// Whether an edge goes along as it was.
+bool Reshaping::IsCarriedAsItWas(int link, const CurvePiece& piece) {
   constexpr double SAME = 1e-6;
   const CurvePiece& old = changes.OldCurve(link);
-  if (!changes.CarriedCurve(link) || std::abs(piece.first - old.first) > SAME || std::abs(piece.last - old.last) > SAME)
-    return {};
+  return changes.CarriedCurve(link) && std::abs(piece.first - old.first) < SAME &&
+         std::abs(piece.last - old.last) < SAME;
+}
+
+// The image that it had then: a new one may cross the next border beside a rough corner.
+Handle(Geom2d_Curve) Reshaping::ImageCarried(int link, int face, const CurvePiece& piece) {
+  if (!IsCarriedAsItWas(link, piece)) return {};
   double first = 0, last = 0;
   Handle(Geom2d_Curve) image =
       BRep_Tool::CurveOnSurface(changes.graph.EdgeOn(link, face), changes.graph.Face(face), first, last);
@@ -619,7 +624,8 @@ bool Reshaping::MakeEdge(int link) {
   const CurvePiece piece = FromNearby(NewCurve(link, start.point, end.point));
   const TopoDS_Edge edge = EdgeBetween(piece, start, end);
   // Beside a corner where edges of files touch, they run through each other by as much as they were off before.
-  BRep_Builder().UpdateEdge(edge, std::min(BRep_Tool::Tolerance(old.edge), RoughEdge));
+  const double before = BRep_Tool::Tolerance(old.edge);
+  BRep_Builder().UpdateEdge(edge, IsCarriedAsItWas(link, piece) ? before : std::min(before, RoughEdge));
   const double off = OffOf(link, piece);
   double allowed = ToleranceOf(old.edge);
   // Files may know less about their edges than is true: what gets longer or shorter strays as it did.

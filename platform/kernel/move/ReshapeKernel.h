@@ -79,6 +79,7 @@ class Reshaping {
   CurvePiece BentSeam(int link, const gp_Pnt& from, const gp_Pnt& to);
   CurvePiece NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to);
   double OffOf(int link, const CurvePiece& piece, int most = 0);  // measured in so many places at least
+  bool IsCarriedAsItWas(int link, const CurvePiece& piece);
   Handle(Geom2d_Curve) ImageCarried(int link, int face, const CurvePiece& piece);
   std::optional<gp_Pnt2d> ExactEndAt(int link, int face, const TopoDS_Vertex& corner);
   Handle(Geom2d_Curve) AsFarBeside(int link, int face, const CurvePiece& piece, const Handle(Geom2d_Curve) & image);
