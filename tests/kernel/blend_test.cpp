@@ -312,6 +312,16 @@ TEST(Blend, RefusesRoundsThatShrinkToAPointOnFreeForms) {
   EXPECT_TRUE(IsValid(Fillet(corner, {{{EdgeAt(corner, 20, 0, 20)}, 3}}).shape)) << "a piece of a sphere";
 }
 
+// The builder would take the rib away with the side that it stands on.
+TEST(Blend, RefusesRoundsAndBevelsBelowARib) {
+  const TopoDS_Shape rib = BRepPrimAPI_MakeBox(gp_Pnt(20, -3, 0), gp_Pnt(22, 4, 8)).Shape();
+  const TopoDS_Shape solid = Boolean(BooleanKind::Union, Block(23, 30, 10), rib).shape;
+  const TopoDS_Edge edge = EdgeAt(solid, 23, 0, 5);
+  EXPECT_THROW(Fillet(solid, {{{edge}, 4}}), KernelFailure);
+  EXPECT_THROW(Chamfer(solid, {{{edge}, 4}}), KernelFailure);
+  EXPECT_TRUE(IsValid(Fillet(solid, {{{edge}, 0.9}}).shape));
+}
+
 TEST(Blend, BuildsManyRibbonsGroupByGroup) {
   TopoDS_Shape plate = Block(80, 80, 10);
   std::vector<gp_Pnt> corners;

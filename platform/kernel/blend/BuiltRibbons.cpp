@@ -16,6 +16,7 @@
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <memory>
+#include <set>
 
 #include "CrashGuard.h"
 #include "DivideClosedKernel.h"
@@ -164,6 +165,23 @@ bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
   return false;
 }
 
+// Whether a face that is gone stood on a flat side of a ribbon, as a rib does, or was the wall of a hole in it. Where
+// that side ends earlier now, it should go on to the ribbon.
+bool StoodOnSide(const FaceGraph& graph, int gone, const std::set<int>& sides, EdgeKind foot) {
+  const TopoDS_Face& face = graph.Face(gone);
+  return std::ranges::any_of(graph.LinksOf(gone), [&](int link) {
+    const int side = graph.Across(link, gone);
+    if (!sides.contains(side) || KindOfEdge(graph, link) != foot) return false;
+    const gp_Pln plane = PlaneNear(graph.Face(side));
+    for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More(); corner.Next()) {
+      const gp_Vec to(plane.Location(), BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())));
+      const double height = to.Dot(plane.Axis().Direction());
+      if ((foot == EdgeKind::Concave ? height : -height) > LengthTolerance) return true;
+    }
+    return false;
+  });
+}
+
 // The builder heeds only where a ribbon meets its two sides: what is cut into the strip between them, or stands there,
 // may be gone. Ribbons of outer edges only take material away, though, and those of inner ones only add some.
 bool SwallowsOthers(const TopoDS_Shape& before, const KernelResult& result) {
@@ -174,13 +192,20 @@ bool SwallowsOthers(const TopoDS_Shape& before, const KernelResult& result) {
   if (gone.empty()) return false;
   const FaceGraph graph(before);
   bool areOuter = true, areInner = true;
+  std::set<int> flatSides;
   for (size_t link = 0; link < graph.Links().size(); link++) {
     if (result.history->Generated(graph.Links()[link].edge).IsEmpty()) continue;
     const EdgeKind kind = KindOfEdge(graph, static_cast<int>(link));
     areOuter = areOuter && kind == EdgeKind::Convex;
     areInner = areInner && kind == EdgeKind::Concave;
+    for (const int side : {graph.Links()[link].first, graph.Links()[link].second})
+      if (side >= 0 && IsFlat(graph.Face(side))) flatSides.insert(side);
   }
   if (areOuter == areInner) return false;
+  const EdgeKind foot = areOuter ? EdgeKind::Concave : EdgeKind::Convex;
+  if (std::ranges::any_of(
+          gone, [&](const TopoDS_Face& face) { return StoodOnSide(graph, graph.FindFace(face), flatSides, foot); }))
+    return true;
   TopTools_IndexedMapOfShape corners;
   for (const TopoDS_Face& face : gone) TopExp::MapShapes(face, TopAbs_VERTEX, corners);
   return std::any_of(corners.cbegin(), corners.cend(), [&](const TopoDS_Shape& corner) {

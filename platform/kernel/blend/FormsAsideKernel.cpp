@@ -23,6 +23,7 @@
 #include "FaceGraph.h"
 #include "FormOfFacesKernel.h"
 #include "GainKernel.h"
+#include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "PartedSolidKernel.h"
@@ -239,22 +240,25 @@ std::optional<std::vector<gp_Pln>> EndsAlong(const Faces& walls, const gp_Dir& d
   return ends;
 }
 
-// The one along which most of the walls run; of several, that of the way.
+// Those along which most of the walls run, that of the way first.
 struct Run {
   gp_Dir direction;
   std::vector<gp_Pln> ends;
 };
-std::optional<Run> RunOf(const Faces& walls, const gp_Vec& way) {
+std::vector<Run> RunsOf(const Faces& walls, const gp_Vec& way) {
   std::vector<gp_Dir> tried{gp_Dir(way)};
   for (const TopoDS_Face& wall : walls) {
     const gp_Dir direction = FormOf(wall).frame.Direction();
     if (std::ranges::none_of(tried, [&](const gp_Dir& each) { return each.IsParallel(direction, SameDirection); }))
       tried.push_back(direction);
   }
-  std::optional<Run> best;
-  for (const gp_Dir& direction : tried)
-    if (const auto ends = EndsAlong(walls, direction); ends && (!best || ends->size() < best->ends.size()))
-      best = Run{direction, *ends};
+  std::vector<Run> best;
+  for (const gp_Dir& direction : tried) {
+    const auto ends = EndsAlong(walls, direction);
+    if (!ends || (!best.empty() && ends->size() > best.front().ends.size())) continue;
+    if (!best.empty() && ends->size() < best.front().ends.size()) best.clear();
+    best.push_back({direction, *ends});
+  }
   return best;
 }
 
@@ -432,25 +436,39 @@ bool LiesBeside(const TopoDS_Shape& part, const std::vector<Bnd_Box>& strips, co
   return std::ranges::all_of(graph.Points(), isWithin);
 }
 
-// Adds what a form lacks where the solid has given way below it, or has grown above it.
+// What a form lacks where the solid has given way below it, or has grown above it. A rib may run up its side as well as
+// out of it: the way that leads farther tells. Nothing when none leads back to the solid.
+std::optional<TopoDS_Shape> LackingIn(const TopoDS_Shape& space, const Form& form, const std::vector<Run>& runs,
+                                      double far, const std::vector<Bnd_Box>& strips) {
+  std::optional<TopoDS_Shape> most;
+  double volume = 0;
+  for (const Run& run : runs) {
+    const std::optional<TopoDS_Shape> further = RunOn(form, run, far);
+    if (!further) continue;
+    const TopoDS_Shape part = Boolean(BooleanKind::Intersection, *further, space).shape;
+    if (HasVolume(part) && !LiesBeside(part, strips, run.direction)) continue;
+    const double own = HasVolume(part) ? MeasureVolume(part).amount : 0;
+    if (!most || own > 1.001 * volume) most = part, volume = own;
+  }
+  return most;
+}
+
+// Adds that to the form.
 bool Reach(Form& form, const TopoDS_Shape& solid, const TopoDS_Shape& space, const gp_Vec& way,
            const std::vector<Bnd_Box>& strips) {
   const double far = way.Magnitude() + 2 * std::sqrt(BoxOf(form.body).SquareExtent());
-  const std::optional<Run> run = RunOf(form.faces, way);
-  if (!run) return false;
-  const std::optional<TopoDS_Shape> whole = WholeRun(form, *run, far);
-  if (whole) {
+  const std::vector<Run> runs = RunsOf(form.faces, way);
+  if (runs.empty()) return false;
+  if (const std::optional<TopoDS_Shape> whole = WholeRun(form, runs.front(), far)) {
     const bool adds = form.kind == BooleanKind::Union;
     Replace(form, Boolean(adds ? BooleanKind::Intersection : BooleanKind::Difference, *whole, solid).shape);
     // What was cut into the solid has its floor; how far a post leads into it shows nowhere.
-    return !adds || LiesBeside(Boolean(BooleanKind::Intersection, form.body, space).shape, strips, run->direction);
+    return !adds ||
+           LiesBeside(Boolean(BooleanKind::Intersection, form.body, space).shape, strips, runs.front().direction);
   }
-  const std::optional<TopoDS_Shape> further = RunOn(form, *run, far);
-  if (!further) return false;
-  const TopoDS_Shape lacking = Boolean(BooleanKind::Intersection, *further, space).shape;
-  if (!HasVolume(lacking)) return true;
-  if (!LiesBeside(lacking, strips, run->direction)) return false;
-  const KernelResult longer = Boolean(BooleanKind::Union, form.body, lacking);
+  const std::optional<TopoDS_Shape> lacking = LackingIn(space, form, runs, far, strips);
+  if (!lacking || !HasVolume(*lacking)) return lacking.has_value();
+  const KernelResult longer = Boolean(BooleanKind::Union, form.body, *lacking);
   for (Trace& trace : form.traces) trace.images = ImagesOf(trace.images, *longer.history);
   form.body = longer.shape;
   return true;
@@ -478,19 +496,28 @@ void Put(const Form& form, KernelResult& result, std::vector<Trace>& traces) {
   result.Then(step);
 }
 
-// Forms that were put together from parts leave borders in their flat sides.
-void MergeFlatSides(KernelResult& result) {
+// Forms that were put together from parts leave borders in their sides.
+void MergeSides(KernelResult& result, const std::vector<Trace>& traces) {
+  constexpr double NearlyRound = 1.99 * std::numbers::pi;
   const FaceGraph graph(result.shape);
-  std::vector<TopoDS_Shape> seams;
-  for (const FaceGraph::Link& link : graph.Links())
-    if (link.second >= 0 && !link.crowded && IsFlat(graph.Face(link.first)) && IsFlat(graph.Face(link.second)) &&
-        OnSameSurface(graph.Face(link.first), graph.Face(link.second)))
-      seams.push_back(link.edge);
-  if (!seams.empty()) result.Then(Simplify(result.shape, SameSurfaceGap, seams));
+  std::set<int> ofForms;
+  for (const Trace& trace : traces)
+    for (const TopoDS_Face& image : trace.images) ofForms.insert(graph.FindFace(image));
+  std::vector<TopoDS_Shape> flat;
+  std::vector<TopoDS_Edge> round;
+  for (const FaceGraph::Link& link : graph.Links()) {
+    if (link.second < 0 || link.crowded || !OnSameSurface(graph.Face(link.first), graph.Face(link.second))) continue;
+    if (IsFlat(graph.Face(link.first)))
+      flat.push_back(link.edge);
+    else if (ofForms.contains(link.first) || ofForms.contains(link.second))
+      round.push_back(link.edge);
+  }
+  if (!flat.empty()) result.Then(Simplify(result.shape, SameSurfaceGap, flat));
+  if (!round.empty()) result.Then(WithoutSeams(result.shape, ImagesOf(round, *result.history), NearlyRound));
 }
 
-// Whether a face ends at what is cut off beside it: at a step, as around a hub, not at a notch or pit in it. From a notch
-// its outline comes back to the side that it left.
+// Whether a face ends at what is cut off beside it: at a step, as around a hub, not at a notch or pit in it. From a
+// notch its outline comes back to the side that it left.
 bool EndsAtStep(const FaceGraph& graph, int face, const Faces& form) {
   std::set<int> walls;
   for (const TopoDS_Face& wall : form) walls.insert(graph.FindFace(wall));
@@ -553,7 +580,7 @@ std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const Face
         if (form.kind == kind) Put(form, result, traces);
     KernelResult merged;
     merged.shape = result.shape;
-    MergeFlatSides(merged);
+    MergeSides(merged, traces);
     for (Trace& trace : traces) trace.images = ImagesOf(trace.images, *merged.history);
     result.Then(merged);
     TopTools_IndexedMapOfShape present;
