@@ -13,6 +13,7 @@
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepTools_Modifier.hxx>
@@ -424,5 +425,23 @@ TEST(SmoothSides, BentLinesOfContactLeadOnToTheMovedSide) {
     out.SetTranslation(gp_Vec(0, way, 0));
     const KernelResult moved = MoveFaces(before, {FaceAt(before, 10, 18, 5)}, out, true);
     EXPECT_TRUE(IsSolid(moved.shape, Volume(make(18 + way)), FaceCount(before), 0.01)) << way;
+  }
+}
+
+// The round along a side that bows and leans stays around its axis, however far the top goes.
+TEST(SmoothSides, ARoundAlongABowedSideThatLeansFollowsFar) {
+  const auto plate = [](double height) {
+    const double top = 100 - height * std::tan(std::numbers::pi / 180);
+    const TopoDS_Shape cone = BRepPrimAPI_MakeCone(100, top, height).Solid(),
+                       block = BRepPrimAPI_MakeBox(gp_Pnt(60, -14, 0), gp_Pnt(120, 14, height)).Solid();
+    const TopoDS_Shape sharp = ToNormalForm(CellsOf(BRepAlgoAPI_Common(block, cone), TopAbs_SOLID)[0]).shape;
+    return Fillet(sharp, {{{EdgeAt(sharp, top, 0, height)}, 1.4}}).shape;
+  };
+  const TopoDS_Shape before = plate(16);
+  for (const double way : {0.5, 3., 8., -5.}) {
+    gp_Trsf up;
+    up.SetTranslation(gp_Vec(0, 0, way));
+    const TopoDS_Shape moved = MoveFaces(before, {FaceAt(before, 70, 0, 16)}, up, true).shape;
+    EXPECT_TRUE(IsSolid(moved, Volume(plate(16 + way)), FaceCount(before), 2e-3)) << way;
   }
 }

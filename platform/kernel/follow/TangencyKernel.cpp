@@ -862,7 +862,8 @@ bool Followers::Find() {
     if (worst < TOUCHES * 1e-2) return Finish(first);  // also without any smooth edge
     if (worst > ASTRAY * first) return false;          // ever more faces would go ever farther
     // Sides that nobody touched don't go along for what their rounds lack beside free forms.
-    const double least = _Freedom >= Freedom::Supports ? std::min(1e-3 * first, LengthTolerance / 10) : 1e-4 * first;
+    const double least = _Freedom >= Freedom::Supports ? std::min(1e-3 * first, LengthTolerance / 10)
+                                                       : std::min(1e-4 * first, LengthTolerance / 20);
     // Wider tori may close what shifts alone leave open.
     const bool mayFitBetter = _Freedom < Freedom::Widening && std::ranges::any_of(_Drifts, [&](const auto& each) {
                                 return _Changes.OldSheetOf(each.first).Type() == GeomAbs_Torus;
