@@ -100,6 +100,17 @@ TEST(Blend, UnequalRoundsMeetAlikeInAnyOrder) {
     EXPECT_LT(BRep_Tool::Tolerance(TopoDS::Edge(edge.Current())), 1e-4);
 }
 
+// The builder would search for a minute for what lies between them.
+TEST(Blend, RoundsMeetOneThatIsSmallerByAHair) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const auto roundBoth = [&](double radius) {
+    const TopoDS_Shape first = Fillet(block, {{{EdgeAt(block, 50, 0, 0)}, radius}}).shape;
+    return Fillet(first, {{{EdgeAt(first, 0, 0, 20)}, 5}}).shape;
+  };
+  const double wanted = Volume(roundBoth(5));
+  for (const double off : {1e-6, 1e-5, 5e-5}) EXPECT_NEAR(Volume(roundBoth(5 - off)), wanted, 0.05) << off;
+}
+
 // The kernel makes it a free form where a piece of the side is narrower than the round.
 TEST(Blend, ARoundBesideASideInPiecesIsACylinder) {
   BRepBuilderAPI_MakePolygon outline({0, 0, 0}, {9.9, 0, 0}, {10, 0, 0}, {10, 10, 0});

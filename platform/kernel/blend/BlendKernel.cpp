@@ -531,6 +531,8 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
     return KindOfEdge(graph, graph.FindLink(ribbon.edges[0])) == EdgeKind::Concave;
   };
   std::stable_partition(sorted.begin(), sorted.end(), isInner);
+  for (FilletRibbon& ribbon : sorted)
+    if (ribbon.radii.empty()) ribbon.radius = RadiusBesideRounds(graph, ribbon);
   auto groups = GroupsThatMeet(graph, ribbons, ReachOf(ribbons));
   if (const auto result = TryFillet(solid, graph, sorted, refusal, groups.size() == 1))
     return AsSimpleForms(solid, *result, sorted);

@@ -214,6 +214,25 @@ void RefuseEndless(const FaceGraph& graph, const FilletRibbon& ribbon) {
     }
 }
 
+double RadiusBesideRounds(const FaceGraph& graph, const FilletRibbon& ribbon) {
+  constexpr double Hair = 1e-4;  // of the radius; the builder is quick beside all others
+  const auto radiusOf = [&](int face) {
+    const BRepAdaptor_Surface surface(graph.Face(face), false);
+    return surface.GetType() == GeomAbs_Cylinder ? surface.Cylinder().Radius()
+           : surface.GetType() == GeomAbs_Torus  ? surface.Torus().MinorRadius()
+                                                 : 0;
+  };
+  for (const std::vector<TopoDS_Edge>& chain : ChainsOf(graph, ribbon.edges))
+    for (const TopoDS_Edge& next : chain)
+      for (const TopoDS_Vertex& end : {TopExp::FirstVertex(next), TopExp::LastVertex(next)})
+        for (const int link : graph.LinksAt(end))
+          for (const int face : {graph.Links()[link].first, graph.Links()[link].second})
+            if (const double other = face < 0 ? 0 : radiusOf(face);
+                other < ribbon.radius && other > ribbon.radius * (1 - Hair))
+              return other;
+  return ribbon.radius;
+}
+
 bool EndsInCorner(const FaceGraph& graph, const FilletRibbon& ribbon) {
   if (!ribbon.radii.empty()) return false;
   return std::ranges::any_of(ChainsOf(graph, ribbon.edges), [&](const std::vector<TopoDS_Edge>& chain) {

@@ -21,6 +21,11 @@ void RefuseTooLarge(const FaceGraph& graph, const FilletRibbon& ribbon);
 // cylinders and cones; on other surfaces it searches without end for a place where the way of the ball has a length.
 void RefuseEndless(const FaceGraph& graph, const FilletRibbon& ribbon);
 
+// Where a round beside an end of the edge is smaller by a hair, as in a file that keeps few digits, the builder
+// searches for the piece between them for a minute, and finds none. The radius to take instead: that of the other
+// round.
+double RadiusBesideRounds(const FaceGraph& graph, const FilletRibbon& ribbon);
+
 // Whether the round or bevel would end just in a corner of a side, as above a slot that is cut up to there. The builder
 // takes such a corner for the start of either edge that meets there, and one of the two ends the process.
 bool EndsInCorner(const FaceGraph& graph, const FilletRibbon& ribbon);
