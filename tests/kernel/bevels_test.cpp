@@ -981,4 +981,27 @@ TEST(BevelsBesideMovedFaces, GoAlongRoughWallsThatHardlyLean) {
   }
 }
 
+// A catch parts the side, right up to the round at its end.
+TEST(RoundsBesideMovedFaces, MoveOffWhatStandsBesideThem) {
+  const gp_Dir out(std::sqrt(3), -1, 0);
+  const auto make = [&](double by) {
+    constexpr double Tangent = 8, High = 1.2;
+    const double x = 40 + by / out.X();
+    BRepBuilderAPI_MakePolygon outline({0, 0, 0}, {x, 0, 0}, {x + 20 / std::sqrt(3), 20, 0}, {0, 20, 0}, true);
+    const TopoDS_Shape block = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 20));
+    const TopoDS_Shape round = Rounded(block, {{x, 0, 10}}, Tangent * std::sqrt(3));
+    const gp_Pnt end(40 - Tangent, 0, 3);
+    const TopoDS_Shape part = BRepPrimAPI_MakeBox(gp_Pnt(0, -0.4, 3), gp_Pnt(end.X(), 3, 3 + High)).Solid();
+    const TopoDS_Shape made = Bevelled(Rounded(part, {end}, High / 4), {{end.Translated(gp_Vec(0, 0, High)), 0.4}});
+    return ToNormalForm(BRepAlgoAPI_Fuse(Bevelled(round, {{{x / 2, 0, 0}, 0.3}}), made)).shape;
+  };
+  const TopoDS_Shape before = make(0);
+  for (const double by : {0.03, 0.3}) {
+    gp_Trsf way;
+    way.SetTranslation(gp_Vec(out) * by);
+    const TopoDS_Face side = FaceAt(before, 40 + 15 / std::sqrt(3), 15, 10);
+    ExpectSame(MoveFaces(before, {side}, way, true, BevelsOf(before)).shape, make(by), "");
+  }
+}
+
 }  // namespace

@@ -155,6 +155,7 @@ std::set<int> Reintersection::EdgesBesideWall(int wall, const TopoDS_Vertex& end
       const auto [first, second] = changes.SidesOf(link);
       const auto [strip, other] = strips.contains(first) ? std::pair(first, second) : std::pair(second, first);
       if (!strips.contains(strip) || strips.contains(other) || changes.Of(other) || other == wall) continue;
+      if (OnSameSurface(changes.graph.Face(other), changes.graph.Face(wall))) continue;  // a piece of it is no slope
       if (!liesOnWall(link) || !isLeft(link, strip, other) || !edges.insert(link).second) continue;
       for (const TopoDS_Vertex& next : changes.EndsOf(link)) corners.push_back(next);
     }
