@@ -849,6 +849,23 @@ TEST(RoundsBesideMovedFaces, TakeBothPiecesOfTheirSideAlong) {
   }
 }
 
+// The ridges of a grip part a side. They are as high as that, and touch the round along its edge.
+TEST(RoundsBesideMovedFaces, FollowBothSidesOfAGrip) {
+  const auto make = [](double y) {
+    TopoDS_Shape block = Rounded(Block(40, y, 30), {{40, y, 15}}, 3);
+    for (const double z : {13, 15, 17}) {
+      BRepBuilderAPI_MakePolygon groove({-1, 19, z}, {-1, 29, z - 10}, {-1, 29, z + 10}, true);
+      block = BRepAlgoAPI_Cut(block, BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(groove.Wire()), gp_Vec(50, 0, 0)));
+    }
+    return ToNormalForm(block).shape;
+  };
+  const TopoDS_Shape before = make(20);
+  gp_Trsf out;
+  out.SetTranslation(gp_Vec(0, 0.2, 0));
+  const std::vector sides{FaceAt(before, 20, 20, 5), FaceAt(before, 20, 20, 25)};
+  ExpectSame(MoveFaces(before, sides, out, true).shape, make(20.2), "out");
+}
+
 // Where the round along an edge runs out until that is sharp, it no longer runs on into the top. That comes in pieces.
 TEST(RoundsBesideMovedFaces, TakeTheirEndsAlong) {
   const auto make = [](double z) {

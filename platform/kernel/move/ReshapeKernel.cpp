@@ -282,6 +282,35 @@ Reshaping::Meeting Reshaping::MeetingAt(const TopoDS_Vertex& vertex, const std::
   return meeting;
 }
 
+// Where a round touched the edge between two other faces at its end, as at the ridges of a grip, and has got past it,
+// they cross on both sides of that place: this leads to the side that is the round's own.
+gp_Vec Reshaping::PastTouch(const TopoDS_Vertex& vertex, const std::vector<int>& links) {
+  constexpr double INSIDE = 10;  // times as far as the round got past
+  if (std::ranges::any_of(links, [&](int link) { return changes.IsSmooth(link); })) return {};
+  const auto atEnd = [&](int link) { return changes.EndsOf(link)[0].IsSame(vertex) ? 0. : 1.; };
+  const auto outFrom = [&](int link) {
+    const gp_Vec out(changes.OldPoint(link, atEnd(link)), changes.OldPoint(link, std::abs(atEnd(link) - 0.01)));
+    return out.Magnitude() > Precision::Confusion() ? out.Normalized() : gp_Vec();
+  };
+  for (const int touching : links)
+    for (const int link : links)
+      for (const int round : changes.SidesOf(link)) {
+        if (!changes.Of(round) || changes.SheetOf(round).Type() == GeomAbs_Plane || changes.Bounds(touching, round))
+          continue;
+        gp_Vec inwards;
+        for (const int border : links)
+          if (changes.Bounds(border, round)) inwards += outFrom(border);
+        const gp_Vec along = outFrom(touching),
+                     out = OutwardNormal(changes.graph.Face(round), changes.OldParameter(link, round, atEnd(link)));
+        const double past =
+            gp_Vec(changes.OldPoint(link, atEnd(link)), changes.Carry(round, changes.OldPoint(link, atEnd(link))))
+                .Dot(out);
+        if (std::abs(along.Dot(out)) < SmoothAngle && std::abs(past) > Precision::Confusion())
+          return along * (std::copysign(INSIDE, along.Dot(inwards)) * std::abs(past));
+      }
+  return {};
+}
+
 // Where the faces around a corner meet now; nothing where they don't.
 std::optional<gp_Pnt> Reshaping::NewPlaceOf(const TopoDS_Vertex& vertex, const std::vector<int>& links) {
   const auto [faces, guides] = MeetingAt(vertex, links);
@@ -303,6 +332,7 @@ std::optional<gp_Pnt> Reshaping::NewPlaceOf(const TopoDS_Vertex& vertex, const s
         if (changes.SheetOf(face).Type() != GeomAbs_Plane) start = changes.Carry(face, old);
         past += changes.PastContact(link, face, changes.EndsOf(link)[0].IsSame(vertex) ? 0 : 1);
       }
+  if (past.Magnitude() < Precision::Confusion()) past = PastTouch(vertex, links);
   start.Translate(past);
   const bool isFitted = std::ranges::any_of(links, [&](int link) {
     return changes.KeepsBorders(Link(link).first) || changes.KeepsBorders(Link(link).second);
