@@ -517,6 +517,15 @@ TEST_F(BevelsBesideEditedFaces, LeaveTheMouthOfASocketInPlace) {
         ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {5, 0, 5})}, By(by, 0));
     EXPECT_NEAR(Volume(Run(*move)), Volume(socket(5 + by)), 1e-3) << by;
   }
+  // What is left of the countersink around a corner is one piece. Nor is a side a bevel because its neighbour has
+  // moved.
+  for (const auto& [before, by] : {std::pair(5., -0.02), {4.98, -0.02}, {3., 2.}}) {
+    body = socket(before);
+    const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body,
+                                                         {FaceAt(body, {before, 0, 5})}, By(by, 0));
+    ZavBody* wanted = socket(before + by);
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted))) << before;
+  }
 }
 
 // Where a groove cuts the cone, its border lies a little beside it.

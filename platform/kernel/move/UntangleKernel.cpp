@@ -20,6 +20,7 @@
 
 #include "BordersKernel.h"
 #include "BordersOnPlanes.h"
+#include "CommonSurfaceKernel.h"
 #include "CompoundKernel.h"
 #include "CrossingSearchKernel.h"
 #include "FaceGraph.h"
@@ -451,6 +452,63 @@ std::vector<Sheetlike> SheetsOf(const std::vector<TopoDS_Face>& faces, const std
   return sheets;
 }
 
+using Images = std::function<TopTools_ListOfShape(const TopoDS_Shape&)>;
+
+// Where two given faces met, they still do, and where one has come to lie beside another. The border of one may also
+// run on into a further piece of its surface, where it parts nothing.
+TopTools_MapOfShape BordersToKeep(const std::vector<TopoDS_Face>& faces, const TopoDS_Shape& solid,
+                                  const TopoDS_Shape& before, const Images& imagesOf) {
+  const auto surfaceOf = [](const TopoDS_Shape& face) {
+    TopLoc_Location place;
+    return BRep_Tool::Surface(TopoDS::Face(face), place).get();
+  };
+  const auto add = [&](const TopoDS_Shape& cell, TopTools_MapOfShape& images) {
+    for (const TopoDS_Shape& image : imagesOf(cell)) images.Add(image);
+  };
+  std::map<const Geom_Surface*, int> more;  // faces than before
+  for (const TopoDS_Face& face : faces) more[surfaceOf(face)]++;
+  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next()) more[surfaceOf(face.Current())]--;
+  TopTools_MapOfShape moved, kept;
+  for (const TopoDS_Face& face : faces)
+    if (more[surfaceOf(face)] > 0) add(face, moved);
+
+  const FaceGraph given(CompoundOf(faces)), now(solid);
+  const auto partsNothing = [&](const TopoDS_Shape& border, const TopTools_MapOfShape& beside) {
+    const int link = now.FindLink(border);
+    if (link < 0 || now.Links()[link].second < 0 || now.Links()[link].crowded) return false;
+    const TopoDS_Face &one = now.Face(now.Links()[link].first), &other = now.Face(now.Links()[link].second);
+    return !moved.Contains(one) && !moved.Contains(other) && !(beside.Contains(one) && beside.Contains(other)) &&
+           OnSameSurface(one, other);
+  };
+  for (const FaceGraph::Link& link : given.Links()) {
+    TopTools_MapOfShape beside;
+    for (const int face : {link.first, link.second})
+      if (face >= 0) add(given.Face(face), beside);
+    for (const TopoDS_Shape& image : imagesOf(link.edge))
+      if (!partsNothing(image, beside)) kept.Add(image);
+  }
+  return kept;
+}
+
+// Patches have left their traces on other faces.
+void MergeTraces(KernelResult& result, TopTools_MapOfShape kept) {
+  InputGuard guard(result.shape);
+  KernelResult merged = OnCommonSurfaces(result.shape, kept);
+  KeepWhatMakesNoFace(merged.shape, kept, true);
+  SurfaceMerger unify(merged.shape);
+  unify.KeepShapes(kept);
+  try {
+    unify.Build();
+    KernelResult unified;
+    unified.shape = unify.Shape();
+    unified.history = unify.History();
+    merged.Then(guard.Separated(unified));
+    result.Then(merged);
+  } catch (const Standard_Failure& failure) {  // then they stay
+    Heed(failure);
+  }
+}
+
 }  // namespace
 
 KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<CrossedFace>& crossed,
@@ -474,25 +532,7 @@ KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<C
   if (!ChangeIsSound(CompoundOf(faces), solid))
     throw KernelFailure("The faces around the change cannot be sorted out.");
 
-  // Patches have left their traces on other faces. Where two given faces met, they still do.
-  InputGuard guard(solid);
-  SurfaceMerger unify(solid);
-  TopTools_IndexedMapOfShape edges;
-  TopTools_MapOfShape kept;
-  for (const TopoDS_Face& face : faces) TopExp::MapShapes(face, TopAbs_EDGE, edges);
-  for (int i = 1; i <= edges.Extent(); i++)
-    for (const TopoDS_Shape& image : modified(edges(i))) kept.Add(image);
-  KeepWhatMakesNoFace(solid, kept, true);
-  unify.KeepShapes(kept);
-  try {
-    unify.Build();
-    KernelResult unified;
-    unified.shape = unify.Shape();
-    unified.history = unify.History();
-    result.Then(guard.Separated(unified));
-  } catch (const Standard_Failure& failure) {  // then they stay
-    Heed(failure);
-  }
+  MergeTraces(result, BordersToKeep(faces, solid, before, modified));
   result.Then(WithoutLooseEdges(result.shape));  // patches end within other faces
   return result;
 }

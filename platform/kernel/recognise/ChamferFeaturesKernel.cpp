@@ -292,7 +292,12 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<St
   // A wide one is a side of a polygon, unless its corner is square or one of its angles is what designers type in.
   const auto isAt = [](double angle, double typed) { return std::abs(angle - typed * Degree) < 0.1 * Degree; };
   const bool isOdd = !isAt(angles[0], 45) && !isAt(angles[1], 45) && !isAt(angles[0] + angles[1], 90);
-  const double enough = isSquare && direction.form.kind == SurfaceKind::Cone ? 0.5 : even ? 1.5 : isOdd ? 3 : 2;
+  // So is one around a sharp corner: that of a hexagon has two sides as wide, and one that moved leaves them narrower.
+  const bool isBlunt = angles[0] < 50 * Degree;
+  const double enough = isSquare && direction.form.kind == SurfaceKind::Cone ? 0.5
+                        : even && isBlunt                                    ? 1.5
+                        : isOdd                                              ? 3
+                                                                             : 2;
   const bool fits[2] = {leaves(0, enough), leaves(1, enough)};
   // The less there is on one side, the more on the other. Sides may lean. Those around the mouth of a hole may also be
   // wider on one side.
