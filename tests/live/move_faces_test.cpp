@@ -1193,6 +1193,21 @@ TEST_F(MovedFaces, ASideLeavesTheRoundNeckBelowIt) {
   }
 }
 
+// It is no round that the side runs on into, though it nearly touches that.
+TEST_F(MovedFaces, ASideLeavesTheBossThatJustStandsOutOfIt) {
+  const auto plate = [&](double side) {
+    return scene.Joined(scene.Block({side, -20, 0}, {40, 20, 5}), scene.Cylinder(0, 0, 10, 8, -8));
+  };
+  ZavBody* body = plate(-9.99);
+  for (const double by : {0.01, -0.2, 0.5}) {
+    ZavBody* wanted = plate(-9.99 + by);
+    const auto op = Move(body, {{-9.99, 5, 2}}, By(by, 0));
+    ASSERT_EQ(op->Run(), 0) << by;
+    EXPECT_EQ(op->GetLastWarning(), nullptr) << by;
+    EXPECT_TRUE(IsSolid(op->GetResult(), Volume(wanted), FaceCount(wanted))) << by;
+  }
+}
+
 // A slot whose round end turns into a wall before it has come round: neither stands below the top that sinks.
 TEST_F(MovedFaces, ATopSinksBesideASlotThatIsRoundInOneCorner) {
   const std::vector<gp_Pnt> corners{{10, 10, 0}, {40, 10, 0}, {46, 12, 0}, {53, 35, 0}, {10, 35, 0}};

@@ -428,13 +428,21 @@ bool Followers::HasLostContact(int round, int border, int side, int edge) {
 // the same, and the ledge stays as low as it was. So does one that a bore has parted from its side.
 void Followers::AddRoundsOverLedges() {
   constexpr double LOW = 10 * LengthTolerance, LEVEL = std::numbers::pi / 18;
+  // As a boss does that just stands out of the side. A round along the edge bends across it.
+  const auto bendsAlong = [&](int border, double fraction, const gp_Vec& out, const gp_Vec& level) {
+    constexpr double BESIDE = 0.01, SLIGHT = 1e-3;
+    const gp_Vec way(_Changes.OldPoint(border, fraction - BESIDE), _Changes.OldPoint(border, fraction + BESIDE));
+    const gp_Vec across = level.Crossed(way).Normalized();
+    return std::abs(out.Dot(across.Crossed(level))) > std::abs(out.Dot(across)) + SLIGHT;
+  };
   const auto contactsOf = [&](int side, int round, int border) {
     std::vector<LedgeContact> contacts;
     for (double fraction : {0.05, 0.5, 0.95}) {
       const Sheet::Foot foot = _Changes.OldSheetOf(side).FootNear(_Changes.OldPoint(border, fraction), {});
       const gp_Dir out = OutwardNormal(_Changes.graph.Face(round), _Changes.OldParameter(border, round, fraction));
       const gp_Dir level = OutwardNormal(_Changes.graph.Face(side), foot.parameter);
-      if (std::abs(foot.distance) > LOW || out.Angle(level) > LEVEL) return std::vector<LedgeContact>();
+      if (std::abs(foot.distance) > LOW || out.Angle(level) > LEVEL || bendsAlong(border, fraction, out, level))
+        return std::vector<LedgeContact>();
       contacts.push_back({side, round, border, fraction, foot.distance});
     }
     return contacts;
