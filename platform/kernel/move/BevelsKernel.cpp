@@ -15,6 +15,7 @@
 #include "SlidingBevelKernel.h"
 #include "SurfaceFormKernel.h"
 #include "TangencyKernel.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -81,6 +82,7 @@ class Bevels {
   FaceChange AsOnePiece(const Strip& strip, const gp_Vec& shift);
   FaceChange OfItsForm(const Strip& strip);
   FaceChange AsItWas(const Strip& strip);
+  Handle(Geom_Surface) SurfaceBetweenSides(const Strip& strip);
   FaceChange Shaped(const Strip& strip);
   bool IsBesideChange(const Strip& strip) const;
   std::set<int> LeadersOf(const Strip& strip);
@@ -498,7 +500,7 @@ double Bevels::ExactnessOf(const Strip& strip) const {
 }
 
 // Each of its sections goes where the sides lead it.
-FaceChange Bevels::Shaped(const Strip& strip) {
+Handle(Geom_Surface) Bevels::SurfaceBetweenSides(const Strip& strip) {
   constexpr int MOST_KNOTS = 40;  // more would be needed only where the sides do not hang together
   const Handle(Geom_Surface)& old = _Changes.OldSheetOf(strip.face).Surface();
   const auto shift = [&](double u, double v) {
@@ -507,10 +509,27 @@ FaceChange Bevels::Shaped(const Strip& strip) {
     return gp_Vec(point, Carried(strip, *std::ranges::min_element(strip.places, {}, off), point));
   };
   const FaceRange range(_Changes.graph.Face(strip.face));
-  const Handle(Geom_Surface) shaped =
-      ShiftedSurface(old, shift, ExactnessOf(strip) / 10, {range.u1, range.u2, range.v1, range.v2}, MOST_KNOTS);
-  if (shaped.IsNull()) return {};
-  return WithParametersKept(strip.face, shaped);
+  return ShiftedSurface(old, shift, ExactnessOf(strip) / 10, {range.u1, range.u2, range.v1, range.v2}, MOST_KNOTS);
+}
+
+// Others of its chain, and further ways of the edit, ask for it again and again between the same sides.
+FaceChange Bevels::Shaped(const Strip& strip) {
+  constexpr size_t MOST = 60;
+  WorkTask task("ShapedBevel");
+  task << _Changes.graph.Face(strip.face) << strip.as.growth[0] << strip.as.growth[1] << strip.as.keepsAngle;
+  for (const Place& place : strip.places)
+    for (const int side : place.sides) {
+      const Sheet& sheet = _Changes.SheetOf(side);
+      if (sheet.Type() != GeomAbs_Plane) {
+        task << sheet.Surface();
+        continue;
+      }
+      const gp_Ax3 frame = sheet.Adaptor().Plane().Position();  // of a surface that each way makes anew
+      for (const gp_XYZ& at : {frame.Location().XYZ(), frame.Direction().XYZ()}) task << at.X() << at.Y() << at.Z();
+    }
+  auto shaped = std::static_pointer_cast<Handle(Geom_Surface)>(task.Kept());
+  if (!shaped) task.Keep(shaped = std::make_shared<Handle(Geom_Surface)>(SurfaceBetweenSides(strip)), MOST);
+  return shaped->IsNull() ? FaceChange() : WithParametersKept(strip.face, *shaped);
 }
 
 FaceChange Bevels::WithParametersKept(int face, const Handle(Geom_Surface) & next) {
