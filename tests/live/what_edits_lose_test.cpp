@@ -1,14 +1,12 @@
 // Of what edits warn: of rounds, bevels, holes and bosses that had to go, or that have another size now, and of nothing
 // else.
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
-#include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
-#include <TColgp_Array1OfPnt2d.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Wire.hxx>
 #include <cmath>
 #include <gp_Circ.hxx>
@@ -33,8 +31,26 @@ class WhatEditsLose : public testing::Test {
     EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
     return move->GetResult();
   }
+  // Of what a move warns, and on which faces: as many as there are points, and one at each.
+  void Loses(ZavBody* body, const ZavMathPoint& face, double up, double volume, const std::string& warning,
+             const std::vector<ZavMathPoint>& lost) {
+    const auto move =
+        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, face)}, Up(up));
+    move->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+    EXPECT_NEAR(Volume(move->GetResult()), volume, 0.01);
+    EXPECT_TRUE(IsValid(move->GetResult()));
+    ASSERT_NE(move->GetLastWarning(), nullptr);
+    EXPECT_EQ(move->GetLastWarning()->GetKey(), warning);
+    std::vector<ZavCell*> faces, named;
+    for (const ZavMathPoint& place : lost) faces.push_back(FaceAt(body, place));
+    for (ZavCell* cell : move->GetLastWarningCells()) named.push_back(cell);
+    EXPECT_THAT(named, testing::UnorderedElementsAreArray(faces));
+  }
   RecognisedScene scene;
 };
+
+constexpr char WithoutRoom[] = "TopOpInWarningFacesWithoutRoom", Lost[] = "TopOpInWarningRedoFeatureLost_WNG_8807";
 
 // A square with round corners.
 TopoDS_Wire Outline(double width, double radius, double height) {
@@ -67,17 +83,43 @@ TEST_F(WhatEditsLose, NothingOfAHousingWhoseSideMovesBelowItsPartingLine) {
   EXPECT_TRUE(IsSolid(Moved(solid, {0, -17.85, 5}, By(0, -0.07)), Volume(solid) + 0.07 * across, 26, 0.01));
 }
 
-// The mouth of a pocket in a shaft: no one sees that the round has another radius by a five-hundredth.
-TEST_F(WhatEditsLose, NothingWhereARoundHardlyChanges) {
-  const ZavBody* pocket =
-      scene.Filleted(scene.Block({-8, 0, 10}, {8, 30, 50}), {{-8, 15, 10}, {8, 15, 10}, {-8, 15, 50}, {8, 15, 50}}, 5);
-  const ZavBody* shaft = scene.Cut(scene.Cylinder(0, 0, 20, 60), pocket);
-  BRepFilletAPI_MakeFillet mouth(ZavShapeOf(*shaft));
-  mouth.Add(TopoDS::Edge(ZavShapeOf(*EdgeNear(shaft, {8, 18.33, 30}))));
-  TColgp_Array1OfPnt2d radii(1, 3);
-  radii(1) = {0, 1.5}, radii(2) = {0.5, 1.8}, radii(3) = {1, 1.5};
-  mouth.SetRadius(radii, 1, 1);
-  ZavBody* solid = ZavBodyOf(scene.factory, mouth.Shape());
-  const double way = 0.02, wall = 40 * std::sqrt(20 * 20 - 8 * 8);
-  EXPECT_TRUE(IsSolid(Moved(solid, {8, 10, 30}, By(way, 0)), Volume(solid) - way * wall, 21, 0.1));
+// Beside a pad that is lower than the round at the foot of the post.
+TEST_F(WhatEditsLose, NothingWhereTheFloorSinksBelowTheFootOfAPost) {
+  const auto post = [&](double floor) {
+    const ZavBody* board = scene.Block({0, 0, -10}, {60, 40, floor});
+    const ZavBody* solid =
+        scene.Filleted(scene.Joined(board, scene.Block({10, 10, floor}, {40, 30, 20})), {{25, 10, floor}}, 2);
+    return scene.Joined(solid, scene.Block({38, 9, floor}, {50, 12, 0.3}));
+  };
+  const ZavBody* expected = post(-0.2);
+  EXPECT_TRUE(IsSolid(Moved(post(0), {5, 5, 0}, Up(-0.2)), Volume(expected), FaceCount(expected)));
+}
+
+// The bevel keeps its size and gets through the plate.
+TEST_F(WhatEditsLose, TheLandBelowACountersink) {
+  const ZavBody* hole = scene.Joined(scene.Cylinder(15, 15, 2.1, 1, -0.5), scene.Cone(15, 15, 2.1, 4.9, 2.8, 0.2));
+  ZavBody* plate = scene.Cut(scene.Block(30, 30, 3), hole);
+  const double thickness = 2.53, narrow = 4.9 - thickness, pi = std::numbers::pi;
+  const double left = (900 - pi / 3 * (4.9 * 4.9 + 4.9 * narrow + narrow * narrow)) * thickness;
+  Loses(plate, {2, 2, 3}, -0.47, left, WithoutRoom, {{15, 12.9, 0.1}, {15, 17.1, 0.1}});
+  const double least = 2.1 + 0.27;  // where the ground cuts the cone
+  const double above = (900 - pi / 3 * (4.9 * 4.9 + 4.9 * least + least * least)) * thickness;
+  Loses(plate, {2, 2, 0}, 0.47, above, WithoutRoom, {{15, 12.9, 0.1}, {15, 17.1, 0.1}});
+}
+
+TEST_F(WhatEditsLose, TheBevelsOfAPocketThatIsFilled) {
+  const std::vector<EdgeAt> rim{{10, 20, 20}, {25, 20, 20}, {17, 10, 20}, {17, 30, 20}};
+  ZavBody* block = scene.Chamfered(scene.Cut(scene.Block(60, 40, 20), scene.Block({10, 10, 16}, {25, 30, 30})), rim, 1);
+  const std::vector<ZavMathPoint> bevels{{9.5, 20, 19.5}, {25.5, 20, 19.5}, {17, 9.5, 19.5}, {17, 30.5, 19.5}};
+  Loses(block, {17, 20, 16}, 4, 48000, WithoutRoom, bevels);
+}
+
+// The ground passes the top of a boss, which is a pocket then.
+TEST_F(WhatEditsLose, WhatWasAroundABossThatTheGroundPasses) {
+  const ZavBody* boss = scene.Joined(scene.Block(60, 40, 20), scene.Cylinder(20, 20, 5, 4, 20));
+  const double volume = 62400 - 50 * std::numbers::pi;
+  ZavBody* rounded = scene.Filleted(scene.Filleted(boss, {{20, 15, 20}}, 1), {{20, 15, 24}}, 1);
+  const double off = 1 - std::sqrt(0.5);
+  Loses(rounded, {2, 2, 20}, 6, volume, Lost,
+        {{20, 15 + off, 24 - off}, {20, 25 - off, 24 - off}, {20, 15 - off, 20 + off}, {20, 25 + off, 20 + off}});
 }

@@ -168,6 +168,22 @@ TEST_F(Ribbons, AVaryingRadiusIsFoundAgainWhereItWas) {
   }
 }
 
+TEST_F(Ribbons, RadiiChangeAlongOneAsAlongAnother) {
+  const auto varying = [&](double from, double to) {
+    const ZavBody* block = scene.Block(100, 60, 40);
+    const ZavEdge* edge = EdgeNear(block, {50, 0, 40});
+    return scene.Recognised(
+        ZavBodyOf(scene.factory, Fillet(ZavShapeOf(*block), {{{ZavEdgeOf(*edge)}, 0, {{0, from}, {1, to}}}}).shape));
+  };
+  const ZavBoneFillet* bone = scene.FilletAt(varying(3, 6), {50, 1, 39});
+  ASSERT_NE(bone, nullptr);
+  for (const auto& [from, to, isSame] :
+       {std::tuple(3., 6., true), {3.01, 6.01, true}, {6., 3., true}, {3., 5.8, false}}) {
+    const ZavBody* other = varying(from, to);
+    EXPECT_EQ(ZavRiloFilletUtilities::HasRadiiOf({FaceAt(other, {50, 1, 39})}, *other, *bone), isSame) << from << to;
+  }
+}
+
 }  // namespace
 
 // The round at the foot of a post whose sides lean unequally reaches up to other heights there, so that what leads it

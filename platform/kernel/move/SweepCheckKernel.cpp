@@ -122,6 +122,24 @@ double GrownOntoSlopes(const std::vector<TopoDS_Face>& come, const Sweep& sweep)
   return endsAtSlope ? std::max(0., area - AreaOf(sweep.face)) : 0;
 }
 
+// What bevels leave beside the walls that lead up to them, as an area that a flat face would sweep over on its whole
+// way: where it gets past them, as a floor does past the mouth of its pocket, that is filled, too.
+double PassedSlopes(const std::vector<TopoDS_Face>& gone, const Sweep& sweep) {
+  const gp_Vec way = sweep.way.TranslationPart();
+  const gp_Dir along(way);
+  const double start = gp_Vec(PlaneNear(sweep.face).Location().XYZ()).Dot(along);
+  double area = 0;
+  for (const TopoDS_Face& face : gone) {
+    const double slant = std::abs(OutwardNormal(face, InnerParameter(face)).Dot(along));
+    const auto [low, high] = CornerReach(face, along);
+    if (slant > 1 - NearlySameDirection || low < start - LengthTolerance ||
+        high > start + way.Magnitude() + LengthTolerance)
+      continue;
+    area += AreaOf(face) * slant * (high - low) / 2 / way.Magnitude();
+  }
+  return area;
+}
+
 // Whether more is gained or lost than prisms can hold: where a face has passed others on its way, and the space between
 // these came out the wrong way round.
 bool ExceedsPrisms(const FacesOfTwo& exchanged, const Gain& gain, const std::vector<Sweep>& sweeps) {
@@ -134,7 +152,8 @@ bool ExceedsPrisms(const FacesOfTwo& exchanged, const Gain& gain, const std::vec
     return gain.Fits(most);
   };
   if (hold([](const Sweep& sweep) { return AreaOf(sweep.face); }) ||
-      hold([](const Sweep& sweep) { return RoundedOff(sweep.face); }))
+      hold([](const Sweep& sweep) { return RoundedOff(sweep.face); }) ||
+      hold([&](const Sweep& sweep) { return PassedSlopes(exchanged.gone, sweep); }))
     return false;
   return std::ranges::all_of(sweeps, [&](const Sweep& each) { return SweepsPrism(exchanged.gone, sweeps, each); }) &&
          !hold([&](const Sweep& sweep) { return GrownOntoSlopes(exchanged.come, sweep); });

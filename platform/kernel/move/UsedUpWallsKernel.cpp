@@ -12,6 +12,7 @@
 
 #include "CompanionsKernel.h"
 #include "CornerReach.h"
+#include "GainKernel.h"
 
 inline namespace kernel {
 
@@ -37,7 +38,7 @@ TopoDS_Shape WholeOf(const TopoDS_Shape& prisms) {
 
 std::optional<UsedUpWalls> WallsUsedUp(FaceChanges& changes, const std::set<int>& bevels) {
   const std::shared_ptr<const gp_Trsf> motion = ShiftOf(changes);
-  if (!motion || changes.All().size() < 2) return {};
+  if (!motion) return {};
   const gp_Vec way = motion->TranslationPart();
   if (way.Magnitude() < LengthTolerance) return {};
   std::set<int> walls, usedUp;
@@ -55,10 +56,15 @@ std::optional<UsedUpWalls> WallsUsedUp(FaceChanges& changes, const std::set<int>
     const auto [low, high] = CornerReach(changes.graph.Face(wall), way);
     if (high - low < way.Magnitude()) usedUp.insert(wall);
   }
+  const auto isOtherSide = [&](int face) {
+    const TopoDS_Face& flat = changes.graph.Face(face);
+    return IsFlat(flat) && gp_Dir(way).IsEqual(OutwardNormal(flat, InnerParameter(flat)), SmoothAngle / 100);
+  };
   for (const int wall : usedUp)
     for (int link : changes.graph.LinksOf(wall)) {
       const int beside = changes.graph.Across(link, wall);
-      if (!usedUp.contains(beside) && !bevels.contains(beside)) return {};
+      if (!usedUp.contains(beside) && !bevels.contains(beside) && !changes.Of(beside) && !isOtherSide(beside))
+        return {};
     }
   if (usedUp.empty()) return {};
 

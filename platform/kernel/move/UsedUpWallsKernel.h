@@ -5,7 +5,8 @@
 
 inline namespace kernel {
 
-// What a face takes away together with the bevels around it, where they sink along walls into those of the other side.
+// What a face takes away together with the bevels around it, where they sink along walls into those of the other side,
+// or into that side, as a countersink does.
 struct UsedUpWalls {
   SweptPrism sunk;
   std::vector<TopoDS_Face> walls;  // of which nothing is left

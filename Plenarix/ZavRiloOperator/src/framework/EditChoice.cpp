@@ -8,6 +8,7 @@
 #include "EditEffort.h"
 #include "EditJudge.h"
 #include "ZavRefusals.h"
+#include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavTopOpInError.h"
@@ -146,13 +147,22 @@ int EditChoice::Answer() const {
   return now.status;
 }
 
+constexpr char RibbonsLost[] = "TopOpInWarningRedoFeatureLost_WNG_8807";
+
 void EditChoice::WarnOf(const EditFaults& faults) const {
   ZavListPtrZavCell named(faults.lost);
   named.AppendIfAbsent(ZavListPtrZavCell(faults.resized.Difference(faults.hardlyResized)));
   named.AppendIfAbsent(ZavListPtrZavCell(faults.altered));
   ZavRiloInfra& infra = _Op.GetLiveInfra();
-  if (!named.IsEmpty() && !infra.GetLastWarning())
-    infra.SetLastWarning("TopOpInWarningRedoFeatureLost_WNG_8807", named);
+  if (const ZavError* warning = infra.GetLastWarning(); warning && warning->GetKey() == RibbonsLost) {
+    // Others went for the same reason, such as those at both ends of a wall that has turned over.
+    const ZavLiveBody* live = _Op.GetInputBody()->GetLiveBody();
+    named.AppendIfAbsent(ZavListPtrZavCell(ZavRiloBoneUtilities::GetRibbons(live, faults.gone)));
+    named.AppendIfAbsent(infra.GetLastWarningCells());
+    infra.SetLastWarning(RibbonsLost, named);
+  } else if (!warning && !named.IsEmpty()) {
+    infra.SetLastWarning(RibbonsLost, named);
+  }
   if (!faults.vanished.IsEmpty() && !infra.GetLastWarning())
     infra.SetLastWarning("TopOpInWarningFacesWithoutRoom", ZavListPtrZavCell(faults.vanished));
   if (!faults.leftBehind.IsEmpty() && !infra.GetLastWarning())

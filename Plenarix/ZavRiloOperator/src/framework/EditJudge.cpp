@@ -271,6 +271,7 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
   const CarriedFaces carried(_Edit);
   const VanishedForms forms(_Edit);
   const Ribbons ribbons = SortFaces(faults);
+  const Faces moved = faults.displaced;
   if (!faults.displaced.IsEmpty() || !faults.gone.IsEmpty()) {
     const Faces along = carried.GetFacesWithRibbons();
     faults.displaced.Remove(along), faults.gone.Remove(along);
@@ -296,7 +297,7 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
   faults.vanished.Append(forms.GetFeaturesWithoutRoom(faults.gone));
   faults.leftBehind.AppendIfAbsent(carried.GetLeftBehind());
   Faces edited = _Edit.meant;
-  edited.AppendIfAbsent(following), edited.AppendIfAbsent(faults.displaced), edited.AppendIfAbsent(faults.swept);
+  edited.AppendIfAbsent(moved), edited.AppendIfAbsent(faults.swept);
   faults.altered = carried.FindAltered(ribbons.changed, edited);
   if (_Edit.expected.removes || _Edit.expected.resizes) return;
   for (ZavDeclarativeManifold* feature : ribbons.meant)
