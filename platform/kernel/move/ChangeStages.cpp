@@ -162,6 +162,7 @@ KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>
   if (refusal && work.IsOpen()) throw *refusal;
   if (work.IsOpen()) throw Refusal("The faces of the open skin no longer meet.", faces);
   if (auto result = work.WithWallsUsedUp()) return By("walls used up", *result);
+  if (auto result = work.WithBevelsOnFloors()) return By("bevels on floors", *result);
   bool mayGetPast = !refusal;
   if (!refusal && to - from > SHORTEST_STAGE && work.EdgesVanish()) try {
       const double middle = from + DIVIDED * (to - from);

@@ -51,6 +51,8 @@ class Reintersection {
   std::optional<KernelResult> SweptInPrisms();
   // Where a face and its bevels sink into those of the other side: these meet, and the walls between them are gone.
   std::optional<KernelResult> WithWallsUsedUp();
+  // Where a side sinks farther than the walls of a pocket are high below its bevels: these end on the floor then.
+  std::optional<KernelResult> WithBevelsOnFloors();
   // Where all is in order but for borders that cross each other beyond a neck of their face: their other sides meet
   // there.
   std::optional<KernelResult> WithNecksClosed();

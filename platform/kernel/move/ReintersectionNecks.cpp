@@ -7,6 +7,7 @@
 #include <numbers>
 
 #include "BordersKernel.h"
+#include "LowWallsKernel.h"
 #include "NecksKernel.h"
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
@@ -95,6 +96,21 @@ std::optional<KernelResult> Reintersection::WithNecksClosed() {
     const std::vector<TopoDS_Edge> seams = ImagesOf(SeamsOfCrossed(), *divided.history);
     if (!seams.empty()) divided.Then(WithoutSeams(divided.shape, seams, NearlyRound));
     return divided;
+  });
+}
+
+std::optional<KernelResult> Reintersection::WithBevelsOnFloors() {
+  if (IsOpen()) return {};
+  return OrNone([&]() -> std::optional<KernelResult> {
+    KernelResult lower = WithoutLowWalls(_Solid, changes);
+    if (lower.shape.IsNull()) return {};
+    Reintersection ending(lower.shape);
+    ending.ChangeAs(*this, *lower.history);
+    ending._Gone = ending._Work.Reshape();
+    const std::optional<KernelResult> ended = ending.Orderly();
+    if (!ended || !ChangeIsSound(_Solid, ended->shape)) return {};
+    lower.Then(*ended);
+    return lower;
   });
 }
 
