@@ -70,7 +70,6 @@
 
 #include "DivideClosedKernel.h"
 #include "EnclosureKernel.h"
-#include "ExactFormsKernel.h"
 #include "KernelSolids.h"
 #include "NormalFormKernel.h"
 #include "PlacementKernel.h"
@@ -599,24 +598,6 @@ TEST(NormalForm, FreeFormsThatAreSimpleBecomeWhatTheyAre) {
     EXPECT_TRUE(BRepCheck_Analyzer(free).IsValid());
     EXPECT_NEAR(Volume(free), Volume(exact), 1e-6 * Volume(exact));
   }
-}
-
-// Files of rough solids hold a few faces that lie farther off than their borders allow.
-TEST(NormalForm, ARoughFaceKeepsItsFormAndTheOthersBecomeSimple) {
-  const TopoDS_Shape free = BRepBuilderAPI_NurbsConvert(BRepPrimAPI_MakeCylinder(10, 10, M_PI / 2).Solid()).Shape();
-  std::vector<TopoDS_Face> faces;
-  for (const TopoDS_Shape& face : kernel_test::CellsOf(free, TopAbs_FACE)) faces.push_back(TopoDS::Face(face));
-  std::vector<SurfaceChange> changes = SimpleSurfacesOf(faces, [](const TopoDS_Face&) { return 1e-6; });
-  ASSERT_EQ(changes.size(), 5u);
-  const TopoDS_Face round = kernel_test::FaceAt(free, {7, 7, 5});
-  const auto rough = std::ranges::find_if(changes, [&](auto& change) { return change.face.IsSame(round); });
-  rough->surface = new Geom_CylindricalSurface(gp_Ax3(), 10.01);
-
-  EXPECT_TRUE(WithSurfacesBelowEdges(free, changes, 1e-3).shape.IsSame(free));
-  const TopoDS_Shape simple = WithSurfacesBelowEdges(free, changes, 1e-3, true).shape;
-  EXPECT_TRUE(kernel_test::IsSolid(simple, 250 * M_PI, 5));
-  for (const TopoDS_Shape& face : kernel_test::CellsOf(simple, TopAbs_FACE))
-    EXPECT_EQ(IsFree(TopoDS::Face(face)), face.IsSame(kernel_test::FaceAt(simple, {7, 7, 5})));
 }
 
 // As booleans leave them where a tool touches a face along a line.

@@ -113,7 +113,7 @@ std::vector<SurfaceChange> SimpleSurfacesOf(const std::vector<TopoDS_Face>& face
 }
 
 KernelResult WithSurfacesBelowEdges(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes,
-                                    double allowed, bool leavesRoughFaces) {
+                                    double allowed) {
   KernelResult same;
   same.shape = solid;
   if (changes.empty()) return same;
@@ -122,13 +122,7 @@ KernelResult WithSurfacesBelowEdges(const TopoDS_Shape& solid, const std::vector
     MakeFormsPlain(simple.shape, solid);
     MakeArcsRound(simple.shape, solid);
     if (ChangeIsSound(solid, simple.shape)) return simple;
-  } catch (const KernelFailure& failure) {
-    std::vector<SurfaceChange> others = changes;
-    const auto isRough = [&](const SurfaceChange& change) {
-      return std::ranges::any_of(failure.culprits, [&](auto& culprit) { return culprit.IsSame(change.face); });
-    };
-    if (leavesRoughFaces && std::erase_if(others, isRough) > 0)
-      return WithSurfacesBelowEdges(solid, others, allowed, true);
+  } catch (const KernelFailure&) {
   } catch (const Standard_Failure& failure) {
     Heed(failure);
   }

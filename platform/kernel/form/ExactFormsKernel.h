@@ -21,9 +21,8 @@ std::vector<SurfaceChange> SimpleSurfacesOf(const std::vector<TopoDS_Face>& face
                                             const std::function<double(const TopoDS_Face&)>& toleranceOf);
 
 // The solid with these surfaces below its edges, which stay where they are, and with plain lines and arcs; as it is
-// where it does not bear that. They may lie as far beside the edges as `allowed`; faces whose new surface lies farther
-// off keep their own if asked, instead of all.
+// where it does not bear that. They may lie as far beside the edges as `allowed`.
 KernelResult WithSurfacesBelowEdges(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes,
-                                    double allowed, bool leavesRoughFaces = false);
+                                    double allowed);
 
 }  // namespace kernel

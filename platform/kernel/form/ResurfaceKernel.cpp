@@ -179,7 +179,6 @@ KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange
   for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next())
     if (!changing.Contains(face.Current())) left.insert(BRep_Tool::Surface(TopoDS::Face(face.Current())).get());
   const BRep_Builder builder;
-  std::vector<TopoDS_Shape> missing;
   for (const SurfaceChange& change : changes) {
     const Handle(Geom_Surface) next = Aligned(change.face, change.surface);
     const Sheet sheet(next);
@@ -213,22 +212,18 @@ KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange
       constexpr double Between = 1.2;  // what the gap may be more between the places where it was measured
       const double gap = GapOf({curve, first, last}, image, next);
       const double before = BRep_Tool::Tolerance(edge);
-      if (gap > std::max(allowed, 1.5 * before)) {
-        missing.push_back(change.face);
-        break;
-      }
+      if (gap > std::max(allowed, 1.5 * before))
+        throw KernelFailure("The new surface misses its neighbours.", {change.face});
       builder.UpdateEdge(edge, Between * gap);  // never makes it smaller
       for (TopoDS_Iterator end(edge); end.More(); end.Next())
         builder.UpdateVertex(TopoDS::Vertex(end.Value()), std::max(1.01 * Between * gap, BRep_Tool::Tolerance(edge)));
     }
-    if (!missing.empty()) continue;  // to name the others that miss, too
     for (const TopoDS_Edge& pole : poles) {
       forget(pole);
       LayPole(pole, border, next);
     }
     builder.UpdateFace(face, next, {}, BRep_Tool::Tolerance(face));
   }
-  if (!missing.empty()) throw KernelFailure("The new surface misses its neighbours.", missing);
   return result;
 }
 

@@ -7,7 +7,6 @@
 #include "DrawnEndsKernel.h"
 #include "EditEffort.h"
 #include "GuardedKernel.h"
-#include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "PolesKernel.h"
@@ -147,9 +146,6 @@ KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>
     };
     if (auto result = WithNeighbours("borders fitted", fit, solid, faces, stage, from, to)) return *result;
   }
-  const auto slide = [](Reintersection& other) { return !(other.changes.takesFreeFormsAlong = false); };
-  if (work.changes.hasTakenFreeForms)
-    if (auto result = WithNeighbours("free forms slide", slide, solid, faces, stage, from, to)) return *result;
   const auto stretch = [](Reintersection& other) {
     return !other.IsOpen() && StretchSkirts(other.changes, other.bevels);
   };
@@ -201,13 +197,7 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
                       bool onlyOrderly) {
   EditEffort::RefuseWhenSpent();
   Reintersection work(solid);
-  if (from == 0 && !work.IsInNormalForm()) {
-    KernelResult normal = ToNormalForm(solid);
-    Reintersection again(normal.shape);
-    if (!again.IsInNormalForm()) throw KernelFailure("The solid has faces that close on themselves.");
-    normal.Then(InStages(normal.shape, ImagesOf(faces, *normal.history), stage, from, to, onlyOrderly));
-    return By("normal form", normal);
-  }
+  if (from == 0 && !work.IsInNormalForm()) throw KernelFailure("The solid has faces that close on themselves.");
   if (work.IsOpen() && !IsSkin(solid)) throw KernelFailure("The solid is not closed.", {solid});
   work.bevels = faces.bevels;
   work.letTopsRunOn = faces.letTopsRunOn;

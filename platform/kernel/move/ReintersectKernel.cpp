@@ -10,14 +10,12 @@
 #include <gp_QuaternionSLerp.hxx>
 
 #include "ChangeStages.h"
-#include "ExactFormsKernel.h"
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "PartedSolidKernel.h"
 #include "PinchedFacesKernel.h"
 #include "RoomAheadKernel.h"
-#include "SimpleFormsKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WaysTaken.h"
@@ -251,23 +249,6 @@ std::optional<KernelResult> MoveWithOtherPieces(const TopoDS_Shape& solid, const
   return OrNone([&]() -> std::optional<KernelResult> { return MoveFaces(solid, all, motion, onlyOrderly, bevels); });
 }
 
-// Rough files hold flat sides as free forms, each bent a little on its own: as planes they meet their neighbours again.
-std::optional<KernelResult> MoveWithFlatSidesPlain(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                                                   const gp_Trsf& motion, const std::vector<BevelToKeep>& bevels) {
-  std::vector<TopoDS_Face> flat;
-  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next())
-    if (IsFlatSpline(TopoDS::Face(face.Current()))) flat.push_back(TopoDS::Face(face.Current()));
-  if (flat.empty()) return {};
-  return OrNone([&]() -> std::optional<KernelResult> {
-    const auto asFlat = [](const TopoDS_Face&) { return LengthTolerance; };
-    KernelResult result = WithSurfacesBelowEdges(solid, SimpleSurfacesOf(flat, asFlat), LengthTolerance, true);
-    if (result.shape.IsSame(solid)) return {};
-    const BRepTools_History steps = *result.history;
-    result.Then(MoveFaces(result.shape, ImagesOf(faces, steps), motion, true, ImagesOf(bevels, steps)));
-    return result;
-  });
-}
-
 KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
                   bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
   if (LeavesNothing(solid, faces, motion)) throw KernelFailure(ZavRefusal::NothingIsLeft, {faces.begin(), faces.end()});
@@ -313,7 +294,6 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
     if (auto result = MoveWithCornersParted(solid, faces, motion, onlyOrderly, bevels))
       return By("corners parted", *result);
     if (auto result = ChangeWithoutRounds(solid, {{faces}, bevels}, stage)) return *result;
-    if (auto result = MoveWithFlatSidesPlain(solid, faces, motion, bevels)) return By("flat sides plain", *result);
     if (!onlyOrderly)
       if (auto result = MoveUpToFreeForms(solid, faces, motion, bevels)) return By("up to free forms", *result);
     throw;
