@@ -151,6 +151,40 @@ class RoundsAsSplines : public BRepTools_NurbsConvertModification {
   double _Radius;
 };
 
+// The round at the edge of a side runs into a bore below it, which it meets at less than a degree.
+TEST(SmoothSides, ARoundRollsAlongTheBoreBelowIt) {
+  constexpr double Radius = 1, Bore = 5.5, Misfit = 1e-4, Low = -15;
+  const gp_Pnt axis(6, 0, -3);
+  const auto make = [&](double by) {
+    const double apart = Radius + Bore - Misfit, up = by - Radius - axis.Z();
+    const gp_Pnt centre(axis.X() - std::sqrt(apart * apart - up * up), 0, by - Radius);
+    const gp_Dir across(gp_Vec(centre, axis)), aside = across.Crossed(gp::DY());
+    const double along = (apart * apart + Radius * Radius - Bore * Bore) / (2 * apart);
+    const gp_Vec off = gp_Vec(aside) * std::sqrt(Radius * Radius - along * along);
+    const gp_Pnt meets = centre.Translated(gp_Vec(across) * along + off * (off.Z() > 0 ? 1 : -1));
+    const auto onRound = [&](double x, double z) { return centre.Translated(gp_Vec(gp_Dir(x, 0, z)) * Radius); };
+    const gp_Pnt top = onRound(0, 1), end(axis.X() - Bore, 0, axis.Z());
+    const gp_Vec between = gp_Vec(gp_Dir(gp_Vec(axis, meets))) + gp_Vec(gp_Dir(gp_Vec(axis, end)));
+    const gp_Pnt middle = axis.Translated(gp_Vec(gp_Dir(between)) * Bore);
+    const gp_Vec half = gp_Vec(gp_Dir(gp_Vec(centre, top))) + gp_Vec(gp_Dir(gp_Vec(centre, meets)));
+    BRepBuilderAPI_MakeWire section;
+    section.Add(BRepBuilderAPI_MakeEdge(gp_Pnt(-20, 0, by), top));
+    section.Add(BRepBuilderAPI_MakeEdge(
+        GC_MakeArcOfCircle(top, centre.Translated(gp_Vec(gp_Dir(half)) * Radius), meets).Value()));
+    section.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(meets, middle, end).Value()));
+    const gp_Pnt corners[] = {end, {end.X(), 0, Low}, {-20, 0, Low}, {-20, 0, by}};
+    for (int i = 1; i < 4; i++) section.Add(BRepBuilderAPI_MakeEdge(corners[i - 1], corners[i]));
+    return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(section.Wire()).Face(), gp_Vec(0, 20, 0)).Shape();
+  };
+  const TopoDS_Shape before = make(0);
+  for (const double by : {0.2, -0.2}) {
+    gp_Trsf way;
+    way.SetTranslation(gp_Vec(0, 0, by));
+    const TopoDS_Shape moved = MoveFaces(before, {FaceAt(before, -10, 10, 0)}, way, true).shape;
+    EXPECT_TRUE(IsSolid(moved, Volume(make(by)), FaceCount(before), 0.05)) << by;
+  }
+}
+
 }  // namespace
 
 // Around a corner tighter than the ball that rounds its rim, the tube reaches over its axis.

@@ -364,6 +364,7 @@ std::set<int> Reintersection::NearlySmoothPatches() {
         if (changes.OldSheetOf(next).Type() == GeomAbs_Plane) beside.insert(next);
     return beside.size() == 2;
   };
+  const auto isBore = [&](int face) { return face >= 0 && changes.OldSheetOf(face).Type() == GeomAbs_Cylinder; };
   std::set<int> patches, rounds, links;
   for (const auto& [face, change] : changes.All())
     for (int link : changes.graph.LinksOf(face)) {
@@ -371,6 +372,8 @@ std::set<int> Reintersection::NearlySmoothPatches() {
       if (other < 0 || changes.Of(other)) continue;
       if (holds(link) && leadsOn(other)) patches.insert(other);
       if (changes.IsSmooth(link) && changes.OldSheetOf(other).Type() == GeomAbs_Cylinder) rounds.insert(other);
+      for (int end : rounds.contains(other) ? changes.graph.LinksOf(other) : std::vector<int>())
+        if (holds(end) && isBore(changes.graph.Across(end, other))) links.insert(end);  // it rolls along that
     }
   for (int patch : patches)
     for (int link : changes.graph.LinksOf(patch))
