@@ -271,6 +271,23 @@ CarriedFaces::Faces CarriedFaces::GetFollowing(const Faces& displaced) const {
   return following;
 }
 
+// Where all around a face has gone elsewhere, as the rounds and bevels at a corner, it has no other place either.
+CarriedFaces::Faces CarriedFaces::GetEnclosed(const Faces& displaced) const {
+  const auto hasGone = [&](const ZavFace* face) {
+    const Faces now = _Edit.change.ImagesOf({const_cast<ZavFace*>(face)});
+    return !now.IsEmpty() && std::all_of(now.begin(), now.end(), [&](const ZavFace* image) {
+      return !image->GetSurface()->IsSameAs(face->GetSurface());
+    });
+  };
+  Faces enclosed;
+  for (ZavFace* face : displaced) {
+    Faces around;
+    ZavRiloShapeUtilities::GetAdjacentFaces(face, &_Edit.before, around);
+    if (std::all_of(around.begin(), around.end(), hasGone)) enclosed.Append(face);
+  }
+  return enclosed;
+}
+
 // What lies beside ribbons that the edited faces carry along, directly or by others: with the end of a pad go its
 // bevels, and with these the pieces of the round at its foot.
 CarriedFaces::Faces CarriedFaces::GetBesideCarried(const Faces& ribbons, const Faces& edited) const {
