@@ -244,6 +244,23 @@ TEST(BevelsBesideMovedFaces, TakeTheChainAlongBelowASlope) {
   }
 }
 
+// Something has cut into the third bevel of a corner, so that nobody tells it for one.
+TEST(BevelsBesideMovedFaces, TakeTheCornerBesideAnUnknownOneAlong) {
+  const auto make = [](double x) {
+    return Bevelled(Block(x, 60, 40), {{{x, 30, 40}, 4}, {{x / 2, 0, 40}, 4}, {{x, 0, 20}, 4}});
+  };
+  const TopoDS_Shape before = make(100);
+  std::vector<BevelToKeep> bevels = BevelsOf(before);
+  const TopoDS_Face unknown = FaceAt(before, 50, 2, 38);
+  std::erase_if(bevels, [&](const BevelToKeep& bevel) { return bevel.faces[0].IsSame(unknown); });
+  EXPECT_EQ(bevels.size(), 2);
+  for (const double by : {3., -3.}) {
+    gp_Trsf out;
+    out.SetTranslation({by, 0, 0});
+    ExpectSame(MoveFaces(before, {FaceAt(before, 100, 30, 15)}, out, true, bevels).shape, make(100 + by), "");
+  }
+}
+
 // The side at the end of a block turns about its lower edge.
 TEST(BevelsBesideMovedFaces, LeanAlong) {
   const double lean = 5 * std::numbers::pi / 180;
