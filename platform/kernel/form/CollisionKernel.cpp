@@ -208,8 +208,8 @@ bool FacesCollide(const FaceGraph& before, const TopTools_DataMapOfShapeShape& n
       return false;
     for (Candidate* each : {&a, &b})
       if (!each->patches) each->patches = std::make_unique<FacePatches>(each->now);
-    // For the flanks of a thread the kernel's search takes half a minute.
-    const int tests = a.isFreeForm && b.isFreeForm ? 20000 : 2000;
+    // For the flanks of a thread the kernel's search takes half a minute, and half a second beside a flat face.
+    const int tests = a.isFreeForm && b.isFreeForm ? 20000 : a.isFreeForm || b.isFreeForm ? 5000 : 2000;
     if (a.patches->IsApartFrom(*b.patches, tests) || (areApartWhereChanged(a, b) && areApartWhereChanged(b, a)))
       return false;
     EditEffort::RefuseWhenSpent();
