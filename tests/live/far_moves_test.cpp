@@ -13,13 +13,14 @@ namespace {
 class FarMoves : public testing::Test {
  protected:
   // Moves the face at a point of one solid, which then is as the other one.
-  void ExpectMove(ZavBody* solid, const ZavMathPoint& face, const ZavMathTransformation& way, const ZavBody* wanted) {
+  void ExpectMove(ZavBody* solid, const ZavMathPoint& face, const ZavMathTransformation& way, const ZavBody* wanted,
+                  double within = 0.01) {
     const auto op =
         ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, solid, {FaceAt(solid, face)}, way);
     op->SetDRepBehavior(&scene.behavior);
     ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
     EXPECT_EQ(op->GetLastWarning(), nullptr) << op->GetLastWarningText();
-    EXPECT_TRUE(IsSolid(op->GetResult(), Volume(wanted), FaceCount(wanted)));
+    EXPECT_TRUE(IsSolid(op->GetResult(), Volume(wanted), FaceCount(wanted), within));
   }
   Scene scene;
 };
@@ -37,6 +38,27 @@ TEST_F(FarMoves, LeaveARibOnTheRoundThatGetsBelowIt) {
       ExpectMove(solid(40), {40, 20, 5}, By(length - 40, 0), solid(length));
     }
   }
+}
+
+// The rim is rounded more widely than the uprights are where it runs over them: a free form lies there, which the top
+// leaves far behind.
+TEST_F(FarMoves, TakeTheCornersOfARimAlongThatRunsOverNarrowerUprights) {
+  const auto solid = [&](double height) {
+    ZavBody* block = scene.Block(40, 30, height);
+    block = scene.Filleted(block, {{0, 0, 5}, {40, 0, 5}, {0, 30, 5}, {40, 30, 5}}, 1.8);
+    block = Leaned(scene, block,
+                   {{20, 0, 5},
+                    {20, 30, 5},
+                    {0, 15, 5},
+                    {40, 15, 5},
+                    {0.5, 0.5, 5},
+                    {39.5, 0.5, 5},
+                    {0.5, 29.5, 5},
+                    {39.5, 29.5, 5}},
+                   {20, 15, 0}, 2.5);
+    return scene.Filleted(block, {{20, 0, height}}, 1.4);
+  };
+  for (const double way : {3., 8., -3.}) ExpectMove(solid(18), {20, 15, 18}, Up(way), solid(18 + way), 0.1);
 }
 
 }  // namespace

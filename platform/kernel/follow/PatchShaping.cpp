@@ -2,6 +2,7 @@
 
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
+#include <Eigen/Dense>
 #include <Eigen/Sparse>
 #include <algorithm>
 #include <cmath>
@@ -85,6 +86,8 @@ class Shaping {
   void Meet(const TopoDS_Vertex& corner, int link, int patch);
   void ResistBending(const PatchNet& patch);
   void Gather();
+  bool AreTooFarOff() const;
+  void GoAlong();
   void Arrange();
   void Solve();
   double CostOfStep() const;
@@ -372,6 +375,46 @@ bool Shaping::AreTame() const {
   return true;
 }
 
+bool Shaping::AreTooFarOff() const {
+  return std::ranges::any_of(_Patches, [&](const auto& each) { return _Gap > TOO_FAR * each.second.Length(); });
+}
+
+// Where the neighbours have gone farther than the patches are wide, these start from there: as they were, in the place
+// where they miss the neighbours least.
+void Shaping::GoAlong() {
+  constexpr int Steps = 4;                   // flat neighbours tell at once
+  std::vector<std::pair<int, int>> borders;  // with the patch
+  gp_Vec way;
+  int count = 0;
+  for (const auto& [face, patch] : _Patches)
+    for (const int link : _Changes.graph.LinksOf(face)) {
+      const int other = _Changes.graph.Across(link, face);
+      if (other < 0 || _All.contains(other)) continue;
+      borders.emplace_back(link, face);
+      if (!_Changes.Of(other)) continue;
+      way += gp_Vec(_Changes.OldPoint(link, 0.5), _Changes.CarriedPoint(link, other, 0.5)), count++;
+    }
+  if (count > 0) way /= count;
+  for (int step = 0; step < Steps; step++) {
+    Eigen::Matrix3d squares = Eigen::Matrix3d::Zero();
+    Eigen::Vector3d wanted = Eigen::Vector3d::Zero();
+    for (const auto& [link, face] : borders)
+      for (const double fraction : {0., 0.5, 1.}) {
+        const int other = _Changes.graph.Across(link, face);
+        const gp_Pnt now = OldAt(link, face, fraction).point.Translated(way);
+        const Sheet::Foot foot = _Changes.SheetOf(other).FootNear(now, _Changes.HintFor(link, other, fraction));
+        const Eigen::Vector3d normal(foot.normal.X(), foot.normal.Y(), foot.normal.Z());
+        squares += normal * normal.transpose();
+        wanted -= normal * foot.distance;
+      }
+    const Eigen::Vector3d further = squares.completeOrthogonalDecomposition().solve(wanted);
+    way += gp_Vec(further.x(), further.y(), further.z());
+  }
+  for (int i = 0; i < _Count; i++)
+    for (const int axis : {0, 1, 2}) _Moves(3 * i + axis) = way.Coord(axis + 1);
+  for (const auto& [face, patch] : _Patches) _Shapes[face] = patch.Shaped(_Moves);
+}
+
 // Ever softer, until it gets no better.
 bool Shaping::Run() {
   constexpr int Steps = 12;
@@ -381,9 +424,11 @@ bool Shaping::Run() {
     EditEffort::RefuseWhenSpent();
     Gather();
     if (step == 0) _Push = _Gap;
-    if (step == 0 &&
-        std::ranges::any_of(_Patches, [&](const auto& each) { return _Gap > TOO_FAR * each.second.Length(); }))
-      return false;
+    if (step == 0 && AreTooFarOff()) {
+      GoAlong();
+      Gather();
+      if (AreTooFarOff()) return false;
+    }
     if (step == HOPEFUL && _Gap > 0.05 * _Push) return false;
     worse = _Gap > 0.9 * _Least ? worse + 1 : 0;
     if (worse > 0 && _Left < FITS && FitsAnyWay()) break;  // a little closer would make no difference
