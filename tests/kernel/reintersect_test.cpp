@@ -1777,6 +1777,17 @@ TEST(FaultOfMove, TellsOfWhatNobodyReached) {
   const TopoDS_Shape longer = rod(5);
   const std::vector<Sweep> down{{FaceAt(longer, 0, 0, 5), Shift(0, 0, -0.01)}};
   EXPECT_TRUE(FaultOfMove(SolidChange(longer, rod(4.99)), down).IsNone());
+
+  // That of a post may be mostly bevels.
+  const auto post = [](double height) {
+    const TopoDS_Shape block = Block(8, 7, height);
+    const std::vector<TopoDS_Edge> rim{EdgeAt(block, 4, 0, height), EdgeAt(block, 8, 3, height),
+                                       EdgeAt(block, 4, 7, height), EdgeAt(block, 0, 3, height)};
+    return Chamfer(block, {{rim, 1.5}}).shape;
+  };
+  const TopoDS_Shape higher = post(20);
+  const std::vector<Sweep> lower{{FaceAt(higher, 4, 3, 20), Shift(0, 0, -0.05)}};
+  EXPECT_TRUE(FaultOfMove(SolidChange(higher, post(19.95)), lower).IsNone());
 }
 
 // The walls lean to both sides of a belt, so that four faces meet in its corners, and these are rough.

@@ -8,6 +8,7 @@
 #include <set>
 
 #include "BevelSurfaceKernel.h"
+#include "EditEffort.h"
 #include "FaceRange.h"
 #include "GainKernel.h"
 #include "MappedFormsKernel.h"
@@ -335,6 +336,8 @@ Bevels::Sections Bevels::SectionsAt(const Strip& strip, const Place& place, cons
 
 // Where a point of a bevel goes with its section there.
 gp_Pnt Bevels::Carried(const Strip& strip, const Place& place, const gp_Pnt& point) {
+  constexpr double Work = 1e-4;
+  EditEffort::Spend(Work);
   const auto [was, now] = SectionsAt(strip, place, point);
   const gp_Vec across(was.ends[0], was.ends[1]), next(now.ends[0], now.ends[1]), from(was.ends[0], point);
   const double share = from.Dot(across) / across.SquareMagnitude();
@@ -504,6 +507,7 @@ Handle(Geom_Surface) Bevels::SurfaceBetweenSides(const Strip& strip) {
   constexpr int MOST_KNOTS = 40;  // more would be needed only where the sides do not hang together
   const Handle(Geom_Surface)& old = _Changes.OldSheetOf(strip.face).Surface();
   const auto shift = [&](double u, double v) {
+    EditEffort::RefuseWhenSpent();
     const gp_Pnt point = old->Value(u, v);
     const auto off = [&](const Place& place) { return point.SquareDistance(PointOf(place)); };
     return gp_Vec(point, Carried(strip, *std::ranges::min_element(strip.places, {}, off), point));
@@ -892,6 +896,7 @@ void Bevels::PlaceCorner(int face) {
 bool Bevels::Settle() {
   bool any = false;
   for (int step = 0; step < MOST_STEPS; step++) {
+    EditEffort::RefuseWhenSpent();
     bool moved = false;
     for (size_t i = 0; i < _Strips.size(); i++)  // it may grow meanwhile
       if (HasToChange(_Strips[i])) {

@@ -436,6 +436,19 @@ static bool OutgrowsSolid(const SolidChange& change, const Sweep& sweep, const G
   return passes && GrownAside(change, {from, way}) > way.Magnitude() / 2;
 }
 
+// How much of a face lies below the rim of a flat one that it has followed; nothing of a flat one that stayed.
+static double SweptBeside(const TopoDS_Face& beside, const gp_Dir& up, const gp_Trsf& way, const SolidChange& change) {
+  if (!IsFlat(beside)) return AreaOf(beside);
+  const gp_Pln next = PlaneNear(beside).Transformed(way);
+  const bool hasCome = std::ranges::any_of(change.exchanged.come, [&](const TopoDS_Face& face) {
+    if (!IsFlat(face)) return false;
+    const gp_Pln plane = PlaneNear(face);
+    return plane.Axis().IsParallel(next.Axis(), SameDirection) &&
+           next.Distance(plane.Location()) < LengthTolerance / 10;
+  });
+  return hasCome ? AreaOf(beside) * std::abs(next.Axis().Direction().Dot(up)) : 0;
+}
+
 // Whether more is lost than lies ahead of a side that moves inwards, all across the solid: then something has vanished
 // that it never reached.
 static bool LosesWhatIsNotAhead(const SolidChange& change, const Sweep& sweep, const Gain& gain) {
@@ -446,13 +459,13 @@ static bool LosesWhatIsNotAhead(const SolidChange& change, const Sweep& sweep, c
   const gp_Dir out = OutwardNormal(*old, at);
   const double depth = -gp_Vec(sweep.way.TranslationPart()).Dot(out), prism = AreaOf(*old) * depth;
   if (depth <= 0 || gain.amount >= 0 || gain.Fits(SUSPICIOUS * prism)) return false;
-  double swept = prism;  // also by the rounds that follow it, which may be far wider
+  double swept = prism;  // also by the rounds and bevels that follow it, which may be far wider
   TopTools_IndexedMapOfShape rim;
   TopExp::MapShapes(*old, TopAbs_EDGE, rim);
   for (const TopoDS_Face& gone : change.exchanged.gone) {
     TopExp_Explorer edge(gone, TopAbs_EDGE);
     while (edge.More() && !rim.Contains(edge.Current())) edge.Next();
-    if (edge.More() && !IsFlat(gone)) swept += AreaOf(gone) * depth;
+    if (edge.More()) swept += SweptBeside(gone, out, sweep.way, change) * depth;
   }
   const TopoDS_Shape ahead = SpaceAbove({PointAt(*old, at).Transformed(sweep.way), out}, change.before);
   try {
