@@ -2,10 +2,15 @@
 
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeSolid.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom2d_Curve.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
+#include <TopExp_Explorer.hxx>
 #include <cmath>
 #include <gp_Circ.hxx>
 #include <utility>
@@ -17,6 +22,7 @@
 #include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
+#include "WholeFacesKernel.h"
 
 using namespace kernel_test;
 
@@ -53,6 +59,33 @@ TEST(MergeableFaces, PiecesOfACylinderMayLieTurnsApart) {
     EXPECT_EQ(FaceCount(whole), 1) << turns;
     EXPECT_NEAR(MeasureArea(whole).amount, 2.5 * 10 * 5, 1e-6) << turns;
   }
+}
+
+// So may the halves of a ring: at one of their borders they lie two turns apart then.
+TEST(MergeableFaces, HalvesOfARingMayLieTurnsApart) {
+  std::vector<TopoDS_Shape> faces;
+  for (const double from : {0., M_PI}) {
+    const Handle(Geom_Surface) cylinder = new Geom_CylindricalSurface(gp::XOY(), 10);
+    faces.push_back(BRepBuilderAPI_MakeFace(cylinder, from, from + M_PI, 0, 5, 1e-7).Face());
+  }
+  const TopoDS_Face& second = TopoDS::Face(faces.back());
+  for (TopExp_Explorer edge(second, TopAbs_EDGE); edge.More(); edge.Next()) {
+    double first = 0, last = 0;
+    const TopoDS_Edge& border = TopoDS::Edge(edge.Current());
+    const auto image = Handle(Geom2d_Curve)::DownCast(BRep_Tool::CurveOnSurface(border, second, first, last)->Copy());
+    image->Translate({-4 * M_PI, 0});
+    BRep_Builder().UpdateEdge(border, image, second, 1e-7);
+  }
+  for (const double height : {0., 5.}) {
+    const gp_Circ border(gp_Ax2({0, 0, height}, gp::DZ()), 10);
+    BRepBuilderAPI_MakeWire rim;
+    for (const double from : {0., M_PI}) rim.Add(BRepBuilderAPI_MakeEdge(border, from, from + M_PI));
+    faces.push_back(BRepBuilderAPI_MakeFace(rim.Wire()).Face());
+  }
+  const TopoDS_Shape skin = Sew(faces).shape;
+  const TopoDS_Shape solid = BRepBuilderAPI_MakeSolid(TopoDS::Shell(CellsOf(skin, TopAbs_SHELL).front()));
+  ASSERT_EQ(FaceCount(solid), 4);
+  EXPECT_EQ(FaceCount(WholeFaces(solid).shape), 3);
 }
 
 // As slivers beside a fillet that was cut: the shortest border says how well the others have to meet.

@@ -125,6 +125,18 @@ bool BeginTogether(const FaceGraph& solid, const std::vector<int>& pieces) {
   });
 }
 
+// Where halves of a ring lie a turn further apart than they need, the kernel would look for their common border without
+// end, also on one surface.
+bool LieWithinATurn(const FaceGraph& solid, const std::vector<int>& pieces) {
+  constexpr double Slack = 1e-6;
+  double first = RealLast(), last = -RealLast();
+  for (const int piece : pieces) {
+    const BRepAdaptor_Surface own(solid.Face(piece));
+    first = std::min(first, own.FirstUParameter()), last = std::max(last, own.LastUParameter());
+  }
+  return last - first < Turn + Slack;
+}
+
 }  // namespace
 
 KernelResult OnCommonSurfaces(const TopoDS_Shape& shape, const TopTools_MapOfShape& kept, bool mayClose) {
@@ -135,8 +147,9 @@ KernelResult OnCommonSurfaces(const TopoDS_Shape& shape, const TopTools_MapOfSha
     for (const std::vector<int>& pieces : RoundPiecesToMerge(graph, kept)) {
       // Files may store a piece of a round as a free form.
       const auto isStored = [&](int piece) { return !StraightRoundSurfaceOf(graph.Face(piece)).IsNull(); };
-      if (!std::ranges::all_of(pieces, isStored) || ShareOneSurface(graph, pieces)) continue;
-      if (mayClose && BeginTogether(graph, pieces)) continue;
+      if (!std::ranges::all_of(pieces, isStored)) continue;
+      const bool areTogether = ShareOneSurface(graph, pieces) || (mayClose && BeginTogether(graph, pieces));
+      if (areTogether && LieWithinATurn(graph, pieces)) continue;
       const auto first = StraightRoundSurfaceOf(graph.Face(pieces.front()));
       const std::optional<double> beginning = AngleBeside(graph, pieces, first, mayClose);
       if (!beginning) continue;
