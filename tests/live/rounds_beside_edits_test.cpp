@@ -5,7 +5,10 @@
 
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepExtrema_DistShapeShape.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
 #include <BRepTools.hxx>
@@ -207,6 +210,24 @@ TEST_F(RoundsBesideEdits, GoAlongWithTheEndOfAPinThatTurns) {
     const auto turn =
         Move(pin, {1, 1, 24}, ZavMathTransformation(ZavMathLine({0, 0, 24}, axis), std::numbers::pi / 60));
     EXPECT_TRUE(IsSolid(Run(*turn), 6104.248, FaceCount(pin)));
+  }
+}
+
+// The one along the hollow side is a free form while the top leans, and that along the other side is none.
+TEST_F(RoundsBesideEdits, KeepTheirRadiusWhereTheTopLeansAndComesBack) {
+  const TopoDS_Shape hollow = BRepPrimAPI_MakeCylinder(gp_Ax2({-1, -3, 6}, gp::DX()), 5.5, 30).Shape();
+  const ZavBody* block = scene.Cut(scene.Block(20, 40, 10), ZavBodyOf(scene.factory, hollow));
+  for (const bool hasOther : {false, true}) {
+    ZavBody* round = scene.Filleted(block, {{10, 0.775, 10}}, 1);
+    if (hasOther) round = scene.Filleted(round, {{10, 40, 10}}, 2);
+    ZavBody* body = round;
+    for (const double angle : {0.01, -0.01})
+      body = Run(*Move(body, {10, 25, 10}, ZavMathTransformation(ZavMathLine({10, 25, 10}, {0, 1, 0}), angle)));
+    EXPECT_TRUE(IsSolid(body, Volume(round), FaceCount(round)));
+    const gp_Pnt ball(19.5, std::sqrt(6.5 * 6.5 - 3 * 3) - 3, 9);  // near its end
+    const gp_Vec out = gp_Vec(ball, gp_Pnt(19.5, -3, 6)).Normalized() + gp_Vec(0, 0, 1);
+    const TopoDS_Vertex onRound = BRepBuilderAPI_MakeVertex(ball.Translated(out.Normalized()));
+    EXPECT_LT(BRepExtrema_DistShapeShape(onRound, ZavShapeOf(*body)).Value(), 1e-3) << hasOther;
   }
 }
 

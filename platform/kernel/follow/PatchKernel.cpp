@@ -245,12 +245,12 @@ void FitToRolled(FaceChanges& changes, const std::set<int>& patches, const Shape
 
 // Whether a face at an angle ends a round anywhere but across it, and goes its own way.
 bool CutsOff(FaceChanges& changes, int link, int face) {
-  constexpr double STRAIGHT = 1e-3;
+  const double straight = StrayAllowed(changes, link, face);
   const FaceRange range(changes.graph.Face(face));
   const gp_Pnt2d first = changes.OldParameter(link, face, 0), middle = changes.OldParameter(link, face, 0.5),
                  last = changes.OldParameter(link, face, 1);
-  const auto isSame = [](double one, double other, double third, double length) {
-    return std::max({one, other, third}) - std::min({one, other, third}) < STRAIGHT * length;
+  const auto isSame = [straight](double one, double other, double third, double length) {
+    return std::max({one, other, third}) - std::min({one, other, third}) < straight * length;
   };
   return !changes.IsNearlySmooth(link) && !isSame(first.X(), middle.X(), last.X(), range.u2 - range.u1) &&
          !isSame(first.Y(), middle.Y(), last.Y(), range.v2 - range.v1);

@@ -136,9 +136,10 @@ bool Rolling::FindWay() {
 }
 
 std::optional<Rolling::Tracks> Rolling::FindTracks() {
-  constexpr double STRAIGHT = 1e-3, NEAR_END = 0.01, SLANT = 0.1;
+  constexpr double NEAR_END = 0.01, SLANT = 0.1;
   Tracks tracks;
   for (const int link : _Changes.graph.LinksOf(_Face)) {
+    const double straight = StrayAllowed(_Changes, link, _Face);
     std::array<double, 3> along, across;
     for (const int i : {0, 1, 2}) {
       const gp_Pnt2d at = _Changes.OldParameter(link, _Face, i / 2.);
@@ -146,11 +147,11 @@ std::optional<Rolling::Tracks> Rolling::FindTracks() {
       along[i] = (place[_Along] - _First[_Along]) / (_Last[_Along] - _First[_Along]);
       across[i] = (place[1 - _Along] - _First[1 - _Along]) / (_Last[1 - _Along] - _First[1 - _Along]);
     }
-    const auto isAll = [](const auto& shares, double value) {
-      return std::ranges::all_of(shares, [&](double share) { return std::abs(share - value) < STRAIGHT; });
+    const auto isAll = [straight](const auto& shares, double value) {
+      return std::ranges::all_of(shares, [&](double share) { return std::abs(share - value) < straight; });
     };
     const auto isEnd = [&](int end) {  // those of rough ones slant a little
-      const bool spans = std::abs(across[2] - across[0]) > 1 - STRAIGHT;
+      const bool spans = std::abs(across[2] - across[0]) > 1 - straight;
       return isAll(along, end) || (_IsRough && spans && _Changes.IsNearlySmooth(link) &&
                                    std::ranges::all_of(along, [&](double at) { return std::abs(at - end) < SLANT; }));
     };
@@ -420,6 +421,13 @@ Handle(Geom_BSplineSurface) Rolling::Run() {
 }
 
 }  // namespace
+
+double StrayAllowed(FaceChanges& changes, int link, int round) {
+  constexpr double ROUGH = 1e-3, EXACT = 1e-6;
+  const int next = changes.graph.Across(link, round);
+  const bool isFlat = next >= 0 && changes.OldSheetOf(next).Type() == GeomAbs_Plane;
+  return isFlat && !changes.IsNearlySmooth(link) ? EXACT : ROUGH;
+}
 
 Handle(Geom_BSplineSurface)
     RolledAgain(FaceChanges& changes, int face, const Handle(Geom_BSplineSurface) & rough, double radius) {

@@ -17,4 +17,8 @@ Handle(Geom_BSplineSurface)
 Handle(Geom_BSplineSurface) ShiftedAsRolled(FaceChanges& changes, int face, const Handle(Geom_BSplineSurface) & old,
                                             const Handle(Geom_BSplineSurface) & rough, double radius);
 
+// How far the border of a round may stray from a line of its parameters, by their range, and still run along or across
+// the way of the ball. A flat side that leans a little against it cuts it off like any other.
+double StrayAllowed(FaceChanges& changes, int link, int round);
+
 }  // namespace kernel

@@ -488,7 +488,18 @@ void LetSmoothNeighboursFollow(FaceChanges& changes) {
       return;
     }
   }
-  if (!TurnFillets(changes)) TaperRoundEnds(changes);
+  if (TurnFillets(changes)) return;
+  // Fillets along bent sides are free forms: these can roll along the side as soon as the others have turned with it.
+  std::set<int> before;
+  for (const auto& [face, change] : changes.All()) before.insert(face);
+  if (TurnFillets(changes, true)) {
+    if (succeeds(Fillets, true, false)) return;
+    std::vector<int> turned;
+    for (const auto& [face, change] : changes.All())
+      if (!before.contains(face)) turned.push_back(face);
+    for (const int face : turned) changes.Drop(face);
+  }
+  TaperRoundEnds(changes);
 }
 
 }  // namespace kernel

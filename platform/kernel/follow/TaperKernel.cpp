@@ -90,8 +90,8 @@ gp_Pnt CarriedOnto(const gp_Cone& cone, const gp_Ax3& cylinder, const gp_Pnt& po
 }
 
 // What lies between the changed faces and others, if all that runs on smoothly there are cylinders between two flat
-// sides.
-std::optional<std::vector<RoundEnd>> RoundsBeside(FaceChanges& changes) {
+// sides, perhaps but for those that are shaped anew.
+std::optional<std::vector<RoundEnd>> RoundsBeside(FaceChanges& changes, bool skipsOthers = false) {
   std::vector<RoundEnd> rounds;
   for (const auto& [face, change] : changes.All())
     for (const int link : changes.graph.LinksOf(face)) {
@@ -100,6 +100,8 @@ std::optional<std::vector<RoundEnd>> RoundsBeside(FaceChanges& changes) {
       const auto isKnown = [&](const RoundEnd& round) { return std::ranges::count(round.pieces, next) > 0; };
       if (std::ranges::any_of(rounds, isKnown)) continue;
       const std::optional<RoundEnd> round = RoundEndWith(changes, next);
+      if (!round && skipsOthers && (changes.shapesBends || changes.OldSheetOf(next).Type() >= GeomAbs_BezierSurface))
+        continue;
       if (!round) return {};
       rounds.push_back(*round);
     }
@@ -140,13 +142,13 @@ std::optional<gp_Cylinder> Turned(FaceChanges& changes, const RoundEnd& round) {
 
 }  // namespace
 
-bool TurnFillets(FaceChanges& changes) {
+bool TurnFillets(FaceChanges& changes, bool skipsOthers) {
   const auto leans = [&](const auto& each) {  // a draft takes all walls of a slot along instead
     return (each.second.motion || changes.bevels.contains(each.first)) &&
            changes.SheetOf(each.first).Type() == GeomAbs_Plane;
   };
   if (!std::ranges::all_of(changes.All(), leans)) return false;
-  const std::optional<std::vector<RoundEnd>> rounds = RoundsBeside(changes);
+  const std::optional<std::vector<RoundEnd>> rounds = RoundsBeside(changes, skipsOthers);
   if (!rounds || rounds->empty()) return false;
   std::vector<gp_Cylinder> turned;
   for (const RoundEnd& round : *rounds) {

@@ -12,7 +12,7 @@ void TaperRoundEnds(FaceChanges& changes);
 
 // A fillet between two flat sides turns with their edge when one of them leans, and keeps its radius: beside a top that
 // turns, that of an upright, or of a bevel's end. Does so where all smooth neighbours of the changed faces are such
-// fillets, and else nothing. Tells whether it did.
-bool TurnFillets(FaceChanges& changes);
+// fillets, and else nothing; `skipsOthers`: those that can be shaped anew may be left over. Tells whether it did.
+bool TurnFillets(FaceChanges& changes, bool skipsOthers = false);
 
 }  // namespace kernel
