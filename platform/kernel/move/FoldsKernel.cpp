@@ -13,8 +13,11 @@
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numbers>
+#include <utility>
 
+#include "CompoundKernel.h"
 #include "DriftKernel.h"
 #include "FaceGraph.h"
 #include "FaceRange.h"
@@ -101,21 +104,35 @@ TopoDS_Shape LayerBeside(const TopoDS_Face& wall, double width) {
   return BRepPrimAPI_MakeRevol(BRepBuilderAPI_MakeFace(section).Face(), axis, range.u2 - range.u1).Shape();
 }
 
+// The part of such a layer that lies between the sides and, behind the wall, in the solid; in front of it, outside.
+TopoDS_Shape LayerWithin(const TopoDS_Face& wall, double width, std::vector<gp_Pln> sides, const TopoDS_Shape& after) {
+  const bool isInFront = width > 0;
+  TopoDS_Shape space = LayerBeside(wall, width);
+  const auto isEmpty = [&] { return space.IsNull() || !TopExp_Explorer(space, TopAbs_SOLID).More(); };
+  for (gp_Pln& side : sides) {
+    if (!isInFront) side.SetAxis(side.Axis().Reversed());
+    if (!isEmpty()) space = Boolean(BooleanKind::Difference, space, SpaceAbove(side, after)).shape;
+  }
+  if (isEmpty()) return CompoundOf({});
+  // Last, as it takes longest: little of a large wall is left by now.
+  return Boolean(isInFront ? BooleanKind::Difference : BooleanKind::Intersection, space, after).shape;
+}
+
+// By wall and width: many rounds may end at one wall.
+using KnownLayers = std::map<std::pair<Handle(Standard_Transient), double>, TopoDS_Shape>;
+
 // What lies between a wall of the space and the round that it touches.
-std::vector<TopoDS_Shape> SpaceBeside(const FaceGraph& before, const TopoDS_Shape& after, const Fold& fold,
-                                      bool fills) {
+std::vector<TopoDS_Shape> SpaceBeside(const FaceGraph& before, const TopoDS_Shape& after, const Fold& fold, bool fills,
+                                      KnownLayers& known) {
   std::vector<TopoDS_Shape> pieces;
   for (const int first : {0, 1}) {
     const TopoDS_Face &wall = fold.faces[first], &round = fold.faces[1 - first];
     const double radius = RadiusOf(round);
     if (IsFlat(round) || radius <= 0 || !pieces.empty()) continue;
-    TopoDS_Shape space = LayerBeside(wall, fills ? radius : -radius);
-    if (space.IsNull()) continue;
-    space = Boolean(fills ? BooleanKind::Difference : BooleanKind::Intersection, space, after).shape;
-    for (gp_Pln side : OtherSidesOf(before, round, wall)) {
-      if (!fills) side.SetAxis(side.Axis().Reversed());
-      space = Boolean(BooleanKind::Difference, space, SpaceAbove(side, after)).shape;
-    }
+    const std::vector<gp_Pln> sides = OtherSidesOf(before, round, wall);
+    TopoDS_Shape ofOne;
+    TopoDS_Shape& space = sides.empty() ? known[{wall.TShape(), radius}] : ofOne;
+    if (space.IsNull()) space = LayerWithin(wall, fills ? radius : -radius, sides, after);
     for (TopExp_Explorer piece(space, TopAbs_SOLID); piece.More(); piece.Next())
       if (BRepExtrema_DistShapeShape(piece.Current(), fold.edge).Value() < LengthTolerance)
         pieces.push_back(piece.Current());
@@ -154,8 +171,9 @@ KernelResult WithoutFoldsBesideRounds(const TopoDS_Shape& before, const TopoDS_S
   const FaceGraph graph(before);
   std::erase_if(folds, [&](const Fold& fold) { return HadFold(graph, fold, Narrow); });
   std::vector<TopoDS_Shape> spaces;
+  KnownLayers known;
   for (const Fold& fold : folds)
-    for (const TopoDS_Shape& space : SpaceBeside(graph, after, fold, kind == BooleanKind::Union))
+    for (const TopoDS_Shape& space : SpaceBeside(graph, after, fold, kind == BooleanKind::Union, known))
       spaces.push_back(space);
   if (spaces.empty()) return result;
   const KernelResult filled = Boolean(kind, after, Join(spaces).shape);  // they may overlap
