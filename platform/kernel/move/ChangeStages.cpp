@@ -157,7 +157,8 @@ KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>
   if (auto result = WithSomeCompanions(fresh, false, solid, faces, stage, from, to)) return *result;
   if (refusal && work.IsOpen()) throw *refusal;
   if (work.IsOpen()) throw Refusal("The faces of the open skin no longer meet.", faces);
-  if (auto result = work.WithWallsUsedUp()) return By("walls used up", *result);
+  if (from == 0 && to == 1)  // a part of the way would come to the same, after as long again
+    if (auto result = work.WithWallsUsedUp()) return By("walls used up", *result);
   if (auto result = work.WithBevelsOnFloors()) return By("bevels on floors", *result);
   bool mayGetPast = !refusal;
   if (!refusal && to - from > SHORTEST_STAGE && work.EdgesVanish()) try {
