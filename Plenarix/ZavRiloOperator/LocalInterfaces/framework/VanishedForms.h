@@ -19,6 +19,7 @@ class VanishedForms {
   bool HaveBevelsTakenOthers(const Faces& gone) const;
   bool AreFarOff(const Faces& gone) const;
   bool IsBeyondReach(const Faces& gone) const;
+  bool AreOutOfReach(const Faces& ribbons) const;
 
   // --- What had to go ---------------------------------------------------------------------------------------------
   Faces GetSwept(const Faces& gone) const;

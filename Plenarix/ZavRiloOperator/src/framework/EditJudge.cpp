@@ -300,6 +300,8 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
   edited.AppendIfAbsent(moved), edited.AppendIfAbsent(faults.swept);
   faults.altered = carried.FindAltered(ribbons.changed, edited);
   faults.displaced.Remove(carried.GetEnclosed(faults.displaced));
+  if (_Edit.expected.MovesFaces() && forms.AreOutOfReach(faults.lost))
+    faults.wrong = "Rounds or bevels that the edit does not reach would be lost.";
   if (_Edit.expected.removes || _Edit.expected.resizes) return;
   for (ZavDeclarativeManifold* feature : ribbons.meant)
     if (const RibbonChange ribbon(*feature, _Edit.change); !judge.HasItsSize(ribbon)) faults.resized.Append(ribbon.own);

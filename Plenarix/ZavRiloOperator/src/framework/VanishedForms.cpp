@@ -189,6 +189,24 @@ bool VanishedForms::AreFarOff(const Faces& gone) const {
   });
 }
 
+// Whether some round or bevel lies apart from all edited faces and those beside them, before and after: it has room as
+// ever.
+bool VanishedForms::AreOutOfReach(const Faces& ribbons) const {
+  if (ribbons.IsEmpty() || _Edit.meant.IsEmpty()) return false;
+  Faces around;
+  ZavRiloShapeUtilities::GetAdjacentFaces(_Edit.meant, &_Edit.before, around);
+  RoomAround reached(*_Edit.meant[1]);
+  for (const ZavFace* face : _Edit.change.ImagesOf(_Edit.meant)) reached.Add(*face);
+  for (const ZavFace* face : _Edit.meant) {
+    const ZavMathTransformation way = _Edit.expected.WayOf(face).value_or(ZavMathTransformation());
+    reached.Add(*face), reached.Add(*face, way);
+    for (const ZavFace* ribbon : ZavRiloBoneUtilities::GetRibbons(_Edit.live, around))
+      reached.Add(*ribbon), reached.Add(*ribbon, way);
+  }
+  return std::any_of(ribbons.begin(), ribbons.end(),
+                     [&](const ZavFace* ribbon) { return !reached.IsTouching(*ribbon); });
+}
+
 // Whether a face has vanished that lies wholly behind where a flat one came to rest, or before where it began: it can
 // only have taken away, or covered, what lies between.
 bool VanishedForms::IsBeyondReach(const Faces& gone) const {
