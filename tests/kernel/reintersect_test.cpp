@@ -107,6 +107,17 @@ TEST(MoveFaces, LeaveCornersAsExactAsTheyCanBe) {
   EXPECT_LT(BRep_Tool::Tolerance(cornerAt(moved, {105, 0, 40})), 1e-6);
 }
 
+// One that was as wide as it has to be stays so: it would touch others on small forms, as in the tip of a socket.
+TEST(MoveFaces, LeaveCornersAsWideAsTheyWere) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  constexpr double Off = 0.02;
+  const gp_Pnt corner(0, 0, 40 + Off);
+  BRep_Builder().UpdateVertex(TopoDS::Vertex(CellAt(block, {0, 0, 40}, TopAbs_VERTEX)), corner, 1.1 * Off);
+  const TopoDS_Shape moved = MoveFaces(block, {FaceAt(block, 100, 30, 20)}, Shift(5, 0, 0)).shape;
+  EXPECT_TRUE(IsSolid(moved, 105 * 60 * 40, 6));
+  EXPECT_LT(BRep_Tool::Tolerance(TopoDS::Vertex(CellAt(moved, corner, TopAbs_VERTEX))), 1.2 * Off);
+}
+
 TEST(MoveFaces, OnlyTheNeighboursOfAMovedFaceChange) {
   const TopoDS_Shape block = Block(100, 60, 40);
   const KernelResult result = MoveFaces(block, {FaceAt(block, 50, 30, 40)}, Shift(0, 0, 10));

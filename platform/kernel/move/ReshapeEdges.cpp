@@ -70,7 +70,9 @@ void Admit(const TopoDS_Edge& edge, double off, double offCorners, double allowe
     const TopoDS_Vertex& corner = TopoDS::Vertex(end.Value());
     const double beside = curve.Value(BRep_Tool::Parameter(corner, edge)).Distance(BRep_Tool::Pnt(corner));
     const double own = std::max(off, std::min(beside, offCorners));
-    BRep_Builder().UpdateVertex(corner, own > RoughEdge ? 2 * own : 1.01 * own);  // rough edges cross just beyond it
+    // Rough edges cross just beyond it, unless it is as wide as it was in the file: near ones would touch then.
+    const bool isWide = BRep_Tool::Tolerance(corner) > own;
+    BRep_Builder().UpdateVertex(corner, own > RoughEdge && !isWide ? 2 * own : 1.01 * own);
   }
 }
 
