@@ -918,4 +918,21 @@ TEST_F(BevelsBesideEditedFaces, AreNoGussets) {
   EXPECT_TRUE(IsSolid(Run(*move), Volume(bracket(3.5)), FaceCount(body), 0.001));
 }
 
+// The facet where three bevels meet stayed behind, and cut the corner off.
+TEST_F(BevelsBesideEditedFaces, TakeTheirCornersAlongOnABossWithARoundFoot) {
+  const auto boss = [&](double end) {
+    ZavBody* plate = scene.Joined(scene.Block({-10, -10, -5}, {40, 30, 0}), scene.Block({0, 0, -1}, {end, 10, 8}));
+    const double middle = end / 2;
+    plate = scene.Filleted(plate, {{middle, 0, 0}, {middle, 10, 0}, {0, 5, 0}, {end, 5, 0}}, 1);
+    return scene.Chamfered(
+        plate,
+        {{0, 0, 5}, {0, 10, 5}, {end, 0, 5}, {end, 10, 5}, {middle, 0, 8}, {middle, 10, 8}, {0, 5, 8}, {end, 5, 8}},
+        0.4);
+  };
+  ZavBody* body = boss(20);
+  const auto move =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {20, 5, 4})}, By(2, 0));
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(boss(22)), FaceCount(body), 0.001));
+}
+
 }  // namespace

@@ -66,6 +66,15 @@ bool IsBetween(FaceChanges& changes, int face, const BevelSides& bevels) {
          }) > 1;
 }
 
+// What bevels leave in a corner where three of them meet: they are all that it borders on.
+bool IsFacet(FaceChanges& changes, int face, const BevelSides& bevels) {
+  return changes.OldSheetOf(face).Type() == GeomAbs_Plane &&
+         std::ranges::all_of(changes.graph.LinksOf(face), [&](int link) {
+           const auto bevel = bevels.find(changes.graph.Across(link, face));
+           return bevel != bevels.end() && !bevel->second.contains(face);
+         });
+}
+
 // Flat faces may slide along themselves, so that they go along walls that lean: the ways that such walls give.
 std::vector<std::shared_ptr<const gp_Trsf>> WaysOf(FaceChanges& changes, const BevelSides& bevels) {
   const std::shared_ptr<const gp_Trsf> motion = ShiftOf(changes);
@@ -222,11 +231,12 @@ bool Gathering::GoesOn(int from, int link, int next) {
   return true;
 }
 
-// Whether a free form closes the corner in which bevels meet. The flank of a thread meets two as well, and goes on far
+// Whether a face closes the corner in which bevels meet. The flank of a thread meets two as well, and goes on far
 // below the one that comes along.
 bool Gathering::FillsBetweenBevels(int face) {
   constexpr double DEEPER = 2;
-  if (!IsFreeForm(_Changes, face) || !IsBetween(_Changes, face, _Bevels)) return false;
+  if (IsFreeForm(_Changes, face) ? !IsBetween(_Changes, face, _Bevels) : !IsFacet(_Changes, face, _Bevels))
+    return false;
   double deepest = 0;
   for (int link : _Changes.graph.LinksOf(face))
     if (const int beside = _Changes.graph.Across(link, face); BreaksGathered(beside))
