@@ -278,7 +278,7 @@ std::optional<Sheet::Foot> Sheet::Search(const gp_Pnt& point, gp_Pnt2d from) con
   gp_Vec u, v, uu, vv, uv;
   constexpr int LAST = 20;
   SpendForParallel(*this, 5e-5);
-  _Adaptor.D2(from.X(), from.Y(), on, u, v, uu, vv, uv);
+  _Surface->D2(from.X(), from.Y(), on, u, v, uu, vv, uv);
   for (int step = 0; step <= LAST; step++) {
     const gp_Vec away(point, on);
     const double fu = away.Dot(u), fv = away.Dot(v);
@@ -291,14 +291,14 @@ std::optional<Sheet::Foot> Sheet::Search(const gp_Pnt& point, gp_Pnt2d from) con
     if (isThere) {
       Foot foot;
       foot.parameter.SetCoord(from.X() + du, from.Y() + dv);
-      _Adaptor.D1(foot.parameter.X(), foot.parameter.Y(), foot.point, u, v);
+      _Surface->D1(foot.parameter.X(), foot.parameter.Y(), foot.point, u, v);
       foot.normal = NormalOf(u, v, gp_Vec(foot.point, point));
       foot.distance = gp_Vec(foot.point, point).Dot(foot.normal);
       return foot;
     }
     const double farthest = away.SquareMagnitude() * (1 + 1e-12) + 1e-22;
     for (int half = 0;; half++, du /= 2, dv /= 2) {
-      _Adaptor.D2(from.X() + du, from.Y() + dv, on, u, v, uu, vv, uv);
+      _Surface->D2(from.X() + du, from.Y() + dv, on, u, v, uu, vv, uv);
       if (half == 8 || on.SquareDistance(point) <= farthest) break;
     }
     from.SetCoord(from.X() + du, from.Y() + dv);
