@@ -935,4 +935,35 @@ TEST_F(BevelsBesideEditedFaces, TakeTheirCornersAlongOnABossWithARoundFoot) {
   EXPECT_TRUE(IsSolid(Run(*move), Volume(boss(22)), FaceCount(body), 0.001));
 }
 
+// Uprights that were rounded after the rim was bevelled: a free form leads from each round to the one between the
+// bevels. Where it touches them it says little about where its corners are.
+TEST_F(BevelsBesideEditedFaces, FollowWithTheRoundsThatAreYounger) {
+  const auto block = [&](double length, double height, double radius) {
+    ZavBody* rim = scene.Block(length, 30, height);
+    const double x = length / 2, z = height - 0.35;
+    rim = scene.Chamfered(rim, {{x, 0, height}, {x, 30, height}, {0, 15, height}, {length, 15, height}}, 0.7);
+    return scene.Filleted(rim,
+                          {{0, 0, 9},
+                           {0, 30, 9},
+                           {length, 0, 9},
+                           {length, 30, 9},
+                           {0.35, 0.35, z},
+                           {0.35, 29.65, z},
+                           {length - 0.35, 0.35, z},
+                           {length - 0.35, 29.65, z}},
+                          radius);
+  };
+  for (const double radius : {0.4, 1.5}) {
+    SCOPED_TRACE(radius);
+    ZavBody* body = block(40, 20, radius);
+    const auto grows = [&](const ZavMathPoint& side, const ZavMathTransformation& way, const ZavBody* wanted) {
+      const auto move =
+          ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, side)}, way);
+      return IsSolid(Run(*move), Volume(wanted), FaceCount(body), 0.05);
+    };
+    EXPECT_TRUE(grows({40, 15, 9}, By(0.5, 0), block(40.5, 20, radius)));
+    EXPECT_TRUE(grows({20, 15, 20}, Up(-0.5), block(40, 19.5, radius)));
+  }
+}
+
 }  // namespace

@@ -165,6 +165,7 @@ class Gathering {
   bool CutsInto(int piece, int link);
   bool StaysBeside(int strip, int link, int next);
   bool RoundsStrip(int face);
+  bool ClosesRim(int face);
   bool LiesOnRim(int face) const;
   bool EndsWalls(int face);
   bool IsOtherSide(int face) const;
@@ -316,6 +317,20 @@ bool Gathering::RoundsStrip(int face) {
          });
 }
 
+// Whether a free form leads on between rounds where bevels meet that are older than these: it ends sharply at those.
+bool Gathering::ClosesRim(int face) {
+  if (!IsFreeForm(_Changes, face)) return false;
+  std::set<int> rounds;
+  for (int link : _Changes.graph.LinksOf(face)) {
+    const int beside = _Changes.graph.Across(link, face);
+    if (beside >= 0 && RunsOn(_Changes, link))
+      rounds.insert(beside);
+    else if (beside < 0 || !_Bevels.contains(beside))
+      return false;
+  }
+  return rounds.size() > 1;
+}
+
 // What looks the other way than the flat face that moves never goes along: the solid would move as a whole.
 bool Gathering::IsOtherSide(int face) const {
   const auto outOf = [&](int side) {
@@ -350,7 +365,8 @@ bool Gathering::Look(size_t place, int link) {
       _Depths[next] = DepthOf(next);
     }
     const bool isRound = isBeside && sheet.Type() != GeomAbs_Plane && (!isFree || LeadsToWall(_Changes, next, _Motion));
-    if ((runsOn && !isRound && !IsCorner(_Changes, next) && !RoundsStrip(next)) || _Changes.bevels.contains(next))
+    if ((runsOn && !isRound && !IsCorner(_Changes, next) && !RoundsStrip(next) && !ClosesRim(next)) ||
+        _Changes.bevels.contains(next))
       return false;
   }
   _HasPatches = _HasPatches || isFree || goesOn;

@@ -254,6 +254,25 @@ bool Reshaping::IsCarried(const std::vector<int>& links, const gp_Trsf& motion) 
          });
 }
 
+// Whether all that stays still passes where a corner gets to with the others. That of rough files may as well lie
+// beside it.
+bool Reshaping::PassNewPlace(const TopoDS_Vertex& vertex, const std::vector<int>& links, const gp_Trsf& motion) {
+  const gp_Pnt old = BRep_Tool::Pnt(vertex), now = old.Transformed(motion);
+  return std::ranges::all_of(links, [&](int link) {
+    const double end = changes.EndsOf(link)[0].IsSame(vertex) ? 0 : 1;
+    const auto passes = [&](int face) {
+      const auto offAt = [&](const gp_Pnt& place) {
+        return std::abs(changes.OldSheetOf(face).FootOf(place, changes.OldParameter(link, face, end)).distance);
+      };
+      return changes.Of(face) || std::max(offAt(old), offAt(now)) < Precision::Confusion();
+    };
+    const auto [first, second] = changes.SidesOf(link);
+    const gp_Vec along(changes.OldPoint(link, 0), changes.OldPoint(link, 1));
+    return passes(first) && passes(second) &&
+           (changes.Of(first) || changes.Of(second) || along.IsParallel(motion.TranslationPart(), SmoothAngle));
+  });
+}
+
 // The faces and guides that fix a corner, each surface once. What runs on a guide lies on the guide's faces.
 Reshaping::Meeting Reshaping::MeetingAt(const TopoDS_Vertex& vertex, const std::vector<int>& links) {
   Meeting meeting;
@@ -354,7 +373,9 @@ void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
   const gp_Pnt old = BRep_Tool::Pnt(vertex);
   const std::shared_ptr<const gp_Trsf> motion = MotionAt(links);
   std::optional<gp_Pnt> place;
-  if (!motion || !IsCarried(links, *motion)) place = NewPlaceOf(vertex, links);
+  // Faces that touch there would say little about where they do.
+  if (!motion || !(IsCarried(links, *motion) || PassNewPlace(vertex, links, *motion)))
+    place = NewPlaceOf(vertex, links);
   if (!place && motion) place = old.Transformed(*motion);  // rough faces may miss each other there
   if (!place) {
     _Corners.Add(vertex, {old, vertex, true});

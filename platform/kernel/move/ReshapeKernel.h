@@ -65,6 +65,7 @@ class Reshaping {
   };
   std::shared_ptr<const gp_Trsf> MotionAt(const std::vector<int>& links);
   bool IsCarried(const std::vector<int>& links, const gp_Trsf& motion);
+  bool PassNewPlace(const TopoDS_Vertex& vertex, const std::vector<int>& links, const gp_Trsf& motion);
   Meeting MeetingAt(const TopoDS_Vertex& vertex, const std::vector<int>& links);
   gp_Vec PastTouch(const TopoDS_Vertex& vertex, const std::vector<int>& links);
   std::optional<gp_Pnt> NewPlaceOf(const TopoDS_Vertex& vertex, const std::vector<int>& links);
