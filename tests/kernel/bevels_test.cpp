@@ -244,6 +244,22 @@ TEST(BevelsBesideMovedFaces, TakeTheChainAlongBelowASlope) {
   }
 }
 
+// It hides the upper border of one piece of their chain, and a little of the next one.
+TEST(BevelsBesideMovedFaces, LeaveWhatStandsOnTwoOfThem) {
+  const auto make = [](double y) {
+    const TopoDS_Shape plate = BRepPrimAPI_MakeBox(gp_Pnt(0, y, 0), gp_Pnt(100, 60, 40)).Solid();
+    const TopoDS_Shape post = BRepPrimAPI_MakeBox(gp_Pnt(0, 1.5, 35), gp_Pnt(92, 30, 60)).Solid();
+    const TopoDS_Shape bevelled = Bevelled(Rounded(plate, {{100, y, 20}}, 10), {{{45, y, 40}, 3}});
+    return ToNormalForm(BRepAlgoAPI_Fuse(bevelled, post)).shape;
+  };
+  const TopoDS_Shape before = make(0);
+  for (const double by : {0.3, -0.3}) {
+    gp_Trsf way;
+    way.SetTranslation({0, by, 0});
+    ExpectSame(MoveFaces(before, {FaceAt(before, 30, 0, 20)}, way, true, BevelsOf(before)).shape, make(by), "");
+  }
+}
+
 // Something has cut into the third bevel of a corner, so that nobody tells it for one.
 TEST(BevelsBesideMovedFaces, TakeTheCornerBesideAnUnknownOneAlong) {
   const auto make = [](double x) {

@@ -790,9 +790,10 @@ bool Bevels::IsCorner(int face) {
     for (const std::set<int>& side : _Strips[found->second].sides) sides.insert(side.begin(), side.end());
   }
   if (_Tips.contains(face)) return !others.contains(-1) && ShiftOfAllAround(face);
+  const auto isConvex = [&](int link) { return KindOfEdge(_Changes.graph, link) == EdgeKind::Convex; };  // no post's
   if (IsFlat(face) && strips.size() == 2 && !others.empty())
     return std::ranges::none_of(others, [&](int other) { return other < 0 || sides.contains(other); }) &&
-           ShiftOfAllAround(face);
+           std::ranges::all_of(_Changes.graph.LinksOf(face), isConvex) && ShiftOfAllAround(face);
   if (strips.size() < 3 || others.empty()) return strips.size() > 2;
   return std::includes(sides.begin(), sides.end(), others.begin(), others.end()) && !IsFlat(face) &&
          ShiftOfAllAround(face);
