@@ -1193,6 +1193,37 @@ TEST_F(MovedFaces, ASideLeavesTheRoundNeckBelowIt) {
   }
 }
 
+// The middle of a bar that bends twice is as long as its ends: it breaks no corner between these.
+TEST_F(MovedFaces, ASideLeavesTheNextOneBesideABendInPlace) {
+  const auto bar = [&](double out) {  // by how much one slope lies further out
+    const double off = out * std::numbers::sqrt2;
+    BRepBuilderAPI_MakePolygon outline;
+    for (const auto& [x, y] : {std::pair(-58., -8.),
+                               {-51., -15.},
+                               {-35., -15.},
+                               {-20., 0.},
+                               {20 + off, 0.},
+                               {35 + off, -15.},
+                               {51., -15.},
+                               {58., -8.},
+                               {58., -5.},
+                               {39., -5.},
+                               {24., 10.},
+                               {-24., 10.},
+                               {-39., -5.},
+                               {-58., -5.}})
+      outline.Add(gp_Pnt(x, y, 0));
+    outline.Close();
+    const TopoDS_Face floor = BRepBuilderAPI_MakeFace(outline.Wire());
+    return ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(floor, gp_Vec(0, 0, 10)).Shape());
+  };
+  for (const double out : {-0.1, 0.1}) {
+    const auto op = Move(bar(0), {{27.5, -7.5, 5}}, By(-out / std::numbers::sqrt2, -out / std::numbers::sqrt2));
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_TRUE(IsSolid(op->GetResult(), Volume(bar(-out)), 16)) << out;
+  }
+}
+
 // It is no round that the side runs on into, though it nearly touches that.
 TEST_F(MovedFaces, ASideLeavesTheBossThatJustStandsOutOfIt) {
   const auto plate = [&](double side) {

@@ -551,8 +551,8 @@ bool ChamferRecogniser::ReachesFurther(int support, const StripBorder& from, dou
       const bool isBevel =
           bends[0] > 10 * Degree && bends[1] > 10 * Degree && std::abs(bends[0] + bends[1] - 90 * Degree) < Degree;
       const gp_Vec across(MiddlePoint(edge), MiddlePoint(far));
-      if (isBevel && own + (across - across * from.along * from.along).Magnitude() * std::sin(bends[1]) > enough)
-        return true;
+      const double cut = (across - across * from.along * from.along).Magnitude() * std::sin(bends[1]);
+      if (isBevel && cut < own / 3 && own + cut > enough) return true;  // a wider one is the next side of the outline
     }
   }
   for (int other = 0; other < _Graph.NbFaces(); ++other)
