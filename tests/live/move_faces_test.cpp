@@ -1315,3 +1315,20 @@ TEST_F(MovedFaces, AWideFlangeSinksIntoItsBlock) {
       EXPECT_TRUE(IsSolid(op->GetResult(), 26 * section, faces));
     }
 }
+
+// Its mouth keeps to the roof, though it was picked as well.
+TEST_F(MovedFaces, AHoleSlidesAlongARoofWithItsRoundedMouth) {
+  const auto drilled = [&](double x) {
+    BRepBuilderAPI_MakePolygon end;
+    for (const auto& [along, height] : {std::pair(0., 0.), {40., 0.}, {40., 14.}, {0., 10.}})
+      end.Add(gp_Pnt(along, 0, height));
+    end.Close();
+    const TopoDS_Face face = BRepBuilderAPI_MakeFace(end.Wire());
+    ZavBody* roof = ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(face, gp_Vec(0, 30, 0)).Shape());
+    return scene.Filleted(scene.Drilled(roof, {{x, 15, 3}}), {{x, 18, 10 + x / 10}, {x, 12, 10 + x / 10}}, 0.8);
+  };
+  ZavBody* body = drilled(15);
+  const auto move = Move(body, {{12, 15, 5}, {18, 15, 5}, {15, 18.2, 11.3}, {15, 11.8, 11.3}}, By(5, 0));
+  ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(move->GetResult(), Volume(drilled(20)), FaceCount(body)));
+}

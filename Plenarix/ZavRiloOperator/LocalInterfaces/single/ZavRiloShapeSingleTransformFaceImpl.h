@@ -67,6 +67,7 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
              const ZavfynRevolPrismData& data);
   void CheckIndustryOfPaste();
   void RefuseMovesOfFeaturesAlone();
+  void LeaveSlantedFeaturesToFollow();
   ZavRiloInfra::Followers GetRibbonFollowers() const;
   void MarkRibbonsToChange() const;
   void WarnOfFacesThatWent() const;

@@ -108,6 +108,7 @@ void ZavRiloShapeSingleTransformFaceImpl::TreatmentBeforeRemoveFeature() {
     SetAllowRemoveRedoFeature(false);  // they are copied as they stand
   }
   RefuseMovesOfFeaturesAlone();
+  if (!options.pasteMode && !options.CopyFaces()) LeaveSlantedFeaturesToFollow();
   if (options.hasToReplicate && !options.pasteMode && !options.CopyFaces()) RepeatMovesOnPatterns();
   if (options.duplicateMode && !options.pasteMode) WarnOfCopiedInstances();
   _Context->GetAllInputFacesList(_FacesToModify);
@@ -158,6 +159,40 @@ void ZavRiloShapeSingleTransformFaceImpl::RefuseMovesOfFeaturesAlone() {
         }))
       continue;
     refuse(ZavListPtrZavCell(list->faces));
+  }
+}
+
+// Those that lead from moved faces to flat ones which stay and slant under the way follow both: the same move would
+// part them from these, as the rounded mouth of a hole that slides along a roof.
+void ZavRiloShapeSingleTransformFaceImpl::LeaveSlantedFeaturesToFollow() {
+  const ZavLiveBody* live = GetInputBody()->GetLiveBody();
+  if (!live) return;
+  for (FaceList& list : _Context->GetFaceLists()) {
+    if (list.kind != FaceList::Transformation || !list.transformation.IsTranslation()) continue;
+    const auto slants = [&](const ZavFace* side) {
+      ZavMathPlane plane;
+      if (list.faces.Contains(side) || !side->GetSurface()->GetPlane(plane)) return false;
+      constexpr double Slanted = 0.7;  // others stand across the way, and are met head-on
+      const ZavMathVector& way = list.transformation.GetTranslation();
+      const double off = std::abs(way.Dot(plane.GetNormal()));
+      return off > ZavResolution && off < Slanted * way.Norm();
+    };
+    const auto follows = [&](const ZavFace* face) {
+      const ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face);
+      if (!ZavRiloBoneUtilities::IsRibbon(feature)) return false;
+      ZavListPtrZavCellManifold sides, others;
+      ZavRiloBoneUtilities::GetSupports(feature, sides, others);
+      sides.Append(others);
+      return std::any_of(sides.begin(), sides.end(), [&](const ZavCellManifold* side) {
+        ZavListPtrZavFace faces;
+        side->GetFaces(faces);
+        return std::any_of(faces.begin(), faces.end(), slants);
+      });
+    };
+    ZavListPtrZavFace following;
+    for (ZavFace* face : list.faces)
+      if (follows(face)) following.Append(face);
+    if (following.Size() < list.faces.Size()) list.faces.Remove(following);
   }
 }
 
