@@ -332,6 +332,21 @@ TEST_F(BevelsBesideEditedFaces, GoAlongAsOneChainPastABore) {
   }
 }
 
+// A block stands on the straight piece of a chain and hides its upper border: there nobody tells it for a bevel.
+TEST_F(BevelsBesideEditedFaces, GoOnBelowABlockOnTheirChain) {
+  const auto make = [&](double y) {
+    ZavBody* rounded = scene.Filleted(scene.Block({0, y, 0}, {100, 60, 40}), {{100, y, 20}}, 10);
+    return scene.Joined(scene.Chamfered(rounded, {{50, y, 40}}, 3), scene.Block({0, 1.5, 35}, {92, 30, 60}));
+  };
+  for (const double by : {0.3, -0.3}) {
+    ZavBody* body = make(0);
+    const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body,
+                                                         {FaceAt(body, {30, 0, 20})}, By(0, by));
+    const ZavBody* wanted = make(by);
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted))) << by;
+  }
+}
+
 // Nothing is left of the wall between the bevel at the mouth and the round at the floor.
 TEST_F(BevelsBesideEditedFaces, GiveTheWallBackThatTheyHaveSwallowed) {
   const auto sharp = [&](double depth) {

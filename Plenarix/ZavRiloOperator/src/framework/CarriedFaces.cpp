@@ -255,11 +255,21 @@ CarriedFaces::Faces CarriedFaces::GetFollowing(const Faces& displaced) const {
       return face->GetSurface()->IsSameAs((*faces.begin())->GetSurface());
     });
   };
+  // A post may hide the other border of a bevel, so that nobody tells it for one: the next piece of its chain does.
+  const auto continuesBevel = [&](ZavFace* face) {
+    Faces smooth;
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces({face}, &_Edit.before, smooth);
+    return std::ranges::any_of(smooth, [&](ZavFace* next) {
+      ZavDeclarativeManifold* feature = _Edit.live->GetDeclarativeManifold(next);
+      return feature && feature->GetAsBoneChamfer() && !IsWhereItWas(next, _Edit.change.ImagesOf({next}));
+    });
+  };
   Faces following;
   for (ZavFace* face : displaced)
     if (std::any_of(_Edit.meant.begin(), _Edit.meant.end(), [&](ZavFace* moved) {
           const Faces both{face, moved};
           return IsCutOffFrom(moved, face, _Edit.before) || IsCutOffBevel(moved, face, _Edit.before) ||
+                 (Bend(face, moved, _Edit.before, 0.5, 0.866) && continuesBevel(face)) ||
                  (areOnOne(both) && areOnOne(_Edit.change.ImagesOf(both)));
         }))
       following.Append(face);
