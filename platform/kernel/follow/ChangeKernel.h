@@ -74,6 +74,7 @@ class FaceChanges {
   std::optional<int> foundIn;  // the first time
   // Free forms beyond the rounds beside a change start out with these, which shows in where they end; else they slide.
   bool takesFreeFormsAlong = true;
+  bool hasTakenFreeForms = false;
   // Faces that go by the widths of their bevels: no smooth neighbour pulls them along. Rounds heed those that stay, and
   // those that have gone, but not the ones whose sides are still on the move.
   std::set<int> bevels, bevelsToCome;

@@ -97,6 +97,7 @@ void Followers::Add(int face, int link) {
   const bool isPiece = _Changes.takesFreeFormsAlong && _Drifts.contains(neighbour) &&
                        _Changes.OldSheetOf(neighbour).Type() != GeomAbs_Torus &&
                        _Changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface;
+  _Changes.hasTakenFreeForms = _Changes.hasTakenFreeForms || isPiece;
   if (!isShifted && !isPiece && (slides || (contact.tube == neighbour && !contact.joint))) {
     const gp_Vec normal = OutwardNormal(_Changes.graph.Face(neighbour), point);
     drift.shift = normal * normal.Dot(drift.shift);

@@ -146,6 +146,9 @@ KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>
     };
     if (auto result = WithNeighbours("borders fitted", fit, solid, faces, stage, from, to)) return *result;
   }
+  const auto slide = [](Reintersection& other) { return !(other.changes.takesFreeFormsAlong = false); };
+  if (work.changes.hasTakenFreeForms)
+    if (auto result = WithNeighbours("free forms slide", slide, solid, faces, stage, from, to)) return *result;
   const auto stretch = [](Reintersection& other) {
     return !other.IsOpen() && StretchSkirts(other.changes, other.bevels);
   };
