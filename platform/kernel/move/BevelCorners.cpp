@@ -1,0 +1,132 @@
+// What bevels leave between them where they meet.
+
+#include <BRep_Tool.hxx>
+#include <Eigen/Dense>
+#include <Geom_Plane.hxx>
+#include <algorithm>
+#include <set>
+
+#include "Bevels.h"
+
+inline namespace kernel {
+
+// What bevels leave between them where they meet: it touches nothing else, and none of them rests on it. Between bevels
+// of different widths it is a free form, which may touch their sides as well. A cone up to its tip is one where all
+// moves the same way; else it follows the strips as rounds do.
+bool Bevels::IsCorner(int face) {
+  std::set<int> strips, sides, others;
+  for (int link : _Changes.graph.LinksOf(face)) {
+    const int beside = _Changes.graph.Across(link, face);
+    const auto found = _StripOf.find(beside);
+    if (found == _StripOf.end()) {
+      others.insert(beside);
+      continue;
+    }
+    strips.insert(beside);
+    for (const std::set<int>& side : _Strips[found->second].sides) sides.insert(side.begin(), side.end());
+  }
+  if (_Tips.contains(face)) return !others.contains(-1) && ShiftOfAllAround(face);
+  const auto isConvex = [&](int link) { return KindOfEdge(_Changes.graph, link) == EdgeKind::Convex; };  // no post's
+  if (IsFlat(face) && strips.size() == 2 && !others.empty())
+    return std::ranges::none_of(others, [&](int other) { return other < 0 || sides.contains(other); }) &&
+           std::ranges::all_of(_Changes.graph.LinksOf(face), isConvex) && ShiftOfAllAround(face);
+  if (strips.size() < 3 || others.empty()) return strips.size() > 2;
+  return std::includes(sides.begin(), sides.end(), others.begin(), others.end()) && !IsFlat(face) &&
+         ShiftOfAllAround(face);
+}
+
+std::set<int> Bevels::CornersBesideChanges() {
+  std::set<int> corners, sides;
+  for (const Strip& strip : _Strips)
+    for (const std::set<int>& side : strip.sides) sides.insert(side.begin(), side.end());
+  for (const Strip& strip : _Strips) {
+    if (!_Changes.Of(strip.face)) continue;
+    for (int end : _Changes.graph.LinksOf(strip.face)) {
+      const int beside = _Changes.graph.Across(end, strip.face);
+      if (beside < 0 || sides.contains(beside) || corners.contains(beside)) continue;
+      if (!_StripOf.contains(beside) && !IsGiven(beside) && IsCorner(beside)) corners.insert(beside);
+    }
+  }
+  return corners;
+}
+
+// As a rule all that meets at a corner moves the same way.
+std::optional<gp_Vec> Bevels::ShiftOfAllAround(int face) {
+  constexpr int MOST_TURNS = 4;  // flat faces tell at once, round ones lead there from where they went themselves
+  const std::vector<int>& links = _Changes.graph.LinksOf(face);
+  const std::array<double, 3> places{0, 0.5, 1};
+  Eigen::MatrixX3d normals(places.size() * links.size(), 3);
+  Eigen::VectorXd gaps(normals.rows());
+  const auto measure = [&](const gp_Vec& shift) {
+    int row = 0;
+    for (int link : links)
+      for (double fraction : places) {
+        const int beside = _Changes.graph.Across(link, face);
+        const gp_Pnt point = _Changes.OldPoint(link, fraction);
+        const double before =
+            _Changes.OldSheetOf(beside).FootOf(point, _Changes.OldParameter(link, beside, fraction)).distance;
+        const Sheet::Foot foot =
+            _Changes.SheetOf(beside).FootOf(point.Translated(shift), _Changes.HintFor(link, beside, fraction));
+        normals.row(row) << foot.normal.X(), foot.normal.Y(), foot.normal.Z();
+        gaps(row++) = before - foot.distance;
+      }
+  };
+  gp_Vec shift;
+  for (int link : links)
+    if (const int beside = _Changes.graph.Across(link, face); !IsFlat(beside))
+      shift = gp_Vec(_Changes.OldPoint(link, 0.5), _Changes.CarriedPoint(link, beside, 0.5));
+  measure(shift);
+  for (int turn = 0; turn < MOST_TURNS && gaps.cwiseAbs().maxCoeff() > SETTLED; turn++) {
+    const Eigen::Vector3d move = normals.completeOrthogonalDecomposition().solve(gaps);
+    shift += gp_Vec(move.x(), move.y(), move.z());
+    measure(shift);
+  }
+  if (gaps.cwiseAbs().maxCoeff() > FITS) return {};
+  return shift;
+}
+
+// Where the other faces at each of its vertices meet now.
+std::vector<gp_Pnt> Bevels::VerticesOf(int face) {
+  std::vector<gp_Pnt> vertices;
+  for (int link : _Changes.graph.LinksOf(face))
+    for (const TopoDS_Vertex& vertex : _Changes.EndsOf(link)) {
+      std::map<int, SheetNear> around;
+      for (int other : _Changes.graph.LinksAt(vertex))
+        for (int side : {_Changes.Link(other).first, _Changes.Link(other).second})
+          if (side != face && side >= 0)
+            around.insert({side, {&_Changes.SheetOf(side), _Changes.HintAt(side, vertex)}});
+      std::vector<SheetNear> sheets;
+      for (const auto& [side, near] : around) sheets.push_back(near);
+      const auto point = MeetingPoint(BRep_Tool::Pnt(vertex), sheets, {});
+      if (sheets.size() < 3 || !point) return {};
+      const auto isSame = [&](const gp_Pnt& known) { return known.Distance(*point) < FITS; };
+      if (std::none_of(vertices.begin(), vertices.end(), isSame)) vertices.push_back(*point);
+    }
+  return vertices;
+}
+
+void Bevels::PlaceCorner(int face) {
+  const Sheet old = _Changes.OldSheetOf(face);
+  if (const std::optional<gp_Vec> shift = ShiftOfAllAround(face)) {
+    if (shift->Magnitude() < SETTLED) return _Changes.Drop(face);
+    const auto moved = Handle(Geom_Surface)::DownCast(old.Surface()->Translated(*shift));
+    const auto carry = [by = *shift](const gp_Pnt& point) { return point.Translated(by); };
+    return _Changes.Set(face, {{moved, {}}, carry, true, {}});
+  }
+
+  const KernelFailure refusal("The corner between bevels cannot follow them.", {_Changes.graph.Face(face)});
+  const std::vector<gp_Pnt> vertices = VerticesOf(face);
+  if (old.Type() != GeomAbs_Plane || vertices.size() < 3) throw refusal;
+  const gp_Vec across = gp_Vec(vertices[0], vertices[1]).Crossed(gp_Vec(vertices[0], vertices[2]));
+  if (across.Magnitude() < 1e-9) throw refusal;
+  const gp_Ax3 frame = old.Adaptor().Plane().Position();
+  gp_Ax3 next = frame.Transformed(TurnOf(frame.Direction(), across.Dot(frame.Direction()) < 0 ? -across : across));
+  next.SetLocation(vertices[0]);
+  const Sheet plane(new Geom_Plane(next));
+  for (const gp_Pnt& vertex : vertices)
+    if (std::abs(plane.FootOf(vertex, {}).distance) > FITS) throw refusal;
+  const auto carry = [plane](const gp_Pnt& point) { return plane.FootOf(point, {}).point; };
+  _Changes.Set(face, {{plane.Surface(), {}}, carry, false, {}});
+}
+
+}  // namespace kernel

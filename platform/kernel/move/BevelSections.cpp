@@ -1,0 +1,149 @@
+// Where bevels touch their sides, and where their sections lie before and after the change.
+
+#include <algorithm>
+
+#include "Bevels.h"
+#include "EditEffort.h"
+
+inline namespace kernel {
+
+// Where a bevel touches its sides. One may begin behind a round along the border.
+std::vector<BevelBorder> Bevels::BordersOf(const Strip& strip) {
+  std::vector<BevelBorder> borders;
+  const auto sideOf = [&](int face) {
+    return strip.sides[0].contains(face) ? 0 : strip.sides[1].contains(face) ? 1 : -1;
+  };
+  for (int link : _Changes.graph.LinksOf(strip.face)) {
+    const int beside = _Changes.graph.Across(link, strip.face);
+    if (beside < 0) continue;
+    if (const int side = sideOf(beside); side >= 0) {
+      borders.push_back({link, side, beside});
+      continue;
+    }
+    if (IsFlat(beside) || _Tips.contains(beside) || _Changes.bevels.contains(beside) || !_Changes.IsSmooth(link))
+      continue;
+    for (int next : _Changes.graph.LinksOf(beside))
+      if (const int behind = _Changes.graph.Across(next, beside); behind >= 0 && sideOf(behind) >= 0) {
+        borders.push_back({link, sideOf(behind), behind});
+        break;
+      }
+  }
+  return borders;
+}
+
+// At a mitre a free-form strip may no longer reach one of its sides. What cuts it off there takes the place of that
+// border: each section still keeps its distance from the side.
+std::vector<BevelBorder> Bevels::WholeBordersOf(const Strip& strip) {
+  std::vector<BevelBorder> borders = BordersOf(strip);
+  for (const int side : {0, 1}) {
+    const auto isOnSide = [&](const BevelBorder& border) { return border.side == side; };
+    if (strip.sides[side].size() != 1 || std::ranges::any_of(borders, isOnSide)) continue;
+    for (const int link : _Changes.graph.LinksOf(strip.face))
+      if (!_Changes.IsSmooth(link) &&
+          std::ranges::none_of(borders, [&](const BevelBorder& border) { return border.link == link; }))
+        borders.push_back({link, side, *strip.sides[side].begin()});
+  }
+  return borders;
+}
+
+// Where the border on the other side is nearest. False: there is none.
+bool Bevels::LookAcross(const std::vector<BevelBorder>& borders, int side, Place& place) {
+  const gp_Pnt point = PointOf(place);
+  double nearest = RealLast();
+  for (const BevelBorder& other : borders) {
+    if (other.side == side) continue;
+    for (double fraction : {0., 0.25, 0.5, 0.75, 1.})
+      if (const double distance = point.Distance(_Changes.OldPoint(other.link, fraction)); distance < nearest) {
+        nearest = distance;
+        place.sides[1 - side] = other.face, place.across = other.link, place.fractionAcross = fraction;
+      }
+  }
+  return nearest < RealLast();
+}
+
+void Bevels::FindPlaces(Strip& strip) {
+  const std::vector<BevelBorder> borders = BordersOf(strip);
+  // Around a mouth that leans, a cone is as wide as it should be only here and there.
+  const std::vector<double> fractions = IsFlat(strip.face) ? std::vector{0.5} : std::vector{0.5, 0.1, 0.9};
+  for (const double fraction : fractions)
+    for (const BevelBorder& border : borders) {
+      Place place{border.link, {}, fraction};
+      place.sides[border.side] = border.face;
+      if (LookAcross(borders, border.side, place)) strip.places.push_back(place);
+    }
+  if (!strip.places.empty()) return;
+  const std::vector<int>& links = _Changes.graph.LinksOf(strip.face);
+  for (size_t i = 0; i < _Strips.size(); i++) {
+    const Strip& other = _Strips[i];
+    if (&other == &strip || other.bevel != strip.bevel || other.leader >= 0) continue;
+    const auto goesOn = [&](int link) { return IsContinued(link, strip.face, other.face); };
+    if (std::ranges::any_of(links, goesOn) || AreHalves(strip, other)) strip.leader = int(i);
+  }
+  if (strip.leader >= 0) return;
+  // Later bevels lie between it and what it rests on.
+  if (strip.sides[0].empty() || strip.sides[1].empty())
+    throw KernelFailure("A bevel has lost its sides.", {_Changes.graph.Face(strip.face)});
+  Place place{links.front(), {*strip.sides[0].begin(), *strip.sides[1].begin()}};
+  if (!borders.empty()) place.link = borders.front().link, place.sides[borders.front().side] = borders.front().face;
+  strip.places.push_back(place);
+}
+
+bool Bevels::IsContinued(int link, int face, int next) {
+  return next >= 0 && _Changes.graph.Across(link, face) == next && _Changes.IsSmooth(link) && IsFlat(face) &&
+         IsFlat(next);
+}
+
+// Where the straight line on a round wall that leads through a point meets another surface: borders between walls run
+// there, too.
+static gp_Pnt SlidAlong(const Sheet& wall, const SheetNear& other, const gp_Pnt& from) {
+  constexpr int MOST_TURNS = 5;  // one does for a flat face
+  constexpr double STEEP = 0.1;
+  std::optional<gp_Dir> along;
+  if (wall.Type() == GeomAbs_Cylinder)
+    along = wall.Adaptor().Cylinder().Axis().Direction();
+  else if (wall.Type() != GeomAbs_Cone)
+    along = StraightAlong(wall, other.sheet->FootOf(from, other.hint).normal);
+  else if (const gp_Vec up(from, wall.Adaptor().Cone().Apex()); up.Magnitude() > LengthTolerance)
+    along = gp_Dir(up);
+  gp_Pnt place = from;
+  for (int turn = 0; along && turn < MOST_TURNS; turn++) {
+    const Sheet::Foot foot = other.sheet->FootOf(place, other.hint);
+    const double slope = foot.normal.Dot(*along);
+    if (std::abs(slope) < STEEP) return from;
+    place.Translate(gp_Vec(*along) * (-foot.distance / slope));
+    if (std::abs(foot.distance) < Bevels::SETTLED) break;
+  }
+  return place;
+}
+
+// Where a bevel lies at a place, before and after the change.
+Bevels::Sections Bevels::SectionsAt(const Strip& strip, const Place& place, const gp_Pnt& near) {
+  const KernelFailure refusal("A bevel cannot follow the faces beside it.", {_Changes.graph.Face(strip.face)});
+  const SheetNear before[2] = {Before(place.sides[0], place), Before(place.sides[1], place)};
+  const SheetNear after[2] = {After(place.sides[0], place), After(place.sides[1], place)};
+  const auto was = SectionOf(Before(strip.face, place), before, near);
+  if (!was) throw refusal;
+  gp_Pnt ridge = was->ridge;  // what is round says where it went along the ridge
+  for (int side : {0, 1}) {
+    if (before[side].sheet->Type() == GeomAbs_Plane) continue;
+    ridge = SlidAlong(*after[side].sheet, after[1 - side], _Changes.Carry(place.sides[side], was->ridge));
+  }
+  BevelSection wanted = *was;
+  for (int side : {0, 1})
+    wanted.ends[side] = was->ridge.Translated(gp_Vec(was->ridge, was->ends[side]) * strip.as.growth[side]);
+  const auto now = SectionBetween(after, ridge, wanted, strip.as.keepsAngle);
+  if (!now) throw refusal;
+  return {*was, *now};
+}
+
+// Where a point of a bevel goes with its section there.
+gp_Pnt Bevels::Carried(const Strip& strip, const Place& place, const gp_Pnt& point) {
+  constexpr double Work = 1e-4;
+  EditEffort::Spend(Work);
+  const auto [was, now] = SectionsAt(strip, place, point);
+  const gp_Vec across(was.ends[0], was.ends[1]), next(now.ends[0], now.ends[1]), from(was.ends[0], point);
+  const double share = from.Dot(across) / across.SquareMagnitude();
+  return now.ends[0].Translated(next * share + from - across * share);
+}
+
+}  // namespace kernel

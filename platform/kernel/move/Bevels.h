@@ -1,0 +1,110 @@
+#pragma once
+// Bevels on their way after changed faces, as BevelsKernel looks for their places. Where their sections lie stands in
+// BevelSections.cpp, the surfaces through these in BevelShapes.cpp, and what is left between bevels in
+// BevelCorners.cpp.
+
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "BevelSurfaceKernel.h"
+#include "ChangeKernel.h"
+#include "ReintersectKernel.h"
+#include "SlidingBevelKernel.h"
+#include "SurfaceFormKernel.h"
+
+inline namespace kernel {
+
+class Bevels {
+ public:
+  static constexpr double SETTLED = 1e-10, FITS = LengthTolerance / 100;
+
+  Bevels(FaceChanges& changes, const std::vector<BevelToKeep>& bevels);
+  std::set<int> ThoseToCome() const;  // as their sides change, or rest on others that come
+  bool Settle();
+  bool HaveRoundsBeside();
+
+ private:
+  // Where a bevel runs between its sides.
+  struct Place {
+    int link;  // one of its borders
+    int sides[2];
+    double fraction = 0.5;
+    int across = -1;  // the border on the other side
+    double fractionAcross = 0.5;
+  };
+  struct Strip {  // one face of a bevel
+    int face, bevel;
+    std::set<int> sides[2];
+    const BevelToKeep& as;
+    int leader = -1;           // the strip that it continues on the same plane
+    bool hasFollowed = false;  // what is found once, then
+    std::vector<Place> places = {};
+  };
+
+  bool IsFreeForm(int face) { return _Changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface; }
+  bool IsRough(int face);
+  bool IsFlat(int face) const { return FormOf(_Changes.graph.Face(face)).kind == SurfaceKind::Plane; }
+  void Add(Strip strip);
+  bool IsGiven(int face) const;
+  bool GoesWithEnd(const BevelToKeep& bevel) const;
+  SheetNear Before(int face, const Place& place);
+  SheetNear After(int face, const Place& place);
+  static bool IsResized(const Strip& strip) { return strip.as.growth[0] != 1 || strip.as.growth[1] != 1; }
+  bool HasToChange(const Strip& strip) const;
+  bool Stays(int face);
+  std::vector<BevelBorder> BordersOf(const Strip& strip);
+  std::vector<BevelBorder> WholeBordersOf(const Strip& strip);
+  bool LookAcross(const std::vector<BevelBorder>& borders, int side, Place& place);
+  void FindPlaces(Strip& strip);
+  FaceChange AlongWithEnd(const Strip& strip);
+  struct Sections {
+    BevelSection before, now;
+  };
+  Sections SectionsAt(const Strip& strip, const Place& place, const gp_Pnt& near);
+  gp_Pnt PointOf(const Place& place) { return _Changes.OldPoint(place.link, place.fraction); }
+  Sections SectionsAt(const Strip& strip, const Place& place) { return SectionsAt(strip, place, PointOf(place)); }
+  gp_Pnt Carried(const Strip& strip, const Place& place, const gp_Pnt& point);
+  bool Slides(const Strip& strip);
+  FaceChange WithItsSide(const Strip& strip);
+  std::optional<gp_Vec> ShiftOf(int face);
+  bool SlidesTo(const Strip& strip, const gp_Vec& shift);
+  std::vector<int> ChainOf(const Strip& strip);
+  std::optional<FaceChange> AlongItsWalls(const Strip& strip);
+  FaceChange AsOnePiece(const Strip& strip, const gp_Vec& shift);
+  FaceChange OfItsForm(const Strip& strip);
+  FaceChange AsItWas(const Strip& strip);
+  Handle(Geom_Surface) SurfaceBetweenSides(const Strip& strip);
+  FaceChange Shaped(const Strip& strip);
+  bool IsBesideChange(const Strip& strip) const;
+  std::set<int> LeadersOf(const Strip& strip);
+  std::optional<FaceChange> Slid(const Strip& strip, const std::set<int>& leaders = {});
+  std::optional<FaceChange> SlidPlane(const Strip& strip);
+  std::optional<FaceChange> WithNextPiece(const Strip& strip, const FaceChange& alone);
+  FaceChange WithParametersKept(int face, const Handle(Geom_Surface) & next);
+  using Form = FaceChange (Bevels::*)(const Strip&);
+  double ExactnessOf(const Strip& strip) const;
+  std::optional<FaceChange> Find(const Strip& strip, std::initializer_list<Form> forms, double within = FITS);
+  bool Fits(const Strip& strip, const Sheet& next, double within = FITS);
+  bool IsContinued(int link, int face, int next);
+  void FindContinuations(int leader);
+  bool TakeCrumbsAlong(const Strip& strip);
+  bool Follow(int strip);
+  bool AreHalves(const Strip& one, const Strip& other) const;
+  FaceChange OnSurfaceOf(int other, int face);
+  bool IsCorner(int face);
+  std::set<int> CornersBesideChanges();
+  std::optional<gp_Vec> ShiftOfAllAround(int face);
+  std::vector<gp_Pnt> VerticesOf(int face);
+  void PlaceCorner(int face);
+  bool Set(int face, FaceChange change);
+
+  FaceChanges& _Changes;
+  std::vector<Strip> _Strips;
+  std::map<int, int> _StripOf;                        // a face
+  std::set<int> _Rough;                               // bevels whose free-form sides are too rough to tell their widths
+  std::set<int> _Tips;                                // cones between two strips above a round as wide as they are
+  std::vector<std::shared_ptr<const gp_Trsf>> _Ways;  // along walls, shared by the strips that go there together
+};
+
+}  // namespace kernel
