@@ -146,9 +146,6 @@ KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>
     };
     if (auto result = WithNeighbours("borders fitted", fit, solid, faces, stage, from, to)) return *result;
   }
-  const auto slide = [](Reintersection& other) { return !(other.changes.takesFreeFormsAlong = false); };
-  if (work.changes.hasTakenFreeForms)
-    if (auto result = WithNeighbours("free forms slide", slide, solid, faces, stage, from, to)) return *result;
   const auto stretch = [](Reintersection& other) {
     return !other.IsOpen() && StretchSkirts(other.changes, other.bevels);
   };
@@ -158,6 +155,9 @@ KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>
   stage(fresh, faces.groups, from, to);
   if (auto result = WithCompanions(fresh, false, solid, faces, stage, from, to)) return *result;
   if (auto result = WithSomeCompanions(fresh, false, solid, faces, stage, from, to)) return *result;
+  const auto slide = [](Reintersection& other) { return !(other.changes.takesFreeFormsAlong = false); };
+  if (work.changes.hasTakenFreeForms)
+    if (auto result = WithNeighbours("free forms slide", slide, solid, faces, stage, from, to)) return *result;
   if (refusal && work.IsOpen()) throw *refusal;
   if (work.IsOpen()) throw Refusal("The faces of the open skin no longer meet.", faces);
   if (from == 0 && to == 1)  // a part of the way would come to the same, after as long again

@@ -627,7 +627,8 @@ bool Reshaping::MakeEdge(int link) {
   const TopoDS_Edge edge = EdgeBetween(piece, start, end);
   // Beside a corner where edges of files touch, they run through each other by as much as they were off before.
   const double before = BRep_Tool::Tolerance(old.edge);
-  BRep_Builder().UpdateEdge(edge, IsCarriedAsItWas(link, piece) ? before : std::min(before, RoughEdge));
+  const bool isAsRough = before > RoughImage && IsCarriedAsItWas(link, piece);
+  BRep_Builder().UpdateEdge(edge, isAsRough ? before : std::min(before, RoughEdge));
   const double off = OffOf(link, piece);
   double allowed = ToleranceOf(old.edge);
   // Files may know less about their edges than is true: what gets longer or shorter strays as it did.
