@@ -61,6 +61,23 @@ TEST(MergeableFaces, PiecesOfACylinderMayLieTurnsApart) {
   }
 }
 
+// So may a border of one piece, where another one on the same surface was cut.
+TEST(MergeableFaces, BordersOfAPieceMayLieATurnApart) {
+  const Handle(Geom_Surface) cylinder = new Geom_CylindricalSurface(gp::XOY(), 10);
+  const TopoDS_Shape skin = Sew({BRepBuilderAPI_MakeFace(cylinder, 0, 1, 0, 5, 1e-7).Face(),
+                                 BRepBuilderAPI_MakeFace(cylinder, 1, 2, 0, 5, 1e-7).Face()})
+                                .shape;
+  const TopoDS_Edge edge = EdgeAt(skin, {10 * std::cos(1.5), 10 * std::sin(1.5), 5});
+  double first = 0, last = 0;
+  const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, cylinder, TopLoc_Location(), first, last);
+  ASSERT_FALSE(image.IsNull());
+  const auto moved = Handle(Geom2d_Curve)::DownCast(image->Translated(gp_Vec2d(2 * M_PI, 0)));
+  BRep_Builder().UpdateEdge(edge, moved, cylinder, TopLoc_Location(), 1e-7);
+  const TopoDS_Shape whole = Simplify(skin, 1e-4).shape;
+  EXPECT_EQ(FaceCount(whole), 1);
+  EXPECT_NEAR(MeasureArea(whole).amount, 2 * 10 * 5, 1e-6);
+}
+
 // So may the halves of a ring: at one of their borders they lie two turns apart then.
 TEST(MergeableFaces, HalvesOfARingMayLieTurnsApart) {
   std::vector<TopoDS_Shape> faces;
