@@ -281,16 +281,21 @@ std::optional<FaceChange> Bevels::SlidPlane(const Strip& strip) {
 }
 
 // Between a side and a wall along its way a piece could lie anywhere. Where the chain bends, it hangs together with the
-// next piece, which the bend takes along.
+// next piece, which the bend takes along: as a whole, too, where that leans.
 std::optional<FaceChange> Bevels::WithNextPiece(const Strip& strip, const FaceChange& alone) {
   const Sheet& old = _Changes.OldSheetOf(strip.face);
   const auto misses = [&](const Sheet& sheet, int link, const gp_Pnt& point) {
     return std::abs(sheet.FootNear(point, _Changes.OldParameter(link, strip.face, 0.5)).distance) > FITS;
   };
+  const auto isBend = [&](int piece) {
+    return std::ranges::any_of(_Strips[_StripOf.at(piece)].places, [&](const Place& place) {
+      return std::ranges::any_of(place.sides, [&](int side) { return !IsFlat(side); });
+    });
+  };
   for (const int link : _Changes.graph.LinksOf(strip.face)) {
     const int next = _Changes.graph.Across(link, strip.face);
-    if (!_StripOf.contains(next) || !_Changes.Of(next) || _Changes.Of(next)->motion || !_Changes.IsSmooth(link))
-      continue;
+    if (!_StripOf.contains(next) || !_Changes.Of(next) || !_Changes.IsSmooth(link)) continue;
+    if (_Changes.Of(next)->motion && !isBend(next)) continue;
     const gp_Pnt point = _Changes.OldPoint(link, 0.5), now = _Changes.CarriedPoint(link, next, 0.5);
     const gp_Vec shift(point, now);
     if (misses(old, link, point) || !misses(Sheet(alone.support.surface), link, now)) continue;
