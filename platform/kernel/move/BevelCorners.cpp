@@ -7,6 +7,7 @@
 #include <set>
 
 #include "Bevels.h"
+#include "ZavMathConstants.h"
 
 inline namespace kernel {
 
@@ -25,14 +26,14 @@ bool Bevels::IsCorner(int face) {
     strips.insert(beside);
     for (const std::set<int>& side : _Strips[found->second].sides) sides.insert(side.begin(), side.end());
   }
-  if (_Tips.contains(face)) return !others.contains(-1) && ShiftOfAllAround(face);
+  if (_Tips.contains(face)) return !others.contains(-1) && ShiftOfAllAround({face});
   const auto isConvex = [&](int link) { return KindOfEdge(_Changes.graph, link) == EdgeKind::Convex; };  // no post's
   if (IsFlat(face) && strips.size() == 2 && !others.empty())
     return std::ranges::none_of(others, [&](int other) { return other < 0 || sides.contains(other); }) &&
-           std::ranges::all_of(_Changes.graph.LinksOf(face), isConvex) && ShiftOfAllAround(face);
+           std::ranges::all_of(_Changes.graph.LinksOf(face), isConvex) && ShiftOfAllAround({face});
   if (strips.size() < 3 || others.empty()) return strips.size() > 2;
   return std::includes(sides.begin(), sides.end(), others.begin(), others.end()) && !IsFlat(face) &&
-         ShiftOfAllAround(face);
+         ShiftOfAllAround({face});
 }
 
 std::set<int> Bevels::CornersBesideChanges() {
@@ -50,18 +51,88 @@ std::set<int> Bevels::CornersBesideChanges() {
   return corners;
 }
 
+// Whether a flat face leads from one of its neighbours to another one as the bevel of their edge does.
+bool Bevels::BreaksEdgeBetween(int face, const std::vector<int>& neighbours) {
+  constexpr double Along = 5e-3;
+  if (!IsFlat(face)) return false;
+  std::vector<gp_Vec> normals;
+  for (const int beside : neighbours)
+    if (IsFlat(beside)) normals.emplace_back(OutwardNormal(_Changes.graph.Face(beside), gp_Pnt2d()));
+  const gp_Vec own(OutwardNormal(_Changes.graph.Face(face), gp_Pnt2d()));
+  for (const gp_Vec& one : normals)
+    for (const gp_Vec& other : normals) {
+      const gp_Vec edge = one.Crossed(other);
+      if (edge.Magnitude() > SmoothAngle && std::abs(own * edge) < Along * edge.Magnitude() &&
+          one.Crossed(own) * edge > 0 && own.Crossed(other) * edge > 0)
+        return true;
+    }
+  return false;
+}
+
+// Where bevels were broken against each other afterwards, facets lie between them, several at a corner. They may run on
+// to the sides.
+std::vector<std::set<int>> Bevels::FacetsBesideChanges(const std::set<int>& corners) {
+  std::set<int> sides, strips = corners, facets;
+  for (const Strip& strip : _Strips) {
+    strips.insert(strip.face);
+    for (const std::set<int>& side : strip.sides) sides.insert(side.begin(), side.end());
+  }
+  const auto isFacet = [&](int face) {
+    constexpr double Steepest = 75 * ZavDegreeToRadian;  // the end of a bevelled bar turns away from its strips
+    std::vector<int> within;
+    const std::vector<int>& links = _Changes.graph.LinksOf(face);
+    for (const int link : links) {
+      if (const double bend = BendAt(_Changes.graph, link); bend < SmoothAngle || bend > Steepest) return false;
+      const int beside = _Changes.graph.Across(link, face);
+      if (strips.contains(beside) || facets.contains(beside)) within.push_back(beside);
+    }
+    return within.size() == links.size() || BreaksEdgeBetween(face, within);
+  };
+  std::vector<std::set<int>> found;
+  for (std::vector<int> last(strips.begin(), strips.end()), next; !last.empty(); std::swap(last, next), next.clear())
+    for (const int known : last)
+      for (const int link : _Changes.graph.LinksOf(known)) {
+        const int face = _Changes.graph.Across(link, known);
+        if (face < 0 || strips.contains(face) || facets.contains(face) || sides.contains(face) || IsGiven(face) ||
+            !(IsFlat(face) || IsFreeForm(face)) || !isFacet(face))
+          continue;
+        facets.insert(face);
+        next.push_back(face);
+      }
+  while (!facets.empty()) {
+    std::set<int>& group = found.emplace_back();
+    bool isBesideChange = false;
+    for (std::vector<int> open = {*facets.begin()}; !open.empty();) {
+      const int face = open.back();
+      open.pop_back();
+      if (facets.erase(face) == 0) continue;
+      group.insert(face);
+      for (const int link : _Changes.graph.LinksOf(face)) {
+        const int beside = _Changes.graph.Across(link, face);
+        isBesideChange = isBesideChange || (strips.contains(beside) && _Changes.Of(beside));
+        open.push_back(beside);
+      }
+    }
+    if (!isBesideChange) found.pop_back();
+  }
+  return found;
+}
+
 // As a rule all that meets at a corner moves the same way.
-std::optional<gp_Vec> Bevels::ShiftOfAllAround(int face) {
+std::optional<gp_Vec> Bevels::ShiftOfAllAround(const std::set<int>& faces) {
   constexpr int MOST_TURNS = 4;  // flat faces tell at once, round ones lead there from where they went themselves
-  const std::vector<int>& links = _Changes.graph.LinksOf(face);
+  std::vector<std::pair<int, int>> links;  // with the face beside them
+  for (const int face : faces)
+    for (const int link : _Changes.graph.LinksOf(face))
+      if (const int beside = _Changes.graph.Across(link, face); !faces.contains(beside))
+        links.emplace_back(link, beside);
   const std::array<double, 3> places{0, 0.5, 1};
   Eigen::MatrixX3d normals(places.size() * links.size(), 3);
   Eigen::VectorXd gaps(normals.rows());
   const auto measure = [&](const gp_Vec& shift) {
     int row = 0;
-    for (int link : links)
+    for (const auto& [link, beside] : links)
       for (double fraction : places) {
-        const int beside = _Changes.graph.Across(link, face);
         const gp_Pnt point = _Changes.OldPoint(link, fraction);
         const double before =
             _Changes.OldSheetOf(beside).FootOf(point, _Changes.OldParameter(link, beside, fraction)).distance;
@@ -72,9 +143,8 @@ std::optional<gp_Vec> Bevels::ShiftOfAllAround(int face) {
       }
   };
   gp_Vec shift;
-  for (int link : links)
-    if (const int beside = _Changes.graph.Across(link, face); !IsFlat(beside))
-      shift = gp_Vec(_Changes.OldPoint(link, 0.5), _Changes.CarriedPoint(link, beside, 0.5));
+  for (const auto& [link, beside] : links)
+    if (!IsFlat(beside)) shift = gp_Vec(_Changes.OldPoint(link, 0.5), _Changes.CarriedPoint(link, beside, 0.5));
   measure(shift);
   for (int turn = 0; turn < MOST_TURNS && gaps.cwiseAbs().maxCoeff() > SETTLED; turn++) {
     const Eigen::Vector3d move = normals.completeOrthogonalDecomposition().solve(gaps);
@@ -105,14 +175,15 @@ std::vector<gp_Pnt> Bevels::VerticesOf(int face) {
   return vertices;
 }
 
+void Bevels::Shift(int face, const gp_Vec& by) {
+  if (by.Magnitude() < SETTLED) return _Changes.Drop(face);
+  const auto moved = Handle(Geom_Surface)::DownCast(_Changes.OldSheetOf(face).Surface()->Translated(by));
+  _Changes.Set(face, {{moved, {}}, [by](const gp_Pnt& point) { return point.Translated(by); }, true, {}});
+}
+
 void Bevels::PlaceCorner(int face) {
   const Sheet old = _Changes.OldSheetOf(face);
-  if (const std::optional<gp_Vec> shift = ShiftOfAllAround(face)) {
-    if (shift->Magnitude() < SETTLED) return _Changes.Drop(face);
-    const auto moved = Handle(Geom_Surface)::DownCast(old.Surface()->Translated(*shift));
-    const auto carry = [by = *shift](const gp_Pnt& point) { return point.Translated(by); };
-    return _Changes.Set(face, {{moved, {}}, carry, true, {}});
-  }
+  if (const std::optional<gp_Vec> shift = ShiftOfAllAround({face})) return Shift(face, *shift);
 
   const KernelFailure refusal("The corner between bevels cannot follow them.", {_Changes.graph.Face(face)});
   const std::vector<gp_Pnt> vertices = VerticesOf(face);
@@ -127,6 +198,23 @@ void Bevels::PlaceCorner(int face) {
     if (std::abs(plane.FootOf(vertex, {}).distance) > FITS) throw refusal;
   const auto carry = [plane](const gp_Pnt& point) { return plane.FootOf(point, {}).point; };
   _Changes.Set(face, {{plane.Surface(), {}}, carry, false, {}});
+}
+
+void Bevels::PlaceWhatLiesBetween() {
+  const std::set<int> corners = CornersBesideChanges();
+  for (const int corner : corners) {
+    _Changes.bevels.insert(corner);
+    PlaceCorner(corner);
+  }
+  for (const std::set<int>& facets : FacetsBesideChanges(corners)) {
+    const std::optional<gp_Vec> shift = ShiftOfAllAround(facets);
+    if (!shift)
+      throw KernelFailure("The facets between bevels cannot follow them.", {_Changes.graph.Face(*facets.begin())});
+    for (const int facet : facets) {
+      _Changes.bevels.insert(facet);
+      Shift(facet, *shift);
+    }
+  }
 }
 
 }  // namespace kernel

@@ -94,9 +94,13 @@ class Bevels {
   FaceChange OnSurfaceOf(int other, int face);
   bool IsCorner(int face);
   std::set<int> CornersBesideChanges();
-  std::optional<gp_Vec> ShiftOfAllAround(int face);
+  bool BreaksEdgeBetween(int face, const std::vector<int>& neighbours);
+  std::vector<std::set<int>> FacetsBesideChanges(const std::set<int>& corners);
+  std::optional<gp_Vec> ShiftOfAllAround(const std::set<int>& faces);
+  void Shift(int face, const gp_Vec& by);
   std::vector<gp_Pnt> VerticesOf(int face);
   void PlaceCorner(int face);
+  void PlaceWhatLiesBetween();
   bool Set(int face, FaceChange change);
 
   FaceChanges& _Changes;

@@ -231,10 +231,7 @@ bool Bevels::Settle() {
       }
     any |= moved;
     if (moved) continue;
-    for (int corner : CornersBesideChanges()) {
-      _Changes.bevels.insert(corner);
-      PlaceCorner(corner);
-    }
+    PlaceWhatLiesBetween();
     return any;
   }
   throw KernelFailure("The bevels beside the faces find no place.");

@@ -42,6 +42,7 @@ Chamfers ChamferRecogniser::Run() {
       });
     });
   };
+  DropEdgesOfCorners(strips, [&](const Bevel& strip) { return countBevelled(strip) == 2; });
   for (int face = 0; face < _Graph.NbFaces(); ++face) {
     const auto best = std::min_element(strips[face].begin(), strips[face].end(), [&](auto& a, auto& b) {
       return std::pair(countBevelled(a), -TrackLengthOf(a)) < std::pair(countBevelled(b), -TrackLengthOf(b));
@@ -67,6 +68,22 @@ Chamfers ChamferRecogniser::Run() {
   AddPiecesBehind();
   FindCorners();
   return std::move(_Found);
+}
+
+// Where bevels were broken against each other, short facets lie around a corner. What is left between these is no side,
+// so that they don't break its edges.
+void ChamferRecogniser::DropEdgesOfCorners(std::vector<std::vector<Bevel>>& strips,
+                                           const std::function<bool(const Bevel&)>& liesBetween) const {
+  const auto isFacet = [&](int face) { return face >= 0 && std::ranges::any_of(strips[face], liesBetween); };
+  std::vector<int> corners;
+  for (int face = 0; face < _Graph.NbFaces(); ++face)
+    if (std::ranges::all_of(_Graph.LinksOf(face), [&](int link) { return isFacet(_Graph.Across(link, face)); }))
+      corners.push_back(face);
+  for (const int corner : corners)
+    for (const int link : _Graph.LinksOf(corner))
+      std::erase_if(strips[_Graph.Across(link, corner)], [&](const Bevel& strip) {
+        return Holds(strip.supports[0], _Graph.Face(corner)) || Holds(strip.supports[1], _Graph.Face(corner));
+      });
 }
 
 // Without the rims of what somebody cut into the strip.

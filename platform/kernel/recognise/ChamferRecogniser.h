@@ -72,6 +72,8 @@ class ChamferRecogniser {
   bool IsFloorOrTop(int face, const Bevel& strip) const;
   bool IsTipOfPin(int face, const Bevel& strip) const;
   void DropPiecesOfSides(std::vector<std::vector<Bevel>>& strips) const;
+  void DropEdgesOfCorners(std::vector<std::vector<Bevel>>& strips,
+                          const std::function<bool(const Bevel&)>& liesBetween) const;
   bool IsSideOfBar(const Bevel& strip, const std::vector<std::vector<Bevel>>& strips) const;
   bool RestsOnBevels(const Bevel& strip) const;
   bool GoesOnAround(const Bevel& strip) const;

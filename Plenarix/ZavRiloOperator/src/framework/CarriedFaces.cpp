@@ -1,6 +1,7 @@
 #include "CarriedFaces.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
 
@@ -247,6 +248,46 @@ static bool IsCutOffBevel(ZavFace* side, ZavFace* facet, const ZavBody& body) {
          }) > 1;
 }
 
+static bool IsSupportOf(ZavFace* face, const ZavBoneChamfer& chamfer) {
+  const ZavBoneChamfer::Definition& definition = chamfer.GetDefinition();
+  return std::ranges::any_of(std::array{&definition.firstSupports, &definition.secondSupports}, [&](const auto* side) {
+    return std::any_of(side->begin(), side->end(), [&](const ZavCellManifold* support) {
+      ZavListPtrZavFace own;
+      support->GetFaces(own);
+      return own.Contains(face);
+    });
+  });
+}
+
+// Facets that break the edges between bevels: more of their border lies on these, or on each other, than on the sides.
+static ZavListPtrZavFace GetFacetsBetweenBevels(const ZavListPtrZavFace& faces, const ZavBody& body) {
+  constexpr double Steep = 0.2588;  // the cosine of 75 degrees
+  ZavListPtrZavFace next, facets;
+  const auto isFacet = [&](ZavFace* face) {
+    ZavListPtrZavFace around;
+    ZavRiloShapeUtilities::GetAdjacentFaces(face, &body, around);
+    double within = 0, onSides = 0, unknown = 0;
+    for (ZavFace* beside : around) {
+      if (Bend(face, beside, body, -2, Steep)) return false;
+      ZavDeclarativeManifold* feature = body.GetLiveBody()->GetDeclarativeManifold(beside);
+      const ZavBoneChamfer* bevel = feature ? feature->GetAsBoneChamfer() : nullptr;
+      if (bevel && IsSupportOf(face, *bevel)) return false;
+      ZavListPtrZavEdge edges;
+      ZavRiloShapeUtilities::GetCommonBoundingEdges({face}, {beside}, edges);
+      for (const ZavEdge* edge : edges)
+        (bevel || facets.Contains(beside) ? within : faces.Contains(beside) ? unknown : onSides) += edge->GetLength();
+    }
+    return within > onSides;
+  };
+  do {
+    facets.Append(next);
+    next.RemoveAll();
+    for (ZavFace* face : faces.Difference(facets))
+      if ((face->GetSurface()->IsPlane() || RibbonJudge::IsFreeForm(face)) && isFacet(face)) next.Append(face);
+  } while (!next.IsEmpty());
+  return facets;
+}
+
 // Faces that go on smoothly from an edited one follow it, whatever way is taken: the eye of a lever gets wider with the
 // flat side of its arm. So do pieces and rounds that others have cut off it.
 CarriedFaces::Faces CarriedFaces::GetFollowing(const Faces& displaced) const {
@@ -264,8 +305,8 @@ CarriedFaces::Faces CarriedFaces::GetFollowing(const Faces& displaced) const {
       return feature && feature->GetAsBoneChamfer() && !IsWhereItWas(next, _Edit.change.ImagesOf({next}));
     });
   };
-  Faces following;
-  for (ZavFace* face : displaced)
+  Faces following = GetFacetsBetweenBevels(displaced, _Edit.before);
+  for (ZavFace* face : displaced.Difference(following))
     if (std::any_of(_Edit.meant.begin(), _Edit.meant.end(), [&](ZavFace* moved) {
           const Faces both{face, moved};
           return IsCutOffFrom(moved, face, _Edit.before) || IsCutOffBevel(moved, face, _Edit.before) ||

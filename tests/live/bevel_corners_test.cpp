@@ -1,0 +1,55 @@
+// Bevels that were cut by others, or begin beside their side: the result is the solid bevelled anew.
+
+#include <gtest/gtest.h>
+
+#include <vector>
+
+#include "IsSolid.h"
+#include "RecognisedScene.h"
+#include "Solids.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
+
+namespace {
+
+class BevelsThatMeetOthers : public testing::Test {
+ protected:
+  // Whether a solid whose face moves is the wanted one, with as many faces as before.
+  testing::AssertionResult Becomes(ZavBody* body, const ZavMathPoint& face, const ZavMathTransformation& way,
+                                   const ZavBody* wanted) {
+    const auto move =
+        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, face)}, way);
+    move->SetDRepBehavior(&scene.behavior);
+    if (move->Run() != 0) return testing::AssertionFailure() << move->GetLastErrorText();
+    if (move->GetLastWarning()) return testing::AssertionFailure() << move->GetLastWarningText();
+    return IsSolid(move->GetResult(), Volume(wanted), FaceCount(body), 1e-3);
+  }
+  RecognisedScene scene;
+};
+
+// The edges between the bevels of a corner were bevelled, too: the facets there stayed behind.
+TEST_F(BevelsThatMeetOthers, TakeTheFacetsBetweenThemAlong) {
+  enum Order { RimFirst, UprightsFirst };
+  const auto block = [&](Order order, double x, double z) {
+    ZavBody* body = scene.Block(x, 30, z);
+    const auto bevelRim = [&] {
+      body = scene.Chamfered(body, {{x / 2, 0, z}, {x / 2, 30, z}, {x, 15, z}, {0, 15, z}}, 1.5);
+    };
+    if (order == UprightsFirst) {
+      body = scene.Chamfered(body, {{x, 0, 5}, {x, 30, 5}}, 2.5);
+      bevelRim();
+      return scene.Chamfered(body, {{x - 0.75, 2.81, z - 0.75}, {x - 2.81, 0.75, z - 0.75}}, 0.4);
+    }
+    bevelRim();
+    body = scene.Chamfered(body, {{x, 0, 5}, {x, 30, 5}}, 2.5);
+    return scene.Chamfered(body, {{x - 0.62, 1.88, z - 0.88}, {x - 1.88, 0.62, z - 0.88}, {x - 1.4, 1.4, z - 0.1}},
+                           0.4);
+  };
+  for (const Order order : {RimFirst, UprightsFirst}) {
+    SCOPED_TRACE(order);
+    ZavBody* body = block(order, 40, 20);
+    EXPECT_TRUE(Becomes(body, {20, 15, 20}, Up(4), block(order, 40, 24)));
+    EXPECT_TRUE(Becomes(body, {40, 15, 9}, By(-0.3, 0), block(order, 39.7, 20)));
+  }
+}
+
+}  // namespace
