@@ -175,10 +175,15 @@ gp_Vec SlidingBevel::ShiftOnSeam(int seam, int end, int round, int otherSide) {
   return {old, next};
 }
 
-// Around such a round all sections go with its ball, which has gone the way of the corners at both its sides.
+// Around such a round all sections go with its ball, which has gone the way of the corners at both its sides. So do
+// those around a round that stays, where something has cut the bevel off before it gets to one of these corners.
 void SlidingBevel::FindBalls(Track& track) {
   const int round = track.border.face;
-  if (!HasGone(round)) return;
+  const bool stays = !_Changes.Of(round) && _Changes.OldSheetOf(round).Type() >= GeomAbs_BezierSurface;
+  const bool isCutOff = std::ranges::any_of(_Tracks[track.border.side], [&](const Track& other) {
+    return other.border.face == round && !_Changes.Bounds(other.border.link, round);
+  });
+  if (!HasGone(round) && !(stays && isCutOff)) return;
   for (const int seam : _Changes.graph.LinksOf(round)) {
     if (!_Changes.IsSmooth(seam)) continue;
     for (const int end : {0, 1})

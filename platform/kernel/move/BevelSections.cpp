@@ -31,10 +31,23 @@ std::vector<BevelBorder> Bevels::BordersOf(const Strip& strip) {
   return borders;
 }
 
-// At a mitre a free-form strip may no longer reach one of its sides. What cuts it off there takes the place of that
-// border: each section still keeps its distance from the side.
+// At a mitre a free-form strip may no longer reach one of its sides, or not all along. What cuts it off there takes the
+// place of that border: each section still keeps its distance from the side.
 std::vector<BevelBorder> Bevels::WholeBordersOf(const Strip& strip) {
   std::vector<BevelBorder> borders = BordersOf(strip);
+  const auto touches = [&](int link, const BevelBorder& border) {
+    return std::ranges::any_of(_Changes.EndsOf(link), [&](const TopoDS_Vertex& end) {
+      return std::ranges::any_of(_Changes.EndsOf(border.link), [&](auto& other) { return other.IsSame(end); });
+    });
+  };
+  for (const BevelBorder& border : std::vector(borders))
+    for (const int link : _Changes.graph.LinksOf(strip.face)) {
+      const auto goesOn = [&](const BevelBorder& other) {
+        return other.link == link || (other.side != border.side && touches(link, other));
+      };
+      if (!_Changes.IsSmooth(link) && touches(link, border) && std::ranges::none_of(borders, goesOn))
+        borders.push_back({link, border.side, border.face});
+    }
   for (const int side : {0, 1}) {
     const auto isOnSide = [&](const BevelBorder& border) { return border.side == side; };
     if (strip.sides[side].size() != 1 || std::ranges::any_of(borders, isOnSide)) continue;

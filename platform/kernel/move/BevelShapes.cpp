@@ -284,8 +284,8 @@ std::optional<FaceChange> Bevels::SlidPlane(const Strip& strip) {
 // next piece, which the bend takes along: as a whole, too, where that leans.
 std::optional<FaceChange> Bevels::WithNextPiece(const Strip& strip, const FaceChange& alone) {
   const Sheet& old = _Changes.OldSheetOf(strip.face);
-  const auto misses = [&](const Sheet& sheet, int link, const gp_Pnt& point) {
-    return std::abs(sheet.FootNear(point, _Changes.OldParameter(link, strip.face, 0.5)).distance) > FITS;
+  const auto offOf = [&](const Sheet& sheet, int link, const gp_Pnt& point) {
+    return std::abs(sheet.FootNear(point, _Changes.OldParameter(link, strip.face, 0.5)).distance);
   };
   const auto isBend = [&](int piece) {
     return std::ranges::any_of(_Strips[_StripOf.at(piece)].places, [&](const Place& place) {
@@ -298,8 +298,12 @@ std::optional<FaceChange> Bevels::WithNextPiece(const Strip& strip, const FaceCh
     if (_Changes.Of(next)->motion && !isBend(next)) continue;
     const gp_Pnt point = _Changes.OldPoint(link, 0.5), now = _Changes.CarriedPoint(link, next, 0.5);
     const gp_Vec shift(point, now);
-    if (misses(old, link, point) || !misses(Sheet(alone.support.surface), link, now)) continue;
+    const double off = offOf(Sheet(alone.support.surface), link, now);
+    if (offOf(old, link, point) > FITS || off < FITS) continue;
     if (SlidesTo(strip, shift)) return AsOnePiece(strip, shift);
+    // Around a round wall it would not fit as it was, and gets longer or shorter.
+    if (off > LengthTolerance)
+      if (auto slid = Slid(strip, {next})) return slid;
   }
   return {};
 }

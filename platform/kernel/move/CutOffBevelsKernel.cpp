@@ -17,15 +17,6 @@ namespace {
 
 using Widths = std::array<double, 2>;
 
-std::optional<Widths> WidthsOf(const TopoDS_Face& bevel, const TopoDS_Face& side, const TopoDS_Face& other) {
-  const Sheet sheets[3] = {Sheet(BRep_Tool::Surface(bevel)), Sheet(BRep_Tool::Surface(side)),
-                           Sheet(BRep_Tool::Surface(other))};
-  const SheetNear sides[2] = {{&sheets[1], {}}, {&sheets[2], {}}};
-  const auto section = SectionOf({&sheets[0], {}}, sides, PointAt(bevel, InnerParameter(bevel)));
-  if (!section) return {};
-  return Widths{section->ridge.Distance(section->ends[0]), section->ridge.Distance(section->ends[1])};
-}
-
 class CutOffPieces {
  public:
   CutOffPieces(const TopoDS_Shape& solid, const std::vector<BevelToKeep>& bevels) : _Graph(solid) {
@@ -53,7 +44,7 @@ std::set<int> CutOffPieces::NeighboursOf(int face) const {
 std::optional<int> CutOffPieces::OtherSideOf(int piece, int side, const Widths& widths) const {
   constexpr double Same = 0.01;
   const auto isAsWide = [&](int other) {
-    const auto found = WidthsOf(_Graph.Face(piece), _Graph.Face(side), _Graph.Face(other));
+    const auto found = WidthsBetween(_Graph.Face(piece), _Graph.Face(side), _Graph.Face(other));
     return found && std::abs((*found)[0] - widths[0]) < Same * widths[0] &&
            std::abs((*found)[1] - widths[1]) < Same * widths[1];
   };
@@ -80,7 +71,7 @@ std::vector<BevelToKeep> CutOffPieces::Beside(const BevelToKeep& bevel) {
       for (const int piece : beside) {
         if (_Known.contains(piece) || piece == sides[0] || piece == sides[1] || NeighboursOf(piece).contains(side))
           continue;
-        if (!widths) widths = WidthsOf(face, _Graph.Face(side), _Graph.Face(sides[1 - which]));
+        if (!widths) widths = WidthsBetween(face, _Graph.Face(side), _Graph.Face(sides[1 - which]));
         if (!widths) break;
         const std::optional<int> other = OtherSideOf(piece, side, *widths);
         if (!other) continue;

@@ -352,6 +352,22 @@ bool Reintersection::HoldNearlySmooth() {
   return !links.empty();
 }
 
+// Pieces of a rough chain of bevels may run on into each other almost smoothly. Each goes its own way with its sides,
+// and then they cross anywhere: they are to stay together.
+bool Reintersection::HoldBevelsTogether() {
+  const auto isFree = [&](int face) { return changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface; };
+  std::set<int> links;
+  for (const int bevel : changes.bevels)
+    for (const int link : changes.graph.LinksOf(bevel)) {
+      const int next = changes.graph.Across(link, bevel);
+      if (changes.bevels.contains(next) && changes.Of(bevel) && changes.Of(next) && (isFree(bevel) || isFree(next)) &&
+          !changes.IsSmooth(link) && changes.IsNearlySmooth(link))
+        links.insert(link);
+    }
+  for (const int link : links) changes.TakeAsSmooth(link);
+  return !links.empty();
+}
+
 std::set<int> Reintersection::NearlySmoothPatches() {
   const auto holds = [&](int link) { return !changes.IsSmooth(link) && changes.IsNearlySmooth(link); };
   // A round leads from one side to another; what a flat has cut off a shaft does not.
@@ -438,12 +454,20 @@ bool Reintersection::FindsPlace() {
 
 void Reintersection::PlaceNeighbours() {
   if (!isComplete) LetNeighboursFollow(changes, bevels);
-  _Gone = _Work.Reshape();
+  try {
+    _Gone = _Work.Reshape();
+  } catch (const KernelFailure&) {
+    if (isComplete || !HoldBevelsTogether()) throw;
+    LetNeighboursFollow(changes, bevels);
+    _Gone = _Work.Reshape();
+  }
   if (IsOpen()) {
     if (TakeBordersAlong()) _Gone = _Work.Reshape();
     return;
   }
-  while (!isComplete && !_RoundsStay && HoldNearlySmooth()) {  // one after the other, in a chain
+  while (!isComplete && !_RoundsStay &&
+         (HoldNearlySmooth() ||
+          (!_Work.LostCorners().empty() && HoldBevelsTogether()))) {  // one after the other, in a chain
     LetNeighboursFollow(changes, bevels);
     _Gone = _Work.Reshape();
   }

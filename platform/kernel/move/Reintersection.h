@@ -93,6 +93,7 @@ class Reintersection {
   bool FindsPlace();
   bool TearCorners(const std::vector<TopoDS_Vertex>& lost);
   bool HoldNearlySmooth();
+  bool HoldBevelsTogether();
   bool IsCarriedWhole(int face);
   bool RunsThroughItself();
   bool TakeBordersAlong();

@@ -10,6 +10,7 @@
 #include <functional>
 #include <optional>
 
+#include "BevelSurfaceKernel.h"
 #include "ChamferRecogniser.h"
 #include "FreeBevelsKernel.h"
 #include "GroupsKernel.h"
@@ -354,6 +355,66 @@ bool ChamferRecogniser::HandSidesOn() {
       if (before.convex == strip.convex && TakeSideOf(before, end, strip)) return true;
     }
   return false;
+}
+
+// Between one side of a chamfer and what borders on that from below, a face beside it may be as wide.
+std::optional<Bevel> ChamferRecogniser::FindBevelAbove(int face, const Bevel& below) const {
+  constexpr double Same = 0.01;
+  const int strip = _Graph.FindFace(below.faces[0]);
+  const auto linkTo = [&](int from, int to) {
+    const std::vector<int>& links = _Graph.LinksOf(from);
+    const auto found = std::ranges::find_if(links, [&](int link) { return _Graph.Across(link, from) == to; });
+    return found == links.end() ? -1 : *found;
+  };
+  for (const int side : {0, 1})
+    for (const TopoDS_Face& top : below.supports[side]) {
+      const int track = linkTo(face, _Graph.FindFace(top));
+      if (track < 0 || !IsBendOfBevel(BendAt(_Graph, track))) continue;
+      for (const int link : _Graph.LinksOf(strip)) {
+        const int slope = _Graph.Across(link, strip);
+        if (slope < 0 || slope == face || _ChamferOf[slope] >= 0 || linkTo(face, slope) >= 0 ||
+            BendAt(_Graph, link) < SmoothAngle)
+          continue;
+        const auto widths = WidthsBetween(_Graph.Face(face), top, _Graph.Face(slope));
+        const auto isSame = [&](int i) {
+          const double wanted = below.lengths[i == 0 ? side : 1 - side];
+          return std::abs((*widths)[i] - wanted) < Same * wanted;
+        };
+        if (!widths || !isSame(0) || !isSame(1)) continue;
+        // It is no wider than that, as a slope would be that touches a piece of the top at one of its ends.
+        const double length = MeasureLength(_Graph.Links()[track].edge).amount;
+        if (MeasureArea(_Graph.Face(face)).amount > length * ((*widths)[0] + (*widths)[1])) continue;
+        Bevel bevel;
+        bevel.faces = {_Graph.Face(face)};
+        bevel.supports[0] = {top}, bevel.supports[1] = {_Graph.Face(slope)};
+        bevel.lengths[0] = (*widths)[0], bevel.lengths[1] = (*widths)[1];
+        bevel.angles[0] = BendAt(_Graph, track);
+        bevel.angles[1] = BendAt(_Graph, linkTo(face, strip)) + BendAt(_Graph, link);
+        bevel.convex = true;
+        for (const int own : _Graph.LinksOf(face))
+          (own == track ? bevel.tracks[0] : bevel.ends).push_back(_Graph.Links()[own].edge);
+        return bevel;
+      }
+    }
+  return {};
+}
+
+// Where a slope begins right at a chamfer, the one between that slope and the same top has taken the upper part of it:
+// each hides a side of the other.
+void ChamferRecogniser::AddBevelsAbove() {
+  for (size_t i = 0; i < _Found.chamfers.size(); ++i) {  // it grows meanwhile
+    const Bevel below = _Found.chamfers[i];
+    if (!below.convex) continue;
+    const int strip = _Graph.FindFace(below.faces[0]);
+    for (const int link : _Graph.LinksOf(strip)) {
+      const int face = _Graph.Across(link, strip);
+      if (face < 0 || _ChamferOf[face] >= 0) continue;
+      std::optional<Bevel> bevel = FindBevelAbove(face, below);
+      if (!bevel) continue;
+      _ChamferOf[face] = static_cast<int>(_Found.chamfers.size());
+      _Found.chamfers.push_back(std::move(*bevel));
+    }
+  }
 }
 
 // Along a smooth chain of edges one chamfer leaves several faces.

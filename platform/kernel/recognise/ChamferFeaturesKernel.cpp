@@ -64,6 +64,7 @@ Chamfers ChamferRecogniser::Run() {
   DropConesBetweenSlopes();
   while (HandSidesOn()) {
   }
+  AddBevelsAbove();
   JoinChains();
   AddPiecesBehind();
   FindCorners();

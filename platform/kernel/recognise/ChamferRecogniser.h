@@ -95,6 +95,8 @@ class ChamferRecogniser {
   double RoundedOff(int support, const StripBorder& from, const gp_Vec& away, double length) const;
   void AddTips();
   bool HandSidesOn();
+  std::optional<Bevel> FindBevelAbove(int face, const Bevel& below) const;
+  void AddBevelsAbove();
   bool TakeSideOf(const Bevel& before, const TopoDS_Edge& end, Bevel& strip) const;
   void JoinChains();
   bool IsOnStrip(int face, int strip, const gp_Vec& along) const;

@@ -1,9 +1,12 @@
 #include "BevelSurfaceKernel.h"
 
+#include <BRep_Tool.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <cmath>
 #include <gp_Quaternion.hxx>
+
+#include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
 
@@ -58,6 +61,16 @@ std::optional<BevelSection> SectionOf(const SheetNear& bevel, const SheetNear (&
     section.ends[side] = *end;
   }
   return section;
+}
+
+std::optional<std::array<double, 2>> WidthsBetween(const TopoDS_Face& bevel, const TopoDS_Face& side,
+                                                   const TopoDS_Face& other) {
+  const Sheet sheets[3] = {Sheet(BRep_Tool::Surface(bevel)), Sheet(BRep_Tool::Surface(side)),
+                           Sheet(BRep_Tool::Surface(other))};
+  const SheetNear sides[2] = {{&sheets[1], {}}, {&sheets[2], {}}};
+  const auto section = SectionOf({&sheets[0], {}}, sides, PointAt(bevel, InnerParameter(bevel)));
+  if (!section) return {};
+  return std::array{section->ridge.Distance(section->ends[0]), section->ridge.Distance(section->ends[1])};
 }
 
 std::optional<BevelSection> SectionBetween(const SheetNear (&sides)[2], const gp_Pnt& near, const BevelSection& like,

@@ -1,6 +1,9 @@
 #pragma once
 // The surface of a bevel between two sides, so that it keeps its widths.
 
+#include <TopoDS_Face.hxx>
+#include <array>
+
 #include "SheetKernel.h"
 
 inline namespace kernel {
@@ -13,6 +16,9 @@ struct BevelSection {
 
 // Near a point. None where the sides do not meet, or the bevel does not reach them.
 std::optional<BevelSection> SectionOf(const SheetNear& bevel, const SheetNear (&sides)[2], const gp_Pnt& near);
+// How far its ends lie from the ridge, in the middle of a face.
+std::optional<std::array<double, 2>> WidthsBetween(const TopoDS_Face& bevel, const TopoDS_Face& side,
+                                                   const TopoDS_Face& other);
 // The same bevel between other sides: with both widths, or the first one and its angle there.
 std::optional<BevelSection> SectionBetween(const SheetNear (&sides)[2], const gp_Pnt& near, const BevelSection& like,
                                            bool keepsAngle);

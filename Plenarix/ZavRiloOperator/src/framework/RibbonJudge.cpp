@@ -201,6 +201,7 @@ bool RibbonJudge::HasLeftAPieceBehind(const Ribbon& ribbon) const {
         !_Before.GetOutwardNormal(top[1], top[1]->GetInnerParam(), up) ||
         !std::all_of(walls.begin(), walls.end(), [&](const ZavFace* wall) { return isEven(wall, up); }))
       return false;
+    if (!IsEdgeThere(ribbon.own, walls, &_Before)) return false;  // another bevel tells where it ends
     const std::optional<ZavMathVector> shift = _Expected.ShiftOf(top[1]);
     const double way = shift ? up.Dot(*shift) : 0;
     const auto [low, high] = ReachAlong(up, ribbon.own);
@@ -386,7 +387,9 @@ static bool StandsOutOfASide(const RibbonChange& ribbon, const ChangeReport& cha
     return std::optional(ReachAlong(up, faces).second > height + 10 * ZavResolution);
   };
   return std::ranges::any_of(std::array{0, 1}, [&](int side) {
-    return ribbon.sides[side].Size() == 1 && passes(ribbon.own, ribbon.sides[side], change.GetBefore()) == false &&
+    return ribbon.sides[side].Size() == 1 &&
+           RibbonJudge::IsEdgeThere(ribbon.own, ribbon.sides[side], &change.GetBefore()) &&
+           passes(ribbon.own, ribbon.sides[side], change.GetBefore()) == false &&
            passes(ribbon.now, ribbon.sidesNow[side], change.GetAfter()) == true;
   });
 }
@@ -510,6 +513,7 @@ static std::optional<double> WidthOn(const ZavListPtrZavFace& side, const ZavLis
       if (!around.Intersection(other).IsEmpty()) beside[1] = around.Intersection(other);
     }
     if (!track) continue;
+    if (beside[1].IsEmpty() && other.Size() == 1) beside[1] = other;  // another bevel has cut it off from there
     if (const std::optional<double> width = DistanceToCorner(beside[0], beside[1], track->GetMiddlePoint()))
       return width;
   }
