@@ -478,6 +478,41 @@ TEST(RoughSolids, AWallMovesWhereALineOfContactEndsInAHook) {
   }
 }
 
+// Two leaning walls hardly bend where they meet, and miss each other by a hair: where they cross says little.
+TEST(RoughSolids, WallsThatHardlyBendTakeTheEdgeBetweenThemAlong) {
+  constexpr double MISSED = LengthTolerance;
+  BRepOffsetAPI_ThruSections hull(true, true);
+  for (const double height : {0., 10.}) {
+    const auto at = [&](double x, double y) { return gp_Pnt(x * (1 - height / 50), y * (1 - height / 50), height); };
+    const auto arc = [&](const gp_Pnt& from, const gp_Pnt& over, const gp_Pnt& to) {
+      return BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(from, over, to).Value()).Edge();
+    };
+    BRepBuilderAPI_MakeWire wire(arc(at(20, 0), at(21.5, 10), at(20, 20)), arc(at(20, 20), at(12, 29), at(0, 30)));
+    wire.Add(BRepBuilderAPI_MakeEdge(at(0, 30), at(0, 0)).Edge());
+    wire.Add(BRepBuilderAPI_MakeEdge(at(0, 0), at(20, 0)).Edge());
+    hull.AddWire(wire.Wire());
+  }
+  const TopoDS_Shape solid = ToNormalForm(hull.Shape()).shape;
+  const std::vector<TopoDS_Face> walls = {FaceAt(solid, 21, 9.8, 1), FaceAt(solid, 11.76, 28.4, 1)};
+  const TopoDS_Shape exact = MoveFaces(solid, walls, Shifted(0.1, 0, 0.1)).shape;
+
+  const auto beside = Handle(Geom_Surface)::DownCast(BRep_Tool::Surface(walls[1])->Translated({0, MISSED, 0}));
+  const BRep_Builder builder;
+  for (const TopoDS_Shape& cell : CellsOf(walls[1], TopAbs_EDGE)) {
+    const TopoDS_Edge& edge = TopoDS::Edge(cell);
+    double first = 0, last = 0;
+    const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, walls[1], first, last);
+    builder.UpdateEdge(edge, image, beside, {}, 1.2 * MISSED);
+  }
+  builder.UpdateFace(walls[1], beside, {}, 1.2 * MISSED);
+  for (const TopoDS_Shape& corner : CellsOf(walls[1], TopAbs_VERTEX))
+    builder.UpdateVertex(TopoDS::Vertex(corner), 1.3 * MISSED);
+  const TopoDS_Shape rough = MoveFaces(solid, walls, Shifted(0.1, 0, 0.1)).shape;
+  EXPECT_TRUE(IsSolid(rough, Volume(exact), FaceCount(exact), 400 * MISSED));
+  const TopoDS_Shape corner = CellAt(rough, {20.14, 20.04, 0}, TopAbs_VERTEX);
+  EXPECT_LT(BRep_Tool::Pnt(TopoDS::Vertex(corner)).Distance({20.14, 20.04, 0}), LengthTolerance / 10);
+}
+
 // Files may divide the line along which a side touches its round, and let one piece end a little beside the next.
 TEST(RoughSolids, ASideMovesWhoseBorderIsInPiecesThatMissEachOther) {
   constexpr double Off = 2e-4, Radius = 4;

@@ -49,8 +49,10 @@ std::vector<NeckEnd> Reintersection::NecksThatClose() const {
 // Lets the faces of a solid change as those of another one do that it was made of.
 void Reintersection::ChangeAs(Reintersection& other, const BRepTools_History& steps) {
   for (const auto& [face, change] : other.changes.All())
-    for (const TopoDS_Face& image : ImagesOf(std::vector{other.changes.graph.Face(face)}, steps))
+    for (const TopoDS_Face& image : ImagesOf(std::vector{other.changes.graph.Face(face)}, steps)) {
       changes.Set(FaceOf(image), change);
+      if (other.changes.bevels.contains(face)) changes.bevels.insert(FaceOf(image));
+    }
   for (const auto& [face, change] : other.changes.All())
     for (const int link : other.changes.graph.LinksOf(face))
       for (const TopoDS_Edge& image : ImagesOf(std::vector{other.changes.Link(link).edge}, steps)) {

@@ -130,13 +130,22 @@ double Reshaping::OffOf(const TopoDS_Vertex& corner) {
 
 // A straight edge between two walls that hardly bend there, and that stay or move along each other. Their surfaces say
 // little about where they cross.
+constexpr double SHALLOW = 10 * std::numbers::pi / 180;
 bool Reshaping::IsShallow(int link) {
-  constexpr double SHALLOW = 10 * std::numbers::pi / 180;
   const FaceGraph::Link& edge = Link(link);
   if (edge.second < 0 || changes.IsSmooth(link) || !changes.OldCurve(link).curve->IsKind(STANDARD_TYPE(Geom_Line)) ||
       std::abs(BendAt(changes.graph, link)) > SHALLOW)
     return false;
   return (!changes.Of(edge.first) && !changes.Of(edge.second)) || changes.CarriedCurve(link);
+}
+
+// Of any shape, where both walls take it along. The bevels of rough files may miss each other, too.
+bool Reshaping::IsCarriedSurely(int link) {
+  const auto [first, second] = changes.SidesOf(link);
+  if (changes.IsSmooth(link) || !changes.Of(first) || !changes.Of(second)) return false;
+  const bool isRough = BRep_Tool::Tolerance(Link(link).edge) > LengthTolerance && changes.bevels.contains(first) &&
+                       changes.bevels.contains(second);
+  return (isRough || std::abs(BendAt(changes.graph, link)) < SHALLOW) && changes.CarriedCurve(link);
 }
 
 // Whether a side runs on into an arc at an end of its border: beside their corner the two would cross.
@@ -290,7 +299,8 @@ Reshaping::Meeting Reshaping::MeetingAt(const TopoDS_Vertex& vertex, const std::
   for (int link : links)
     if (IsLineOfContact(link)) addGuide(link);
   if (meeting.guides.empty())
-    if (const auto shallow = std::ranges::find_if(links, [&](int link) { return IsShallow(link); });
+    if (const auto shallow =
+            std::ranges::find_if(links, [&](int link) { return IsShallow(link) || IsCarriedSurely(link); });
         shallow != links.end())
       addGuide(*shallow);
   for (int link : links)

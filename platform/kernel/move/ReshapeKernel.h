@@ -54,6 +54,7 @@ class Reshaping {
   bool NearlyTouchesAsBefore(int link);
   bool FreeBentSeams(const std::vector<int>& links);
   bool IsShallow(int link);
+  bool IsCarriedSurely(int link);
   bool RunsOnAsArc(int link);
   std::optional<gp_Pnt> PointBesideGuides(const TopoDS_Vertex& vertex, const gp_Pnt& start,
                                           const std::vector<SheetNear>& faces,
