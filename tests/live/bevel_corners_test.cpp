@@ -52,4 +52,20 @@ TEST_F(BevelsThatMeetOthers, TakeTheFacetsBetweenThemAlong) {
   }
 }
 
+// Parts were joined whose sides differ by a hair: the bevels begin that much below the side, over ledges that nobody
+// sees. They stayed behind, and got narrower.
+TEST_F(BevelsThatMeetOthers, GoWithTheSideOverANarrowLedge) {
+  const auto block = [&](double x, double z) {
+    const double ledge = 0.002;
+    ZavBody* bevelled =
+        scene.Chamfered(scene.Block(x - ledge, 15, z), {{x - ledge, 8, z}, {x - ledge, 0, 5}, {x - ledge, 15, 5}}, 0.4);
+    return scene.Joined(bevelled, scene.Block({10, 0.4, 0}, {x, 14.6, z - 0.4}));
+  };
+  ZavBody* body = block(20, 10);
+  ASSERT_EQ(FaceCount(body), 12);
+  for (const double by : {-0.05, -0.3, 0.3})
+    EXPECT_TRUE(Becomes(body, {20, 7, 5}, By(by, 0), block(20 + by, 10))) << by;
+  EXPECT_TRUE(Becomes(body, {5, 7, 10}, Up(0.3), block(20, 10.3)));
+}
+
 }  // namespace

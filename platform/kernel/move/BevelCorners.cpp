@@ -120,12 +120,17 @@ std::vector<std::set<int>> Bevels::FacetsBesideChanges(const std::set<int>& corn
 
 // As a rule all that meets at a corner moves the same way.
 std::optional<gp_Vec> Bevels::ShiftOfAllAround(const std::set<int>& faces) {
-  constexpr int MOST_TURNS = 4;  // flat faces tell at once, round ones lead there from where they went themselves
-  std::vector<std::pair<int, int>> links;  // with the face beside them
+  std::vector<std::pair<int, int>> links;
   for (const int face : faces)
     for (const int link : _Changes.graph.LinksOf(face))
       if (const int beside = _Changes.graph.Across(link, face); !faces.contains(beside))
         links.emplace_back(link, beside);
+  return ShiftWith(links);
+}
+
+// Of a face with borders, each with the face beside it there.
+std::optional<gp_Vec> Bevels::ShiftWith(const std::vector<std::pair<int, int>>& links) {
+  constexpr int MOST_TURNS = 4;  // flat faces tell at once, round ones lead there from where they went themselves
   const std::array<double, 3> places{0, 0.5, 1};
   Eigen::MatrixX3d normals(places.size() * links.size(), 3);
   Eigen::VectorXd gaps(normals.rows());
@@ -205,6 +210,17 @@ void Bevels::PlaceWhatLiesBetween() {
   for (const int corner : corners) {
     _Changes.bevels.insert(corner);
     PlaceCorner(corner);
+  }
+  for (const auto& [ledge, neighbours] : _Ledges) {
+    std::vector<std::pair<int, int>> links;
+    for (const int link : _Changes.graph.LinksOf(ledge))
+      if (const int beside = _Changes.graph.Across(link, ledge);
+          std::ranges::find(neighbours, beside) != neighbours.end())
+        links.emplace_back(link, beside);
+    const std::optional<gp_Vec> shift = ShiftWith(links);
+    if (!shift) throw KernelFailure("The ledge below a bevel cannot follow it.", {_Changes.graph.Face(ledge)});
+    _Changes.bevels.insert(ledge);
+    Shift(ledge, *shift);
   }
   for (const std::set<int>& facets : FacetsBesideChanges(corners)) {
     const std::optional<gp_Vec> shift = ShiftOfAllAround(facets);

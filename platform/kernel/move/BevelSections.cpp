@@ -4,10 +4,11 @@
 
 #include "Bevels.h"
 #include "EditEffort.h"
+#include "LedgesKernel.h"
 
 inline namespace kernel {
 
-// Where a bevel touches its sides. One may begin behind a round along the border.
+// Where a bevel touches its sides. One may begin behind a round along the border, or over a narrow ledge.
 std::vector<BevelBorder> Bevels::BordersOf(const Strip& strip) {
   std::vector<BevelBorder> borders;
   const auto sideOf = [&](int face) {
@@ -18,6 +19,11 @@ std::vector<BevelBorder> Bevels::BordersOf(const Strip& strip) {
     if (beside < 0) continue;
     if (const int side = sideOf(beside); side >= 0) {
       borders.push_back({link, side, beside});
+      continue;
+    }
+    if (const auto over = FindSideOverLedge(_Changes.graph, strip.face, link); over && sideOf(over->side) >= 0) {
+      borders.push_back({link, sideOf(over->side), over->side});
+      _Ledges[over->ledge] = {over->side, strip.face};
       continue;
     }
     if (IsFlat(beside) || _Tips.contains(beside) || _Changes.bevels.contains(beside) || !_Changes.IsSmooth(link))

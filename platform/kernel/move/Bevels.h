@@ -4,6 +4,7 @@
 // BevelCorners.cpp.
 
 #include <algorithm>
+#include <array>
 #include <map>
 #include <set>
 
@@ -97,6 +98,7 @@ class Bevels {
   bool BreaksEdgeBetween(int face, const std::vector<int>& neighbours);
   std::vector<std::set<int>> FacetsBesideChanges(const std::set<int>& corners);
   std::optional<gp_Vec> ShiftOfAllAround(const std::set<int>& faces);
+  std::optional<gp_Vec> ShiftWith(const std::vector<std::pair<int, int>>& links);
   void Shift(int face, const gp_Vec& by);
   std::vector<gp_Pnt> VerticesOf(int face);
   void PlaceCorner(int face);
@@ -107,6 +109,7 @@ class Bevels {
   std::vector<Strip> _Strips;
   std::map<int, int> _StripOf;                        // a face
   std::set<int> _Rough;                               // bevels whose free-form sides are too rough to tell their widths
+  std::map<int, std::array<int, 2>> _Ledges;          // between a side and a strip, hardly as wide as anybody sees
   std::set<int> _Tips;                                // cones between two strips above a round as wide as they are
   std::vector<std::shared_ptr<const gp_Trsf>> _Ways;  // along walls, shared by the strips that go there together
 };

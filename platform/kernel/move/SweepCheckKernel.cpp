@@ -22,6 +22,7 @@
 #include "CrossingKernel.h"
 #include "GainKernel.h"
 #include "GuardedKernel.h"
+#include "LedgesKernel.h"
 #include "PartedSolidKernel.h"
 #include "Same.h"
 #include "ShapeQueriesKernel.h"
@@ -157,6 +158,21 @@ bool ExceedsPrisms(const FacesOfTwo& exchanged, const Gain& gain, const std::vec
     return false;
   return std::ranges::all_of(sweeps, [&](const Sweep& each) { return SweepsPrism(exchanged.gone, sweeps, each); }) &&
          !hold([&](const Sweep& sweep) { return GrownOntoSlopes(exchanged.come, sweep); });
+}
+
+// Whether bevels that begin a hair behind a flat face, over a ledge, went along with it: no neighbour of it tells.
+bool TakesBevelsOverLedges(const SolidChange& change, const std::vector<Sweep>& sweeps) {
+  const FaceGraph graph(change.before);
+  const auto isMoved = [&](int face) {
+    return std::ranges::any_of(sweeps, [&](const Sweep& sweep) { return sweep.face.IsSame(graph.Face(face)); });
+  };
+  return std::ranges::any_of(change.exchanged.gone, [&](const TopoDS_Face& gone) {
+    const int bevel = graph.FindFace(gone);
+    return bevel >= 0 && std::ranges::any_of(graph.LinksOf(bevel), [&](int link) {
+             const std::optional<SideOverLedge> over = FindSideOverLedge(graph, bevel, link);
+             return over && isMoved(over->side);
+           });
+  });
 }
 
 // How far a point of a flat face lies from the border, roughly.
@@ -484,7 +500,8 @@ ZavReason FaultOfMove(const SolidChange& change, const std::vector<Sweep>& sweep
       swept.Add(LongestWay(sweep.face, carry, true), RoughAreaOf(sweep.face));
     }
     const Gain& gain = change.GainNear(sweeps.front().face);
-    if (!swept.HoldsWithin(change.before, gain) || ExceedsPrisms(change.exchanged, gain, sweeps))
+    if (!swept.HoldsWithin(change.before, gain) ||
+        (ExceedsPrisms(change.exchanged, gain, sweeps) && !TakesBevelsOverLedges(change, sweeps)))
       return ZavRefusal::OnTheWrongSide;
     if (sweeps.size() == 1 && OutgrowsSolid(change, sweeps.front(), gain))
       return "The face would get wider than the solid.";

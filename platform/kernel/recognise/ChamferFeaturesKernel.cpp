@@ -16,6 +16,7 @@
 #include "ChamferRecogniser.h"
 #include "FreeBevelsKernel.h"
 #include "GroupsKernel.h"
+#include "LedgesKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -116,6 +117,7 @@ std::vector<Bevel> ChamferRecogniser::FindStrips(int face, bool allowsSmallRest)
     if (borders.back().support < 0) continue;
     std::abs(borders.back().bend) < SmoothAngle ? LookBehindRound(face, borders.back())
                                                 : LookBehindBevel(face, borders.back());
+    LookOverLedge(face, borders.back());
   }
   std::vector<Bevel> strips;
   const auto tryAcross = [&](const gp_Vec& across) {
@@ -193,6 +195,11 @@ void ChamferRecogniser::LookBehindBevel(int face, StripBorder& border) const {
     border.middle.Translate(cut * away);
     return;
   }
+}
+
+void ChamferRecogniser::LookOverLedge(int face, StripBorder& border) const {
+  const std::optional<SideOverLedge> found = FindSideOverLedge(_Graph, face, border.link);
+  if (found) border.support = found->side, border.bend = found->bend;
 }
 
 // The sides of a nut cut the cone that was turned around its end in bows. It breaks none of their edges, and they are

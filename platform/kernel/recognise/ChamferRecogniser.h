@@ -57,6 +57,7 @@ class ChamferRecogniser {
   std::vector<Bevel> FindStrips(int face, bool allowsSmallRest = false) const;
   void LookBehindRound(int face, StripBorder& border) const;
   void LookBehindBevel(int face, StripBorder& border) const;
+  void LookOverLedge(int face, StripBorder& border) const;
   std::optional<Bevel> MakeStrip(int face, const std::vector<StripBorder>& borders, const StripDirection& direction,
                                  bool allowsSmallRest) const;
   bool IsAroundMouth(const StripBorder& border) const;

@@ -248,6 +248,25 @@ static bool IsCutOffBevel(ZavFace* side, ZavFace* facet, const ZavBody& body) {
          }) > 1;
 }
 
+static double MeanWidthOf(ZavFace* face) {
+  ZavListPtrZavEdge edges;
+  ZavRiloShapeUtilities::GetEdgesFromFaces({face}, edges);
+  double around = 0;
+  for (const ZavEdge* edge : edges) around += edge->GetLength();
+  return 2 * face->GetArea() / around;
+}
+
+// Whether a bevel begins behind a face that is too narrow to be seen beside it.
+static bool IsLedgeBelowBevel(ZavFace* face, const ZavBody& body) {
+  constexpr double Narrow = 0.05;
+  ZavListPtrZavFace around;
+  ZavRiloShapeUtilities::GetAdjacentFaces(face, &body, around);
+  return std::any_of(around.begin(), around.end(), [&](ZavFace* beside) {
+    const ZavDeclarativeManifold* feature = body.GetLiveBody()->GetDeclarativeManifold(beside);
+    return feature && feature->IsATypeOf(ZavTypeId_BoneChamfer) && MeanWidthOf(face) < Narrow * MeanWidthOf(beside);
+  });
+}
+
 static bool IsSupportOf(ZavFace* face, const ZavBoneChamfer& chamfer) {
   const ZavBoneChamfer::Definition& definition = chamfer.GetDefinition();
   return std::ranges::any_of(std::array{&definition.firstSupports, &definition.secondSupports}, [&](const auto* side) {
@@ -310,6 +329,7 @@ CarriedFaces::Faces CarriedFaces::GetFollowing(const Faces& displaced) const {
     if (std::any_of(_Edit.meant.begin(), _Edit.meant.end(), [&](ZavFace* moved) {
           const Faces both{face, moved};
           return IsCutOffFrom(moved, face, _Edit.before) || IsCutOffBevel(moved, face, _Edit.before) ||
+                 IsLedgeBelowBevel(face, _Edit.before) ||
                  (Bend(face, moved, _Edit.before, 0.5, 0.866) && continuesBevel(face)) ||
                  (areOnOne(both) && areOnOne(_Edit.change.ImagesOf(both)));
         }))
@@ -396,11 +416,7 @@ CarriedFaces::Faces CarriedFaces::FindAltered(const Faces& ribbons, const Faces&
   const auto slackOf = [](ZavFace* face) {
     constexpr double Same = 1e-3, Uneven = 1e-2;
     if (!RibbonJudge::IsFreeForm(face)) return Same * face->GetArea();
-    ZavListPtrZavEdge edges;
-    ZavRiloShapeUtilities::GetEdgesFromFaces({face}, edges);
-    double around = 0;
-    for (const ZavEdge* edge : edges) around += edge->GetLength();
-    const double width = 2 * face->GetArea() / around;
+    const double width = MeanWidthOf(face);
     return std::max(Same * face->GetArea(), Uneven * width * width);
   };
   Faces altered;
