@@ -225,6 +225,23 @@ TEST(SmoothSides, RoundCornersDrawnAsCurvesSlideAlongTheOtherSide) {
     }
 }
 
+// As files draw them: at a degree from the slope.
+TEST(SmoothSides, RoundsDrawnAsCurvesSlideAlongASlopeThatTheyHardlyMiss) {
+  constexpr double Turn = std::numbers::pi / 3, Short = std::numbers::pi / 180, Reach = 4, Length = 40, Way = 1;
+  const gp_Pnt corner(Length, 0, 0), start(Length - Reach, 0, 0),
+      end(Length + Reach * std::cos(Turn), Reach * std::sin(Turn), 0),
+      top(Length + 20 * std::cos(Turn), 20 * std::sin(Turn), 0);
+  TColgp_Array1OfPnt poles(1, 4);
+  poles(1) = start, poles(2) = start.Translated({2, 0, 0});
+  poles(3) = end.Translated(gp_Vec(std::cos(Turn - Short), std::sin(Turn - Short), 0) * -2), poles(4) = end;
+  BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)));
+  const gp_Pnt corners[] = {end, top, {0, top.Y(), 0}, {0, 0, 0}, start};
+  for (int i = 0; i < 4; i++) outline.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[i + 1]));
+  const TopoDS_Shape plate = Prism(outline, 10);
+  const TopoDS_Shape moved = MovedOut(plate, {20, 0, 5}, Way).shape;
+  EXPECT_NEAR(Volume(moved) - Volume(plate), 10 * Way * (Length - Way / std::tan(Turn) / 2), 1e-3);
+}
+
 // Past corners on its way, with arcs as borders that end up wholly beyond their old places.
 TEST(SmoothSides, AShallowRoundSlidesPastCorners) {
   const gp_Pnt corners[] = {{-1, -30, 9}, {53, -30, 9},  {55, -30, 8},   {58, -30, 8},

@@ -388,8 +388,10 @@ std::set<int> Reintersection::NearlySmoothPatches() {
       if (other < 0 || changes.Of(other)) continue;
       if (holds(link) && leadsOn(other)) patches.insert(other);
       if (changes.IsSmooth(link) && changes.OldSheetOf(other).Type() == GeomAbs_Cylinder) rounds.insert(other);
-      for (int end : rounds.contains(other) ? changes.graph.LinksOf(other) : std::vector<int>())
-        if (holds(end) && isBore(changes.graph.Across(end, other))) links.insert(end);  // it rolls along that
+      const bool isFree = changes.IsSmooth(link) && changes.OldSheetOf(other).Type() >= GeomAbs_BezierSurface;
+      for (int end : isFree || rounds.contains(other) ? changes.graph.LinksOf(other) : std::vector<int>())
+        if (holds(end) && (isFree || isBore(changes.graph.Across(end, other))))
+          links.insert(end);  // it rolls along that
     }
   for (int patch : patches)
     for (int link : changes.graph.LinksOf(patch))
