@@ -228,7 +228,8 @@ CurvePiece TouchingCurve(FaceChanges& changes, int link) {
   if (const std::optional<int> leader = FaceWithBorder(changes, link))
     return CurveThrough([&](double fraction) { return changes.CarriedPoint(link, *leader, fraction); });
   if (const auto ruling = RulingOfCones(changes, link)) return *ruling;
-  if (changes.closesGaps)
+  const auto isRolled = [&](int face) { return changes.Of(face) && changes.Of(face)->isRolled; };
+  if (changes.closesGaps || isRolled(edge.first) || isRolled(edge.second))
     if (const auto joint = JointCurve(changes, link)) return *joint;
   if (!changes.closesGaps)
     if (const auto slid = SlidBorder(changes, link)) return *slid;

@@ -258,6 +258,19 @@ bool CutsOff(FaceChanges& changes, int link, int face) {
 
 }  // namespace
 
+std::optional<double> RadiusOfRound(FaceChanges& changes, int face) {
+  const std::optional<double> own = RadiusToKeep(changes, face);
+  return own ? own : RadiusBeside(changes, face);
+}
+
+bool RollAlongSides(FaceChanges& changes, int face, double radius) {
+  const Handle(Geom_BSplineSurface) rolled =
+      changes.rollsRounds ? RolledAgain(changes, face, PatchNet(changes, face, 1).Old(), radius) : nullptr;
+  if (rolled.IsNull()) return false;
+  Set(changes, face, rolled, true);
+  return true;
+}
+
 bool ShapePatches(FaceChanges& changes, const std::set<int>& patches) {
   if (const std::optional<Shapes> shapes = FittingShapes(changes, patches)) {
     for (const auto& [face, shape] : *shapes) Set(changes, face, shape, false);

@@ -12,4 +12,9 @@ inline namespace kernel {
 // changed, when the patches cannot get smooth.
 bool ShapePatches(FaceChanges& changes, const std::set<int>& patches);
 
+// A round along an edge that is neither straight nor a circle looks like a patch, but has a radius to keep.
+std::optional<double> RadiusOfRound(FaceChanges& changes, int face);
+// Rolls its ball along the faces beside it as they are now. False, and nothing changed, where that finds no way.
+bool RollAlongSides(FaceChanges& changes, int face, double radius);
+
 }  // namespace kernel

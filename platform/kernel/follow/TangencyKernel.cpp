@@ -6,6 +6,7 @@
 
 #include "Followers.h"
 #include "GuardedKernel.h"
+#include "LeaningRoundsKernel.h"
 #include "PatchKernel.h"
 #include "SurfaceFormKernel.h"
 #include "TaperKernel.h"
@@ -459,6 +460,7 @@ bool Followers::Find() {
 }
 
 void LetSmoothNeighboursFollow(FaceChanges& changes) {
+  if (RollRoundsOfLeaningSides(changes)) return;
   OldContacts contacts(changes);
   bool areHopeless = false, havePulled = false;
   const auto succeeds = [&](Freedom freedom, bool withPatches, bool mayPull) {
@@ -475,7 +477,12 @@ void LetSmoothNeighboursFollow(FaceChanges& changes) {
     return false;
   };
   using enum Freedom;
-  const std::vector<Freedom> few = {Fillets, Ends}, all = {Fillets, Widening, Supports, Ends, Radii};
+  // A round beside a flat side keeps its radius, whatever becomes of that.
+  const bool areFlat = std::ranges::all_of(
+      changes.All(), [&](const auto& each) { return changes.OldSheetOf(each.first).Type() == GeomAbs_Plane; });
+  const std::vector<Freedom> few = {Fillets, Ends};
+  std::vector<Freedom> all = {Fillets, Widening, Supports, Ends};
+  if (!areFlat) all.push_back(Radii);
   const int skipped = std::exchange(changes.triesToSkip, 0);
   int tries = 0;
   for (const auto& [withPatches, mayPull] : {std::pair{false, false}, {true, false}, {false, true}}) {
@@ -488,17 +495,6 @@ void LetSmoothNeighboursFollow(FaceChanges& changes) {
       if (!changes.foundIn) changes.foundIn = tries - 1;
       return;
     }
-  }
-  if (TurnFillets(changes)) return;
-  // Fillets along bent sides are free forms: these can roll along the side as soon as the others have turned with it.
-  std::set<int> before;
-  for (const auto& [face, change] : changes.All()) before.insert(face);
-  if (TurnFillets(changes, true)) {
-    if (succeeds(Fillets, true, false)) return;
-    std::vector<int> turned;
-    for (const auto& [face, change] : changes.All())
-      if (!before.contains(face)) turned.push_back(face);
-    for (const int face : turned) changes.Drop(face);
   }
   TaperRoundEnds(changes);
 }

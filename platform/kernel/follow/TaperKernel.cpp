@@ -2,7 +2,6 @@
 
 #include <BRep_Tool.hxx>
 #include <Geom_ConicalSurface.hxx>
-#include <Geom_CylindricalSurface.hxx>
 #include <Precision.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
@@ -90,8 +89,8 @@ gp_Pnt CarriedOnto(const gp_Cone& cone, const gp_Ax3& cylinder, const gp_Pnt& po
 }
 
 // What lies between the changed faces and others, if all that runs on smoothly there are cylinders between two flat
-// sides, perhaps but for those that are shaped anew.
-std::optional<std::vector<RoundEnd>> RoundsBeside(FaceChanges& changes, bool skipsOthers = false) {
+// sides.
+std::optional<std::vector<RoundEnd>> RoundsBeside(FaceChanges& changes) {
   std::vector<RoundEnd> rounds;
   for (const auto& [face, change] : changes.All())
     for (const int link : changes.graph.LinksOf(face)) {
@@ -100,75 +99,13 @@ std::optional<std::vector<RoundEnd>> RoundsBeside(FaceChanges& changes, bool ski
       const auto isKnown = [&](const RoundEnd& round) { return std::ranges::count(round.pieces, next) > 0; };
       if (std::ranges::any_of(rounds, isKnown)) continue;
       const std::optional<RoundEnd> round = RoundEndWith(changes, next);
-      if (!round && skipsOthers && (changes.shapesBends || changes.OldSheetOf(next).Type() >= GeomAbs_BezierSurface))
-        continue;
       if (!round) return {};
       rounds.push_back(*round);
     }
   return rounds;
 }
 
-// Touching both sides as they will be, as near as possible. Nothing where they are parallel, or on opposite sides of
-// it: then it gets wider.
-std::optional<gp_Cylinder> Turned(FaceChanges& changes, const RoundEnd& round) {
-  constexpr double Opposite = 5 * std::numbers::pi / 6;
-  const gp_Cylinder old = changes.OldSheetOf(round.pieces[0]).Adaptor().Cylinder();
-  const TopoDS_Face& face = changes.graph.Face(round.pieces[0]);
-  const gp_Pnt place = TubeAt(changes.OldSheetOf(round.pieces[0]), PointAt(face, InnerParameter(face))).centre;
-  gp_Vec away[2];  // from each side, square to it
-  double further[2];
-  for (const int side : {0, 1}) {
-    if (changes.SheetOf(round.sides[side]).Type() != GeomAbs_Plane) return {};
-    const gp_Pln before = changes.OldSheetOf(round.sides[side]).Adaptor().Plane(),
-                 now = changes.SheetOf(round.sides[side]).Adaptor().Plane();
-    gp_Vec normal(before.Axis().Direction());
-    if (gp_Vec(before.Location(), place).Dot(normal) < 0) normal.Reverse();
-    away[side] = now.Axis().Direction();
-    if (away[side].Dot(normal) < 0) away[side].Reverse();
-    further[side] = old.Radius() - gp_Vec(now.Location(), place).Dot(away[side]);
-  }
-  const double across = away[0].Dot(away[1]), bend = 1 - across * across;
-  if (bend < SmoothAngle * SmoothAngle || away[0].Angle(away[1]) > Opposite) return {};
-  gp_Vec axis = away[0].Crossed(away[1]).Normalized();
-  if (axis.Dot(gp_Vec(old.Axis().Direction())) < 0) axis.Reverse();
-  gp_Trsf turn;
-  turn.SetRotation(gp_Quaternion(gp_Vec(old.Axis().Direction()), axis));
-  gp_Ax3 position = old.Position();
-  position.Transform(turn);
-  position.SetLocation(place.Translated(away[0] * ((further[0] - across * further[1]) / bend) +
-                                        away[1] * ((further[1] - across * further[0]) / bend)));
-  return gp_Cylinder(position, old.Radius());
-}
-
 }  // namespace
-
-bool TurnFillets(FaceChanges& changes, bool skipsOthers) {
-  const auto leans = [&](const auto& each) {  // a draft takes all walls of a slot along instead
-    return (each.second.motion || changes.bevels.contains(each.first)) &&
-           changes.SheetOf(each.first).Type() == GeomAbs_Plane;
-  };
-  if (!std::ranges::all_of(changes.All(), leans)) return false;
-  const std::optional<std::vector<RoundEnd>> rounds = RoundsBeside(changes, skipsOthers);
-  if (!rounds || rounds->empty()) return false;
-  std::vector<gp_Cylinder> turned;
-  for (const RoundEnd& round : *rounds) {
-    const std::optional<gp_Cylinder> next = Turned(changes, round);
-    if (!next) return false;
-    turned.push_back(*next);
-  }
-  for (size_t i = 0; i < rounds->size(); i++) {
-    const std::vector<int>& pieces = (*rounds)[i].pieces;
-    const TopoDS_Face& face = changes.graph.Face(pieces[0]);
-    gp_Ax3 before = changes.OldSheetOf(pieces[0]).Adaptor().Cylinder().Position();
-    before.SetLocation(TubeAt(changes.OldSheetOf(pieces[0]), PointAt(face, InnerParameter(face))).centre);
-    gp_Trsf way;
-    way.SetDisplacement(before, turned[i].Position());
-    const Handle(Geom_Surface) next = new Geom_CylindricalSurface(turned[i]);
-    for (const int piece : pieces)
-      changes.Set(piece, {{next, {}}, [way](const gp_Pnt& point) { return point.Transformed(way); }, false, {}});
-  }
-  return true;
-}
 
 void TaperRoundEnds(FaceChanges& changes) {
   constexpr double SameRatio = 1e-6;
