@@ -2,6 +2,8 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRep_Tool.hxx>
 #include <BndLib_Add3dCurve.hxx>
 #include <Geom_Line.hxx>
@@ -11,12 +13,14 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
+#include <array>
 #include <map>
 #include <memory>
 
 #include "EditEffort.h"
 #include "FacePatches.h"
 #include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
@@ -120,6 +124,18 @@ bool TouchInCorner(const TopoDS_Face& a, const TopoDS_Face& b) {
   return false;
 }
 
+// Whether another face lies apart from a triangle, or from what is left of one without height.
+bool IsApart(const TopoDS_Face& face, const std::array<gp_Pnt, 3>& corners) {
+  BRepBuilderAPI_MakePolygon border;
+  for (const gp_Pnt& corner : corners) border.Add(corner);
+  border.Close();
+  TopoDS_Shape triangle = border.Wire();
+  const gp_Vec one(corners[0], corners[1]), other(corners[0], corners[2]);
+  if (one.Crossed(other).Magnitude() > Precision::Confusion() * std::max(one.Magnitude(), other.Magnitude()))
+    triangle = BRepBuilderAPI_MakeFace(border.Wire(), true);
+  return NearestPoints(triangle, face).distance > Precision::Confusion();
+}
+
 Bnd_Box Roughly(Bnd_Box places) {
   if (!places.IsVoid()) places.Enlarge(1.25 * std::sqrt(places.SquareExtent()));
   return places;
@@ -202,6 +218,25 @@ bool FacesCollide(const FaceGraph& before, const TopTools_DataMapOfShapeShape& n
     region.Enlarge(0.1 * std::sqrt(region.SquareExtent()));  // what lies between the borders may bulge a little
     return changed.patches->IsApartWithin(region, *other.patches);
   };
+  // A flat face that keeps its plane has changed only where its borders passed. Beside that it may touch others as it
+  // did in the file, as the lid of a hollow that has no thickness.
+  const auto isApartFromBorders = [&](const Candidate& changed, const Candidate& other) {
+    const auto isApartFrom = [&](int link) {
+      const TopoDS_Edge& old = before.Links()[link].edge;
+      const TopoDS_Shape* now = next.Seek(old);
+      if (!now || now->IsSame(old)) return true;
+      if (now->IsNull()) return false;
+      const BRepAdaptor_Curve was(old), is(TopoDS::Edge(*now));
+      if (was.GetType() != GeomAbs_Line || is.GetType() != GeomAbs_Line) return false;
+      const gp_Pnt from = was.Value(was.FirstParameter()), to = was.Value(was.LastParameter());
+      gp_Pnt nextFrom = is.Value(is.FirstParameter()), nextTo = is.Value(is.LastParameter());
+      if (gp_Vec(from, to).Dot(gp_Vec(nextFrom, nextTo)) < 0) std::swap(nextFrom, nextTo);
+      return IsApart(other.now, {from, to, nextTo}) && IsApart(other.now, {from, nextTo, nextFrom});
+    };
+    return !regions.contains(changed.face) || (OnSameSurface(changed.now, before.Face(changed.face)) &&
+                                               BRepAdaptor_Surface(changed.now, false).GetType() == GeomAbs_Plane &&
+                                               std::ranges::all_of(before.LinksOf(changed.face), isApartFrom));
+  };
   const auto collide = [&](Candidate& a, Candidate& b) {
     if (a.box.IsOut(b.box) || (!changesNear(a, b) && !changesNear(b, a)) || Share(a.corners, b.corners) ||
         ShareVertex(a.now, b.now))
@@ -214,7 +249,8 @@ bool FacesCollide(const FaceGraph& before, const TopTools_DataMapOfShapeShape& n
       return false;
     EditEffort::RefuseWhenSpent();
     return NearestPoints(a.now, b.now).distance < Precision::Confusion() &&
-           !(TouchInCorner(before.Face(a.face), before.Face(b.face)) && TouchInCorner(a.now, b.now));
+           !(TouchInCorner(before.Face(a.face), before.Face(b.face)) && TouchInCorner(a.now, b.now)) &&
+           !(isApartFromBorders(a, b) && isApartFromBorders(b, a));
   };
   for (size_t i = 0; i < near.size(); i++)
     for (size_t j = i + 1; j < near.size() && near[j].left <= near[i].right; j++)
