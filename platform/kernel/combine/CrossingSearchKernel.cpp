@@ -106,31 +106,14 @@ class GuardedSurface : public GeomAdaptor_Surface {
   int& _LooksLeft;
 };
 
-bool TouchAtOneOf(const IntSurf_ListOfPntOn2S& points, const GeomAdaptor_Surface& one,
-                  const GeomAdaptor_Surface& other) {
-  const auto normalAt = [](const GeomAdaptor_Surface& surface, double u, double v) {
-    gp_Pnt point;
-    gp_Vec alongU, alongV;
-    surface.D1(u, v, point, alongU, alongV);
-    return alongU.Crossed(alongV);
-  };
-  return std::ranges::any_of(points, [&](const IntSurf_PntOn2S& point) {
-    double u1 = 0, v1 = 0, u2 = 0, v2 = 0;
-    point.Parameters(u1, v1, u2, v2);
-    const gp_Vec a = normalAt(one, u1, v1), b = normalAt(other, u2, v2);
-    return a.Crossed(b).Magnitude() <= SmoothAngle * a.Magnitude() * b.Magnitude();
-  });
-}
-
-// Free forms may touch along a strip. From a point in there the kernel can follow their crossing in steps of nothing,
-// for minutes, in which nobody can stop it. So this goes the same way first, on surfaces that end it.
+// Free forms may nearly lie on each other along a strip. In there the kernel can follow their crossing in steps of
+// nothing, for minutes, in which nobody can stop it. So this goes the same way first, on surfaces that end it.
 bool HasNoEnd(const TopoDS_Face& one, const TopoDS_Face& other, IntSurf_ListOfPntOn2S& points, double fuzzy) {
   constexpr int Most = 10'000'000;  // a second; others take some ten thousand looks
   constexpr double PerLook = 1e-7, Step = 0.1;
   int looksLeft = Most;
   const Handle(GeomAdaptor_Surface)
       surfaces[2] = {new GuardedSurface(one, looksLeft), new GuardedSurface(other, looksLeft)};
-  if (!TouchAtOneOf(points, *surfaces[0], *surfaces[1])) return false;
   try {
     const Handle(IntTools_TopolTool)
         grids[2] = {new IntTools_TopolTool(surfaces[0]), new IntTools_TopolTool(surfaces[1])};
@@ -142,8 +125,9 @@ bool HasNoEnd(const TopoDS_Face& one, const TopoDS_Face& other, IntSurf_ListOfPn
   } catch (const GuardedSurface::LookedAtTooOften&) {
   } catch (const Standard_Failure&) {  // so will the search, and tell of it
   }
-  EditEffort::Spend(PerLook * (Most - std::max(0, looksLeft)));
-  return looksLeft < 0;
+  const bool hasNoEnd = looksLeft < 0;
+  if (hasNoEnd) EditEffort::Spend(PerLook * Most);
+  return hasNoEnd;
 }
 
 }  // namespace
