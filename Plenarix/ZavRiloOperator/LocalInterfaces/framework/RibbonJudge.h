@@ -30,6 +30,7 @@ class RibbonJudge {
   bool IsCreaseWithout(ZavFace* corner) const;
   static bool IsSharp(const ZavEdge* edge, const ZavBody* body);
   static bool IsFreeForm(const ZavFace* face);
+  static bool AreConical(const Faces& faces);
   // Whether some of these faces meet at a sharp edge.
   static bool IsEdgeThere(const Faces& one, const Faces& other, const ZavBody* body);
   // Whether the material lies on the other side of a face now.

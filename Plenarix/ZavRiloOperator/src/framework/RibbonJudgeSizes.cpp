@@ -1,0 +1,401 @@
+// Whether rounds and bevels still lie between their sides, as wide as they were.
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <optional>
+
+#include "Expectation.h"
+#include "RibbonJudge.h"
+#include "Same.h"
+#include "TopologicalBasic.h"
+#include "ZavCurve.h"
+#include "ZavLiveBody.h"
+#include "ZavMathLine.h"
+#include "ZavMathPlane.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavPersistentUtilities.h"
+#include "ZavRiloBoneUtilities.h"
+#include "ZavRiloFilletUtilities.h"
+#include "ZavRiloShapeSingleModifyFaceImpl.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavSurface.h"
+
+static std::optional<ZavMathLine> CornerOf(const ZavFace* side, const ZavFace* other) {
+  ZavMathPlane first, second;
+  ZavMathLine corner;
+  if (!side->GetSurface()->GetPlane(first) || !other->GetSurface()->GetPlane(second) ||
+      first.Intersect(second, corner) != 1)
+    return {};
+  return corner;
+}
+
+static std::optional<ZavMathLine> CornerOf(const ZavListPtrZavFace& side, const ZavListPtrZavFace& other) {
+  return side.IsEmpty() || other.IsEmpty() ? std::nullopt : CornerOf(side[1], other[1]);
+}
+
+// From the line or circle where two sides meet: flat ones, or one of them round and square to the other.
+static std::optional<double> DistanceToCorner(const ZavListPtrZavFace& side, const ZavListPtrZavFace& other,
+                                              const ZavMathPoint& point) {
+  if (const std::optional<ZavMathLine> corner = CornerOf(side, other)) return corner->DistanceTo(point);
+  if (side.IsEmpty() || other.IsEmpty()) return {};
+  const ZavSurface *flat = side[1]->GetSurface(), *round = other[1]->GetSurface();
+  if (flat->GetCanonicalType() != ZavTypeId_Plane) std::swap(flat, round);
+  ZavMathPlane plane;
+  ZavMathAxis frame;
+  double radius = 0;
+  if (round->GetCanonicalType() != ZavTypeId_Cylinder || !flat->GetPlane(plane) || !round->GetAxisSystem(frame) ||
+      !round->GetRadius(radius) || !frame.GetThirdDirection().IsParallel(plane.GetNormal(), NearlySameDirection))
+    return {};
+  const double out = ZavMathLine(frame.GetOrigin(), frame.GetThirdDirection()).DistanceTo(point) - radius;
+  return std::hypot(out, plane.DistanceTo(point));
+}
+
+// How far a ribbon reaches from where its sides meet, on the first one. Nothing for those that meet in no simple
+// corner.
+static std::optional<double> WidthOn(const ZavListPtrZavFace& side, const ZavListPtrZavFace& other,
+                                     const ZavListPtrZavFace& ribbon, const ZavBody* body) {
+  for (ZavFace* piece : ribbon) {
+    ZavListPtrZavEdge edges;
+    ZavRiloShapeUtilities::GetEdgesFromFaces({piece}, edges);
+    ZavListPtrZavFace beside[2];
+    const ZavEdge* track = nullptr;
+    for (ZavEdge* edge : edges) {
+      ZavListPtrZavFace around;
+      body->GetBnddFaces(edge, around);
+      if (!around.Intersection(side).IsEmpty()) track = edge, beside[0] = around.Intersection(side);
+      if (!around.Intersection(other).IsEmpty()) beside[1] = around.Intersection(other);
+    }
+    if (!track) continue;
+    if (beside[1].IsEmpty() && other.Size() == 1) beside[1] = other;  // another bevel has cut it off from there
+    if (const std::optional<double> width = DistanceToCorner(beside[0], beside[1], track->GetMiddlePoint()))
+      return width;
+  }
+  return {};
+}
+
+// Edges that faces share, and that lie outside of the solid as it was.
+ZavListPtrZavEdge RibbonJudge::MeetOutside(const Faces& one, const Faces& other) const {
+  ZavListPtrZavEdge between, outside;
+  ZavRiloShapeUtilities::GetCommonBoundingEdges(one, other, between);
+  constexpr int Outside = 1;
+  for (ZavEdge* edge : between)
+    if (_Before.Locate(edge->GetMiddlePoint()) == Outside) outside.Append(edge);
+  return outside;
+}
+
+// The largest angle that faces make where they meet.
+static double BendBetween(const ZavListPtrZavFace& one, const ZavListPtrZavFace& other, const ZavBody& body) {
+  constexpr int Places = 10;
+  ZavListPtrZavEdge edges;
+  ZavRiloShapeUtilities::GetCommonBoundingEdges(one, other, edges);
+  double most = 0;
+  for (const ZavEdge* edge : edges) {
+    ZavListPtrZavFace sides;
+    body.GetBnddFaces(edge, sides);
+    const ZavCrvLimits limits = edge->GetLimits();
+    for (int i = 0; i <= Places; i++) {
+      const double place = limits.GetLow() + (limits.GetHigh() - limits.GetLow()) * i / Places;
+      double angle = 0;
+      if (sides.Size() == 2 &&
+          TopologicalBasic::GetAngle(edge, sides[1], sides[2], place, angle, body.GetShell(sides[1])))
+        most = std::max(most, angle);
+    }
+  }
+  return most;
+}
+
+// Whether a fillet no longer runs smoothly into a side. That may end where it did, at a step as high as the way.
+bool RibbonJudge::HasLeftItsSides(const Ribbon& fillet) const {
+  const auto bendsAway = [&](ZavFace* face, ZavFace* side) {
+    constexpr double Clearly = 1.5;  // times as far as in a rough file
+    const Faces now = _Change.ImagesOf(face), sideNow = _Change.ImagesOf(side);
+    return IsEdgeThere(now, sideNow, &_After) &&
+           BendBetween(now, sideNow, _After) > Clearly * BendBetween({face}, {side}, _Before);
+  };
+  const auto endsAtStep = [&](ZavFace* face, ZavFace* side) {
+    constexpr double There = 1e-5;
+    ZavListPtrZavEdge before, after;
+    ZavRiloShapeUtilities::GetCommonBoundingEdges({face}, {side}, before);
+    ZavRiloShapeUtilities::GetEdgesFromFaces(_Change.ImagesOf(side), after);
+    return std::any_of(after.begin(), after.end(), [&](const ZavEdge* edge) {
+      const ZavMathPoint middle = edge->GetMiddlePoint();
+      return std::any_of(before.begin(), before.end(), [&](const ZavEdge* old) {
+        return old->GetMiddlePoint().DistanceTo(middle) < There && IsSharp(edge, &_After);
+      });
+    });
+  };
+  return std::any_of(fillet.own.begin(), fillet.own.end(), [&](ZavFace* face) {
+    Faces smooth;
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces({face}, &_Before, smooth);
+    const Faces now = _Change.ImagesOf(face);
+    const Faces beside = smooth.Intersection(fillet.along);
+    return std::any_of(beside.begin(), beside.end(), [&](ZavFace* side) {
+      return !IsEdgeThere({face}, {side}, &_Before) &&  // its ends may have been sharp beside it before
+             (bendsAway(face, side) || (!now.IsEmpty() && endsAtStep(face, side)));
+    });
+  });
+}
+
+// Whether a fillet rolls over the mouth of a bore that was cut into it: built again, it takes that for its edge. A free
+// form that was there before has only gone along.
+bool RibbonJudge::RunsAroundItsEnd(const Ribbon& fillet) const {
+  if (std::any_of(fillet.own.begin(), fillet.own.end(), IsFreeForm)) return false;
+  Faces around;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(fillet.own), &_Before, around);
+  around.Remove(fillet.along), around.Remove(ZavRiloBoneUtilities::GetRibbons(_Live, around));
+  const auto rollsOver = [&](ZavFace* piece, const Faces& mouth) {
+    const Faces origins = _Change.OriginsOf({piece});
+    if (std::any_of(origins.begin(), origins.end(), IsFreeForm)) return false;
+    Faces smooth;
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces({piece}, &_After, smooth);
+    const auto runsInto = [&](const Faces& faces) { return !smooth.Intersection(faces).IsEmpty(); };
+    return IsFreeForm(piece) && runsInto(fillet.now) && runsInto(fillet.sidesNow[0]) != runsInto(fillet.sidesNow[1]) &&
+           IsEdgeThere({piece}, mouth, &_After);
+  };
+  return std::any_of(around.begin(), around.end(), [&](ZavFace* end) {
+    const Faces mouth = _Change.ImagesOf(end);
+    Faces beside;
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(mouth), &_After, beside);
+    return IsEdgeThere({end}, fillet.own, &_Before) &&
+           std::any_of(beside.begin(), beside.end(), [&](ZavFace* piece) { return rollsOver(piece, mouth); });
+  });
+}
+
+// Whether a side of a ribbon and a face that cuts it off, which stay where they are, meet now where the ribbon was.
+bool RibbonJudge::IsPartlyLost(const Ribbon& ribbon) const {
+  Faces around;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbon.own), &_Before, around);
+  // Where a side meets something that the ribbon would not reach now, it is not missing.
+  const auto reaches = [&](ZavFace* side, const ZavEdge* edge) {
+    const Faces& other = ribbon.sides[ribbon.sides[0].Contains(side)];
+    const std::optional<double> width = WidthOn({side}, other, ribbon.own, &_Before);
+    const std::optional<double> away =
+        DistanceToCorner(_Change.ImagesOf(side), _Change.ImagesOf(other), edge->GetMiddlePoint());
+    return !width || !away || *away < *width - 1e-6;
+  };
+  // A step between two of its pieces, as high as one of them moved, is none of its ends.
+  ZavListPtrZavEdge borders;
+  ZavRiloShapeUtilities::GetEdgesFromFaces(ribbon.now, borders);
+  const auto isOfRibbon = [&](const ZavVertex* corner) {
+    return std::any_of(borders.begin(), borders.end(), [&](const ZavEdge* border) {
+      return border->GetStartVertex() == corner || border->GetEndVertex() == corner;
+    });
+  };
+  const auto isStep = [&](const ZavEdge* edge) {
+    return isOfRibbon(edge->GetStartVertex()) && isOfRibbon(edge->GetEndVertex());
+  };
+  const auto stays = [&](const Faces& faces) { return faces.Intersection(_Meant).IsEmpty(); };
+  const auto wereApart = [&](const ZavFace* one, const ZavFace* other) {  // by nothing that the edit takes away
+    return !ZavRiloShapeUtilities::AreConnected(one, Faces{const_cast<ZavFace*>(other)}) &&
+           std::none_of(_Meant.begin(), _Meant.end(), [&](ZavFace* face) {
+             return ZavRiloShapeUtilities::AreConnected(one, Faces{face}) &&
+                    ZavRiloShapeUtilities::AreConnected(other, Faces{face});
+           });
+  };
+  // A wall that moved may meet the floor of something shallow that was cut into a bevel.
+  const auto meetWithin = [&](ZavFace* side, ZavFace* end) {
+    const Faces &other = ribbon.sides[ribbon.sides[0].Contains(side)], now = _Change.ImagesOf(side);
+    const std::optional<double> width = WidthOn({side}, other, ribbon.own, &_Before);
+    ZavListPtrZavEdge edges;
+    ZavRiloShapeUtilities::GetCommonBoundingEdges(now, _Change.ImagesOf(end), edges);
+    ZavMathPlane floor, top;
+    return width && ribbon.feature.GetAsBoneChamfer() && end->GetSurface()->GetPlane(floor) && !other.IsEmpty() &&
+           other[1]->GetSurface()->GetPlane(top) &&
+           floor.GetNormal().IsParallel(top.GetNormal(), NearlySameDirection) &&
+           !IsEdgeThere({side}, {end}, &_Before) && std::any_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) {
+             const std::optional<double> away = DistanceToCorner(now, _Change.ImagesOf(other), edge->GetMiddlePoint());
+             return away && *away < *width - 1e-6;
+           });
+  };
+  for (ZavFace* end : around.Difference(ribbon.along)) {
+    if (stays({end}) && !ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(end)))
+      for (ZavFace* side : ribbon.along.Intersection(_Meant))
+        if (_Expected.MovesFaces() && meetWithin(side, end)) return true;
+    if (!stays({end}) || ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(end))) continue;
+    for (ZavFace* side : ribbon.along) {
+      if (!stays({side}) || !wereApart(side, end)) continue;
+      const ZavListPtrZavEdge edges = MeetOutside(_Change.ImagesOf(side), _Change.ImagesOf(end));
+      if (std::any_of(edges.begin(), edges.end(),
+                      [&](const ZavEdge* edge) { return reaches(side, edge) && !isStep(edge); }))
+        return true;
+    }
+  }
+  return false;
+}
+
+// The corner of a lofted arm looks like a round whose radius changes on the way; it belongs to the skin beside it.
+static bool RunsAlongSkins(const RibbonChange& fillet) {
+  return std::all_of(std::begin(fillet.sides), std::end(fillet.sides), [](const ZavListPtrZavFace& faces) {
+    return !faces.IsEmpty() && std::all_of(faces.begin(), faces.end(), RibbonJudge::IsFreeForm);
+  });
+}
+
+// 1 where a round face is the outside of its material, as that of a pin, and -1 where it is a hole.
+static short BendOf(const ZavFace& face, const ZavBody& body) {
+  ZavMathAxis axis;
+  ZavMathVector outwards;
+  if (!face.GetSurface()->GetAxisSystem(axis) || !body.GetOutwardNormal(&face, face.GetInnerParam(), outwards))
+    return 0;
+  const ZavMathPoint point = face.GetInnerPoint();
+  return (point - ZavMathLine(axis.GetOrigin(), axis.GetThirdDirection()).Project(point)).Dot(outwards) > 0 ? 1 : -1;
+}
+
+bool RibbonJudge::HasItsSize(const Ribbon& ribbon) const {
+  const ZavBoneFillet* fillet = ribbon.feature.GetAsBoneFillet();
+  if (!fillet || ZavRiloFilletUtilities::IsBackOfWall(fillet)) return true;  // the back of a wall is as wide as that
+  const Faces &own = ribbon.own, &now = ribbon.now;
+  const bool isOfLeaningWalls = AreConical(now);  // as they get higher, the rounds of their corners get wider
+  if (!fillet->IsConstant()) {
+    const bool bulges = AreConical(own) && !isOfLeaningWalls;  // built again, it only has its radii here and there
+    return isOfLeaningWalls || RunsAlongSkins(ribbon) || (!bulges && !IsStretched(own));  // or end with another one
+  }
+  const double wanted = ZavRiloFilletUtilities::GetTargetRadius(fillet, _Op.GetNumOperatorId(),
+                                                                _Op.GetPersistentCellInfra()->GetSpecInfra());
+  const bool wasRolled = std::all_of(own.begin(), own.end(), [&](const ZavFace* face) {
+    return ZavRiloFilletUtilities::IsRolled(*face, fillet->GetRadius());
+  });
+  // Around a narrower pin or upright no ball of this size rolls along the edge, and a piece of another form leads on.
+  Faces tight;
+  for (const Faces& side : ribbon.sidesNow)
+    for (ZavFace* face : side)
+      if (double radius = 0; face->GetSurface()->GetRadius(radius) && radius < wanted &&
+                             BendOf(*face, _After) == ZavRiloFilletUtilities::GetFilletBoneConvexity(fillet, &_Before))
+        tight.Append(face);
+  // Pieces of a rough chain differ a little: each is to stay as it was.
+  const bool isKept = wanted == fillet->GetRadius();
+  const auto wantedOf = [&](ZavFace* piece) {
+    const Faces before = _Change.OriginsOf(Faces{piece}).Intersection(own);
+    double major = 0, radius = 0;
+    const bool isKnown = before.Size() == 1 && (before[1]->GetSurface()->GetTorus(major, radius) ||
+                                                before[1]->GetSurface()->GetRadius(radius));
+    return isKnown && isKept ? radius : wanted;
+  };
+  return std::all_of(now.begin(), now.end(), [&](ZavFace* face) {
+    double major = 0, radius = 0;
+    const ZavSurface* surface = face->GetSurface();
+    if (!surface->GetTorus(major, radius) && !surface->GetRadius(radius))
+      return !wasRolled || ZavRiloFilletUtilities::IsRolled(*face, wanted) ||
+             (isKept && ZavRiloFilletUtilities::HasArcsOf(*face, wanted)) ||
+             ZavRiloShapeUtilities::AreConnected(face, tight);
+    // A free form that is nearly round has another radius wherever it is measured.
+    const bool isExact = surface->GetType() == surface->GetCanonicalType();
+    return IsSameSize(radius, wantedOf(face)) || (!isExact && ZavRiloFilletUtilities::IsRolled(*face, wanted));
+  });
+}
+
+// How far its borders on the two sides are apart, roughly: along a round edge its pieces lie beside each other.
+static std::optional<double> WidthAcross(const ZavListPtrZavFace& side, const ZavListPtrZavFace& other,
+                                         const ZavListPtrZavFace& bevel) {
+  ZavListPtrZavEdge tracks[2];
+  ZavRiloShapeUtilities::GetCommonBoundingEdges(side, bevel, tracks[0]);
+  ZavRiloShapeUtilities::GetCommonBoundingEdges(other, bevel, tracks[1]);
+  std::optional<double> width;
+  for (const ZavEdge* one : tracks[0])
+    for (const ZavEdge* two : tracks[1]) {
+      ZavMathPoint foot;
+      double at = 0;
+      if (!two->GetCurve()->GetParamOfPoint(one->GetMiddlePoint(), at)) continue;
+      two->GetCurve()->Eval(at, foot);
+      if (const double apart = one->GetMiddlePoint().DistanceTo(foot); !width || apart < *width) width = apart;
+    }
+  return width;
+}
+
+// How far from the corner of its flat sides a flat bevel would meet the first one. Nothing for others.
+static std::optional<double> ReachOn(const ZavListPtrZavFace& side, const ZavListPtrZavFace& other,
+                                     const ZavListPtrZavFace& bevel) {
+  ZavMathPlane plane, ground;
+  const std::optional<ZavMathLine> corner = CornerOf(side, other);
+  if (!corner || bevel.IsEmpty() || !bevel[1]->GetSurface()->GetPlane(plane) ||
+      std::abs(corner->GetDirection().Dot(plane.GetNormal())) > NearlySameDirection ||
+      !side[1]->GetSurface()->GetPlane(ground))
+    return {};
+  const double slope = std::abs(corner->GetDirection().Cross(ground.GetNormal()).Dot(plane.GetNormal()));
+  if (slope < NearlySameDirection) return {};
+  return plane.DistanceTo(corner->GetOrigin()) / slope;
+}
+
+// Whether a piece of a bevel stayed behind, or went too far, when one of its sides moved. It may no longer touch both.
+bool RibbonJudge::HasLeftItsCorner(const Ribbon& bevel) const {
+  return std::any_of(bevel.own.begin(), bevel.own.end(), [&](ZavFace* piece) {
+    Faces around;
+    ZavRiloShapeUtilities::GetAdjacentFaces({piece}, &_Before, around);
+    const Faces first = around.Intersection(bevel.sides[0]), second = around.Intersection(bevel.sides[1]);
+    const Faces now = _Change.ImagesOf(piece);  // more than one where its sides have parted
+    const auto reachOn = [](const Faces& side, const Faces& other, const Faces& bevel, const ZavBody* body) {
+      return AreConical(bevel) ? WidthOn(side, other, bevel, body) : ReachOn(side, other, bevel);
+    };
+    const auto hasOther = [&](ZavFace* side, ZavFace* other) {
+      const std::optional<double> before = reachOn({side}, {other}, {piece}, &_Before);
+      return before && !now.IsEmpty() && std::all_of(now.begin(), now.end(), [&](ZavFace* image) {
+               const std::optional<double> after =
+                   reachOn(_Change.ImagesOf(side), _Change.ImagesOf(other), {image}, &_After);
+               return after && !IsSameSize(*after, *before);
+             });
+    };
+    return std::any_of(first.begin(), first.end(), [&](ZavFace* side) {
+      return std::any_of(second.begin(), second.end(), [&](ZavFace* other) {
+        return hasOther(side, other) && hasOther(other, side);  // some keep an angle and one width
+      });
+    });
+  });
+}
+
+// Whether a wall leads on from another one, a step farther in or out.
+static bool LeadsOn(const ZavFace& wall, const ZavFace& next) {
+  ZavMathPlane plane, other;
+  if (wall.GetSurface()->GetPlane(plane))
+    return next.GetSurface()->GetPlane(other) && plane.GetNormal().IsParallel(other.GetNormal(), NearlySameDirection);
+  ZavMathAxis axis, nextAxis;
+  return wall.GetSurface()->GetCanonicalType() == ZavTypeId_Cylinder &&
+         next.GetSurface()->GetCanonicalType() == ZavTypeId_Cylinder && wall.GetSurface()->GetAxisSystem(axis) &&
+         next.GetSurface()->GetAxisSystem(nextAxis) &&
+         axis.GetThirdDirection().IsParallel(nextAxis.GetThirdDirection(), NearlySameDirection) &&
+         ZavMathLine(axis.GetOrigin(), axis.GetThirdDirection()).DistanceTo(nextAxis.GetOrigin()) < ZavResolution;
+}
+
+// Whether a moved face has passed all of the wall that a ribbon led to, as above a groove, and the next part of the
+// wall has cut the ribbon off: built again, it is whole there.
+bool RibbonJudge::IsCutByTheNextWall(const Ribbon& ribbon) const {
+  Faces around, beside;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbon.own), &_Before, around);
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbon.now), &_After, beside);
+  return std::ranges::any_of(std::array{0, 1}, [&](int side) {
+    const Faces &tops = ribbon.sides[1 - side], &topsNow = ribbon.sidesNow[1 - side];
+    const Faces walls = ribbon.sides[side].Intersection(around);  // others may lie on the same surface
+    if (walls.IsEmpty() || !HasPassedAll(tops, walls)) return false;
+    const std::optional<double> width = WidthOn(tops, walls, ribbon.own, &_Before);
+    return std::any_of(beside.begin(), beside.end(), [&](ZavFace* next) {
+      if (topsNow.Contains(next) || !LeadsOn(*walls[1], *next)) return false;
+      if (ribbon.feature.GetAsBoneFillet()) return IsEdgeThere(ribbon.now, {next}, &_After);
+      const std::optional<double> now = WidthOn(topsNow, {next}, ribbon.now, &_After);
+      return width && now && !IsSameSize(*now, *width);
+    });
+  });
+}
+
+// Chamfers that were not edited are as wide as before.
+bool RibbonJudge::HasItsWidths(const Ribbon& ribbon) const {
+  if (!ribbon.feature.GetAsBoneChamfer()) return true;
+  if (HasLeftItsCorner(ribbon)) return false;
+  const Faces(&sides)[2] = ribbon.sides, (&sidesNow)[2] = ribbon.sidesNow;
+  for (int side : {0, 1}) {
+    const std::optional<double> before = WidthOn(sides[side], sides[1 - side], ribbon.own, &_Before),
+                                after = WidthOn(sidesNow[side], sidesNow[1 - side], ribbon.now, &_After);
+    if (before && after) return IsSameSize(*after, *before);
+  }
+  const std::optional<double> before = WidthAcross(sides[0], sides[1], ribbon.own),
+                              after = WidthAcross(sidesNow[0], sidesNow[1], ribbon.now);
+  constexpr double Roughly = 0.1;
+  return !before || !after || std::abs(*before - *after) < Roughly * *before;
+}
+
+// Whether a ribbon has stayed on the body while a face moved that it leans on or ends at.
+bool RibbonJudge::IsStretched(const Faces& own) const {
+  Faces stayed;
+  ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(own, _Op.GetInputPersistentBody(),
+                                                              _Op.GetInputPersistentBodyAfterRemove(), stayed);
+  return own.Intersection(_Meant).IsEmpty() && !stayed.IsEmpty() &&
+         std::any_of(own.begin(), own.end(),
+                     [&](const ZavFace* face) { return ZavRiloShapeUtilities::AreConnected(face, _Meant); });
+}
