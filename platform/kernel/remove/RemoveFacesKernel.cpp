@@ -1,48 +1,32 @@
 #include "RemoveFacesKernel.h"
 
-#include <BOPAlgo_RemoveFeatures.hxx>
 #include <BRepAdaptor_Surface.hxx>
-#include <BRepBndLib.hxx>
 #include <BRepTools.hxx>
-#include <BRep_Tool.hxx>
-#include <Bnd_Box.hxx>
-#include <Geom_Line.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
-#include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
-#include <TopTools_MapOfOrientedShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <exception>
-#include <gp_Cone.hxx>
-#include <gp_Pln.hxx>
 #include <map>
 #include <optional>
 #include <set>
 
-#include "CrossingKernel.h"
 #include "EditEffort.h"
-#include "ExactFormsKernel.h"
 #include "FaceGraph.h"
 #include "FaceNet.h"
 #include "FaceRange.h"
-#include "GainKernel.h"
 #include "GapCellsKernel.h"
 #include "GapKernel.h"
-#include "GuardedKernel.h"
 #include "HopelessGaps.h"
 #include "InnerBordersKernel.h"
-#include "InputGuard.h"
-#include "MergeableFaces.h"
+#include "KernelRemover.h"
 #include "NormalFormKernel.h"
 #include "OffsetSkinKernel.h"
 #include "OutcomeKernel.h"
-#include "PartKernel.h"
-#include "Patience.h"
 #include "RemovalCheck.h"
 #include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
@@ -240,150 +224,7 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
   return groups;
 }
 
-constexpr double PATIENCE = 1.2;  // seconds: what the kernel's remover can do takes less than one, the rest minutes
 constexpr double PATIENCE_FOR_ALL = 10;  // of the gaps that one removal leaves
-
-// Whether the axis of a cone runs through one of the faces: only its tip could cover them.
-bool IsAboveTip(const FaceNet& net, const Group& group, const SurfaceForm& cone) {
-  const Handle(Geom_Curve) axis = new Geom_Line(cone.frame.Axis());
-  return std::any_of(group.faces.begin(), group.faces.end(), [&](int face) {
-    const std::vector<double> places = CrossingsOf(axis, WholeSurfaceOf(net.Face(face)));
-    return std::any_of(places.begin(), places.end(),
-                       [&](double t) { return LocateInFace(net.Face(face), axis->Value(t)) <= 0; });
-  });
-}
-
-// Such a plane cuts the cone in a curve with a turn like a needle, on which the kernel creeps.
-bool HardlyMissesTip(const gp_Pln& plane, const SurfaceForm& cone) {
-  const double distance = plane.Distance(gp_Cone(cone.frame, cone.halfAngle, cone.radius).Apex());
-  return distance > Precision::Confusion() && distance < LengthTolerance;
-}
-
-// What bends in two directions and is stored as a spline is a free form for the kernel. So is a cone, unless just one
-// face goes beside it.
-bool IsStoredFreely(const TopoDS_Face& face, const SurfaceForm& form, bool isOneBeside) {
-  return (form.kind == SurfaceKind::Torus || form.kind == SurfaceKind::Sphere ||
-          (form.kind == SurfaceKind::Cone && !isOneBeside)) &&
-         BRepAdaptor_Surface(face, false).GetType() >= GeomAbs_BezierSurface;
-}
-
-// The kernel's remover searches without end between dozens of neighbours, as those of a long chain of fillets, between
-// free-form ones, where several faces of one cone would meet in its tip, and where a plane runs almost through it.
-bool HasNoEnd(const FaceNet& net, const Group& group) {
-  constexpr size_t DOZENS = 24;
-  std::set<int> around;
-  std::map<int, SurfaceForm> cones;
-  std::vector<gp_Pln> planes;
-  for (int face : group.faces)
-    for (TopExp_Explorer edge(net.Face(face), TopAbs_EDGE); edge.More(); edge.Next()) {
-      const int other = net.Across(edge.Current(), face);
-      if (other < 0 || cones.contains(other)) continue;
-      if (std::find(group.faces.begin(), group.faces.end(), other) == group.faces.end()) around.insert(other);
-      if (around.size() > DOZENS) return true;
-      const SurfaceForm form = FormOf(net.Face(other));
-      if (form.kind == SurfaceKind::Free || IsStoredFreely(net.Face(other), form, group.faces.size() == 1)) return true;
-      if (form.kind == SurfaceKind::Plane) planes.emplace_back(form.frame);
-      if (form.kind != SurfaceKind::Cone) continue;
-      for (const auto& [index, cone] : cones)
-        if (SameSurface(cone, form) && IsAboveTip(net, group, form)) return true;
-      cones[other] = form;
-    }
-  return std::ranges::any_of(cones, [&](const auto& cone) {
-    return std::ranges::any_of(planes, [&](const gp_Pln& plane) { return HardlyMissesTip(plane, cone.second); });
-  });
-}
-
-// The kernel's remover joins the faces that it tore as its last step. With neighbours that met far out, that may never
-// end: it is done separately.
-class Remover : public BOPAlgo_RemoveFeatures {
- public:
-  Remover(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
-    SetShape(solid);
-    for (const TopoDS_Face& face : faces) AddFaceToRemove(face);
-  }
-  void Perform(const Message_ProgressRange& range) override {
-    Message_ProgressScope steps(range, nullptr, 10);
-    CheckData();
-    if (!HasErrors()) PrepareFeatures(steps.Next());
-    if (!HasErrors()) RemoveFeatures(steps.Next(8));
-    if (!HasErrors()) UpdateHistory(steps.Next());
-  }
-  // Nothing can stop the kernel once it has lost its way around the pieces of a round face.
-  void JoinTornFaces() {
-    TopTools_MapOfShape kept;
-    KeepWhatMakesNoFace(Shape(), kept);
-    for (TopTools_MapOfShape::Iterator edge(kept); edge.More(); edge.Next()) myInputsMap.Add(edge.Value());
-    SimplifyResult(Message_ProgressRange());
-  }
-  bool HasFailed() const { return HasErrors() || HasWarnings(); }
-};
-
-// The kernel's own remover, for gaps whose neighbours vanish or split.
-std::optional<KernelResult> RemoveByKernel(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
-  try {
-    OCC_CATCH_SIGNALS
-    InputGuard guard(solid);
-    Remover remover(solid, faces);
-    const Handle(Patience) patience = new Patience(PATIENCE, solid);
-    remover.Perform(patience->Start());
-    const auto fillsGap = [&](const TopoDS_Shape& after) {
-      return !after.IsNull() && FillsGap(faces, FacesExchanged(solid, after));
-    };
-    if (remover.HasFailed() || !fillsGap(OnlySolidOf(remover.Shape()))) return {};
-    remover.JoinTornFaces();
-    const TopoDS_Shape result = OnlySolidOf(remover.Shape());
-    if (remover.HasFailed() || result.IsNull() || !ChangeIsSound(solid, result)) return {};
-    const KernelResult outcome = OutcomeOf({solid}, result,
-                                           {[&](const TopoDS_Shape& cell) { return remover.Modified(cell); },
-                                            [&](const TopoDS_Shape& cell) { return remover.Generated(cell); }});
-    // The remover merges halves of round faces, and not all can be parted again.
-    if (!ChangeIsSound(solid, outcome.shape) || !fillsGap(outcome.shape) || SpoilsOthers(solid, faces, outcome) ||
-        !RemovalIsSound(solid, outcome, false))
-      return {};
-    return guard.Separated(outcome);
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-    return {};
-  }
-}
-
-// The kernel takes a hundred times as long to cross cones, cylinders and the like that are stored as splines. They
-// become simple for that.
-std::optional<KernelResult> RemoveBesideSimple(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
-  const FaceGraph graph(solid);
-  std::set<int> stored;
-  for (const TopoDS_Face& face : faces)
-    for (const int link : graph.LinksOf(graph.FindFace(face)))
-      if (const int other = graph.Across(link, graph.FindFace(face)); other >= 0 && IsFree(graph.Face(other)))
-        if (FormOf(graph.Face(other)).kind != SurfaceKind::Free) stored.insert(other);
-  if (stored.empty()) return RemoveByKernel(solid, faces);
-  std::vector<TopoDS_Face> free;
-  for (const int face : stored) free.push_back(graph.Face(face));
-  KernelResult removed = WithSurfacesBelowEdges(
-      solid, SimpleSurfacesOf(free, [](const auto&) { return LengthTolerance; }), LengthTolerance);
-  if (removed.shape.IsSame(solid)) return RemoveByKernel(solid, faces);
-  const auto rest = RemoveByKernel(removed.shape, ImagesOf(faces, *removed.history));
-  if (!rest) return {};
-  removed.Then(*rest);
-  return removed;
-}
-
-// What closes a gap lies around it: far bosses and pockets would only be looked at again for each of many gaps.
-std::optional<KernelResult> RemoveNearby(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
-  Bnd_Box region;
-  for (const TopoDS_Face& face : faces) region.Add(BoxOf(face));
-  region.Enlarge(std::sqrt(region.SquareExtent()));
-  bool wasTried = false;
-  const auto remove = [&](const SolidPart& part) {
-    std::vector<TopoDS_Face> own;
-    for (const TopoDS_Face& face : faces) own.push_back(part.faceOf(face));
-    const auto removed = RemoveBesideSimple(part.solid, own);
-    wasTried = !removed;
-    return removed;
-  };
-  const auto removed = ChangeWithin(solid, FaceGraph(solid), region, remove);
-  return removed || wasTried ? removed : RemoveBesideSimple(solid, faces);
-}
 
 class ApartFailure : public KernelFailure {
  public:
@@ -435,9 +276,9 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
       const TopTools_ListOfShape& images = steps.history->Modified(given[index]);
       now.push_back(images.IsEmpty() ? given[index] : TopoDS::Face(images.First()));
     }
-    const bool isHopeless =
-        group.isBlocked || (someMayStay && EditEffort::IsSpent()) || EditEffort::Worked() > end || HasNoEnd(net, group);
-    const auto byKernel = [&] { return RemoveNearby(steps.shape, now); };
+    const bool isHopeless = group.isBlocked || (someMayStay && EditEffort::IsSpent()) || EditEffort::Worked() > end ||
+                            RemoverHasNoEnd(net, group.faces);
+    const auto byKernel = [&] { return RemoveByKernel(steps.shape, now); };
     const auto search = [&] { return HopelessGaps::Run(GapOf(HopelessGaps::By::Kernel, net, group.faces), byKernel); };
     const auto removed = isHopeless ? std::nullopt
                          : someMayStay
