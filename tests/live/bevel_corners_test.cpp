@@ -68,4 +68,19 @@ TEST_F(BevelsThatMeetOthers, GoWithTheSideOverANarrowLedge) {
   EXPECT_TRUE(Becomes(body, {5, 7, 10}, Up(0.3), block(20, 10.3)));
 }
 
+// A post that stands across the corner hides one border of the bevel there, or of the rim above it: that stayed behind.
+TEST_F(BevelsThatMeetOthers, GoWithASideThatAPostHidesFromThem) {
+  const auto belowPost = [&](double x) {
+    ZavBody* rim = scene.Chamfered(scene.Block(x, 30, 20), {{x / 2, 0, 20}, {x, 20, 20}}, 1.6);
+    return scene.Joined(scene.Chamfered(rim, {{x, 0, 5}}, 2.5), scene.Block({17, 2, -3}, {21, 3.5, 30}));
+  };
+  EXPECT_TRUE(Becomes(belowPost(20), {20, 15, 9}, By(0.2, 0), belowPost(20.2)));
+  const auto besidePost = [&](double z) {
+    ZavBody* block = scene.Chamfered(scene.Block(20, 30, z), {{20, 0, 5}}, 2.5);
+    block = scene.Chamfered(block, {{8, 0, z}, {20, 20, z}, {18.75, 1.25, z}}, 1.6);
+    return scene.Joined(block, scene.Block({16.6, 1.3, 2}, {20.2, 5, 30}));
+  };
+  EXPECT_TRUE(Becomes(besidePost(20), {8, 15, 20}, Up(0.3), besidePost(20.3)));
+}
+
 }  // namespace

@@ -115,6 +115,21 @@ ZavListPtrZavFace ZavRiloBoneUtilities::GetRibbons(const ZavLiveBody* live, cons
   return ribbons;
 }
 
+ZavListPtrZavFace ZavRiloBoneUtilities::GetRibbonsOn(const ZavLiveBody& live, const ZavListPtrZavFace& sides) {
+  ZavListPtrZavDeclarativeManifold features;
+  live.GetDeclarativeManifolds(features);
+  ZavListPtrZavFace ribbons;
+  for (const ZavDeclarativeManifold* feature : features) {
+    ZavListPtrZavCellManifold supports[2];
+    GetSupports(feature, supports[0], supports[1]);
+    ZavListPtrZavFace own;
+    for (const auto& side : supports)
+      for (const ZavCellManifold* support : side) support->GetFaces(own);
+    if (!own.Intersection(sides).IsEmpty()) feature->GetFaces(ribbons);
+  }
+  return ribbons;
+}
+
 bool ZavRiloBoneUtilities::IsPatch(const ZavLiveBody& live, ZavFace* face) {
   const ZavBody& body = *live.GetBody();
   ZavListPtrZavFace around;

@@ -23,6 +23,8 @@ class ZavRiloBoneUtilities {
   static bool IsRibbon(const ZavDeclarativeManifold* feature);  // a fillet, a chamfer, or the joint of fillets
   // Those of the faces that are ribbons; none of a body without features.
   static ZavListPtrZavFace GetRibbons(const ZavLiveBody* live, const ZavListPtrZavFace& faces);
+  // Those that rest on some of the faces, also where a post or a narrow ledge keeps them from touching these.
+  static ZavListPtrZavFace GetRibbonsOn(const ZavLiveBody& live, const ZavListPtrZavFace& sides);
   // Whether a face fills the corner between ribbons without being known as a feature: it touches nothing else, blends
   // into all that it touches, or is a free form that touches one other face.
   static bool IsPatch(const ZavLiveBody& live, ZavFace* face);

@@ -27,7 +27,7 @@ class CutOffPieces {
 
  private:
   std::set<int> NeighboursOf(int face) const;
-  std::optional<int> OtherSideOf(int piece, int side, const Widths& widths) const;
+  std::optional<int> OtherSideOf(int piece, int strip, int side, const Widths& widths) const;
 
   const FaceGraph _Graph;
   std::set<int> _Known;
@@ -41,7 +41,7 @@ std::set<int> CutOffPieces::NeighboursOf(int face) const {
 }
 
 // Where a face would be a bevel as wide as the one beside it, if it got as far as the side of that.
-std::optional<int> CutOffPieces::OtherSideOf(int piece, int side, const Widths& widths) const {
+std::optional<int> CutOffPieces::OtherSideOf(int piece, int strip, int side, const Widths& widths) const {
   constexpr double Same = 0.01;
   const auto isAsWide = [&](int other) {
     const auto found = WidthsBetween(_Graph.Face(piece), _Graph.Face(side), _Graph.Face(other));
@@ -49,7 +49,7 @@ std::optional<int> CutOffPieces::OtherSideOf(int piece, int side, const Widths& 
            std::abs((*found)[1] - widths[1]) < Same * widths[1];
   };
   for (const int other : NeighboursOf(piece))
-    if (!_Known.contains(other) && isAsWide(other)) return other;
+    if (other != strip && isAsWide(other)) return other;
   return {};
 }
 
@@ -69,11 +69,10 @@ std::vector<BevelToKeep> CutOffPieces::Beside(const BevelToKeep& bevel) {
       if (FormOf(_Graph.Face(side)).kind != SurfaceKind::Plane) continue;
       std::optional<Widths> widths;
       for (const int piece : beside) {
-        if (_Known.contains(piece) || piece == sides[0] || piece == sides[1] || NeighboursOf(piece).contains(side))
-          continue;
+        if (_Known.contains(piece) || piece == sides[0] || piece == sides[1]) continue;
         if (!widths) widths = WidthsBetween(face, _Graph.Face(side), _Graph.Face(sides[1 - which]));
         if (!widths) break;
-        const std::optional<int> other = OtherSideOf(piece, side, *widths);
+        const std::optional<int> other = OtherSideOf(piece, strip, side, *widths);
         if (!other) continue;
         found.push_back({{_Graph.Face(piece)}, {bevel.sides[which], {_Graph.Face(*other)}}});
         _Known.insert(piece);

@@ -12,6 +12,7 @@
 #include <cmath>
 #include <functional>
 #include <optional>
+#include <set>
 
 #include "ChamferRecogniser.h"
 #include "FreeBevelsKernel.h"
@@ -23,6 +24,10 @@
 inline namespace kernel {
 
 constexpr double Degree = ZavDegreeToRadian;
+
+static bool IsEven(const Bevel& strip) {
+  return std::abs(strip.lengths[0] - strip.lengths[1]) < 0.003 * strip.lengths[0];
+}
 
 static double TrackLengthOf(const Bevel& strip) {
   double length = 0;
@@ -119,6 +124,16 @@ std::vector<Bevel> ChamferRecogniser::FindStrips(int face, bool allowsSmallRest)
                                                 : LookBehindBevel(face, borders.back());
     LookOverLedge(face, borders.back());
   }
+  std::vector<Bevel> strips = FindStripsBetween(face, borders, allowsSmallRest);
+  if (!strips.empty() || !LookBehindPosts(face, borders)) return strips;
+  strips = FindStripsBetween(face, borders, allowsSmallRest);
+  std::erase_if(strips, [](const Bevel& strip) { return !IsEven(strip); });  // others might be any slope
+  return strips;
+}
+
+std::vector<Bevel> ChamferRecogniser::FindStripsBetween(int face, const std::vector<StripBorder>& borders,
+                                                        bool allowsSmallRest) const {
+  const SurfaceForm& form = _Forms[face];
   std::vector<Bevel> strips;
   const auto tryAcross = [&](const gp_Vec& across) {
     if (std::optional<Bevel> strip = MakeStrip(face, borders, {form, across}, allowsSmallRest))
@@ -199,7 +214,40 @@ void ChamferRecogniser::LookBehindBevel(int face, StripBorder& border) const {
 
 void ChamferRecogniser::LookOverLedge(int face, StripBorder& border) const {
   const std::optional<SideOverLedge> found = FindSideOverLedge(_Graph, face, border.link);
-  if (found) border.support = found->side, border.bend = found->bend;
+  if (found) border.support = found->side, border.bend = found->bend, border.rounded = found->height;
+}
+
+// Something may stand on the whole border of a bevel, so that it doesn't touch its side: that still meets one of its
+// ends. Whether any side was found.
+bool ChamferRecogniser::LookBehindPosts(int face, std::vector<StripBorder>& borders) const {
+  const auto isTrack = [](const StripBorder& border) { return border.bend > 0 && IsBendOfBevel(border.bend); };
+  if (_Forms[face].kind != SurfaceKind::Plane || std::ranges::none_of(borders, isTrack)) return false;
+  std::set<int> ends;
+  for (const StripBorder& border : borders)
+    if (border.bend > SmoothAngle) ends.insert(border.support);
+  const gp_Vec own(OutwardNormal(_Graph.Face(face), gp_Pnt2d()));
+  bool any = false;
+  for (StripBorder& border : borders) {
+    if (border.support < 0 || border.bend > -SmoothAngle) continue;
+    const gp_Vec away = own.Crossed(-border.along).Normalized();
+    const gp_Pnt middle = border.middle;
+    double least = RealLast();
+    for (const int end : ends)
+      for (const int link : _Graph.LinksOf(end)) {
+        const int side = _Graph.Across(link, end);
+        if (side < 0 || side == face || _Forms[side].kind != SurfaceKind::Plane) continue;
+        const gp_Vec normal(OutwardNormal(_Graph.Face(side), gp_Pnt2d()));
+        const double slope = normal * away, bend = own.Angle(normal);
+        if (slope < SmoothAngle || !IsBendOfBevel(bend) || std::abs(normal * border.along) > 1e-3) continue;
+        const double hidden = gp_Vec(middle, PointAt(_Graph.Face(side), gp_Pnt2d())) * normal / slope;
+        if (hidden < 0 || hidden >= least) continue;
+        least = hidden;
+        border.support = side, border.bend = bend, border.rounded = hidden;
+        border.middle = middle.Translated(hidden * away);
+      }
+    any = any || least < RealLast();
+  }
+  return any;
 }
 
 // The sides of a nut cut the cone that was turned around its end in bows. It breaks none of their edges, and they are
@@ -311,7 +359,7 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<St
     return ReachesFurther(first[side]->support, *first[side], times * chamfer.lengths[side]);
   };
   // Beside a round wall the angles of an even one differ, but not its lengths.
-  const bool even = std::abs(chamfer.lengths[0] - chamfer.lengths[1]) < 0.003 * chamfer.lengths[0];
+  const bool even = IsEven(chamfer);
   const auto isSquareWithin = [&](double off) { return even && std::abs(angles[0] - 45 * Degree) < off; };
   const bool isSquare = isSquareWithin(0.1 * Degree);
   // A wide one is a side of a polygon, unless its corner is square or one of its angles is what designers type in.

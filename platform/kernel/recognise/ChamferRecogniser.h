@@ -55,9 +55,11 @@ class ChamferRecogniser {
   StripBorder BorderAt(int face, int link) const;
   // A small rest is what little a strip leaves of its supports.
   std::vector<Bevel> FindStrips(int face, bool allowsSmallRest = false) const;
+  std::vector<Bevel> FindStripsBetween(int face, const std::vector<StripBorder>& borders, bool allowsSmallRest) const;
   void LookBehindRound(int face, StripBorder& border) const;
   void LookBehindBevel(int face, StripBorder& border) const;
   void LookOverLedge(int face, StripBorder& border) const;
+  bool LookBehindPosts(int face, std::vector<StripBorder>& borders) const;
   std::optional<Bevel> MakeStrip(int face, const std::vector<StripBorder>& borders, const StripDirection& direction,
                                  bool allowsSmallRest) const;
   bool IsAroundMouth(const StripBorder& border) const;

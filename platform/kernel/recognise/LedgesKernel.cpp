@@ -23,8 +23,8 @@ std::optional<SideOverLedge> FindSideOverLedge(const FaceGraph& graph, int bevel
     const EdgeFoot foot = ProjectOnEdge(graph.Links()[link].edge, middle);
     const gp_Vec normal(OutwardNormal(graph.Face(side), foot.point));
     const double bend = own.Angle(normal) * (normal * own.Crossed(-along) > 0 ? 1 : -1);
-    if (foot.point.Distance(middle) < Narrow * width && bend > 0 && IsBendOfBevel(bend))
-      return SideOverLedge{ledge, side, bend};
+    const double height = foot.point.Distance(middle);
+    if (height < Narrow * width && bend > 0 && IsBendOfBevel(bend)) return SideOverLedge{ledge, side, bend, height};
   }
   return {};
 }

@@ -11,7 +11,7 @@ inline namespace kernel {
 // The side of a bevel behind a ledge at one of its borders. Nothing when the face there is none.
 struct SideOverLedge {
   int ledge, side;
-  double bend;  // from the bevel to its side
+  double bend, height;  // from the bevel to its side
 };
 std::optional<SideOverLedge> FindSideOverLedge(const FaceGraph& graph, int bevel, int border);
 

@@ -399,7 +399,9 @@ CarriedFaces::Faces CarriedFaces::FindAltered(const Faces& ribbons, const Faces&
     beside.AppendIfAbsent(further);
     return beside;
   };
-  Faces near = around(edited, &_Edit.before);
+  Faces leading = edited;
+  leading.AppendIfAbsent(ZavRiloBoneUtilities::GetRibbonsOn(*_Edit.live, _Edit.meant));
+  Faces near = around(leading, &_Edit.before);
   near.AppendIfAbsent(GetBesideCarried(ribbons, edited));
   const Faces editedThen = _Edit.change.ImagesOf(_Edit.meant);
   Faces nearThen;

@@ -92,25 +92,13 @@ bool ZavRiloShapeSingleModifyFaceImpl::MayHaveCrossingRibbons() const {
 
 // --- Ways -------------------------------------------------------------------------------------------------------
 
-// Fillets and chamfers that lean on the edited faces, also over a narrow ledge, or end there.
+// Fillets and chamfers that lean on the edited faces, or end there.
 ZavListPtrZavFace ZavRiloShapeSingleModifyFaceImpl::GetRibbonsBeside() const {
   ZavListPtrZavFace edited = GetInputFacesToModify(), beside;
   edited.AppendIfAbsent(GetFacesToModify());
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(edited), GetInputBody(), beside);
   const ZavLiveBody* live = GetInputBody()->GetLiveBody();
-  ZavListPtrZavDeclarativeManifold features;
-  live->GetDeclarativeManifolds(features);
-  for (const ZavDeclarativeManifold* feature : features) {
-    if (!ZavRiloBoneUtilities::IsRibbon(feature)) continue;
-    ZavListPtrZavCellManifold supports, others;
-    ZavRiloBoneUtilities::GetSupports(feature, supports, others);
-    supports.Append(others);
-    ZavListPtrZavFace sides, own;
-    for (const ZavCellManifold* support : supports) support->GetFaces(sides);
-    if (sides.Intersection(edited).IsEmpty()) continue;
-    feature->GetFaces(own);
-    beside.AppendIfAbsent(own);
-  }
+  beside.AppendIfAbsent(ZavRiloBoneUtilities::GetRibbonsOn(*live, edited));
   return ZavRiloBoneUtilities::GetRibbons(live, beside);
 }
 
