@@ -82,6 +82,27 @@ TEST(LeaningRounds, RollAlongTheirSidesAsTheyAreThen) {
   }
 }
 
+// The balls in its corners touch it where they have their poles.
+TEST(LeaningRounds, KeepTheirBallsWholeInTheCornersOfATop) {
+  const gp_Pnt top(20, 15, 20);
+  const auto block = [&](const gp_Trsf& lean) {
+    const TopoDS_Shape above = BRepPrimAPI_MakeBox(gp_Pnt(-50, -50, 20), gp_Pnt(90, 80, 70)).Solid();
+    const TopoDS_Shape cut = BRepAlgoAPI_Cut(Block(40, 30, 30), BRepBuilderAPI_Transform(above, lean, true).Shape());
+    BRepFilletAPI_MakeFillet rounds(cut);
+    for (const gp_Pnt& edge : {gp_Pnt(0, 0, 10), gp_Pnt(40, 0, 10), gp_Pnt(40, 30, 10), gp_Pnt(0, 30, 10),
+                               gp_Pnt(20, 0, 20), gp_Pnt(40, 15, 20), gp_Pnt(20, 30, 20), gp_Pnt(0, 15, 20)})
+      rounds.Add(2, EdgeAt(cut, edge));
+    return ToNormalForm(rounds.Shape()).shape;
+  };
+  const TopoDS_Shape level = block({});
+  for (const double angle : {0.01, -0.01, 0.1}) {
+    gp_Trsf lean;
+    lean.SetRotation(gp_Ax1(top, gp::DX()), angle);
+    const KernelResult leaning = MoveFaces(level, {FaceAt(level, top)}, lean, true);
+    EXPECT_TRUE(IsSolid(leaning.shape, Volume(block(lean)), 18)) << angle;
+  }
+}
+
 // Else the rounds of a plate would get another radius.
 TEST(LeaningRounds, AreNoneWhereTheirSideHasNoRoomForThem) {
   const TopoDS_Shape plate = RoundEnd(0);

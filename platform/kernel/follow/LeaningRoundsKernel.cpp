@@ -49,6 +49,7 @@ class LeaningRounds {
   bool AddBeside(int face);
   std::optional<gp_Pnt> CentreBeside(const Sides& sides, const gp_Pnt& centre);
   bool Place(int round);
+  gp_Ax3 FrameOfBall(const gp_Sphere& old, const Sides& sides, const gp_Pnt& centre);
   bool PlaceBall(int round, const Sides& sides);
   bool PlaceCylinder(int round, const Sides& sides);
   bool PlaceRing(int round, const Sides& sides);
@@ -158,12 +159,32 @@ void LeaningRounds::Set(int round, const Handle(Geom_Surface) & next, const gp_A
                {{next, {}}, [way](const gp_Pnt& point) { return point.Transformed(way); }, false, {}, false, true});
 }
 
+// With its poles and its seam where they were between the places that it touches: a pole on a corner has to stay there.
+gp_Ax3 LeaningRounds::FrameOfBall(const gp_Sphere& old, const Sides& sides, const gp_Pnt& centre) {
+  constexpr double FLAT = 1e-3;
+  gp_Mat before, now;
+  for (int i = 1; i <= 3; i++) {
+    const auto& [face, hint, beside] = sides[i - 1];
+    const auto towards = [&](const Sheet& sheet, const gp_Pnt& from) {
+      return gp_Vec(from, sheet.FootNear(from, hint).point).XYZ() / old.Radius();
+    };
+    before.SetCol(i, towards(_Changes.OldSheetOf(face), old.Location()));
+    now.SetCol(i, towards(_Changes.SheetOf(face), centre));
+  }
+  gp_Ax3 frame = old.Position();
+  frame.SetLocation(centre);
+  if (std::abs(before.Determinant()) < FLAT || std::abs(now.Determinant()) < FLAT) return frame;
+  const gp_Mat turn = now * before.Inverted();
+  gp_Ax3 turned(centre, frame.Direction().XYZ() * turn, frame.XDirection().XYZ() * turn);
+  if (!frame.Direct()) turned.YReverse();
+  return turned;
+}
+
 bool LeaningRounds::PlaceBall(int round, const Sides& sides) {
   const gp_Sphere old = _Changes.OldSheetOf(round).Adaptor().Sphere();
   const auto centre = sides.size() < 3 ? std::nullopt : CentreBeside(sides, old.Location());
   if (!centre) return false;
-  gp_Ax3 position = old.Position();
-  position.SetLocation(*centre);
+  const gp_Ax3 position = FrameOfBall(old, sides, *centre);
   Set(round, new Geom_SphericalSurface(position, old.Radius()), old.Position(), position);
   return true;
 }
