@@ -7,6 +7,7 @@
 #include "DrawnEndsKernel.h"
 #include "EditEffort.h"
 #include "GuardedKernel.h"
+#include "LoftsKernel.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "PolesKernel.h"
@@ -211,6 +212,9 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
       turned->Then(InStages(turned->shape, ImagesOf(faces, *turned->history), stage, from, to, onlyOrderly));
       return By("poles aside", *turned);
     }
+  const auto leadOn = [](Reintersection& other) { return other.leadsLoftsOn = true; };
+  if (!work.IsOpen() && RunOnIntoLofts(work.changes))
+    if (auto result = WithNeighbours("lofts led on", leadOn, solid, faces, stage, from, to)) return *result;
   // Before all else: they would stay behind on a short way and come along on a long one.
   if (const std::set<int> patches = work.NearlySmoothPatches(); !patches.empty())
     for (const bool takesAlong : {true, false}) {

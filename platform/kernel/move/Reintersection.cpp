@@ -9,6 +9,7 @@
 #include "CollisionKernel.h"
 #include "CompanionsKernel.h"
 #include "GainKernel.h"
+#include "LoftsKernel.h"
 #include "NormalFormKernel.h"
 #include "RoundEndsKernel.h"
 #include "SoundKernel.h"
@@ -456,6 +457,7 @@ bool Reintersection::FindsPlace() {
 
 void Reintersection::PlaceNeighbours() {
   if (!isComplete) LetNeighboursFollow(changes, bevels);
+  if (leadsLoftsOn && !LeadLoftsOn(changes)) throw KernelFailure("No free form leads to another outline.");
   try {
     _Gone = _Work.Reshape();
   } catch (const KernelFailure&) {

@@ -131,6 +131,7 @@ class Reintersection {
   bool mayFallApart = false;
   bool letTopsRunOn = false;  // past low steps, where the wall between two tops cannot go on: as a last resort
   bool isComplete = false;    // no neighbour has to follow the changed faces any more
+  bool leadsLoftsOn = false;  // between the outlines that have changed and the others
   bool mayCross = true;       // others, in order: false where a simpler change does the same
 };
 

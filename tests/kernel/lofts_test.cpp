@@ -1,0 +1,90 @@
+// Free forms that lead from one outline to another.
+
+#include <gtest/gtest.h>
+
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <GC_MakeArcOfCircle.hxx>
+#include <GC_MakeSegment.hxx>
+#include <GeomConvert_CompCurveToBSplineCurve.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <Geom_TrimmedCurve.hxx>
+#include <numbers>
+
+#include "KernelSolids.h"
+#include "ReintersectKernel.h"
+
+using namespace kernel_test;
+
+namespace {
+
+using Outline = std::vector<Handle(Geom_TrimmedCurve)>;
+
+// As many arcs as the other outline has pieces.
+Outline Circle(double radius, double y) {
+  constexpr double WIDE = 1, NARROW = std::numbers::pi / 2 - WIDE;
+  Outline arcs;
+  const auto at = [&](double turn) { return gp_Pnt(radius * std::cos(turn), y + radius * std::sin(turn), 0); };
+  double from = -std::numbers::pi / 2 - WIDE / 2;
+  for (const double turn : {WIDE, NARROW, WIDE, NARROW, WIDE, NARROW, WIDE, NARROW}) {
+    arcs.push_back(GC_MakeArcOfCircle(at(from), at(from + turn / 2), at(from + turn)).Value());
+    from += turn;
+  }
+  return arcs;
+}
+
+// From one y to another, with round corners.
+Outline Rectangle(double width, double from, double to, double radius, double height) {
+  const double x = width / 2, beside = radius * (1 - std::sqrt(0.5));
+  Outline pieces;
+  const auto at = [&](double x, double y) { return gp_Pnt(x, y, height); };
+  const auto line = [&](const gp_Pnt& start, const gp_Pnt& end) {
+    pieces.push_back(GC_MakeSegment(start, end).Value());
+  };
+  const auto corner = [&](const gp_Pnt& start, const gp_Pnt& over, const gp_Pnt& end) {
+    pieces.push_back(GC_MakeArcOfCircle(start, over, end).Value());
+  };
+  line(at(radius - x, from), at(x - radius, from));
+  corner(at(x - radius, from), at(x - beside, from + beside), at(x, from + radius));
+  line(at(x, from + radius), at(x, to - radius));
+  corner(at(x, to - radius), at(x - beside, to - beside), at(x - radius, to));
+  line(at(x - radius, to), at(radius - x, to));
+  corner(at(radius - x, to), at(beside - x, to - beside), at(-x, to - radius));
+  line(at(-x, to - radius), at(-x, from + radius));
+  corner(at(-x, from + radius), at(beside - x, from + beside), at(radius - x, from));
+  return pieces;
+}
+
+// The handle of a plug: a loft leads from its round end to a block.
+TopoDS_Shape PlugHandle(double side) {
+  const auto inOne = [](const Outline& pieces) {
+    GeomConvert_CompCurveToBSplineCurve all(pieces.front());
+    for (size_t i = 1; i < pieces.size(); i++) all.Add(pieces[i], 1e-6);
+    return BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(all.BSplineCurve())).Wire();
+  };
+  const Outline top = Rectangle(20, side, 16, 3, 10);
+  BRepOffsetAPI_ThruSections loft(true, true);
+  loft.AddWire(inOne(Circle(8, 8)));
+  loft.AddWire(inOne(top));
+  BRepBuilderAPI_MakeWire outline;
+  for (const auto& piece : top) outline.Add(BRepBuilderAPI_MakeEdge(piece));
+  const TopoDS_Shape block = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()), gp_Vec(0, 0, 12));
+  return ToNormalForm(BRepAlgoAPI_Fuse(loft.Shape(), block)).shape;
+}
+
+// The side runs on into the loft in the middle, which leans against it farther out: one cannot go on without the other.
+TEST(Lofts, GoWithTheOutlineThatASideChanges) {
+  const TopoDS_Shape solid = PlugHandle(0);
+  for (const double by : {-1., -0.1, 0.1, 1.}) {
+    gp_Trsf shift;
+    shift.SetTranslation(gp_Vec(0, by, 0));
+    const TopoDS_Shape moved = MoveFaces(solid, {FaceAt(solid, 0, 0, 16)}, shift).shape;
+    const double drawnAnew = 0.01 * 400 * std::abs(by);  // with other parameters, the loft bulges a little more or less
+    EXPECT_TRUE(IsSolid(moved, Volume(PlugHandle(by)), FaceCount(solid), drawnAnew)) << by;
+  }
+}
+
+}  // namespace
