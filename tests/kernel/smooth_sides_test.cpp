@@ -213,6 +213,28 @@ TEST(SmoothSides, RoundEndsDrawnAsCurvesGrowWithTheStroke) {
   }
 }
 
+// The end of a strap that was drawn by eye: its sides run into it at an angle, and would lose it.
+TEST(SmoothSides, ARoundEndThatTheyMissALittleGetsWider) {
+  constexpr double KINK = 4 * std::numbers::pi / 180;
+  const auto strap = [](double to) {
+    const double radius = (to + 5) / 2 / std::cos(KINK), middle = (to - 5) / 2;
+    const double end = 40 - radius * std::sin(KINK);
+    const auto at = [](double x, double y) { return gp_Pnt(x, y, 0); };
+    BRepBuilderAPI_MakeWire outline(
+        BRepBuilderAPI_MakeEdge(at(0, to), at(0, -5)), BRepBuilderAPI_MakeEdge(at(0, -5), at(end, -5)),
+        BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(at(end, -5), at(40 + radius, middle), at(end, to)).Value()),
+        BRepBuilderAPI_MakeEdge(at(end, to), at(0, to)));
+    return ToNormalForm(BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()), gp_Vec(0, 0, 3))).shape;
+  };
+  const TopoDS_Shape solid = strap(5);
+  for (const double by : {0.5, 3.}) {
+    gp_Trsf out;
+    out.SetTranslation(gp_Vec(0, by, 0));
+    const TopoDS_Shape wider = MoveFaces(solid, {FaceAt(solid, 20, 5, 1.5)}, out, true).shape;
+    EXPECT_TRUE(IsSolid(wider, Volume(strap(5 + by)), FaceCount(solid), 1e-3)) << by;
+  }
+}
+
 // Between sides that spread out, they are fillets: those keep their radius.
 TEST(SmoothSides, RoundCornersDrawnAsCurvesSlideAlongTheOtherSide) {
   for (const double lean : {-0.6, -1.2})

@@ -7,6 +7,7 @@
 #include "DrawnEndsKernel.h"
 #include "EditEffort.h"
 #include "GuardedKernel.h"
+#include "KinkedEndsKernel.h"
 #include "LoftsKernel.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
@@ -174,6 +175,7 @@ KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>
       mayGetPast = false;
     } catch (const KernelFailure&) {  // perhaps it works in one go
     }
+  const auto grow = [&](Reintersection& other) { return from == 0 && to == 1 && GrowKinkedEnds(other.changes); };
   if (onlyOrderly) {
     if (auto result = work.WithNecksClosed()) return By("necks closed", *result);
     if (mayGetPast)
@@ -186,12 +188,14 @@ KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>
       again.letTopsRunOn = true;
       return By("a top runs on", InStages(solid, again, stage, from, to, onlyOrderly));
     }
+    if (auto grown = WithNeighbours("kinked ends grow", grow, solid, faces, stage, from, to)) return *grown;
     if (refusal) throw *refusal;
     throw RunsIntoOthers(faces);
   }
   if (!refusal)
     if (auto result = work.Swept()) return By("cells", *result);
   if (auto result = work.SweptInPrisms()) return By("prisms", *result);
+  if (auto result = WithNeighbours("kinked ends grow", grow, solid, faces, stage, from, to)) return *result;
   if (refusal) throw *refusal;
   // To sort out all faces takes as long for a small part of the way, and has never led on.
   if (to - from < SHORTEST_STAGE) throw Refusal("The faces would run into others.", faces);

@@ -73,9 +73,9 @@ static bool Bend(ZavFace* one, ZavFace* other, const ZavBody& body, double least
   });
 }
 
-// Whether two faces meet at less than five degrees: rough ones run on into each other no better.
+// Whether two faces meet at less than six degrees: rough ones run on into each other no better.
 static bool NearlyRunOn(ZavFace* one, ZavFace* other, const ZavBody& body) {
-  return Bend(one, other, body, 0.996, 2);
+  return Bend(one, other, body, 0.9945, 2);
 }
 
 // Whether a small face leans along the rim of another: a piece of a bevel that nothing tells for one, as where a bore
