@@ -15,6 +15,7 @@
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "GroovesKernel.h"
+#include "MitresKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -162,6 +163,7 @@ std::optional<KernelResult> WithRoundsFinished(const TopoDS_Shape& before, const
       if (former->HeightOf(MiddlePoint(last.Links()[link].edge)) < LengthTolerance)
         teeth.push_back(ToothAt(last.Links()[link].edge, round));
   }
+  BringMitresBack(before, result);
   for (const TopoDS_Shape& tooth : teeth) result.Then(Boolean(BooleanKind::Difference, result.shape, tooth));
   return result.shape.IsSame(now) ? std::nullopt : std::optional(result);
 }
