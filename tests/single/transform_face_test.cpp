@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <functional>
 #include <numbers>
 
@@ -56,6 +57,14 @@ TEST_F(SingleTransformFace, TakesBothHalvesOfAHole) {
   ASSERT_EQ(op->Run(), 0);
   EXPECT_TRUE(IsSolid(op->GetResult(), 58429.2037, 10));
   EXPECT_EQ(FaceAt(op->GetResult(), {75, 25, 5}), FaceAt(plate, {75, 25, 5}));
+}
+
+TEST_F(SingleTransformFace, TurnsAFaceAboutAnAxisThroughTheOrigin) {
+  const double lean = 0.05;
+  const ZavMathTransformation turn(ZavMathLine({0, 0, 0}, {1, 0, 0}), -lean);
+  auto op = Move(scene.Block(100, 60, 40), {50, 30, 0}, turn);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), 240000 + 100 * 60 * 60 * std::tan(lean) / 2, 0.01);
 }
 
 // Everything that can change, run directly and from its record, also enlarged.

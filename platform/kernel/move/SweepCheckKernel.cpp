@@ -144,6 +144,7 @@ double PassedSlopes(const std::vector<TopoDS_Face>& gone, const Sweep& sweep) {
 // Whether more is gained or lost than prisms can hold: where a face has passed others on its way, and the space between
 // these came out the wrong way round.
 bool ExceedsPrisms(const FacesOfTwo& exchanged, const Gain& gain, const std::vector<Sweep>& sweeps) {
+  if (std::ranges::any_of(sweeps, [](const Sweep& sweep) { return sweep.way.Form() != gp_Translation; })) return false;
   double most = 0;
   const auto hold = [&](const auto& areaOf) {
     for (const Sweep& sweep : sweeps)
