@@ -939,6 +939,16 @@ TEST_F(MovedFaces, AFloorWithHolesGetsOutOfTheSolid) {
   EXPECT_TRUE(IsSolid(op->GetResult(), 20 * (3600 - 400), 10));
 }
 
+// As past that of a pocket in its middle: it stays where it is.
+TEST_F(MovedFaces, ATopSinksPastTheFloorOfANotch) {
+  ZavBody* notched = scene.Cut(scene.Block(100, 60, 40), scene.Block({-1, 20, 35}, {10, 40, 41}));
+  for (ZavBody* body : {notched, scene.Drilled(notched, {{5, 30, 4}})}) {
+    const auto op = Move(body, {{50, 30, 40}}, By(0, 0, -15));
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(op->GetResult(), Volume(body) - 15 * (6000 - 10 * 20), FaceCount(body)));
+  }
+}
+
 // The side of a bolt's head gets within the cone at its end and the round above that.
 TEST_F(MovedFaces, AnOutermostSideTakesAwayAllThatLiesBeforeIt) {
   ZavBody* around = scene.Cut(scene.Block({-20, -20, 6}, {20, 20, 9}), scene.Cone(0, 0, 7.8, 4.8, 2, 6));

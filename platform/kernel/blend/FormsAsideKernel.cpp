@@ -536,6 +536,20 @@ bool EndsAtStep(const FaceGraph& graph, int face, const Faces& form) {
   return false;
 }
 
+// Whether a flat face gets behind a floor that looks the same way, as that of a sink around a hole.
+bool SinksPastFloor(const TopoDS_Face& face, const gp_Vec& way, const Faces& form) {
+  const gp_Pln plane = PlaneNear(face);
+  const gp_Dir out = plane.Axis().Direction();
+  const double depth = -way.Dot(out);
+  return std::ranges::any_of(form, [&](const TopoDS_Face& floor) {
+    if (!IsFlat(floor)) return false;
+    const gp_Pln other = PlaneNear(floor);
+    const double own = gp_Vec(other.Location(), plane.Location()).Dot(out);
+    return other.Axis().Direction().IsEqual(out, SameDirection) && own > LengthTolerance &&
+           own < depth - LengthTolerance;
+  });
+}
+
 std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const Faces& faces,
                                            const std::vector<BevelToKeep>& bevels, const gp_Vec& way,
                                            const std::function<KernelResult(const KernelResult&)>& change) {
@@ -568,10 +582,12 @@ std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const Face
       for (Form& form : FormsOf(solid, each)) {
         const TopoDS_Shape& space = form.kind == BooleanKind::Union ? lost : gained;
         if (HasVolume(space) && !Reach(form, solid, space, way, places)) return {};
+        const auto sinksPastFloor = [&](int face) { return SinksPastFloor(graph.Face(face), way, each); };
         const auto endsThere = [&](int face) { return EndsAtStep(graph, face, each); };
-        if (form.kind == BooleanKind::Difference && std::ranges::any_of(moving, endsThere) &&
-            !HasVolume(Boolean(BooleanKind::Intersection, changed, form.body).shape))
-          return {};  // the face has sunk past the step, which stays
+        if (form.kind == BooleanKind::Difference && (strips.strips.empty() || std::ranges::any_of(moving, endsThere)) &&
+            (std::ranges::any_of(moving, sinksPastFloor) ||
+             !HasVolume(Boolean(BooleanKind::Intersection, changed, form.body).shape)))
+          return {};  // the face has sunk past the step, which stays, as does the floor of a notch between sharp edges
         forms.push_back(std::move(form));
       }
     std::vector<Trace> traces;
