@@ -459,7 +459,25 @@ TEST(BevelsBesideMovedFaces, SlideAlongTheWallsBelowALeaningTop) {
   }
 }
 
-// Half a wall lies a little deeper than the other half. When the higher one gets past it, the step turns over.
+// Around uprights and bores they are no cones any more then.
+TEST(BevelsBesideMovedFaces, KeepTheirWidthsBelowALeaningTop) {
+  constexpr double Lean = std::numbers::pi / 180, Bore = 5, Wide = 0.5;
+  gp_Trsf lean;
+  lean.SetRotation(gp_Ax1({30, 15, 20}, {1, 2, 0}), Lean);
+  const auto bevelled = [](const gp_Trsf& lean, const std::vector<gp_Pnt>& edges) {
+    const TopoDS_Shape above = BRepPrimAPI_MakeBox(gp_Pnt(-50, -50, 20), gp_Pnt(110, 80, 100)).Solid();
+    const TopoDS_Shape block = BRepAlgoAPI_Cut(Block(60, 30, 30), BRepBuilderAPI_Transform(above, lean, true).Shape());
+    const TopoDS_Shape round = Rounded(ToNormalForm(block).shape, {{60, 0, 10}, {60, 30, 10}}, 5);
+    std::vector<Width> widths;
+    for (const gp_Pnt& edge : edges) widths.push_back({edge, Wide});
+    return Bevelled(ToNormalForm(BRepAlgoAPI_Cut(round, Cylinder({20, 15, -1}, Bore, 40))).shape, widths);
+  };
+  const TopoDS_Shape block = bevelled({}, {{30, 0, 20}, {20, 15 + Bore, 20}}), wanted = bevelled(lean, {{30, 0, 20}});
+  const double mouth = Wide * Wide / 2 * 2 * std::numbers::pi * (Bore + Wide / 3);
+  const KernelResult leaning = MoveFaces(block, {FaceAt(block, 40, 15, 20)}, lean, true, BevelsOf(block));
+  EXPECT_TRUE(IsSolid(leaning.shape, Volume(wanted) - mouth, FaceCount(wanted) + 2));
+}
+
 TEST(BevelsBesideMovedFaces, GetPastTheNextSide) {
   const auto half = [](double side, double z) {
     const TopoDS_Shape block = BRepPrimAPI_MakeBox(gp_Pnt(0, side, z), gp_Pnt(40, 30, z + 20)).Solid();

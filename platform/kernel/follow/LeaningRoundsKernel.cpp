@@ -42,6 +42,7 @@ class LeaningRounds {
   double RadiusOf(int face);
   bool IsFree(int face) { return _Changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface; }
   bool HasGone(int face) const { return _Changes.Of(face) || _Rounds.contains(face) || _Patches.contains(face); }
+  bool EndsAt(int link, int round);
   Sides SidesOf(int round);
   void AppendTouched(const gp_Pnt& centre, double radius, int link, int face, Sides& sides);
   Sides SidesOfBall(int ball);
@@ -78,16 +79,30 @@ void LeaningRounds::AppendTouched(const gp_Pnt& centre, double radius, int link,
     sides.push_back({face, hint, std::copysign(radius, beside)});
 }
 
+// Whether a round ends at an edge, instead of touching one of its sides there.
+bool LeaningRounds::EndsAt(int link, int round) {
+  constexpr double STEEP = 0.7, BESIDE = 0.01;
+  const Sheet& sheet = _Changes.OldSheetOf(round);
+  if (sheet.Type() == GeomAbs_Sphere) return true;
+  const gp_Dir edge(gp_Vec(_Changes.OldPoint(link, 0.5 - BESIDE), _Changes.OldPoint(link, 0.5 + BESIDE)));
+  if (!IsFree(round)) return std::abs(TubeAt(sheet, _Changes.OldPoint(link, 0.5)).along.Dot(edge)) < STEEP;
+  const SurfacePoint at = EvaluateFace(_Changes.graph.Face(round), _Changes.OldParameter(link, round, 0.5));
+  const double bend = 1 / RadiusOf(round);
+  const auto off = [&](int i) { return std::abs(std::abs(at.curvature[i]) - bend); };
+  return std::abs(at.direction[off(1) < off(0)].Dot(edge)) > STEEP;
+}
+
 LeaningRounds::Sides LeaningRounds::SidesOf(int round) {
   if (_Changes.OldSheetOf(round).Type() == GeomAbs_Sphere) return SidesOfBall(round);
   Sides sides;
   const double radius = RadiusOf(round);
   for (const int link : _Changes.graph.LinksOf(round)) {
     const int next = _Changes.graph.Across(link, round);
-    if (next < 0 || !_Changes.IsSmooth(link)) continue;
+    if (next < 0 || !_Changes.IsSmooth(link) || EndsAt(link, round)) continue;
+    const double other = IsFree(round) || IsFree(next) ? RadiusOf(next) : 0;
+    if (other && other < (1 + SAME) * radius) continue;  // the smaller ball rolls along the larger one
     if (IsFree(round)) {
-      const double other = RadiusOf(next);
-      if (!other || other > (1 + SAME) * radius) sides.push_back({next, {}, 0});
+      sides.push_back({next, {}, 0});
       continue;
     }
     const Contact contact = ContactOf(_Changes, link, 0.5);
@@ -121,7 +136,7 @@ bool LeaningRounds::AddBeside(int face) {
     const bool isRound = RadiusOf(next) > 0;
     if (!isRound && !IsFree(next)) continue;
     if (!isRound) {
-      hasAdded = _Patches.insert(next).second;
+      hasAdded = ((!_Rounds.contains(face) || EndsAt(link, face)) && _Patches.insert(next).second) || hasAdded;
       continue;
     }
     const Sides sides = SidesOf(next);

@@ -260,7 +260,8 @@ bool CutsOff(FaceChanges& changes, int link, int face) {
 
 std::optional<double> RadiusOfRound(FaceChanges& changes, int face) {
   const std::optional<double> own = RadiusToKeep(changes, face);
-  return own ? own : RadiusBeside(changes, face);
+  const std::optional<double> beside = own ? own : RadiusBeside(changes, face);
+  return beside ? beside : RadiusBetweenSides(changes.graph.Face(face));
 }
 
 bool RollAlongSides(FaceChanges& changes, int face, double radius) {

@@ -165,4 +165,27 @@ gp_Pnt Bevels::Carried(const Strip& strip, const Place& place, const gp_Pnt& poi
   return now.ends[0].Translated(next * share + from - across * share);
 }
 
+// The same on a cone above a round wall. Below an edge that leans, a section whose end has come straight along the
+// wall, as the borders between walls do, lies a little ahead.
+gp_Pnt Bevels::CarriedAlongWall(const Strip& strip, const Place& place, const gp_Pnt& point) {
+  constexpr int MOST_STEPS = 6;
+  const auto isRound = [&](int side) { return _Changes.SheetOf(place.sides[side]).Type() == GeomAbs_Cylinder; };
+  const int side = isRound(1);
+  if (isRound(0) == isRound(1)) return Carried(strip, place, point);
+  const gp_Vec along = _Changes.SheetOf(place.sides[side]).Adaptor().Cylinder().Axis().Direction();
+  const BevelSection was = SectionsAt(strip, place, point).before;
+  const gp_Pnt& foot = was.ends[side];
+  const gp_Pnt wanted = _Changes.Carry(place.sides[side], foot);
+  gp_Vec ahead;
+  for (int step = 0; step < MOST_STEPS; step++) {
+    gp_Vec off(wanted, SectionsAt(strip, place, foot.Translated(ahead)).now.ends[side]);
+    off -= along * off.Dot(along);
+    if (off.Magnitude() < SETTLED) break;
+    ahead -= off;
+  }
+  const double share = point.Distance(was.ends[1 - side]) / foot.Distance(was.ends[1 - side]);
+  const BevelSection now = SectionsAt(strip, place, foot.Translated(ahead * share)).now;
+  return now.ends[1 - side].Translated(gp_Vec(now.ends[1 - side], now.ends[side]) * share);
+}
+
 }  // namespace kernel

@@ -177,14 +177,24 @@ double Bevels::ExactnessOf(const Strip& strip) const {
 Handle(Geom_Surface) Bevels::SurfaceBetweenSides(const Strip& strip) {
   constexpr int MOST_KNOTS = 40;  // more would be needed only where the sides do not hang together
   const Handle(Geom_Surface)& old = _Changes.OldSheetOf(strip.face).Surface();
+  const double within = ExactnessOf(strip) / 10;
+  const bool isRound = !IsFreeForm(strip.face);
   const auto shift = [&](double u, double v) {
     EditEffort::RefuseWhenSpent();
     const gp_Pnt point = old->Value(u, v);
     const auto off = [&](const Place& place) { return point.SquareDistance(PointOf(place)); };
-    return gp_Vec(point, Carried(strip, *std::ranges::min_element(strip.places, {}, off), point));
+    const Place& place = *std::ranges::min_element(strip.places, {}, off);
+    return gp_Vec(point, isRound ? CarriedAlongWall(strip, place, point) : Carried(strip, place, point));
   };
   const FaceRange range(_Changes.graph.Face(strip.face));
-  return ShiftedSurface(old, shift, ExactnessOf(strip) / 10, {range.u1, range.u2, range.v1, range.v2}, MOST_KNOTS);
+  const double box[] = {range.u1, range.u2, range.v1, range.v2};
+  if (!isRound) return ShiftedSurface(old, shift, within, box, MOST_KNOTS);
+  // What is round bends more than its shift does, and is known at once.
+  constexpr int MOST_OF_ROUND = 200;
+  const auto way =
+      SurfaceThrough([&](double u, double v) { return gp_Pnt(shift(u, v).XYZ()); }, within, box, 0, MOST_KNOTS);
+  const auto shifted = [&](double u, double v) { return old->Value(u, v).Translated(gp_Vec(way->Value(u, v).XYZ())); };
+  return way.IsNull() ? way : SurfaceThrough(shifted, within, box, 0, MOST_OF_ROUND);
 }
 
 // Others of its chain, and further ways of the edit, ask for it again and again between the same sides.

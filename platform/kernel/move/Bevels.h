@@ -66,6 +66,7 @@ class Bevels {
   gp_Pnt PointOf(const Place& place) { return _Changes.OldPoint(place.link, place.fraction); }
   Sections SectionsAt(const Strip& strip, const Place& place) { return SectionsAt(strip, place, PointOf(place)); }
   gp_Pnt Carried(const Strip& strip, const Place& place, const gp_Pnt& point);
+  gp_Pnt CarriedAlongWall(const Strip& strip, const Place& place, const gp_Pnt& point);
   bool Slides(const Strip& strip);
   FaceChange WithItsSide(const Strip& strip);
   std::optional<gp_Vec> ShiftOf(int face);
