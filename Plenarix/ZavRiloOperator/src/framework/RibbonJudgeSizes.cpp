@@ -59,11 +59,16 @@ static std::optional<double> WidthOn(const ZavListPtrZavFace& side, const ZavLis
     ZavRiloShapeUtilities::GetEdgesFromFaces({piece}, edges);
     ZavListPtrZavFace beside[2];
     const ZavEdge* track = nullptr;
+    double longest[2] = {0, 0};  // at its end it may touch a side that the ribbon has elsewhere
     for (ZavEdge* edge : edges) {
       ZavListPtrZavFace around;
       body->GetBnddFaces(edge, around);
-      if (!around.Intersection(side).IsEmpty()) track = edge, beside[0] = around.Intersection(side);
-      if (!around.Intersection(other).IsEmpty()) beside[1] = around.Intersection(other);
+      const ZavListPtrZavFace found[2] = {around.Intersection(side), around.Intersection(other)};
+      for (const int i : {0, 1}) {
+        if (found[i].IsEmpty() || edge->GetLength() <= longest[i]) continue;
+        longest[i] = edge->GetLength(), beside[i] = found[i];
+        if (i == 0) track = edge;
+      }
     }
     if (!track) continue;
     if (beside[1].IsEmpty() && other.Size() == 1) beside[1] = other;  // another bevel has cut it off from there

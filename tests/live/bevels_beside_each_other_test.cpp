@@ -1,10 +1,13 @@
-// Two bevels on one edge, of which each hides a side of the other.
+// Bevels that hide each other's sides, or end at them.
 
 #include <gtest/gtest.h>
 
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepFilletAPI_MakeChamfer.hxx>
+#include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <TopoDS.hxx>
 #include <cmath>
 #include <numbers>
 
@@ -16,7 +19,7 @@
 
 namespace {
 
-class DoubleBevels : public testing::Test {
+class BevelsBesideEachOther : public testing::Test {
  protected:
   ZavBody* Bar(const std::vector<std::pair<double, double>>& outline, double length) {
     BRepBuilderAPI_MakePolygon wire;
@@ -30,12 +33,20 @@ class DoubleBevels : public testing::Test {
     constexpr double Far = 20;
     return scene.Cut(body, Bar({{y - Far, z - Far * rise}, {y + Far, z + Far * rise}, {y - Far, z + Far * rise}}, 60));
   }
+  ZavBody* Raised(ZavBody* body, const ZavMathPoint& top, double by) {
+    const auto move =
+        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, top)}, Up(by));
+    move->SetDRepBehavior(&scene.behavior);
+    EXPECT_EQ(move->Run(), 0) << move->GetLastErrorText();
+    EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
+    return move->GetResult();
+  }
   RecognisedScene scene;
 };
 
 // A slope begins right at the bevel of a wall, and was bevelled towards the top, too. That bevel has taken the upper
 // part of the other one, all along the wall. It stayed behind, or the move was refused.
-TEST_F(DoubleBevels, FollowAboveASlopeThatBeginsAtTheLowerOne) {
+TEST_F(BevelsBesideEachOther, FollowAboveASlopeThatBeginsAtTheLowerOne) {
   constexpr double Width = 0.4, Round = 1.5, Start = 9.6;
   const double out = std::sin(35 * ZavDegreeToRadian), down = std::cos(35 * ZavDegreeToRadian);
   const auto block = [&](double height) {
@@ -48,17 +59,30 @@ TEST_F(DoubleBevels, FollowAboveASlopeThatBeginsAtTheLowerOne) {
     return CutBehind(scene.Joined(wall, slope), ridge + Width, height, down / (1 + out));
   };
   ZavBody* body = block(10);
-  const auto moved = [&](double by) {
-    const auto move =
-        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {20, 10, 10})}, Up(by));
-    move->SetDRepBehavior(&scene.behavior);
-    EXPECT_EQ(move->Run(), 0) << move->GetLastErrorText();
-    return move->GetResult();
-  };
+  const auto moved = [&](double by) { return Raised(body, {20, 10, 10}, by); };
   for (const double by : {-0.145, 0.02}) EXPECT_TRUE(IsSolid(moved(by), Volume(block(10 + by)), 14)) << by;
   // Farther up, the wall parts the slope from the top: both bevels go on as they are.
   const double top = 40 * 20 - Round * Round * (1 - std::numbers::pi / 4);
   EXPECT_TRUE(IsSolid(moved(0.145), Volume(body) + 0.145 * top, 14));
+}
+
+// Around a disc with a slope, a bevel leads over a round corner back to the other end of the slope, which it touches
+// below its own end there. The slope was taken for its side.
+TEST_F(BevelsBesideEachOther, FollowWhereTheirChainEndsAtItsOwnSide) {
+  const double lean = std::tan(35 * ZavDegreeToRadian);
+  const auto edgeOf = [](const ZavBody* body, const ZavMathPoint& near) {
+    return TopoDS::Edge(ZavShapeOf(*EdgeNear(body, near)));
+  };
+  const auto disc = [&](double height) {
+    const ZavBody* body = CutBehind(scene.Cylinder(19, 4, 15, height), 0, 10, 1 / lean);
+    BRepFilletAPI_MakeFillet round(ZavShapeOf(*body));
+    round.Add(1.2, edgeOf(body, {5, -3 * lean, 7}));
+    body = ZavBodyOf(scene.factory, round.Shape());
+    BRepFilletAPI_MakeChamfer bevel(ZavShapeOf(*body));
+    bevel.Add(0.4, edgeOf(body, {25, (height - 10) * lean, height}));
+    return ZavBodyOf(scene.factory, bevel.Shape());
+  };
+  EXPECT_TRUE(IsSolid(Raised(disc(10), {20, 10, 10}, 0.145), Volume(disc(10.145)), 8, 0.002));
 }
 
 }  // namespace
