@@ -33,9 +33,19 @@ class BevelsBesideEachOther : public testing::Test {
     constexpr double Far = 20;
     return scene.Cut(body, Bar({{y - Far, z - Far * rise}, {y + Far, z + Far * rise}, {y - Far, z + Far * rise}}, 60));
   }
-  ZavBody* Raised(ZavBody* body, const ZavMathPoint& top, double by) {
+  static TopoDS_Edge EdgeOf(const ZavBody* body, const ZavMathPoint& near) {
+    return TopoDS::Edge(ZavShapeOf(*EdgeNear(body, near)));
+  }
+  // As the kernel does it, with all that runs on smoothly.
+  ZavBody* BevelledAlong(const ZavBody* body, const ZavMathPoint& edge, double width) {
+    BRepFilletAPI_MakeChamfer bevel(ZavShapeOf(*body));
+    bevel.Add(width, EdgeOf(body, edge));
+    return ZavBodyOf(scene.factory, bevel.Shape());
+  }
+  ZavBody* Raised(ZavBody* body, const ZavMathPoint& top, double by) { return Moved(body, top, Up(by)); }
+  ZavBody* Moved(ZavBody* body, const ZavMathPoint& face, const ZavMathTransformation& way) {
     const auto move =
-        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, top)}, Up(by));
+        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, face)}, way);
     move->SetDRepBehavior(&scene.behavior);
     EXPECT_EQ(move->Run(), 0) << move->GetLastErrorText();
     EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
@@ -70,19 +80,26 @@ TEST_F(BevelsBesideEachOther, FollowAboveASlopeThatBeginsAtTheLowerOne) {
 // below its own end there. The slope was taken for its side.
 TEST_F(BevelsBesideEachOther, FollowWhereTheirChainEndsAtItsOwnSide) {
   const double lean = std::tan(35 * ZavDegreeToRadian);
-  const auto edgeOf = [](const ZavBody* body, const ZavMathPoint& near) {
-    return TopoDS::Edge(ZavShapeOf(*EdgeNear(body, near)));
-  };
   const auto disc = [&](double height) {
     const ZavBody* body = CutBehind(scene.Cylinder(19, 4, 15, height), 0, 10, 1 / lean);
     BRepFilletAPI_MakeFillet round(ZavShapeOf(*body));
-    round.Add(1.2, edgeOf(body, {5, -3 * lean, 7}));
-    body = ZavBodyOf(scene.factory, round.Shape());
-    BRepFilletAPI_MakeChamfer bevel(ZavShapeOf(*body));
-    bevel.Add(0.4, edgeOf(body, {25, (height - 10) * lean, height}));
-    return ZavBodyOf(scene.factory, bevel.Shape());
+    round.Add(1.2, EdgeOf(body, {5, -3 * lean, 7}));
+    return BevelledAlong(ZavBodyOf(scene.factory, round.Shape()), {25, (height - 10) * lean, height}, 0.4);
   };
   EXPECT_TRUE(IsSolid(Raised(disc(10), {20, 10, 10}, 0.145), Volume(disc(10.145)), 8, 0.002));
+}
+
+// Where a slot comes out through a rounded edge, its far wall leaves a thin lip there: a piece of its bevelled mouth
+// leans farther from both than any bevel on its own.
+TEST_F(BevelsBesideEachOther, LeadAroundASlotInARoundEdge) {
+  const auto block = [&](double side) {
+    const ZavBody* slot = scene.Filleted(scene.Block({30, -5, 6}, {39.5, 8, 14}),
+                                         {{30, 2, 6}, {30, 2, 14}, {39.5, 2, 6}, {39.5, 2, 14}}, 2);
+    return BevelledAlong(scene.Cut(scene.Filleted(scene.Block(side, 20, 20), {{side, 0, 10}}, 4), slot), {33.5, 0, 14},
+                         0.2);
+  };
+  ZavBody* body = block(40);
+  EXPECT_TRUE(IsSolid(Moved(body, {40, 15, 10}, By(0.1, 0)), Volume(block(40.1)), FaceCount(body), 0.002));
 }
 
 }  // namespace

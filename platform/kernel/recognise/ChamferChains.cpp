@@ -251,9 +251,8 @@ static bool Touches(const std::vector<TopoDS_Edge>& edges, const TopoDS_Shape& c
 
 std::optional<Bevel> ChamferRecogniser::FindContinuation(int face, int entry, const Bevel& before) const {
   constexpr double Steepest = 85 * Degree;  // over a round wall, as where a bore leaves through a rounded edge
-  const auto breaks = [&](double bend) {
-    return bend > 0 && (IsBendOfBevel(bend) || (IsStoredAsFreeForm(face) && bend > SmoothAngle && bend < Steepest));
-  };
+  const double least = IsStoredAsFreeForm(face) ? SmoothAngle : 10 * Degree;
+  const auto breaks = [&](double bend) { return IsBendOfBevel(bend) ? bend > 0 : bend > least && bend < Steepest; };
   Bevel chamfer;
   chamfer.faces.push_back(_Graph.Face(face));
   chamfer.convex = before.convex;

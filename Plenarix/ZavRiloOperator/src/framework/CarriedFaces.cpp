@@ -324,9 +324,19 @@ CarriedFaces::Faces CarriedFaces::GetFollowing(const Faces& displaced) const {
       return feature && feature->GetAsBoneChamfer() && !IsWhereItWas(next, _Edit.change.ImagesOf({next}));
     });
   };
+  // Where a wall bends away too far, only the pieces at both its ends tell one for a bevel.
+  const auto isBetweenPieces = [&](ZavFace* face) {
+    Faces around;
+    ZavRiloShapeUtilities::GetAdjacentFaces({face}, &_Edit.before, around);
+    return std::ranges::count_if(around, [&](ZavFace* next) {
+             ZavDeclarativeManifold* feature = _Edit.live->GetDeclarativeManifold(next);
+             return feature && feature->GetAsBoneChamfer() && NearlyRunOn(face, next, _Edit.before) &&
+                    !IsWhereItWas(next, _Edit.change.ImagesOf({next}));
+           }) > 1;
+  };
   Faces following = GetFacetsBetweenBevels(displaced, _Edit.before);
   for (ZavFace* face : displaced.Difference(following))
-    if (std::any_of(_Edit.meant.begin(), _Edit.meant.end(), [&](ZavFace* moved) {
+    if (isBetweenPieces(face) || std::any_of(_Edit.meant.begin(), _Edit.meant.end(), [&](ZavFace* moved) {
           const Faces both{face, moved};
           return IsCutOffFrom(moved, face, _Edit.before) || IsCutOffBevel(moved, face, _Edit.before) ||
                  IsLedgeBelowBevel(face, _Edit.before) ||
