@@ -3,9 +3,14 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+
 #include "IsSolid.h"
 #include "LeanedBody.h"
 #include "Solids.h"
+#include "ZavBodyKernel.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 
 namespace {
@@ -59,6 +64,28 @@ TEST_F(FarMoves, TakeTheCornersOfARimAlongThatRunsOverNarrowerUprights) {
     return scene.Filleted(block, {{20, 0, height}}, 1.4);
   };
   for (const double way : {3., 8., -3.}) ExpectMove(solid(18), {20, 15, 18}, Up(way), solid(18 + way), 0.1);
+}
+
+// A fin leans on the side of a block, vanishes below the rim and comes out of the top again. A top that sinks gets its
+// rim onto the slope, or past it, where the solid hid the fin before.
+TEST_F(FarMoves, TakeRimsAcrossAFinThatTheSolidHidThere) {
+  BRepBuilderAPI_MakePolygon outline;
+  for (const auto& [y, z] : {std::pair(-3., 0.1), {-3., 0.}, {4., 0.}, {4., 18.}}) outline.Add(gp_Pnt(20, y, z));
+  outline.Close();
+  const ZavBody* fin = ZavBodyOf(
+      scene.factory, BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(3, 0, 0)).Shape());
+  for (const bool isRound : {false, true}) {
+    const auto solid = [&](double height) {
+      const ZavBody* block = scene.Filleted(scene.Block(40, 30, height), {{20, 0, 0}}, 0.8);
+      return scene.Joined(
+          isRound ? scene.Filleted(block, {{20, 0, height}}, 0.6) : scene.Chamfered(block, {{20, 0, height}}, 0.6),
+          fin);
+    };
+    for (const double way : {-0.1, -1.8, -3., 1.}) {
+      SCOPED_TRACE(testing::Message() << (isRound ? "rounded, by " : "bevelled, by ") << way);
+      ExpectMove(solid(10), {5, 20, 10}, Up(way), solid(10 + way));
+    }
+  }
 }
 
 }  // namespace

@@ -22,6 +22,7 @@
 #include "EditEffort.h"
 #include "FaceGraph.h"
 #include "FormOfFacesKernel.h"
+#include "FormsOnStripsKernel.h"
 #include "GainKernel.h"
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
@@ -38,159 +39,6 @@ inline namespace kernel {
 namespace {
 
 using Faces = std::vector<TopoDS_Face>;
-
-// Those of some faces that hang together without the others.
-std::vector<std::vector<int>> PiecesAmong(const FaceGraph& graph, const std::vector<bool>& some) {
-  TopTools_MapOfShape borders;
-  for (const FaceGraph::Link& link : graph.Links())
-    if (link.second >= 0 && some[link.first] != some[link.second]) borders.Add(link.edge);
-  std::vector<std::vector<int>> pieces = PiecesOf(graph, borders);
-  std::erase_if(pieces, [&](const std::vector<int>& piece) { return !some[piece.front()]; });
-  return pieces;
-}
-
-Faces FacesOf(const FaceGraph& graph, const std::vector<int>& numbers) {
-  Faces faces;
-  for (const int face : numbers) faces.push_back(graph.Face(face));
-  return faces;
-}
-
-// The bevels and rounds beside the faces, and what lies beyond them; and where something hides a part of an edge
-// between a face and the next side.
-struct Strips {
-  std::set<int> strips, sides;
-  std::vector<Bnd_Box> hidden;
-};
-
-// The part of a line between two edges on it; void for others.
-Bnd_Box GapBetween(const TopoDS_Edge& one, const TopoDS_Edge& other) {
-  Bnd_Box gap;
-  const BRepAdaptor_Curve curves[] = {BRepAdaptor_Curve(one), BRepAdaptor_Curve(other)};
-  if (curves[0].GetType() != GeomAbs_Line || curves[1].GetType() != GeomAbs_Line) return gap;
-  const gp_Lin line = curves[0].Line();
-  if (!line.Direction().IsParallel(curves[1].Line().Direction(), SameDirection) ||
-      line.Distance(curves[1].Value(curves[1].FirstParameter())) > LengthTolerance)
-    return gap;
-  double ends[2][2];
-  for (const int i : {0, 1}) {
-    const auto heightOf = [&](double at) { return gp_Vec(line.Location(), curves[i].Value(at)).Dot(line.Direction()); };
-    const double first = heightOf(curves[i].FirstParameter()), last = heightOf(curves[i].LastParameter());
-    ends[i][0] = std::min(first, last), ends[i][1] = std::max(first, last);
-  }
-  const double from = std::min(ends[0][1], ends[1][1]), to = std::max(ends[0][0], ends[1][0]);
-  if (to - from < LengthTolerance) return gap;
-  for (const double height : {from, to}) gap.Add(line.Location().Translated(gp_Vec(line.Direction()) * height));
-  return gap;
-}
-
-// As a rib does that stands across a corner of the outline: the corner comes out beside it when a side moves.
-void AddHiddenCorners(const FaceGraph& graph, const std::set<int>& moving, Strips& found) {
-  for (const int face : moving) {
-    const std::vector<int>& links = graph.LinksOf(face);
-    for (size_t i = 0; i < links.size(); i++)
-      for (size_t j = 0; j < i; j++) {
-        const int next = graph.Across(links[i], face);
-        if (next < 0 || moving.contains(next) || next != graph.Across(links[j], face) || !IsFlat(graph.Face(next)))
-          continue;
-        const Bnd_Box gap = GapBetween(graph.Links()[links[i]].edge, graph.Links()[links[j]].edge);
-        if (gap.IsVoid()) continue;
-        found.hidden.push_back(gap);
-        found.sides.insert(next);
-      }
-  }
-}
-
-Strips StripsBeside(const FaceGraph& graph, const std::set<int>& moving, const std::vector<BevelToKeep>& bevels) {
-  Strips found;
-  found.sides = moving;
-  const auto isBeside = [&](int face) {
-    return face >= 0 && std::ranges::any_of(graph.LinksOf(face),
-                                            [&](int link) { return moving.contains(graph.Across(link, face)); });
-  };
-  for (const BevelToKeep& bevel : bevels) {
-    if (bevel.isTurned) continue;
-    for (const TopoDS_Face& face : bevel.faces) found.sides.insert(graph.FindFace(face));
-    const auto leadsThere = [&](const TopoDS_Face& face) { return isBeside(graph.FindFace(face)); };
-    if (std::ranges::none_of(bevel.faces, leadsThere)) continue;
-    for (const TopoDS_Face& face : bevel.faces) found.strips.insert(graph.FindFace(face));
-    for (const Faces& side : bevel.sides)
-      for (const TopoDS_Face& face : side) found.sides.insert(graph.FindFace(face));
-  }
-  for (const int face : moving)
-    for (const int link : graph.LinksOf(face)) {
-      const int round = graph.Across(link, face);
-      if (round < 0 || moving.contains(round) || KindOfEdge(graph, link) != EdgeKind::Smooth) continue;
-      const SurfaceKind kind = FormOf(graph.Face(round)).kind;
-      if (kind != SurfaceKind::Cylinder && kind != SurfaceKind::Torus) continue;
-      found.strips.insert(round);
-      for (const int other : graph.LinksOf(round))
-        if (const int side = graph.Across(other, round); side >= 0 && KindOfEdge(graph, other) == EdgeKind::Smooth)
-          found.sides.insert(side);
-    }
-  for (const BevelToKeep& bevel : bevels) {  // that lead on around the corners
-    const auto leadsOn = [&](const TopoDS_Face& face) {
-      const int own = graph.FindFace(face);
-      return own >= 0 && std::ranges::any_of(graph.LinksOf(own),
-                                             [&](int link) { return found.strips.contains(graph.Across(link, own)); });
-    };
-    if (bevel.isTurned || std::ranges::none_of(bevel.faces, leadsOn)) continue;
-    for (const Faces& side : bevel.sides)
-      for (const TopoDS_Face& face : side) found.sides.insert(graph.FindFace(face));
-  }
-  AddHiddenCorners(graph, moving, found);
-  found.strips.erase(-1), found.sides.erase(-1);
-  return found;
-}
-
-// Whether the whole solid lies behind a flat face: it is one of its outer sides.
-bool IsOuterSide(const FaceGraph& graph, int face) {
-  if (!IsFlat(graph.Face(face))) return false;
-  const gp_Pln plane = PlaneNear(graph.Face(face));
-  return std::ranges::all_of(graph.Points(), [&](const gp_Pnt& point) {
-    return gp_Vec(plane.Location(), point).Dot(plane.Axis().Direction()) < LengthTolerance;
-  });
-}
-
-// Where strips and hidden corners are, and where they get to.
-std::vector<Bnd_Box> PlacesOf(const FaceGraph& graph, const Strips& strips, const gp_Vec& way) {
-  std::vector<Bnd_Box> places = strips.hidden;
-  for (const int strip : strips.strips) places.push_back(BoxOf(graph.Face(strip)));
-  gp_Trsf there;
-  there.SetTranslation(way);
-  for (Bnd_Box& box : places) {
-    box.Add(box.Transformed(there));
-    box.Enlarge(LengthTolerance);
-  }
-  return places;
-}
-
-// What the strips touch on their way, and what hangs together without them, their sides and the outer sides of the
-// solid. Rounds that lead there smoothly are none of it.
-std::vector<Faces> FormsOn(const FaceGraph& graph, const Strips& strips, const std::vector<Bnd_Box>& places) {
-  constexpr size_t MOST = 40;  // of faces: such is no longer a form on a strip
-  const auto isSide = [&](int face) {
-    return std::ranges::any_of(
-        strips.sides, [&](int side) { return side == face || OnSameSurface(graph.Face(side), graph.Face(face)); });
-  };
-  std::vector<bool> isOpen(graph.NbFaces());
-  for (int face = 0; face < graph.NbFaces(); face++)
-    isOpen[face] = !strips.strips.contains(face) && !isSide(face) && !IsOuterSide(graph, face);
-  const auto isReached = [&](int face) {
-    const Bnd_Box box = BoxOf(graph.Face(face));
-    return std::ranges::any_of(places, [&](const Bnd_Box& place) { return !place.IsOut(box); });
-  };
-  const auto endsSharply = [&](int face) {
-    return std::ranges::all_of(graph.LinksOf(face), [&](int link) {
-      const int next = graph.Across(link, face);
-      return next < 0 || isOpen[next] || KindOfEdge(graph, link) != EdgeKind::Smooth;
-    });
-  };
-  std::vector<Faces> forms;
-  for (const std::vector<int>& form : PiecesAmong(graph, isOpen))
-    if (form.size() <= MOST && std::ranges::any_of(form, isReached) && std::ranges::all_of(form, endsSharply))
-      forms.push_back(FacesOf(graph, form));
-  return forms;
-}
 
 // With what has vanished along with them, such as the end of a rib.
 std::vector<Faces> WholeForms(const TopoDS_Shape& solid, const TopoDS_Shape& bare, const BRepTools_History& steps) {
@@ -262,6 +110,19 @@ std::vector<Run> RunsOf(const Faces& walls, const gp_Vec& way) {
   return best;
 }
 
+// The way itself, where some flat walls lean to it, as the slope of a fin or the sides of a moulded post do.
+std::optional<Run> RunOfLeaning(const Faces& walls, const gp_Vec& way) {
+  bool leans = false;
+  for (const TopoDS_Face& wall : walls) {
+    const SurfaceForm form = FormOf(wall);
+    const gp_Dir direction = form.frame.Direction();
+    if (form.kind == SurfaceKind::Cylinder && direction.IsParallel(way, SameDirection)) continue;
+    if (form.kind != SurfaceKind::Plane) return {};
+    leans = leans || !(direction.IsParallel(way, SameDirection) || direction.IsNormal(way, SameDirection));
+  }
+  return leans ? std::optional(Run{gp_Dir(way), {}}) : std::nullopt;
+}
+
 // Whether directions all around a common normal leave no way out between them.
 bool Surround(const std::vector<gp_Dir>& sides, const gp_Dir& normal) {
   std::vector<double> turns;
@@ -318,7 +179,7 @@ std::optional<TopoDS_Shape> Enclosed(const Mouth& mouth, BooleanKind kind, const
       for (TopExp_Explorer vertex(lid, TopAbs_VERTEX); vertex.More(); vertex.Next())
         if (!isWithin(BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current())))) return {};
     if (surface.kind == SurfaceKind::Plane) {
-      if (!out.IsParallel(run.direction, SameDirection)) sides.push_back(out);
+      if (!out.IsParallel(run.direction, SameDirection)) sides.emplace_back(gp_Vec(out) - along * along.Dot(out));
       whole = Boolean(BooleanKind::Difference, whole, SpaceAbove(gp_Pln(on, out), whole)).shape;
       continue;
     }
@@ -352,20 +213,6 @@ std::optional<TopoDS_Shape> RunOn(const Form& form, const Run& run, double far) 
   return whole;
 }
 
-// Whether two faces on one surface, or on parallel ones, have the material on the same side.
-bool LookAlike(const TopoDS_Face& one, const TopoDS_Face& other) {
-  if (IsFlat(one) && IsFlat(other))
-    return PlaneNear(one).Axis().Direction().Dot(PlaneNear(other).Axis().Direction()) > 0;
-  const auto isHollow = [](const TopoDS_Face& face) {
-    const gp_Pnt2d anywhere(0, 0);
-    const gp_Ax3 frame = FormOf(face).frame;
-    const gp_Vec out(frame.Location(), PointAt(face, anywhere)), axis(frame.Direction());
-    return (out - out.Dot(axis) * axis).Dot(OutwardNormal(face, anywhere)) < 0;
-  };
-  const auto isRound = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Cylinder; };
-  return !isRound(one) || !isRound(other) || isHollow(one) == isHollow(other);
-}
-
 // Whether a solid has nothing but faces on surfaces of the others and of some walls, with the material on their side:
 // not the back of a post that no longer reaches the solid.
 bool HasOnlySidesOf(const TopoDS_Shape& solid, const TopoDS_Shape& other, const std::vector<Form>& forms) {
@@ -386,8 +233,8 @@ bool HasVolume(const TopoDS_Shape& shape) {
 
 // The same form as all that its walls enclose of the solid, or leave open there.
 void Replace(Form& form, const TopoDS_Shape& body) {
-  form.body = body;
   const Faces now = FacesIn(body);
+  form.body = body;
   for (Trace& trace : form.traces) {
     const gp_Pnt inside = PointAt(trace.origin, InnerParameter(trace.origin));
     trace.images.clear();
@@ -458,13 +305,17 @@ bool Reach(Form& form, const TopoDS_Shape& solid, const TopoDS_Shape& space, con
            const std::vector<Bnd_Box>& strips) {
   const double far = way.Magnitude() + 2 * std::sqrt(BoxOf(form.body).SquareExtent());
   const std::vector<Run> runs = RunsOf(form.faces, way);
-  if (runs.empty()) return false;
-  if (const std::optional<TopoDS_Shape> whole = WholeRun(form, runs.front(), far)) {
+  std::optional<TopoDS_Shape> whole;
+  gp_Dir along(way);
+  if (!runs.empty()) whole = WholeRun(form, runs.front(), far), along = runs.front().direction;
+  if (!whole)
+    if (const std::optional<Run> leaning = RunOfLeaning(form.faces, way))
+      whole = WholeRun(form, *leaning, far), along = leaning->direction;
+  if (whole) {
     const bool adds = form.kind == BooleanKind::Union;
     Replace(form, Boolean(adds ? BooleanKind::Intersection : BooleanKind::Difference, *whole, solid).shape);
     // What was cut into the solid has its floor; how far a post leads into it shows nowhere.
-    return !adds ||
-           LiesBeside(Boolean(BooleanKind::Intersection, form.body, space).shape, strips, runs.front().direction);
+    return !adds || LiesBeside(Boolean(BooleanKind::Intersection, form.body, space).shape, strips, along);
   }
   const std::optional<TopoDS_Shape> lacking = LackingIn(space, form, runs, far, strips);
   if (!lacking || !HasVolume(*lacking)) return lacking.has_value();
@@ -472,6 +323,18 @@ bool Reach(Form& form, const TopoDS_Shape& solid, const TopoDS_Shape& space, con
   for (Trace& trace : form.traces) trace.images = ImagesOf(trace.images, *longer.history);
   form.body = longer.shape;
   return true;
+}
+
+// Lets one of the others, whose walls enclose all of a form, stand for it: the upper end of a fin for its foot.
+bool TakeIn(const Form& form, std::vector<Form>& others) {
+  for (Form& other : others) {
+    if (other.kind != form.kind || HasVolume(Boolean(BooleanKind::Difference, form.body, other.body).shape)) continue;
+    other.faces.insert(other.faces.end(), form.faces.begin(), form.faces.end());
+    for (const Trace& trace : form.traces) other.traces.push_back({trace.origin, {}});
+    Replace(other, other.body);
+    return true;
+  }
+  return false;
 }
 
 std::vector<Form> FormsOf(const TopoDS_Shape& solid, const Faces& faces) {
@@ -516,6 +379,22 @@ void MergeSides(KernelResult& result, const std::vector<Trace>& traces) {
   if (!round.empty()) result.Then(WithoutSeams(result.shape, ImagesOf(round, *result.history), NearlyRound));
 }
 
+// Pieces that became one while the form between them was off, and are apart again: each is its own successor alone.
+void PartAgain(const FaceGraph& before, KernelResult& result) {
+  for (int face = 0; face < before.NbFaces(); face++) {
+    const TopoDS_Face& piece = before.Face(face);
+    const Faces all = ImagesOf(std::vector{piece}, *result.history);
+    if (all.size() < 2) continue;
+    Faces own = all;
+    std::erase_if(own, [&](const TopoDS_Face& image) {
+      return !OnSameSurface(image, piece) || LocateInFace(piece, PointAt(image, InnerParameter(image))) > 0;
+    });
+    if (own.empty() || own.size() == all.size()) continue;
+    result.history->ReplaceModified(piece, own.front());
+    for (size_t i = 1; i < own.size(); i++) result.history->AddModified(piece, own[i]);
+  }
+}
+
 // Whether a face ends at what is cut off beside it: at a step, as around a hub, not at a notch or pit in it. From a
 // notch its outline comes back to the side that it left.
 bool EndsAtStep(const FaceGraph& graph, int face, const Faces& form) {
@@ -557,9 +436,7 @@ std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const Face
   std::set<int> moving;
   for (const TopoDS_Face& face : faces) moving.insert(graph.FindFace(face));
   if (moving.contains(-1) || !std::ranges::all_of(faces, IsFlat)) return {};
-  const Strips strips = StripsBeside(graph, moving, bevels);
-  const std::vector<Bnd_Box> places = PlacesOf(graph, strips, way);
-  const std::vector<Faces> found = FormsOn(graph, strips, places);
+  const auto [found, places, hasStrips] = FindFormsOnStrips(solid, graph, moving, bevels, way);
   if (found.empty()) return {};
   constexpr double SHARE = 1;  // of the edit's work: there are other ways
   const EditEffort share(SHARE);
@@ -575,21 +452,32 @@ std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const Face
     KernelResult result;
     result.Then(without);
     result.Then(change(result));
-    const TopoDS_Shape changed = result.shape, gained = Boolean(BooleanKind::Difference, changed, bare).shape,
-                       lost = Boolean(BooleanKind::Difference, bare, changed).shape;
-    std::vector<Form> forms;
+    const TopoDS_Shape changed = result.shape;
+    std::map<BooleanKind, TopoDS_Shape> spaces;  // where the solid has given way below posts, or grown above pockets
+    const auto spaceFor = [&](BooleanKind kind) -> const TopoDS_Shape& {
+      TopoDS_Shape& space = spaces[kind];
+      const bool adds = kind == BooleanKind::Union;
+      if (space.IsNull()) space = Boolean(BooleanKind::Difference, adds ? bare : changed, adds ? changed : bare).shape;
+      return space;
+    };
+    std::vector<Form> forms, stuck;
     for (const Faces& each : WholeForms(solid, bare, *without.history))
       for (Form& form : FormsOf(solid, each)) {
-        const TopoDS_Shape& space = form.kind == BooleanKind::Union ? lost : gained;
-        if (HasVolume(space) && !Reach(form, solid, space, way, places)) return {};
+        const TopoDS_Shape& space = spaceFor(form.kind);
+        if (HasVolume(space) && !Reach(form, solid, space, way, places)) {
+          stuck.push_back(std::move(form));
+          continue;
+        }
         const auto sinksPastFloor = [&](int face) { return SinksPastFloor(graph.Face(face), way, each); };
         const auto endsThere = [&](int face) { return EndsAtStep(graph, face, each); };
-        if (form.kind == BooleanKind::Difference && (strips.strips.empty() || std::ranges::any_of(moving, endsThere)) &&
+        if (form.kind == BooleanKind::Difference && (!hasStrips || std::ranges::any_of(moving, endsThere)) &&
             (std::ranges::any_of(moving, sinksPastFloor) ||
              !HasVolume(Boolean(BooleanKind::Intersection, changed, form.body).shape)))
           return {};  // the face has sunk past the step, which stays, as does the floor of a notch between sharp edges
         forms.push_back(std::move(form));
       }
+    for (const Form& form : stuck)
+      if (!TakeIn(form, forms)) return {};
     std::vector<Trace> traces;
     for (const BooleanKind kind : {BooleanKind::Union, BooleanKind::Difference})
       for (const Form& form : forms)
@@ -601,6 +489,7 @@ std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const Face
     result.Then(merged);
     TopTools_IndexedMapOfShape present;
     TopExp::MapShapes(result.shape, TopAbs_FACE, present);
+    PartAgain(graph, result);
     for (const Trace& trace : traces) {
       bool isFirst = true;
       for (const TopoDS_Face& image : trace.images) {

@@ -201,6 +201,21 @@ std::vector<std::vector<int>> PiecesOf(const FaceGraph& graph, const TopTools_Ma
   return pieces;
 }
 
+std::vector<std::vector<int>> PiecesAmong(const FaceGraph& graph, const std::vector<bool>& some) {
+  TopTools_MapOfShape borders;
+  for (const FaceGraph::Link& link : graph.Links())
+    if (link.second >= 0 && some[link.first] != some[link.second]) borders.Add(link.edge);
+  std::vector<std::vector<int>> pieces = PiecesOf(graph, borders);
+  std::erase_if(pieces, [&](const std::vector<int>& piece) { return !some[piece.front()]; });
+  return pieces;
+}
+
+std::vector<TopoDS_Face> FacesOf(const FaceGraph& graph, const std::vector<int>& numbers) {
+  std::vector<TopoDS_Face> faces;
+  for (const int face : numbers) faces.push_back(graph.Face(face));
+  return faces;
+}
+
 std::vector<TopoDS_Edge> SmoothChain(const FaceGraph& graph, const TopoDS_Edge& from) {
   const int start = graph.FindLink(from);
   if (start < 0) throw KernelFailure("the edge is not part of the shape", {from});

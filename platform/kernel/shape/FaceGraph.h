@@ -69,6 +69,9 @@ EdgeKind KindOfEdge(const FaceGraph& graph, int link, double smoothAngle = Smoot
 
 // Faces that hang together without crossing one of the edges.
 std::vector<std::vector<int>> PiecesOf(const FaceGraph& graph, const TopTools_MapOfShape& edges = {});
+// Those of some faces, marked by their numbers, that hang together without the others.
+std::vector<std::vector<int>> PiecesAmong(const FaceGraph& graph, const std::vector<bool>& some);
+std::vector<TopoDS_Face> FacesOf(const FaceGraph& graph, const std::vector<int>& numbers);
 // Sharp edges that run on from the given one without a bend: what a fillet of it takes along. In running order.
 std::vector<TopoDS_Edge> SmoothChain(const FaceGraph& graph, const TopoDS_Edge& from);
 // Neighbours that continue a face on its own surface, itself first: both halves of a hole.

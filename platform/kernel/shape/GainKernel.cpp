@@ -17,6 +17,7 @@
 
 #include "Quadrature.h"
 #include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 #include "WorkTask.h"
 
 inline namespace kernel {
@@ -105,6 +106,19 @@ bool IsFlat(const TopoDS_Face& face) {
   if (!surface->IsKind(STANDARD_TYPE(Geom_RectangularTrimmedSurface)))
     return surface->DynamicType() == STANDARD_TYPE(Geom_Plane);
   return BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane;
+}
+
+bool LookAlike(const TopoDS_Face& one, const TopoDS_Face& other) {
+  if (IsFlat(one) && IsFlat(other))
+    return PlaneNear(one).Axis().Direction().Dot(PlaneNear(other).Axis().Direction()) > 0;
+  const auto isHollow = [](const TopoDS_Face& face) {
+    const gp_Pnt2d anywhere(0, 0);
+    const gp_Ax3 frame = FormOf(face).frame;
+    const gp_Vec out(frame.Location(), PointAt(face, anywhere)), axis(frame.Direction());
+    return (out - out.Dot(axis) * axis).Dot(OutwardNormal(face, anywhere)) < 0;
+  };
+  const auto isRound = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Cylinder; };
+  return !isRound(one) || !isRound(other) || isHollow(one) == isHollow(other);
 }
 
 bool IsUpright(const TopoDS_Face& face, const gp_Dir& up, double angle) {

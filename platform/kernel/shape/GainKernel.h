@@ -21,6 +21,8 @@ struct FaceShare {
 };
 gp_Pln PlaneNear(const TopoDS_Face& face);  // its normal leaves the material
 bool IsFlat(const TopoDS_Face& face);
+// Whether two faces on one surface, or on parallel ones, have the material on the same side.
+bool LookAlike(const TopoDS_Face& one, const TopoDS_Face& other);
 // Whether a flat or cylindrical face runs in a direction all over; false for others.
 bool IsUpright(const TopoDS_Face& face, const gp_Dir& up, double angle = SameDirection);
 FaceShare ShareOf(const TopoDS_Face& face, const gp_Pln& from, const TopTools_MapOfShape& without = {});

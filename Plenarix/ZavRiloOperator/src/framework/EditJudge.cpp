@@ -156,6 +156,19 @@ void EditJudge::FindRoundedEdges(EditFaults& faults) const {
     }
     return bevel->GetArea() < area;
   };
+  // A bevel bends at its borders as the edge did that it breaks. One that bends the other way beside a side, as the rim
+  // of a top does where the slope of a fin comes out of it, only ends there.
+  const auto endsAt = [&](ZavFace* bevel, const Faces& side, const ZavEdge* edge) {
+    const short bend = TopologicalBasic::GetGlobalSharpness(edge, &_Edit.before).GetConvexity();
+    ZavListPtrZavEdge borders;
+    ZavRiloShapeUtilities::GetEdgesFromFaces({bevel}, borders);
+    return bend != 0 && std::any_of(borders.begin(), borders.end(), [&](const ZavEdge* border) {
+             Faces around;
+             _Edit.after.GetBnddFaces(border, around);
+             return !around.Intersection(side).IsEmpty() &&
+                    TopologicalBasic::GetGlobalSharpness(border, &_Edit.after).GetConvexity() == -bend;
+           });
+  };
   ZavListPtrZavEdge before, after;
   _Edit.before.GetAllEdges(before);
   _Edit.after.GetAllEdges(after);
@@ -179,6 +192,7 @@ void EditJudge::FindRoundedEdges(EditFaults& faults) const {
         continue;
       const bool mayBeCut = sides.Intersection(_Edit.meant).IsEmpty() || isRunInto(ribbon);
       if (!isRound && mayBeCut && isOnlyCut(ribbon)) continue;
+      if (!isRound && (endsAt(ribbon, now[0], edge) || endsAt(ribbon, now[1], edge))) continue;
       Faces beside;
       ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(_Edit.change.OriginsOf({ribbon})), &_Edit.before,
                                               beside);
