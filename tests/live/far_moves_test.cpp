@@ -88,4 +88,24 @@ TEST_F(FarMoves, TakeRimsAcrossAFinThatTheSolidHidThere) {
   }
 }
 
+// Little is left of the walls of a pad below its bevels or rounds. A top that rises past them ends there: it left a
+// ditch around the pad.
+TEST_F(FarMoves, EndOnTheBevelsOfAPadWhoseWallsAreUsedUp) {
+  const auto onTop = [&](const ZavBody* pad) {
+    return [&, pad](double height) { return scene.Joined(scene.Block(40, 22, height), pad); };
+  };
+  const ZavBody *box = scene.Block({10, 8, 5}, {30, 14, 11}), *disc = scene.Cylinder(20, 11, 4, 6, 5);
+  const std::vector<EdgeAt> rim{{20, 8, 11}, {20, 14, 11}, {10, 11, 11}, {30, 11, 11}};
+  for (const auto& solid : {onTop(scene.Chamfered(box, rim, 0.8)), onTop(scene.Chamfered(disc, {{16, 11, 11}}, 0.8)),
+                            onTop(scene.Filleted(disc, {{16, 11, 11}}, 0.8))})
+    ExpectMove(solid(10), {3, 3, 10}, Up(0.3), solid(10.3));
+  // The same upside down, beside a bevel that goes with the top.
+  const ZavBody* hollow = scene.Chamfered(scene.Block({10, 8, 8.5}, {30, 14, 20}),
+                                          {{20, 8, 8.5}, {20, 14, 8.5}, {10, 11, 8.5}, {30, 11, 8.5}}, 1);
+  const auto pocket = [&](double height) {
+    return scene.Chamfered(scene.Cut(scene.Block(40, 22, height), hollow), {{0, 11, height}}, 0.5);
+  };
+  ExpectMove(pocket(10), {3, 3, 10}, Up(-0.8), pocket(9.2));
+}
+
 }  // namespace

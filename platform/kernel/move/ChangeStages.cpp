@@ -164,7 +164,7 @@ KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>
   if (work.IsOpen()) throw Refusal("The faces of the open skin no longer meet.", faces);
   if (from == 0 && to == 1)  // a part of the way would come to the same, after as long again
     if (auto result = work.WithWallsUsedUp()) return By("walls used up", *result);
-  if (auto result = work.WithBevelsOnFloors()) return By("bevels on floors", *result);
+  if (auto result = work.WithLowWallsPassed(from > 0 || to < 1)) return By("low walls passed", *result);
   bool mayGetPast = !refusal;
   if (!refusal && to - from > SHORTEST_STAGE && work.EdgesVanish()) try {
       const double middle = from + DIVIDED * (to - from);

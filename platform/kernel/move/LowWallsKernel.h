@@ -1,12 +1,14 @@
 #pragma once
-// Walls of shallow pockets that bevels use up as their side sinks.
+// Walls that are used up between what moves and what lies beyond them.
 
 #include "ChangeKernel.h"
 
 inline namespace kernel {
 
-// The solid without walls that are lower than the way of the bevel above them: that ends on the flat floor below. Their
-// border still lies where it was, above the floor. Null where there are none.
-KernelResult WithoutLowWalls(const TopoDS_Shape& solid, FaceChanges& changes);
+// The solid without walls that are lower than the way of the face beside them. The bevel around a shallow pocket ends
+// on the floor then, and a top gets onto the bevels of a pad that stands on it. The new border still lies where the old
+// one of the bevel was. `onlyByBevels` is for parts of a way: a top may get past the whole pad on the rest. Null where
+// there are none.
+KernelResult WithoutLowWalls(const TopoDS_Shape& solid, FaceChanges& changes, bool onlyByBevels);
 
 }  // namespace kernel

@@ -51,8 +51,9 @@ class Reintersection {
   std::optional<KernelResult> SweptInPrisms();
   // Where a face and its bevels sink into those of the other side: these meet, and the walls between them are gone.
   std::optional<KernelResult> WithWallsUsedUp();
-  // Where a side sinks farther than the walls of a pocket are high below its bevels: these end on the floor then.
-  std::optional<KernelResult> WithBevelsOnFloors();
+  // Where the walls beside what moves are lower than its way: bevels end on the floor then, tops on the bevels of a
+  // pad.
+  std::optional<KernelResult> WithLowWallsPassed(bool onlyByBevels);
   // Where all is in order but for borders that cross each other beyond a neck of their face: their other sides meet
   // there.
   std::optional<KernelResult> WithNecksClosed();

@@ -101,10 +101,10 @@ std::optional<KernelResult> Reintersection::WithNecksClosed() {
   });
 }
 
-std::optional<KernelResult> Reintersection::WithBevelsOnFloors() {
+std::optional<KernelResult> Reintersection::WithLowWallsPassed(bool onlyByBevels) {
   if (IsOpen()) return {};
   return OrNone([&]() -> std::optional<KernelResult> {
-    KernelResult lower = WithoutLowWalls(_Solid, changes);
+    KernelResult lower = WithoutLowWalls(_Solid, changes, onlyByBevels);
     if (lower.shape.IsNull()) return {};
     Reintersection ending(lower.shape);
     ending.ChangeAs(*this, *lower.history);

@@ -60,11 +60,15 @@ std::optional<UsedUpWalls> WallsUsedUp(FaceChanges& changes, const std::set<int>
     const TopoDS_Face& flat = changes.graph.Face(face);
     return IsFlat(flat) && gp_Dir(way).IsEqual(OutwardNormal(flat, InnerParameter(flat)), SmoothAngle / 100);
   };
+  const auto facesIt = [&](int bevel) {  // as around the floor of a pocket, where a ridge would be left
+    const TopoDS_Face& face = changes.graph.Face(bevel);
+    return !changes.Of(bevel) && way.Dot(OutwardNormal(face, InnerParameter(face))) < 0;
+  };
   for (const int wall : usedUp)
     for (int link : changes.graph.LinksOf(wall)) {
       const int beside = changes.graph.Across(link, wall);
-      if (!usedUp.contains(beside) && !bevels.contains(beside) && !changes.Of(beside) && !isOtherSide(beside))
-        return {};
+      if (usedUp.contains(beside) || changes.Of(beside) || isOtherSide(beside)) continue;
+      if (!bevels.contains(beside) || facesIt(beside)) return {};
     }
   if (usedUp.empty()) return {};
 
