@@ -136,10 +136,11 @@ std::optional<KernelResult> RemoveBesideSimple(const TopoDS_Shape& solid, const 
 }  // namespace
 
 // The kernel's remover searches without end between dozens of neighbours, as those of a long chain of fillets, between
-// free-form ones, where several faces of one cone would meet in its tip, and where a plane runs almost through it.
+// several round ones, which all meet each other far out, between free-form ones, where several faces of one cone would
+// meet in its tip, and where a plane runs almost through it.
 bool RemoverHasNoEnd(const FaceNet& net, const std::vector<int>& faces) {
-  constexpr size_t DOZENS = 24;
-  std::set<int> around;
+  constexpr size_t DOZENS = 24, SEVERAL = 8;
+  std::set<int> around, round;
   std::map<int, SurfaceForm> cones;
   std::vector<gp_Pln> planes;
   for (int face : faces)
@@ -150,7 +151,10 @@ bool RemoverHasNoEnd(const FaceNet& net, const std::vector<int>& faces) {
       if (around.size() > DOZENS) return true;
       const SurfaceForm form = FormOf(net.Face(other));
       if (form.kind == SurfaceKind::Free || IsStoredFreely(net.Face(other), form, faces.size() == 1)) return true;
-      if (form.kind == SurfaceKind::Plane) planes.emplace_back(form.frame);
+      if (form.kind == SurfaceKind::Plane)
+        planes.emplace_back(form.frame);
+      else if (around.contains(other) && round.insert(other).second && round.size() >= SEVERAL)
+        return true;
       if (form.kind != SurfaceKind::Cone) continue;
       for (const auto& [index, cone] : cones)
         if (SameSurface(cone, form) && IsAboveTip(net, faces, form)) return true;

@@ -211,14 +211,22 @@ bool RibbonJudge::HasLeftAPieceBehind(const Ribbon& ribbon) const {
 
 // Whether a flat face has sunk as far as these walls reach down from it.
 bool RibbonJudge::HasPassedAll(const Faces& tops, const Faces& walls) const {
+  const auto haveCornerBelow = [&](const ZavMathVector& up, double height) {
+    ZavListPtrZavEdge borders;
+    ZavRiloShapeUtilities::GetEdgesFromFaces(walls, borders);
+    return std::any_of(borders.begin(), borders.end(), [&](const ZavEdge* border) {
+      return up.Dot(border->GetStartVertex()->GetPoint() - ZavMathPoint()) < height;
+    });
+  };
   return std::any_of(tops.begin(), tops.end(), [&](const ZavFace* top) {
     const std::optional<ZavMathVector> shift = _Meant.Contains(top) ? _Expected.ShiftOf(top) : std::nullopt;
     ZavMathVector up;
     if (!shift || !top->GetSurface()->IsPlane() || !_Before.GetOutwardNormal(top, top->GetInnerParam(), up))
       return false;
     const double before = up.Dot(top->GetInnerPoint() - ZavMathPoint()), now = before + up.Dot(*shift);
+    if (now >= before || haveCornerBelow(up, now - ZavResolution)) return false;  // to measure walls takes longer
     const auto [low, high] = ReachAlong(up, walls);
-    return low < before - ZavResolution && now < low + ZavResolution && now < before;
+    return low < before - ZavResolution && now < low + ZavResolution;
   });
 }
 
