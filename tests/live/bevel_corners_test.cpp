@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <vector>
-
 #include "IsSolid.h"
 #include "RecognisedScene.h"
 #include "Solids.h"
@@ -81,6 +79,17 @@ TEST_F(BevelsThatMeetOthers, GoWithASideThatAPostHidesFromThem) {
     return scene.Joined(block, scene.Block({16.6, 1.3, 2}, {20.2, 5, 30}));
   };
   EXPECT_TRUE(Becomes(besidePost(20), {8, 15, 20}, Up(0.3), besidePost(20.3)));
+}
+
+// Even there the next face is its side, not the hole in that.
+TEST_F(BevelsThatMeetOthers, EndAHairBelowAHole) {
+  const auto angle = [&](double ground) {
+    ZavBody* body = scene.Joined(scene.Block(25, 20, ground), scene.Block(8, 20, 20));
+    body = scene.Chamfered(body, {{8, 10, ground}}, 1.5);
+    return scene.Cut(body, scene.Block({-1, 6, 9.001}, {9, 12, 12}));
+  };
+  ZavBody* body = angle(7.5);
+  EXPECT_TRUE(Becomes(body, {20, 10, 7.5}, Up(-0.1), angle(7.4)));
 }
 
 }  // namespace

@@ -17,6 +17,9 @@ std::optional<SideOverLedge> FindSideOverLedge(const FaceGraph& graph, int bevel
   double width = 0;
   for (const int link : graph.LinksOf(bevel))
     width = std::max(width, gp_Vec(MiddlePoint(graph.Links()[link].edge), middle) * own.Crossed(-along));
+  // A hole may come as near to the border in a wide face.
+  const double most = Narrow * width, length = MeasureLength(graph.Links()[border].edge).amount;
+  if (MeasureArea(graph.Face(ledge)).amount > 2 * most * length) return {};
   for (const int link : graph.LinksOf(ledge)) {
     const int side = graph.Across(link, ledge);
     if (link == border || side < 0 || side == bevel || BendAt(graph, link) < SmoothAngle) continue;
@@ -24,7 +27,7 @@ std::optional<SideOverLedge> FindSideOverLedge(const FaceGraph& graph, int bevel
     const gp_Vec normal(OutwardNormal(graph.Face(side), foot.point));
     const double bend = own.Angle(normal) * (normal * own.Crossed(-along) > 0 ? 1 : -1);
     const double height = foot.point.Distance(middle);
-    if (height < Narrow * width && bend > 0 && IsBendOfBevel(bend)) return SideOverLedge{ledge, side, bend, height};
+    if (height < most && bend > 0 && IsBendOfBevel(bend)) return SideOverLedge{ledge, side, bend, height};
   }
   return {};
 }
