@@ -210,6 +210,7 @@ static TopoDS_Face SectionOf(const TopoDS_Shape& solid, const FormEnd& end) {
 static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                        const gp_Vec& way, const std::vector<BevelToKeep>& bevels,
                                        const std::set<BooleanKind>& kinds) {
+  constexpr double Touches = 2 * LengthTolerance;  // a round that ends so near to a corner finds no place beside it
   const FaceGraph graph(solid);
   std::set<int> moving;
   for (const TopoDS_Face& face : faces) moving.insert(graph.FindFace(face));
@@ -240,9 +241,9 @@ static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vec
         // Holes lie above the ground, pins below the top.
         const gp_Vec up = gp_Vec(level.Axis().Direction()) * (bend > 0 ? 1 : -1);
         const double nearer = bend > 0 ? rise : -rise, far = bend > 0 ? heightsOfRound.high : -heightsOfRound.low;
+        const double now = far + nearer + (nearer > 0 ? 1 : -1) * Touches;
         const auto isEntered = [&](const std::vector<TopoDS_Edge>& border) {
-          return HasCornerBetween(border, level.Location(), up,
-                                  {std::min(far, far + nearer), std::max(far, far + nearer)});
+          return HasCornerBetween(border, level.Location(), up, {std::min(far, now), std::max(far, now)});
         };
         if ((beside != round || nearer < 0) && !isEntered({graph.Links()[link].edge})) return;
         std::optional<FormEnd> end = EndAt(graph, link, wall, moving);
