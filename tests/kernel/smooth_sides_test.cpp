@@ -518,3 +518,28 @@ TEST(SmoothSides, ARoundAlongABowedSideThatLeansFollowsFar) {
     EXPECT_TRUE(IsSolid(moved, Volume(plate(16 + way)), FaceCount(before), 2e-3)) << way;
   }
 }
+
+// The bevels around its ends go with a long one that was picked, and touch the other one as before.
+TEST(SmoothSides, TakeTheBevelsOfRoundEndsAlong) {
+  BRepBuilderAPI_MakeWire outline;
+  outline.Add(BRepBuilderAPI_MakeEdge(gp_Pnt(0, -5, 0), gp_Pnt(30, -5, 0)));
+  outline.Add(
+      BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(gp_Pnt(30, -5, 0), gp_Pnt(35, 0, 0), gp_Pnt(30, 5, 0)).Value()));
+  outline.Add(BRepBuilderAPI_MakeEdge(gp_Pnt(30, 5, 0), gp_Pnt(0, 5, 0)));
+  outline.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(gp_Pnt(0, 5, 0), gp_Pnt(-5, 0, 0), gp_Pnt(0, -5, 0)).Value()));
+  const TopoDS_Shape bar = Prism(outline, 10);
+  BRepBuilderAPI_MakePolygon section({0, -14, 0}, {0, 14, 0}, {0, 2, 12}, {0, -2, 12}, true);
+  TopoDS_Shape slopes = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(section.Wire()).Face(), gp_Vec(30, 0, 0));
+  for (const double end : {0, 30})
+    slopes = BRepAlgoAPI_Fuse(slopes, BRepPrimAPI_MakeCone(gp_Ax2({end, 0, 0}, gp::DZ()), 14, 2, 12).Shape());
+  const auto bevelled = [&](double out) {
+    gp_Trsf way;
+    way.SetTranslation({0, out, out});
+    return ToNormalForm(BRepAlgoAPI_Common(bar, slopes.Moved(way))).shape;
+  };
+  gp_Trsf inwards;
+  inwards.SetTranslation({0, -0.5, -0.5});
+  const TopoDS_Shape even = bevelled(0);
+  const KernelResult wider = MoveFaces(even, {FaceAt(even, {15, 4.5, 9.5})}, inwards);
+  EXPECT_TRUE(IsSolid(wider.shape, Volume(bevelled(-0.5)), FaceCount(even)));
+}

@@ -459,6 +459,20 @@ bool Followers::Find() {
   return false;
 }
 
+// A round beside a flat side keeps its radius, whatever becomes of that. Bevels around a round end are none.
+static bool MayGetThicker(FaceChanges& changes) {
+  const auto typeOf = [&](int face) { return changes.OldSheetOf(face).Type(); };
+  const auto runsOnIntoBevels = [&](int face) {
+    return std::ranges::all_of(changes.graph.LinksOf(face), [&](int link) {
+      const int next = changes.graph.Across(link, face);
+      return next < 0 || changes.Of(next) || !changes.IsSmooth(link) || typeOf(next) == GeomAbs_Cone;
+    });
+  };
+  const auto& all = changes.All();
+  return std::ranges::any_of(all, [&](const auto& each) { return typeOf(each.first) != GeomAbs_Plane; }) ||
+         std::ranges::all_of(all, [&](const auto& each) { return runsOnIntoBevels(each.first); });
+}
+
 void LetSmoothNeighboursFollow(FaceChanges& changes) {
   if (RollRoundsOfLeaningSides(changes)) return;
   OldContacts contacts(changes);
@@ -477,12 +491,9 @@ void LetSmoothNeighboursFollow(FaceChanges& changes) {
     return false;
   };
   using enum Freedom;
-  // A round beside a flat side keeps its radius, whatever becomes of that.
-  const bool areFlat = std::ranges::all_of(
-      changes.All(), [&](const auto& each) { return changes.OldSheetOf(each.first).Type() == GeomAbs_Plane; });
   const std::vector<Freedom> few = {Fillets, Ends};
   std::vector<Freedom> all = {Fillets, Widening, Supports, Ends};
-  if (!areFlat) all.push_back(Radii);
+  if (MayGetThicker(changes)) all.push_back(Radii);
   const int skipped = std::exchange(changes.triesToSkip, 0);
   int tries = 0;
   for (const auto& [withPatches, mayPull] : {std::pair{false, false}, {true, false}, {false, true}}) {
