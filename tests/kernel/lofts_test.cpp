@@ -59,7 +59,7 @@ Outline Rectangle(double width, double from, double to, double radius, double he
 }
 
 // The handle of a plug: a loft leads from its round end to a block.
-TopoDS_Shape PlugHandle(double side) {
+TopoDS_Shape PlugHandle(double side, double end) {
   const auto inOne = [](const Outline& pieces) {
     GeomConvert_CompCurveToBSplineCurve all(pieces.front());
     for (size_t i = 1; i < pieces.size(); i++) all.Add(pieces[i], 1e-6);
@@ -67,7 +67,7 @@ TopoDS_Shape PlugHandle(double side) {
   };
   const Outline top = Rectangle(20, side, 16, 3, 10);
   BRepOffsetAPI_ThruSections loft(true, true);
-  loft.AddWire(inOne(Circle(8, 8)));
+  loft.AddWire(inOne(Circle(end, 8)));
   loft.AddWire(inOne(top));
   BRepBuilderAPI_MakeWire outline;
   for (const auto& piece : top) outline.Add(BRepBuilderAPI_MakeEdge(piece));
@@ -75,15 +75,17 @@ TopoDS_Shape PlugHandle(double side) {
   return ToNormalForm(BRepAlgoAPI_Fuse(loft.Shape(), block)).shape;
 }
 
-// The side runs on into the loft in the middle, which leans against it farther out: one cannot go on without the other.
+// The side runs on into one loft in the middle, which leans against it farther out, and meets the other at an angle.
 TEST(Lofts, GoWithTheOutlineThatASideChanges) {
-  const TopoDS_Shape solid = PlugHandle(0);
-  for (const double by : {-1., -0.1, 0.1, 1.}) {
-    gp_Trsf shift;
-    shift.SetTranslation(gp_Vec(0, by, 0));
-    const TopoDS_Shape moved = MoveFaces(solid, {FaceAt(solid, 0, 0, 16)}, shift).shape;
-    const double drawnAnew = 0.01 * 400 * std::abs(by);  // with other parameters, the loft bulges a little more or less
-    EXPECT_TRUE(IsSolid(moved, Volume(PlugHandle(by)), FaceCount(solid), drawnAnew)) << by;
+  for (const double end : {8., 6.}) {
+    const TopoDS_Shape solid = PlugHandle(0, end);
+    for (const double by : {-1., -0.1, 0.1, 1.}) {
+      gp_Trsf shift;
+      shift.SetTranslation(gp_Vec(0, by, 0));
+      const TopoDS_Shape moved = MoveFaces(solid, {FaceAt(solid, 0, 0, 16)}, shift).shape;
+      const double drawnAnew = 0.01 * 400 * std::abs(by);  // with other parameters, it bulges a little more or less
+      EXPECT_TRUE(IsSolid(moved, Volume(PlugHandle(by, end)), FaceCount(solid), drawnAnew)) << end << " " << by;
+    }
   }
 }
 

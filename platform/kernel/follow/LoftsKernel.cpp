@@ -57,6 +57,14 @@ class Loft {
   Loft(FaceChanges& changes, int face)
       : _Changes(changes), _Face(face), _Old(Handle(Geom_BSplineSurface)::DownCast(OldSurface())) {}
 
+  // Whether one outline changes and the other does not.
+  bool IsPulled() {
+    return !_Old.IsNull() && std::ranges::any_of(EndsOf(_Changes.graph.Face(_Face)), [&](const End& end) {
+      const std::vector<Piece> pieces = PiecesOn(end, 1), others = PiecesOn(end, 0);
+      return HaveChanged(pieces) && !others.empty() && !HaveChanged(others) && PlaneOf(pieces);
+    });
+  }
+
   bool LeadOn() {
     if (_Old.IsNull()) return false;
     return std::ranges::any_of(EndsOf(_Changes.graph.Face(_Face)), [&](const End& end) { return LeadOn(end); });
@@ -235,14 +243,8 @@ std::set<int> LoftsBeside(FaceChanges& changes) {
 
 }  // namespace
 
-bool RunOnIntoLofts(FaceChanges& changes) {
-  return std::ranges::any_of(changes.All(), [&](const auto& each) {
-    return std::ranges::any_of(changes.graph.LinksOf(each.first), [&](int link) {
-      const int next = changes.graph.Across(link, each.first);
-      return next >= 0 && !changes.Of(next) && IsFreeForm(changes, next) && !changes.IsSmooth(link) &&
-             changes.IsNearlySmooth(link);
-    });
-  });
+bool PullLofts(FaceChanges& changes) {
+  return std::ranges::any_of(LoftsBeside(changes), [&](int face) { return Loft(changes, face).IsPulled(); });
 }
 
 bool LeadLoftsOn(FaceChanges& changes) {

@@ -8,8 +8,7 @@ inline namespace kernel {
 // False when there are none.
 bool LeadLoftsOn(FaceChanges& changes);
 
-// Whether changed faces run on into free forms that may be some, but lean against these here and there. Where they meet
-// at an angle all along, they can go on doing so.
-bool RunOnIntoLofts(FaceChanges& changes);
+// Whether changed faces lie around one outline of a loft, and none around the other.
+bool PullLofts(FaceChanges& changes);
 
 }  // namespace kernel

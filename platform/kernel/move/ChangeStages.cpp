@@ -217,7 +217,7 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
       return By("poles aside", *turned);
     }
   const auto leadOn = [](Reintersection& other) { return other.leadsLoftsOn = true; };
-  if (!work.IsOpen() && RunOnIntoLofts(work.changes))
+  if (!work.IsOpen() && PullLofts(work.changes))
     if (auto result = WithNeighbours("lofts led on", leadOn, solid, faces, stage, from, to)) return *result;
   // Before all else: they would stay behind on a short way and come along on a long one.
   if (const std::set<int> patches = work.NearlySmoothPatches(); !patches.empty())

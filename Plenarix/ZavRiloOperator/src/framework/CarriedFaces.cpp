@@ -101,21 +101,30 @@ static bool IsCutOffFrom(const ZavFace* side, const ZavFace* round, const ZavBod
          body.Locate(centre + *normal * off) > 0;
 }
 
+// Whether the middle of a border of a face still lies on what has become of that.
+static bool HoldsBorder(ZavFace* face, const ZavEdge* edge, const ZavFace* now) {
+  ZavSurParam at, next;
+  if (!edge->GetParamOnFace(face, edge->GetLimits().GetMiddle(), at)) return false;
+  const ZavMathPoint point = face->GetSurface()->EvalPoint(at);
+  return now->GetSurface()->GetParamOfPoint(point, next) &&
+         now->GetSurface()->EvalPoint(next).DistanceTo(point) < ZavGetDefaultTolerance().GetResolution();
+}
+
 // Whether the borders of a wall still lie on it: rough free forms are no longer the same once they got longer.
 static bool IsWhereItWas(ZavFace* face, const ZavListPtrZavFace& now) {
-  const double near = ZavGetDefaultTolerance().GetResolution();
   ZavListPtrZavEdge borders;
   ZavRiloShapeUtilities::GetEdgesFromFaces({face}, borders);
   const auto holds = [&](const ZavFace* image) {
-    return std::all_of(borders.begin(), borders.end(), [&](const ZavEdge* edge) {
-      ZavSurParam at, next;
-      if (!edge->GetParamOnFace(face, edge->GetLimits().GetMiddle(), at)) return false;
-      const ZavMathPoint point = face->GetSurface()->EvalPoint(at);
-      return image->GetSurface()->GetParamOfPoint(point, next) &&
-             image->GetSurface()->EvalPoint(next).DistanceTo(point) < near;
-    });
+    return std::all_of(borders.begin(), borders.end(),
+                       [&](const ZavEdge* edge) { return HoldsBorder(face, edge, image); });
   };
   return !now.IsEmpty() && std::all_of(now.begin(), now.end(), holds);
+}
+
+static bool HasKeptABorder(ZavFace* face, const ZavFace* now) {
+  ZavListPtrZavEdge borders;
+  ZavRiloShapeUtilities::GetEdgesFromFaces({face}, borders);
+  return std::any_of(borders.begin(), borders.end(), [&](const ZavEdge* edge) { return HoldsBorder(face, edge, now); });
 }
 
 // Faces that have gone along with moved ones for no reason, as the far side of the solid or a thread. What was turned
@@ -168,8 +177,16 @@ CarriedFaces::Faces CarriedFaces::GetAstray(const Faces& displaced, const Faces&
              now[0][1]->GetSurface()->IsSameAs(now[1][1]->GetSurface());
     });
   };
+  // A loft leads from the outline that a moved side has changed to another one, which stays.
+  const auto isLoft = [&](ZavFace* face) {
+    const Faces now = _Edit.change.ImagesOf({face});
+    if (face->GetSurface()->GetCanonicalType() != 0 || now.Size() != 1) return false;
+    Faces beside;
+    ZavRiloShapeUtilities::GetAdjacentFaces({face}, &_Edit.before, beside);
+    return !beside.Intersection(_Edit.meant).IsEmpty() && HasKeptABorder(face, now[1]);
+  };
   const auto goesWith = [&](ZavFace* face) {
-    return isAroundEnd(face) || isSplinterBesideMoved(face) || isPieceOfRound(face) ||
+    return isAroundEnd(face) || isLoft(face) || isSplinterBesideMoved(face) || isPieceOfRound(face) ||
            std::any_of(_Edit.meant.begin(), _Edit.meant.end(),
                        [&](ZavFace* moved) { return IsPieceOfRim(face, moved, _Edit.before); }) ||
            std::any_of(carried.begin(), carried.end(),
