@@ -1173,6 +1173,8 @@ TEST(MoveFaces, TheSideOfASlotLeansWithItsRoundEnds) {
     lean.SetRotation(gp_Ax1(gp_Pnt(30, side, 5), gp::DX()), angle);
     const KernelResult result = MoveFaces(plate, {FaceAt(plate, 30, side, 5)}, lean);
     EXPECT_TRUE(IsSolid(result.shape, 18000 - 2000 - ends, FaceCount(plate))) << side;
+    const TopoDS_Shape back = MoveFaces(result.shape, {FaceAt(result.shape, 30, side, 5)}, lean.Inverted()).shape;
+    EXPECT_TRUE(IsSolid(back, Volume(plate), FaceCount(plate))) << side;
   }
 }
 
