@@ -69,21 +69,25 @@ TEST_F(FarMoves, TakeTheCornersOfARimAlongThatRunsOverNarrowerUprights) {
 // A fin leans on the side of a block, vanishes below the rim and comes out of the top again. A top that sinks gets its
 // rim onto the slope, or past it, where the solid hid the fin before.
 TEST_F(FarMoves, TakeRimsAcrossAFinThatTheSolidHidThere) {
-  BRepBuilderAPI_MakePolygon outline;
-  for (const auto& [y, z] : {std::pair(-3., 0.1), {-3., 0.}, {4., 0.}, {4., 18.}}) outline.Add(gp_Pnt(20, y, z));
-  outline.Close();
-  const ZavBody* fin = ZavBodyOf(
-      scene.factory, BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(3, 0, 0)).Shape());
+  const auto fin = [&](double back, double tip) {
+    BRepBuilderAPI_MakePolygon outline;
+    for (const auto& [y, z] : {std::pair(-3., 0.1), {-3., 0.}, {back, 0.}, {back, tip}}) outline.Add(gp_Pnt(20, y, z));
+    outline.Close();
+    return ZavBodyOf(scene.factory,
+                     BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(3, 0, 0)).Shape());
+  };
+  const ZavBody *low = fin(4, 18), *steep = fin(1.5, 34.7);  // of which little comes out of a high block
   for (const bool isRound : {false, true}) {
     const auto solid = [&](double height) {
-      const ZavBody* block = scene.Filleted(scene.Block(40, 30, height), {{20, 0, 0}}, 0.8);
+      const ZavBody* block = scene.Filleted(scene.Block(40, 30, height), {{0, 0, 5}, {40, 0, 5}}, 3);
+      block = scene.Filleted(block, {{20, 0, 0}}, 0.8);
       return scene.Joined(
           isRound ? scene.Filleted(block, {{20, 0, height}}, 0.6) : scene.Chamfered(block, {{20, 0, height}}, 0.6),
-          fin);
+          height < 15 ? low : steep);
     };
-    for (const double way : {-0.1, -1.8, -3., 1.}) {
-      SCOPED_TRACE(testing::Message() << (isRound ? "rounded, by " : "bevelled, by ") << way);
-      ExpectMove(solid(10), {5, 20, 10}, Up(way), solid(10 + way));
+    for (const auto& [height, way] : {std::pair(10., -0.1), {10., -1.8}, {10., -3.}, {10., 1.}, {30., -5.}}) {
+      SCOPED_TRACE(testing::Message() << (isRound ? "rounded, from " : "bevelled, from ") << height << " by " << way);
+      ExpectMove(solid(height), {5, 20, height}, Up(way), solid(height + way));
     }
   }
 }

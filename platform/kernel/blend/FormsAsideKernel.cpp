@@ -309,8 +309,10 @@ bool Reach(Form& form, const TopoDS_Shape& solid, const TopoDS_Shape& space, con
   gp_Dir along(way);
   if (!runs.empty()) whole = WholeRun(form, runs.front(), far), along = runs.front().direction;
   if (!whole)
-    if (const std::optional<Run> leaning = RunOfLeaning(form.faces, way))
-      whole = WholeRun(form, *leaning, far), along = leaning->direction;
+    if (const std::optional<Run> leaning = RunOfLeaning(form.faces, way)) {
+      const double toFoot = form.kind == BooleanKind::Union ? std::sqrt(BoxOf(solid).SquareExtent()) : far;
+      whole = WholeRun(form, *leaning, std::max(far, toFoot)), along = leaning->direction;
+    }
   if (whole) {
     const bool adds = form.kind == BooleanKind::Union;
     Replace(form, Boolean(adds ? BooleanKind::Intersection : BooleanKind::Difference, *whole, solid).shape);
