@@ -207,6 +207,11 @@ std::optional<double> SlidingBevel::SlideWithBall(int side, const End (&ends)[2]
 }
 
 gp_Vec SlidingBevel::ShiftAt(const gp_Pnt2d& at) {
+  const auto known = _Shifts.find(Along(at));  // a surface is asked for at many places of each section
+  return known != _Shifts.end() ? known->second : _Shifts[Along(at)] = ShiftOfSection(at);
+}
+
+gp_Vec SlidingBevel::ShiftOfSection(const gp_Pnt2d& at) {
   const End ends[2] = {EndAt(0, Along(at)), EndAt(1, Along(at))};
   const auto slideOf = [&](int side) {
     const auto& [track, fraction] = ends[side];

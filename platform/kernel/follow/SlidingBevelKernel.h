@@ -2,6 +2,7 @@
 // Free-form bevels between sides that are too rough to tell where they would meet.
 
 #include <array>
+#include <map>
 #include <optional>
 #include <set>
 #include <vector>
@@ -37,6 +38,7 @@ class SlidingBevel {
   };
   double Along(const gp_Pnt2d& at) const { return _RunsAlongU ? at.X() : at.Y(); }
   End EndAt(int side, double along);
+  gp_Vec ShiftOfSection(const gp_Pnt2d& at);
   gp_Vec Shift(const End (&ends)[2], const gp_Vec* way, double slide);
   double SlideAt(const Track& track, int end);
   bool HasGone(int side);
@@ -50,6 +52,7 @@ class SlidingBevel {
   const std::set<int> _Leaders;
   bool _RunsAlongU = false;
   std::vector<Track> _Tracks[2];
+  std::map<double, gp_Vec> _Shifts;  // by the place along the bevel
 };
 
 }  // namespace kernel
