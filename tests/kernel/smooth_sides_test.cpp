@@ -39,6 +39,7 @@
 #include "KernelSolids.h"
 #include "MappedFormsKernel.h"
 #include "PatchKernel.h"
+#include "PatchNet.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
 
@@ -193,6 +194,20 @@ TEST(Tubes, HaveOneMiddleSeenFromInsideAndFromTheirWall) {
   const gp_Pnt middle(0.8, 0, 0);
   for (const gp_Pnt& from : {middle, gp_Pnt(1.9, 0, 0), gp_Pnt(0.8, 0, 1.1), gp_Pnt(-0.2, 0, std::sqrt(0.21))})
     EXPECT_LT(TubeAt(sheet, from).centre.Distance(middle), 1e-9) << from.X();
+}
+
+TEST(Patches, LieOnTheirRingInWhateverTurnTheirFaceBegins) {
+  const Handle(Geom_Surface) ring = new Geom_ToroidalSurface(gp_Ax3(), 5, 1);
+  for (const int turn : {0, 1, -1}) {
+    const TopoDS_Face face = BRepBuilderAPI_MakeFace(ring, 1, 3, 0.5, 1.5, 1e-7).Face();
+    for (const TopoDS_Shape& edge : CellsOf(face, TopAbs_EDGE)) {
+      double first = 0, last = 0;
+      BRep_Tool::CurveOnSurface(TopoDS::Edge(edge), face, first, last)->Translate({2 * std::numbers::pi * turn, 0});
+    }
+    FaceChanges changes(face);
+    const gp_Pnt2d at = FaceRange(face).At(0.3, 0.6);
+    EXPECT_LT(PatchNet(changes, 0, 1).Old()->Value(at.X(), at.Y()).Distance(ring->Value(at.X(), at.Y())), 1e-5) << turn;
+  }
 }
 
 TEST(SmoothSides, AShallowRoundSlidesFarAlongThem) {

@@ -48,6 +48,18 @@ TColStd_Array1OfReal KnotsOf(const Handle(Geom_BSplineSurface) & surface, bool i
   return knots;
 }
 
+// A trimmed ring begins in the first turn of its surface, wherever its face does.
+void KeepParameters(const Handle(Geom_BSplineSurface) & piece, double fromU, double toU, double fromV, double toV) {
+  double u1, u2, v1, v2;
+  piece->Bounds(u1, u2, v1, v2);
+  if (std::abs(u1 - fromU) < 1 && std::abs(v1 - fromV) < 1) return;
+  TColStd_Array1OfReal inU(1, piece->NbUKnots()), inV(1, piece->NbVKnots());
+  piece->UKnots(inU), piece->VKnots(inV);
+  BSplCLib::Reparametrize(fromU, toU, inU);
+  BSplCLib::Reparametrize(fromV, toV, inV);
+  piece->SetUKnots(inU), piece->SetVKnots(inV);
+}
+
 Handle(Geom_BSplineSurface) PieceUnder(const TopoDS_Face& face, const Handle(Geom_Surface) & surface, int spans) {
   double u1, u2, v1, v2, least, most, low, high;
   BRepTools::UVBounds(face, u1, u2, v1, v2);
@@ -62,6 +74,7 @@ Handle(Geom_BSplineSurface) PieceUnder(const TopoDS_Face& face, const Handle(Geo
           ? GeomConvert::SurfaceToBSplineSurface(trimmed)
           : GeomConvert_ApproxSurface(trimmed, Precision::Confusion(), GeomAbs_C2, GeomAbs_C2, 8, 8, 100, 0).Surface();
   if (piece.IsNull()) throw KernelFailure("A patch has no spline.", {face});
+  if (!isSpline) KeepParameters(piece, fromU, toU, fromV, toV);
   Divide(piece, spans);
   return piece;
 }
