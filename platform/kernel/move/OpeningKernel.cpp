@@ -376,11 +376,14 @@ void Arranger::MakeBridge(Opening::Bridge& bridge, const Opening& opening) {
   std::vector<SheetNear> between = {Near(a)};
   if (!bridge.onOne) between.push_back(Near(b));
   const gp_Vec chord(start.point, end.point);
-  const auto at = [&](double share) {
-    const gp_Pnt guess = start.point.Translated(chord * share);
-    const std::optional<gp_Pnt> met = MeetingPoint(guess, between, {});
-    return met && met->Distance(guess) < chord.Magnitude() ? *met : guess;  // faces that hardly cross may do so far off
+  const auto guess = [&](double share) { return start.point.Translated(chord * share); };
+  const auto meeting = [&](double share) {  // faces that hardly cross may do so far off
+    std::optional<gp_Pnt> met = MeetingPoint(guess(share), between, {});
+    return met && met->Distance(guess(share)) < chord.Magnitude() ? met : std::nullopt;
   };
+  // A curve that jumps to and fro between where they meet and the way straight on would take seconds.
+  const bool theyMeet = meeting(0.25) || meeting(0.5) || meeting(0.75);
+  const auto at = [&](double share) { return (theyMeet ? meeting(share) : std::nullopt).value_or(guess(share)); };
   const CurvePiece piece = CurveThrough(at);
   bridge.edge = EdgeBetween(piece, start, end);
   for (int side : bridge.sides) {
