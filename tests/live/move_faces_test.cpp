@@ -1067,6 +1067,25 @@ TEST_F(MovedFaces, ABeltGetsNarrowBelowAWallThatHardlyLeans) {
   EXPECT_TRUE(IsSolid(op->GetResult(), Volume(body) + 100 * 0.1 * (10 - lost / 2), FaceCount(body)));
 }
 
+// The round beside it dips a hair below it, and so meets it a little sharply. It is no bevel that has cut off the
+// round.
+TEST_F(MovedFaces, ASideArrivesWhereItShouldBesideARoundThatIsNearlySmooth) {
+  const double radius = 3, high = radius - 0.001, begin = 30 + std::sqrt(radius * radius - high * high);
+  const gp_Pnt corners[] = {{0, 0, 0}, {begin, 0, 0}, {33, high, 0}, {33, 20, 0}, {0, 20, 0}};
+  BRepBuilderAPI_MakeWire outline;
+  for (int i = 0; i < 5; i++) {
+    const gp_Pnt &from = corners[i], &to = corners[(i + 1) % 5];
+    const gp_Pnt middle(30 + radius * std::sqrt(0.5), high - radius * std::sqrt(0.5), 0);
+    outline.Add(i == 1 ? BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(from, middle, to).Value()).Edge()
+                       : BRepBuilderAPI_MakeEdge(from, to).Edge());
+  }
+  const TopoDS_Face plate = BRepBuilderAPI_MakeFace(outline.Wire());
+  ZavBody* body = ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(plate, gp_Vec(0, 0, 5)).Shape());
+  const auto op = Move(body, {{10, 0, 2.5}}, By(0, -0.5));
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(body) + 0.5 * 33 * 5, FaceCount(body)));
+}
+
 // Rounds on both sides of a web would stay where it was, as a lip all around.
 TEST_F(MovedFaces, AFloorNeverLeavesTheRoundsOfItsWebBehind) {
   ZavBody* rim = scene.Cut(scene.Cut(scene.Block({-20, -20, 0}, {20, 20, 20}), scene.Cylinder(0, 0, 15, 9, 12)),

@@ -115,6 +115,7 @@ std::optional<Foot> FootBelowBevel(const FaceGraph& graph, int round) {
   const Tube tube = TubeAt(Sheet(WholeSurfaceOf(face)), last);
   const gp_Vec square = out - up * up.Dot(out);
   if (up.Dot(out) < std::sin(SmoothAngle) || square.Magnitude() < std::sin(SmoothAngle)) return {};
+  if (OutwardNormal(graph.Face(graph.Across(end, round)), last).Angle(square) < NEARLY_SQUARE) return {};  // a wall
   const double reach = gp_Vec(tube.centre, last).Dot(out) > 0 ? tube.radius : -tube.radius;
   return Foot{end, tube.centre.Translated(square.Normalized() * reach), square};
 }
