@@ -949,6 +949,14 @@ TEST_F(MovedFaces, ATopSinksPastTheFloorOfANotch) {
   }
 }
 
+// So does a tab on a side that gets past it: a pocket is left there, as where a boss stood in the middle.
+TEST_F(MovedFaces, ASideGetsPastATabAtItsBorder) {
+  ZavBody* body = scene.Joined(scene.Block(30, 20, 12), scene.Block({10, 15, 0}, {20, 21, 3}));
+  const auto op = Move(body, {{5, 20, 6}}, By(0, 3));
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(body) + 3 * (30 * 12 - 10 * 3), FaceCount(body)));
+}
+
 // The side of a bolt's head gets within the cone at its end and the round above that.
 TEST_F(MovedFaces, AnOutermostSideTakesAwayAllThatLiesBeforeIt) {
   ZavBody* around = scene.Cut(scene.Block({-20, -20, 6}, {20, 20, 9}), scene.Cone(0, 0, 7.8, 4.8, 2, 6));

@@ -417,17 +417,17 @@ bool EndsAtStep(const FaceGraph& graph, int face, const Faces& form) {
   return false;
 }
 
-// Whether a flat face gets behind a floor that looks the same way, as that of a sink around a hole.
-bool SinksPastFloor(const TopoDS_Face& face, const gp_Vec& way, const Faces& form) {
+// Whether a flat face gets past one of a form that looks the same way: the floor of a sink, or the top of a catch.
+bool PassesEnd(const TopoDS_Face& face, const gp_Vec& way, const Faces& form) {
   const gp_Pln plane = PlaneNear(face);
   const gp_Dir out = plane.Axis().Direction();
-  const double depth = -way.Dot(out);
-  return std::ranges::any_of(form, [&](const TopoDS_Face& floor) {
-    if (!IsFlat(floor)) return false;
-    const gp_Pln other = PlaneNear(floor);
-    const double own = gp_Vec(other.Location(), plane.Location()).Dot(out);
+  const double whole = std::abs(way.Dot(out)), sign = way.Dot(out) < 0 ? -1 : 1;
+  return std::ranges::any_of(form, [&](const TopoDS_Face& end) {
+    if (!IsFlat(end)) return false;
+    const gp_Pln other = PlaneNear(end);
+    const double own = sign * gp_Vec(plane.Location(), other.Location()).Dot(out);
     return other.Axis().Direction().IsEqual(out, SameDirection) && own > LengthTolerance &&
-           own < depth - LengthTolerance;
+           own < whole - LengthTolerance;
   });
 }
 
@@ -470,12 +470,13 @@ std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const Face
           stuck.push_back(std::move(form));
           continue;
         }
-        const auto sinksPastFloor = [&](int face) { return SinksPastFloor(graph.Face(face), way, each); };
+        const auto passesEnd = [&](int face) { return PassesEnd(graph.Face(face), way, each); };
         const auto endsThere = [&](int face) { return EndsAtStep(graph, face, each); };
-        if (form.kind == BooleanKind::Difference && (!hasStrips || std::ranges::any_of(moving, endsThere)) &&
-            (std::ranges::any_of(moving, sinksPastFloor) ||
-             !HasVolume(Boolean(BooleanKind::Intersection, changed, form.body).shape)))
-          return {};  // the face has sunk past the step, which stays, as does the floor of a notch between sharp edges
+        const bool isCut = form.kind == BooleanKind::Difference;
+        const bool stays = !hasStrips || (isCut && std::ranges::any_of(moving, endsThere));
+        if (stays && (std::ranges::any_of(moving, passesEnd) ||
+                      (isCut && !HasVolume(Boolean(BooleanKind::Intersection, changed, form.body).shape))))
+          return {};  // the face has got past a step, or a notch or catch between sharp edges: these stay
         forms.push_back(std::move(form));
       }
     for (const Form& form : stuck)
