@@ -82,9 +82,11 @@ std::vector<std::set<int>> Bevels::FacetsBesideChanges(const std::set<int>& corn
     std::vector<int> within;
     const std::vector<int>& links = _Changes.graph.LinksOf(face);
     for (const int link : links) {
-      if (const double bend = BendAt(_Changes.graph, link); bend < SmoothAngle || bend > Steepest) return false;
       const int beside = _Changes.graph.Across(link, face);
-      if (strips.contains(beside) || facets.contains(beside)) within.push_back(beside);
+      const bool isWithin = strips.contains(beside) || facets.contains(beside);
+      const double bend = BendAt(_Changes.graph, link);
+      if (bend < SmoothAngle || (isWithin && bend > Steepest)) return false;
+      if (isWithin) within.push_back(beside);
     }
     return within.size() == links.size() || BreaksEdgeBetween(face, within);
   };

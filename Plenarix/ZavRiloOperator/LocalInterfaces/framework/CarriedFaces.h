@@ -10,6 +10,7 @@ class CarriedFaces {
 
   Faces GetFacesWithRibbons() const;
   Faces GetFollowing(const Faces& displaced) const;
+  Faces GetLostFacets(const Faces& gone) const;
   Faces GetEnclosed(const Faces& displaced) const;
   Faces GetAstray(const Faces& displaced, const Faces& following) const;
   Faces GetLeftBehind() const;

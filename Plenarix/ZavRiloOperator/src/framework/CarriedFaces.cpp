@@ -304,10 +304,9 @@ static ZavListPtrZavFace GetFacetsBetweenBevels(const ZavListPtrZavFace& faces, 
     ZavRiloShapeUtilities::GetAdjacentFaces(face, &body, around);
     double within = 0, onSides = 0, unknown = 0;
     for (ZavFace* beside : around) {
-      if (Bend(face, beside, body, -2, Steep)) return false;
       ZavDeclarativeManifold* feature = body.GetLiveBody()->GetDeclarativeManifold(beside);
       const ZavBoneChamfer* bevel = feature ? feature->GetAsBoneChamfer() : nullptr;
-      if (bevel && IsSupportOf(face, *bevel)) return false;
+      if (bevel && (IsSupportOf(face, *bevel) || Bend(face, beside, body, -2, Steep))) return false;
       ZavListPtrZavEdge edges;
       ZavRiloShapeUtilities::GetCommonBoundingEdges({face}, {beside}, edges);
       for (const ZavEdge* edge : edges)
@@ -367,6 +366,20 @@ CarriedFaces::Faces CarriedFaces::GetFollowing(const Faces& displaced) const {
     last = smooth.Intersection(displaced.Difference(following));
   }
   return following;
+}
+
+// Facets that broke the edges between bevels and are gone, though these are still there.
+CarriedFaces::Faces CarriedFaces::GetLostFacets(const Faces& gone) const {
+  Faces lost;
+  for (ZavFace* facet : GetFacetsBetweenBevels(gone, _Edit.before)) {
+    Faces around;
+    ZavRiloShapeUtilities::GetAdjacentFaces(facet, &_Edit.before, around);
+    const Faces bevels = ZavRiloBoneUtilities::GetRibbons(_Edit.live, around);
+    if (bevels.Size() > 1 && std::all_of(bevels.begin(), bevels.end(),
+                                         [&](ZavFace* bevel) { return !_Edit.change.ImagesOf({bevel}).IsEmpty(); }))
+      lost.Append(facet);
+  }
+  return lost;
 }
 
 // Where all around a face has gone elsewhere, as the rounds and bevels at a corner, it has no other place either.

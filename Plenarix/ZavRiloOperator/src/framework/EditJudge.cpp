@@ -297,6 +297,7 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
   const Faces following = carried.GetFollowing(faults.displaced);
   faults.displaced.Remove(following);
   JudgeDisplaced(following, faults);
+  faults.lost.Append(carried.GetLostFacets(faults.gone));
   const Faces passed = JudgeGone(ribbons.changed, faults);
 
   const RibbonJudge judge(_Op, _Edit.expected, _Edit.meant, _Edit.change);
