@@ -3,6 +3,7 @@
 #include <BRep_Tool.hxx>
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <optional>
 #include <set>
 
@@ -27,6 +28,7 @@ class CutOffPieces {
 
  private:
   std::set<int> NeighboursOf(int face) const;
+  bool BendAlike(int strip, int piece, int side) const;
   std::optional<int> OtherSideOf(int piece, int strip, int side, const Widths& widths) const;
 
   const FaceGraph _Graph;
@@ -38,6 +40,16 @@ std::set<int> CutOffPieces::NeighboursOf(int face) const {
   for (const int link : _Graph.LinksOf(face))
     if (const int next = _Graph.Across(link, face); next >= 0 && next != face) beside.insert(next);
   return beside;
+}
+
+// The floor of a recess meets the broken corner of its walls the other way around.
+bool CutOffPieces::BendAlike(int strip, int piece, int side) const {
+  double turns[2] = {0, 0};  // none along a chain
+  for (const int link : _Graph.LinksOf(strip)) {
+    const int next = _Graph.Across(link, strip);
+    if (next == piece || next == side) turns[next == side] = BendAt(_Graph, link);
+  }
+  return std::abs(turns[0]) < SmoothAngle || turns[0] * turns[1] >= 0;
 }
 
 // Where a face would be a bevel as wide as the one beside it, if it got as far as the side of that.
@@ -69,7 +81,8 @@ std::vector<BevelToKeep> CutOffPieces::Beside(const BevelToKeep& bevel) {
       if (FormOf(_Graph.Face(side)).kind != SurfaceKind::Plane) continue;
       std::optional<Widths> widths;
       for (const int piece : beside) {
-        if (_Known.contains(piece) || piece == sides[0] || piece == sides[1]) continue;
+        if (_Known.contains(piece) || piece == sides[0] || piece == sides[1] || !BendAlike(strip, piece, side))
+          continue;
         if (!widths) widths = WidthsBetween(face, _Graph.Face(side), _Graph.Face(sides[1 - which]));
         if (!widths) break;
         const std::optional<int> other = OtherSideOf(piece, strip, side, *widths);

@@ -1,0 +1,51 @@
+// What lies beside a bevel and would be as wide as that is a piece of it only where it breaks the same kind of edge.
+
+#include <gtest/gtest.h>
+
+#include <BRepAlgoAPI_Common.hxx>
+#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <numbers>
+
+#include "CutOffBevelsKernel.h"
+#include "KernelSolids.h"
+
+using namespace kernel_test;
+
+// As in the head of a screw: the arms of a cross with broken corners run out on a cone.
+TEST(CutOffBevels, TheFloorOfARecessIsNone) {
+  BRepBuilderAPI_MakePolygon cross;
+  for (const auto& [x, y] : {std::pair(1.1, .5),
+                             {3., .5},
+                             {3., -.5},
+                             {1.1, -.5},
+                             {.5, -1.1},
+                             {.5, -3.},
+                             {-.5, -3.},
+                             {-.5, -1.1},
+                             {-1.1, -.5},
+                             {-3., -.5},
+                             {-3., .5},
+                             {-1.1, .5},
+                             {-.5, 1.1},
+                             {-.5, 3.},
+                             {.5, 3.},
+                             {.5, 1.1}})
+    cross.Add(gp_Pnt(x, y, -2));
+  cross.Close();
+  const TopoDS_Shape arms = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(cross.Wire()).Face(), gp_Vec(0, 0, 3));
+  constexpr double Seam = 80.4 * std::numbers::pi / 180;
+  const gp_Ax2 floor({0, 0, -2}, gp::DZ(), gp_Dir(std::cos(Seam), std::sin(Seam), 0));
+  const TopoDS_Shape cone = BRepPrimAPI_MakeCone(floor, 1.1, 3.95, 3).Shape();
+  const TopoDS_Shape plate = BRepPrimAPI_MakeBox(gp_Pnt(-8, -8, -6), gp_Pnt(8, 8, 0)).Solid();
+  const TopoDS_Shape head = ToNormalForm(BRepAlgoAPI_Cut(plate, BRepAlgoAPI_Common(arms, cone))).shape;
+  std::vector<BevelToKeep> corners;
+  for (const double x : {1, -1})
+    for (const double y : {1, -1})
+      corners.push_back({{FaceAt(head, {.8 * x, .8 * y, -.3})},
+                         {{FaceAt(head, {2.5 * x, .5 * y, -.1})}, {FaceAt(head, {.5 * x, 2.5 * y, -.1})}}});
+  EXPECT_EQ(WithPiecesCutOff(head, corners).size(), corners.size());
+}
