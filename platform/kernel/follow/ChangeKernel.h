@@ -64,6 +64,7 @@ class FaceChanges {
   bool closesGaps = false;
   // Rounds among the patches are rolled along their new sides, for an exact radius; else they fit the next ones better.
   bool rollsRounds = true;
+  bool hasShapedCones = false;    // bevels that lean around round walls, whose corners may lie a little beside them
   bool hasShiftedRounds = false;  // uneven ones, which may leave less for the patches beside them
   // Shallow rounds between two sides become free forms that lead from one to the other, instead of sliding along them;
   // free-form patches take the next ones along, which may have to get longer.

@@ -214,6 +214,7 @@ FaceChange Bevels::Shaped(const Strip& strip) {
     }
   auto shaped = std::static_pointer_cast<Handle(Geom_Surface)>(task.Kept());
   if (!shaped) task.Keep(shaped = std::make_shared<Handle(Geom_Surface)>(SurfaceBetweenSides(strip)), MOST);
+  _Changes.hasShapedCones |= !IsFreeForm(strip.face);
   return shaped->IsNull() ? FaceChange() : WithParametersKept(strip.face, *shaped);
 }
 

@@ -1,5 +1,6 @@
 #include "Reintersection.h"
 
+#include <BRepCheck_Analyzer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <utility>
@@ -484,6 +485,7 @@ std::optional<KernelResult> Reintersection::Orderly() {
   }
   if (!FindsPlace()) return {};
   KernelResult result = _Work.Result();
+  if (changes.hasShapedCones && !BRepCheck_Analyzer(result.shape).IsValid()) return {};
   std::vector<TopoDS_Edge> seams;  // pieces of one surface that meet again become one face
   for (const Opening& opening : _Work.openings)
     for (const Opening::Bridge& bridge : opening.bridges)
