@@ -77,7 +77,7 @@ struct Joint {
 // None where the face closes in itself: a seam lies at two places.
 std::vector<Joint> JointsOf(const TopoDS_Face& face) {
   std::vector<Joint> joints;
-  NCollection_DataMap<TopoDS_Shape, std::vector<std::pair<TopoDS_Edge, gp_XY>>, TopTools_ShapeMapHasher> ends;
+  NCollection_IndexedDataMap<TopoDS_Shape, std::vector<std::pair<TopoDS_Edge, gp_XY>>, TopTools_ShapeMapHasher> ends;
   for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
     const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
     double from = 0, to = 0;
@@ -86,8 +86,8 @@ std::vector<Joint> JointsOf(const TopoDS_Face& face) {
     TopoDS_Vertex start, end;
     TopExp::Vertices(edge, start, end);
     for (const auto& [vertex, parameter] : {std::pair(start, from), std::pair(end, to)}) {
-      if (!ends.IsBound(vertex)) ends.Bind(vertex, {});
-      ends(vertex).emplace_back(edge, image->Value(parameter).XY());
+      if (!ends.Contains(vertex)) ends.Add(vertex, {});
+      ends.ChangeFromKey(vertex).emplace_back(edge, image->Value(parameter).XY());
     }
   }
   for (const auto& met : ends)
@@ -115,8 +115,13 @@ void CloseBorders(const Handle(Geom_Surface) & surface, const std::vector<Joint>
     for (size_t i = 0; i < edges.size(); i++)
       for (const auto& [next, way] : beside(edges[i]))
         if (!shifts.IsBound(next)) shifts.Bind(next, shifts(edges[i]) - way), edges.push_back(next);
+    const auto isAs = [&](const TopoDS_Edge& one) {
+      return std::ranges::count_if(edges, [&](const auto& each) { return shifts(each).IsEqual(shifts(one), 0.5); });
+    };
+    const gp_XY most = shifts(*std::ranges::max_element(edges, {}, isAs));  // they stay where they are
     for (const TopoDS_Edge& edge : edges)
-      if (shifts(edge).SquareModulus() > 0) ShiftImage(edge, surface, TopLoc_Location(), shifts(edge));
+      if (const gp_XY shift = shifts(edge) - most; shift.SquareModulus() > 0)
+        ShiftImage(edge, surface, TopLoc_Location(), shift);
   }
 }
 
