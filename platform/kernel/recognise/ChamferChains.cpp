@@ -382,7 +382,7 @@ std::optional<Bevel> ChamferRecogniser::FindBevelAbove(int face, const Bevel& be
         if (!widths || !isSame(0) || !isSame(1)) continue;
         // It is no wider than that, as a slope would be that touches a piece of the top at one of its ends.
         const double length = MeasureLength(_Graph.Links()[track].edge).amount;
-        if (MeasureArea(_Graph.Face(face)).amount > length * ((*widths)[0] + (*widths)[1])) continue;
+        if (AreaOf(face) > length * ((*widths)[0] + (*widths)[1])) continue;
         Bevel bevel;
         bevel.faces = {_Graph.Face(face)};
         bevel.supports[0] = {top}, bevel.supports[1] = {_Graph.Face(slope)};

@@ -440,9 +440,7 @@ const StripBorder& ChamferRecogniser::MostOf(const std::vector<const StripBorder
 const StripBorder& ChamferRecogniser::SideBehind(int face, const StripBorder& longest,
                                                  const std::vector<const StripBorder*>& borders,
                                                  const StripDirection& direction, int side) const {
-  const auto isLarge = [&](int support) {
-    return MeasureArea(_Graph.Face(support)).amount > MeasureArea(_Graph.Face(face)).amount;
-  };
+  const auto isLarge = [&](int support) { return AreaOf(support) > AreaOf(face); };
   const StripBorder* behind = &longest;
   for (const StripBorder* border : borders) {
     const double out = direction.HeightOf(border->middle) - direction.HeightOf(behind->middle);
@@ -503,7 +501,7 @@ bool ChamferRecogniser::IsTipOfPin(int face, const Bevel& strip) const {
     return std::ranges::any_of(_Graph.LinksOf(support), [&](int link) {
       const int behind = _Graph.Across(link, support);
       return behind >= 0 && _Forms[behind].kind == SurfaceKind::Plane && normalOf(behind).Angle(outwards) < Degree &&
-             MeasureArea(_Graph.Face(behind)).amount > MeasureArea(_Graph.Face(support)).amount;
+             AreaOf(behind) > AreaOf(support);
     });
   };
   return hasSideBehind(0) && hasSideBehind(1);
@@ -532,13 +530,13 @@ void ChamferRecogniser::DropPiecesOfSides(std::vector<std::vector<Bevel>>& strip
     const auto known = std::ranges::find_if(sides, [&](const Side& side) { return isOn(plane, side); });
     Side& side = known == sides.end() ? sides.emplace_back(Side{plane, {}}) : *known;
     side.strips.push_back(face);
-    side.asStrips += MeasureArea(_Graph.Face(face)).amount;
+    side.asStrips += AreaOf(face);
   }
   for (int face = 0; !sides.empty() && face < _Graph.NbFaces(); ++face) {
     if (!strips[face].empty() || _Forms[face].kind != SurfaceKind::Plane) continue;
     const gp_Pln plane = planeOf(face);
     for (Side& side : sides)
-      if (isOn(plane, side)) side.others += MeasureArea(_Graph.Face(face)).amount;
+      if (isOn(plane, side)) side.others += AreaOf(face);
   }
   for (const Side& side : sides)
     if (side.others > side.asStrips)

@@ -39,7 +39,8 @@ struct StripDirection {
 // Single strips are told in ChamferFeaturesKernel.cpp, what they are to each other in ChamferChains.cpp.
 class ChamferRecogniser {
  public:
-  explicit ChamferRecogniser(const FaceGraph& graph) : _Graph(graph), _ChamferOf(graph.NbFaces(), -1) {
+  explicit ChamferRecogniser(const FaceGraph& graph)
+      : _Graph(graph), _ChamferOf(graph.NbFaces(), -1), _Areas(graph.NbFaces()) {
     for (int face = 0; face < graph.NbFaces(); ++face) _Forms.push_back(FormOf(graph.Face(face)));
   }
 
@@ -68,6 +69,11 @@ class ChamferRecogniser {
   }
   static bool AreInLine(const StripBorder& one, const StripBorder& other, const StripDirection& direction);
   double LengthOf(const StripBorder& border) const { return MeasureLength(_Graph.Links()[border.link].edge).amount; }
+  double AreaOf(int face) const {
+    std::optional<double>& area = _Areas[face];
+    if (!area) area = MeasureArea(_Graph.Face(face)).amount;
+    return *area;
+  }
   const StripBorder& MostOf(const std::vector<const StripBorder*>& borders, const StripDirection& direction) const;
   const StripBorder& SideBehind(int face, const StripBorder& longest, const std::vector<const StripBorder*>& borders,
                                 const StripDirection& direction, int side) const;
@@ -114,8 +120,9 @@ class ChamferRecogniser {
   }
 
   const FaceGraph& _Graph;
-  std::vector<SurfaceForm> _Forms;  // of the faces
-  std::vector<int> _ChamferOf;      // of each face, or -1
+  std::vector<SurfaceForm> _Forms;                    // of the faces
+  std::vector<int> _ChamferOf;                        // of each face, or -1
+  mutable std::vector<std::optional<double>> _Areas;  // a side may have hundreds of borders and strips
   Chamfers _Found;
 };
 
