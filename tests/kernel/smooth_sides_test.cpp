@@ -262,21 +262,33 @@ TEST(SmoothSides, RoundCornersDrawnAsCurvesSlideAlongTheOtherSide) {
     }
 }
 
-// As files draw them: at a degree from the slope.
+// As files draw them: at a degree from the slope, or in two pieces that meet at a degree.
 TEST(SmoothSides, RoundsDrawnAsCurvesSlideAlongASlopeThatTheyHardlyMiss) {
-  constexpr double Turn = std::numbers::pi / 3, Short = std::numbers::pi / 180, Reach = 4, Length = 40, Way = 1;
-  const gp_Pnt corner(Length, 0, 0), start(Length - Reach, 0, 0),
-      end(Length + Reach * std::cos(Turn), Reach * std::sin(Turn), 0),
-      top(Length + 20 * std::cos(Turn), 20 * std::sin(Turn), 0);
-  TColgp_Array1OfPnt poles(1, 4);
-  poles(1) = start, poles(2) = start.Translated({2, 0, 0});
-  poles(3) = end.Translated(gp_Vec(std::cos(Turn - Short), std::sin(Turn - Short), 0) * -2), poles(4) = end;
-  BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)));
-  const gp_Pnt corners[] = {end, top, {0, top.Y(), 0}, {0, 0, 0}, start};
-  for (int i = 0; i < 4; i++) outline.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[i + 1]));
-  const TopoDS_Shape plate = Prism(outline, 10);
-  const TopoDS_Shape moved = MovedOut(plate, {20, 0, 5}, Way).shape;
-  EXPECT_NEAR(Volume(moved) - Volume(plate), 10 * Way * (Length - Way / std::tan(Turn) / 2), 1e-3);
+  constexpr double Turn = std::numbers::pi / 3, Short = std::numbers::pi / 180, Reach = 4, Length = 40;
+  const auto along = [](double turn) { return gp_Vec(std::cos(turn), std::sin(turn), 0); };
+  const double radius = Reach / std::tan(Turn / 2), depth = radius / std::cos(Turn / 2) - radius;
+  const gp_Pnt corner(Length, 0, 0), start(Length - Reach, 0, 0);
+  const gp_Pnt middle = corner.Translated(along((Turn + std::numbers::pi) / 2) * depth);
+  const gp_Pnt end = corner.Translated(along(Turn) * Reach), top = corner.Translated(along(Turn) * 20);
+  const auto curve = [&](const gp_Pnt& from, double turn, const gp_Pnt& to, double endTurn, double reach) {
+    TColgp_Array1OfPnt poles(1, 4);
+    poles(1) = from, poles(2) = from.Translated(along(turn) * reach);
+    poles(3) = to.Translated(along(endTurn) * -reach), poles(4) = to;
+    return BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)).Edge();
+  };
+  const std::vector<TopoDS_Edge> whole = {curve(start, 0, end, Turn - Short, 2)};
+  const std::vector<TopoDS_Edge> pieces = {curve(start, 0, middle, (Turn - Short) / 2, 1.2),
+                                           curve(middle, (Turn + Short) / 2, end, Turn, 1.2)};
+  for (const auto& [round, way] : {std::pair(whole, 1.), {pieces, 1.}, {pieces, 0.1}, {pieces, -0.1}}) {
+    BRepBuilderAPI_MakeWire outline;
+    for (const TopoDS_Edge& piece : round) outline.Add(piece);
+    const gp_Pnt corners[] = {end, top, {0, top.Y(), 0}, {0, 0, 0}, start};
+    for (int i = 0; i < 4; i++) outline.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[i + 1]));
+    const TopoDS_Shape plate = Prism(outline, 10);
+    const TopoDS_Shape moved = MovedOut(plate, {20, 0, 5}, way).shape;
+    EXPECT_NEAR(Volume(moved) - Volume(plate), 10 * way * (Length - way / std::tan(Turn) / 2), 1e-3)
+        << round.size() << " " << way;
+  }
 }
 
 // Past corners on its way, with arcs as borders that end up wholly beyond their old places.

@@ -382,6 +382,8 @@ std::set<int> Reintersection::NearlySmoothPatches() {
         if (changes.OldSheetOf(next).Type() == GeomAbs_Plane) beside.insert(next);
     return beside.size() == 2;
   };
+  // What a free form rolls along. Others beside it are further pieces of the same round, which go their own way.
+  const auto isSide = [&](int face) { return face >= 0 && changes.OldSheetOf(face).Type() <= GeomAbs_Cone; };
   const auto isBore = [&](int face) { return face >= 0 && changes.OldSheetOf(face).Type() == GeomAbs_Cylinder; };
   std::set<int> patches, rounds, links;
   for (const auto& [face, change] : changes.All())
@@ -392,7 +394,8 @@ std::set<int> Reintersection::NearlySmoothPatches() {
       if (changes.IsSmooth(link) && changes.OldSheetOf(other).Type() == GeomAbs_Cylinder) rounds.insert(other);
       const bool isFree = changes.IsSmooth(link) && changes.OldSheetOf(other).Type() >= GeomAbs_BezierSurface;
       for (int end : isFree || rounds.contains(other) ? changes.graph.LinksOf(other) : std::vector<int>())
-        if (holds(end) && (isFree || isBore(changes.graph.Across(end, other))))
+        if (const int beside = changes.graph.Across(end, other);
+            holds(end) && (isFree ? isSide(beside) : isBore(beside)))
           links.insert(end);  // it rolls along that
     }
   for (int patch : patches)
