@@ -262,6 +262,23 @@ TEST(SmoothSides, RoundCornersDrawnAsCurvesSlideAlongTheOtherSide) {
     }
 }
 
+// From the collar to the shoulder opposite: the only radius that fits between them.
+TEST(SmoothSides, HalfRoundUndercutsGetWiderWithTheirCollar) {
+  const auto shaft = [](double collar) {
+    constexpr double Shoulder = 4.5;
+    const gp_Pnt start(5, 0, collar), end(5, 0, Shoulder),
+        deepest(5 - (Shoulder - collar) / 2, 0, (Shoulder + collar) / 2);
+    BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(start, deepest, end).Value()));
+    const gp_Pnt corners[] = {end,          {6, 0, Shoulder}, {6, 0, 10},     {0, 0, 10},
+                              gp::Origin(), {9, 0, 0},        {9, 0, collar}, start};
+    for (int i = 0; i < 7; i++) outline.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[i + 1]));
+    const gp_Ax1 axis(gp::Origin(), gp::DZ());
+    return ToSolid(BRepPrimAPI_MakeRevol(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), axis).Shape()).shape;
+  };
+  for (const double way : {0.2, -0.2})
+    EXPECT_NEAR(Volume(MovedOut(shaft(3), {7, 0, 3}, way).shape), Volume(shaft(3 + way)), 1e-4) << way;
+}
+
 // As files draw them: at a degree from the slope, or in two pieces that meet at a degree.
 TEST(SmoothSides, RoundsDrawnAsCurvesSlideAlongASlopeThatTheyHardlyMiss) {
   constexpr double Turn = std::numbers::pi / 3, Short = std::numbers::pi / 180, Reach = 4, Length = 40;

@@ -459,6 +459,23 @@ bool Followers::Find() {
   return false;
 }
 
+// An undercut fills all the width between a collar and what lies opposite.
+static bool BordersOnHalfRing(FaceChanges& changes, int side) {
+  const auto planeOf = [&](int face) { return changes.OldSheetOf(face).Adaptor().Plane(); };
+  const auto isFilled = [&](int ring) {
+    return std::ranges::any_of(changes.graph.LinksOf(ring), [&](int link) {
+      const int other = changes.graph.Across(link, ring);
+      return other >= 0 && changes.IsSmooth(link) && changes.OldSheetOf(other).Type() == GeomAbs_Plane &&
+             planeOf(other).Axis().IsParallel(planeOf(side).Axis(), SmoothAngle) &&
+             planeOf(other).Distance(planeOf(side).Location()) > LengthTolerance;
+    });
+  };
+  return std::ranges::any_of(changes.graph.LinksOf(side), [&](int link) {
+    const int ring = changes.graph.Across(link, side);
+    return ring >= 0 && changes.IsSmooth(link) && changes.OldSheetOf(ring).Type() == GeomAbs_Torus && isFilled(ring);
+  });
+}
+
 // A round beside a flat side keeps its radius, whatever becomes of that. Bevels around a round end are none.
 static bool MayGetThicker(FaceChanges& changes) {
   const auto typeOf = [&](int face) { return changes.OldSheetOf(face).Type(); };
@@ -469,7 +486,8 @@ static bool MayGetThicker(FaceChanges& changes) {
     });
   };
   const auto& all = changes.All();
-  return std::ranges::any_of(all, [&](const auto& each) { return typeOf(each.first) != GeomAbs_Plane; }) ||
+  const auto isFree = [&](int face) { return typeOf(face) != GeomAbs_Plane || BordersOnHalfRing(changes, face); };
+  return std::ranges::any_of(all, [&](const auto& each) { return isFree(each.first); }) ||
          std::ranges::all_of(all, [&](const auto& each) { return runsOnIntoBevels(each.first); });
 }
 
