@@ -236,6 +236,7 @@ bool Gathering::GoesOn(int from, int link, int next) {
 // below the one that comes along.
 bool Gathering::FillsBetweenBevels(int face) {
   constexpr double DEEPER = 2;
+  if (_Bevels.contains(face) && !BreaksGathered(face)) return false;  // between sides of its own, as at the bottom
   if (IsFreeForm(_Changes, face) ? !IsBetween(_Changes, face, _Bevels) : !IsFacet(_Changes, face, _Bevels))
     return false;
   double deepest = 0;
