@@ -32,6 +32,7 @@
 #include <algorithm>
 #include <functional>
 
+#include "BevelsToKeep.h"
 #include "BlendKernel.h"
 #include "ChamferFeaturesKernel.h"
 #include "CompanionsKernel.h"
@@ -43,13 +44,6 @@
 using namespace kernel_test;
 
 namespace {
-
-std::vector<BevelToKeep> BevelsOf(const TopoDS_Shape& solid) {
-  std::vector<BevelToKeep> bevels;
-  for (const Bevel& bevel : RecogniseChamfers(FaceGraph(solid)).chamfers)
-    bevels.push_back({bevel.faces, {bevel.supports[0], bevel.supports[1]}});
-  return bevels;
-}
 
 struct Width {
   gp_Pnt at;

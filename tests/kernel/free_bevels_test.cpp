@@ -10,6 +10,7 @@
 #include <gp_Elips.hxx>
 #include <numbers>
 
+#include "BevelsToKeep.h"
 #include "ChamferFeaturesKernel.h"
 #include "KernelSolids.h"
 #include "ReintersectKernel.h"
@@ -17,13 +18,6 @@
 using namespace kernel_test;
 
 namespace {
-
-std::vector<BevelToKeep> BevelsOf(const TopoDS_Shape& solid) {
-  std::vector<BevelToKeep> bevels;
-  for (const Bevel& bevel : RecogniseChamfers(FaceGraph(solid)).chamfers)
-    bevels.push_back({bevel.faces, {bevel.supports[0], bevel.supports[1]}});
-  return bevels;
-}
 
 // A plate with a notch whose end leans. The bevel around its round corner begins above the straight wall, as some
 // systems draw it: a narrow piece of it touches that wall, and the next one the corner.

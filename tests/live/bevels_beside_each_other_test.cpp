@@ -12,6 +12,7 @@
 #include <numbers>
 
 #include "IsSolid.h"
+#include "QuietMove.h"
 #include "RecognisedScene.h"
 #include "ZavBodyKernel.h"
 #include "ZavMathConstants.h"
@@ -44,12 +45,7 @@ class BevelsBesideEachOther : public testing::Test {
   }
   ZavBody* Raised(ZavBody* body, const ZavMathPoint& top, double by) { return Moved(body, top, Up(by)); }
   ZavBody* Moved(ZavBody* body, const ZavMathPoint& face, const ZavMathTransformation& way) {
-    const auto move =
-        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, face)}, way);
-    move->SetDRepBehavior(&scene.behavior);
-    EXPECT_EQ(move->Run(), 0) << move->GetLastErrorText();
-    EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
-    return move->GetResult();
+    return QuietlyMoved(scene, body, face, way);
   }
   RecognisedScene scene;
 };

@@ -13,6 +13,7 @@
 #include <numbers>
 
 #include "IsSolid.h"
+#include "QuietMove.h"
 #include "RecognisedScene.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
@@ -24,12 +25,7 @@ class WhatEditsLose : public testing::Test {
  protected:
   // The result of a move that has nothing to warn of.
   ZavBody* Moved(ZavBody* body, const ZavMathPoint& face, const ZavMathTransformation& way) {
-    const auto move =
-        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, face)}, way);
-    move->SetDRepBehavior(&scene.behavior);
-    EXPECT_EQ(move->Run(), 0) << move->GetLastErrorText();
-    EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
-    return move->GetResult();
+    return QuietlyMoved(scene, body, face, way);
   }
   // Of what a move warns, and on which faces: as many as there are points, and one at each.
   void Loses(ZavBody* body, const ZavMathPoint& face, double up, double volume, const std::string& warning,
