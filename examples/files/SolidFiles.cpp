@@ -50,12 +50,13 @@ static bool Succeeds(const std::function<bool()>& work) {
 ZavBody* ReadSolid(ZavGeoFactory& factory, const std::string& file) {
   CheckSolidFile(file);
   SilenceKernel();
-  STEPControl_Reader reader;
   TopoDS_Shape shape;
   bool isRead = false;
   const auto read = [&] {
     if (IsStep(file)) {
+      STEPControl_Reader reader;
       isRead = reader.ReadFile(file.c_str()) == IFSelect_RetDone;
+      if (isRead) reader.TransferRoots(), shape = reader.OneShape();  // crashes where a file lacks lines
     } else {  // a file that ends too early leaves a shape all the same
       std::ifstream stream(file);
       BRepTools::Read(shape, stream, BRep_Builder());
@@ -65,10 +66,6 @@ ZavBody* ReadSolid(ZavGeoFactory& factory, const std::string& file) {
   std::error_code unknownSize;
   const double patience = 5 + std::filesystem::file_size(file, unknownSize) / 1e6;  // a sound file takes a tenth of it
   if (!Succeeds([&] { return ZavSurvives(read, patience) && isRead; })) throw std::runtime_error("cannot read " + file);
-  if (IsStep(file)) {
-    reader.TransferRoots();
-    shape = reader.OneShape();
-  }
   return ZavSolidBodyOf(factory, shape);
 }
 

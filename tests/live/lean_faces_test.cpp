@@ -73,6 +73,26 @@ TEST_F(Drafts, HingeOnWhatIsNeutralNow) {
   }
 }
 
+// Also for the faces named at creation.
+TEST_F(Drafts, TakeTheNewestValueOfAFace) {
+  const ZavListPtrZavFace side{FaceAt(block, {100, 30, 20})}, ground{FaceAt(block, {50, 30, 0})};
+  const auto op = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, block, side, 0.3);
+  op->SetNeutral(ground);
+  op->SetDRepBehavior(&scene.behavior);
+  const auto expect = [&](double angle) {
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_NEAR(Volume(op->GetResult()), 240000 - 60 * 800 * std::tan(angle), 0.01);
+  };
+  op->SetSingleInputDomain({0, 0, 1}, 0.1);
+  expect(0.1);
+  op->AppendInputDomain(side, {0, 0, 1}, 0.2, ground);
+  expect(0.2);
+  op->SetAngle(0.15);
+  expect(0.15);
+  op->SetSingleInputDomain({0, 0, 1}, 0.05);
+  expect(0.05);
+}
+
 TEST_F(Drafts, LeanTheSidesAroundANeutralFaceThatIsNamedAlone) {
   const double t = std::tan(5 * ZavDegreeToRadian);
   EXPECT_NEAR(Volume(Lean(block, {}, 5)), 240000 - 256000 * t + 256000 * t * t / 3, 0.01);

@@ -38,6 +38,7 @@
 #include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceImpl.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
+#include "ZavRiloShapeVariationalTransformCellOpe.h"
 #include "ZavWumBaseServices.h"
 #include "ZavfynBodyUtil.h"
 
@@ -512,6 +513,27 @@ TEST_F(MovedFaces, FurtherRunsBeginAtTheInput) {
     ASSERT_EQ(copy->Run(), 0);
     EXPECT_NEAR(Volume(copy->GetResult()), 60000 - (count + 1) * 250 * std::numbers::pi, 0.01);
   }
+}
+
+// Also for faces that were named at creation, or for some of them.
+TEST_F(MovedFaces, TheNewestValueOfAFaceCounts) {
+  ZavBody* block = scene.Block(100, 60, 40);
+  ZavFace *right = FaceAt(block, {100, 30, 20}), *back = FaceAt(block, {50, 60, 20});
+  const auto check = [&](auto op) {
+    op->SetDRepBehavior(&scene.behavior);
+    const auto expect = [&](double volume) {
+      ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+      EXPECT_NEAR(Volume(op->GetResult()), volume, 0.01);
+    };
+    op->AppendOtherTransformation({right, back}, By(10, 20));
+    expect(110 * 80 * 40);
+    op->SetMathTransformation(By(20, 30));
+    expect(120 * 90 * 40);
+    op->AppendOtherTransformation({back}, By(0, -10));
+    expect(120 * 50 * 40);
+  };
+  check(ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, block, {right, back}, By(5, 5)));
+  check(ZavCreateRiloShapeVariationalTransformCellOpe(&scene.factory, &scene.topData, block, {right, back}, By(5, 5)));
 }
 
 TEST_F(MovedFaces, SkinsAreMovedExtrudedAndPutInPlace) {
@@ -1368,4 +1390,46 @@ TEST_F(MovedFaces, AHoleSlidesAlongARoofWithItsRoundedMouth) {
   const auto move = Move(body, {{12, 15, 5}, {18, 15, 5}, {15, 18.2, 11.3}, {15, 11.8, 11.3}}, By(5, 0));
   ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
   EXPECT_TRUE(IsSolid(move->GetResult(), Volume(drilled(20)), FaceCount(body)));
+}
+
+// Also where one of them gets to where another one was, or they lie on opposite sides of the material.
+TEST_F(MovedFaces, SeveralGoTogetherAsIfTheSolidWereBuiltAnew) {
+  const auto slotted = [&](double at) {
+    ZavBody* plate = scene.Cut(scene.Block(100, 30, 10), scene.Block({at, 10, 5}, {at + 10, 20, 11}));
+    return scene.Cut(plate, scene.Block({at + 15, 10, 5}, {at + 25, 20, 11}));
+  };
+  const auto bar = [&](double floor, double end) {
+    ZavBody* body = scene.Joined(scene.Block({0, 0, 0}, {end, 30, 10}), scene.Cylinder(end, 15, 15, 10));
+    return scene.Cut(body, scene.Block({-1, 5, 2}, {floor, 25, 8}));
+  };
+  const auto post = [&](double radius, double height) {
+    return scene.Joined(scene.Block({0, 0, -10}, {60, 60, 0}), scene.Cylinder(30, 30, radius, height));
+  };
+  std::vector<ZavMathPoint> slots;
+  for (const double at : {10., 25.})
+    for (const ZavMathPoint& face : {ZavMathPoint(5, 15, 5), {0, 15, 7}, {10, 15, 7}, {5, 10, 7}, {5, 20, 7}})
+      slots.push_back(face + ZavMathVector(at, 0, 0));
+  const struct {
+    const char* name;
+    ZavBody *before, *after;
+    std::vector<ZavMathPoint> faces;
+    ZavMathTransformation way;
+  } cases[] = {{"pockets in a row", slotted(10), slotted(30), slots, By(20, 0)},
+               {"floor and round end", bar(20, 60), bar(25, 65), {{20, 15, 5}, {75, 14, 5}, {75, 16, 5}}, By(5, 0)},
+               {"scaled side",
+                scene.Block(100, 60, 40),
+                scene.Block(150, 60, 40),
+                {{100, 30, 20}},
+                {ZavMathPoint(0, 0, 0), 1.5}},
+               {"scaled post",
+                post(8, 20),
+                post(12, 30),
+                {{30, 38, 10}, {30, 22, 10}, {30, 30, 20}},
+                {ZavMathPoint(30, 30, 0), 1.5}}};
+  for (const auto& [name, before, after, faces, way] : cases) {
+    SCOPED_TRACE(name);
+    const auto move = Move(before, faces, way);
+    ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(move->GetResult(), Volume(after), FaceCount(after)));
+  }
 }

@@ -28,8 +28,10 @@ namespace {
 
 // Whether a motion leaves the surface where it was: a plane moved along itself.
 bool StaysInPlace(const TopoDS_Face& face, const Sheet& sheet, const gp_Trsf& motion) {
-  if (sheet.Type() == GeomAbs_Plane && motion.GetRotation().IsEqual(gp_Quaternion()))
-    return std::abs(gp_Vec(motion.TranslationPart()) * sheet.Adaptor().Plane().Axis().Direction()) <= SAME_PLACE;
+  if (sheet.Type() == GeomAbs_Plane && motion.GetRotation().IsEqual(gp_Quaternion())) {
+    const gp_Pln plane = sheet.Adaptor().Plane();
+    return plane.Distance(plane.Location().Transformed(motion)) <= SAME_PLACE;
+  }
   double u1, u2, v1, v2;
   BRepTools::UVBounds(face, u1, u2, v1, v2);
   for (int i = 0; i < 16; i++) {
@@ -63,10 +65,15 @@ std::set<int> PatchesThatGoAlong(Reintersection& work, const std::vector<TopoDS_
   return along;
 }
 
+bool IsRigid(const gp_Trsf& motion) {
+  return std::abs(motion.ScaleFactor() - 1) < Precision::Angular();
+}
+
 gp_Trsf ShareOf(const gp_Trsf& motion, double share) {
   gp_Trsf part;
   part.SetTransformation(gp_QuaternionSLerp::Interpolate(gp_Quaternion(), motion.GetRotation(), share),
                          gp_Vec(motion.TranslationPart()) * share);
+  if (motion.ScaleFactor() > 0 && !IsRigid(motion)) part.SetScaleFactor(1 + share * (motion.ScaleFactor() - 1));
   return share == 1 ? motion : part;
 }
 
@@ -127,6 +134,16 @@ gp_Vec ToLanding(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& face
       for (int link : graph.LinksOf(index))
         if (const int wall = graph.Across(link, index); wall >= 0 && walls.insert(wall).second) look(wall);
   return std::abs(left) < LengthTolerance ? across * left : gp_Vec();
+}
+
+// What scaling does to faces on one plane is a shift of that.
+gp_Trsf AsShift(const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion) {
+  if (IsRigid(motion) || !motion.GetRotation().IsEqual(gp_Quaternion()) || !AreOnOnePlane(faces)) return motion;
+  const gp_Ax1 axis = PlaneNear(faces.front()).Axis();
+  const gp_Vec normal(axis.Direction());
+  gp_Trsf shift;
+  shift.SetTranslation(normal * (normal * gp_Vec(axis.Location(), axis.Location().Transformed(motion))));
+  return shift;
 }
 
 // The way of a flat face without what only slides it along itself.
@@ -258,7 +275,7 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
     work.mayCross = !slides;  // what goes across each plane is tried by itself
     const std::vector<TopoDS_Face>& moving = groups.front();
     const gp_Trsf step = ShareOf(motion, to) * ShareOf(motion, from).Inverted();
-    const auto together = std::make_shared<const gp_Trsf>(step);
+    const auto together = IsRigid(step) ? std::make_shared<const gp_Trsf>(step) : nullptr;
     NewSurfaces moved;
     std::set<int> whole = work.WhollyMoved(moving);
     whole.merge(PatchesThatGoAlong(work, moving, step));
@@ -311,9 +328,9 @@ std::vector<BevelToKeep> ImagesOf(std::vector<BevelToKeep> bevels, const BRepToo
 
 KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
                        bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
-  gp_Trsf landing = motion;
-  if (motion.Form() == gp_Translation)
-    landing.SetTranslationPart(motion.TranslationPart() + ToLanding(solid, faces, motion.TranslationPart()).XYZ());
+  gp_Trsf landing = AsShift(faces, motion);
+  if (const gp_Vec way = landing.TranslationPart(); landing.Form() == gp_Translation)
+    landing.SetTranslationPart(way + ToLanding(solid, faces, way));
   return (WorkTask("MoveFaces") << solid << faces << landing << onlyOrderly << bevels).Answer([&] {
     return Move(solid, faces, landing, onlyOrderly, bevels);
   });

@@ -14,6 +14,7 @@
 #include <cmath>
 #include <gp_Quaternion.hxx>
 #include <limits>
+#include <optional>
 #include <utility>
 
 #include "CheckLimits.h"
@@ -23,6 +24,7 @@
 #include "GainKernel.h"
 #include "GuardedKernel.h"
 #include "LedgesKernel.h"
+#include "OrNoneKernel.h"
 #include "PartedSolidKernel.h"
 #include "Same.h"
 #include "ShapeQueriesKernel.h"
@@ -290,12 +292,20 @@ double FarthestFrom(const std::vector<TopoDS_Face>& faces, const std::vector<Top
   return farthest;
 }
 
-// The same of a face that went elsewhere while others on its plane got there: it lies where none was before.
-bool HasStoppedAlone(const TopoDS_Face& old, const gp_Trsf& way, const FacesOfTwo& exchanged) {
+// The same of a face that went elsewhere while others on its plane got there: it lies where none was before, and where
+// no other one was to go.
+bool HasStoppedAlone(const TopoDS_Face& old, const gp_Trsf& way, const FacesOfTwo& exchanged,
+                     const std::vector<gp_Pln>& aims) {
   if (way.Form() != gp_Translation) return false;
+  const auto isAim = [](const TopoDS_Face& face) {
+    const gp_Pln there = PlaneNear(face);
+    return [there](const gp_Pln& aim) {
+      return aim.Distance(there.Location()) < LengthTolerance && aim.Axis().IsParallel(there.Axis(), SameDirection);
+    };
+  };
   std::vector<TopoDS_Face> onNewPlanes;
   for (const TopoDS_Face& face : exchanged.come)
-    if (IsFlat(face) &&
+    if (IsFlat(face) && std::ranges::none_of(aims, isAim(face)) &&
         std::ranges::none_of(exchanged.gone, [&](const TopoDS_Face& gone) { return OnSameSurface(gone, face); }))
       onNewPlanes.push_back(face);
   const gp_Pnt2d at = InnerParameter(old);
@@ -320,8 +330,8 @@ bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, c
   return runIntoOthers ? swept.HoldsWithin(before, gain) : swept.Holds(gain);  // nothing, when nothing moves
 }
 
-// Whether a face that gets another size shifts outwards (1) or inwards (-1) wherever it changes; 0 for both.
-static int SideOfNewSize(const TopoDS_Face& face, const FaceChange& change) {
+// Whether a face shifts outwards (1) or inwards (-1) wherever it changes; 0 when it stays on its surface; else nothing.
+static std::optional<int> SideOfFace(const TopoDS_Face& face, const FaceChange& change) {
   int side = 0;
   const auto agrees = [&](const gp_Pnt& point) {
     const double outwards = gp_Vec(point, change.carry(point)).Dot(OutwardNormal(face, point));
@@ -329,29 +339,20 @@ static int SideOfNewSize(const TopoDS_Face& face, const FaceChange& change) {
     const int own = outwards > 0 ? 1 : -1;
     return std::exchange(side, own) != -own;
   };
-  if (!agrees(PointAt(face, InnerParameter(face)))) return 0;
+  if (!agrees(PointAt(face, InnerParameter(face)))) return {};
+  if (change.motion && IsFlat(face)) return side;
   for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More(); corner.Next())
-    if (!agrees(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())))) return 0;
+    if (!agrees(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())))) return {};
   return side;
 }
 
 int SideOf(const FaceChanges& changes) {
   int side = 0;
   for (const auto& [index, change] : changes.All()) {
-    const TopoDS_Face& face = changes.graph.Face(index);
-    int own = 0;
-    if (change.motion) {
-      if (!change.motion->GetRotation().IsEqual(gp_Quaternion())) return 0;
-      if (!IsFlat(face)) continue;
-      const double outwards = gp_Vec(change.motion->TranslationPart()).Dot(OutwardNormal(face, InnerParameter(face)));
-      if (std::abs(outwards) < LengthTolerance) continue;
-      own = outwards > 0 ? 1 : -1;
-    } else {
-      own = SideOfNewSize(face, change);
-      if (own == 0) return 0;
-    }
-    if (side == -own) return 0;
-    side = own;
+    if (change.motion && !change.motion->GetRotation().IsEqual(gp_Quaternion())) return 0;
+    const std::optional<int> own = SideOfFace(changes.graph.Face(index), change);
+    if (!own || (*own == 0 && !change.motion) || side * *own < 0) return 0;
+    if (*own != 0) side = *own;
   }
   return side;
 }
@@ -386,24 +387,45 @@ static bool BendsIn(const TopoDS_Face& face) {
   return std::max(at.curvature[0], at.curvature[1]) > 0;
 }
 
+// Whether a round face is still where it was, though its way leads elsewhere, and no other one has come there.
+static bool HasStayed(const FacesOfTwo& exchanged, const std::vector<Sweep>& sweeps, const Sweep& sweep) {
+  const gp_Pnt2d at = InnerParameter(sweep.face);
+  const gp_Pnt from = PointAt(sweep.face, at);
+  const auto isHere = [&](const TopoDS_Face& face) {
+    return OnSameSurface(face, sweep.face) && LocateInFace(face, from) <= 0;
+  };
+  const auto comesHere = [&](const Sweep& other) {
+    return LocateInFace(other.face, from.Transformed(other.way.Inverted())) <= 0;
+  };
+  const bool isGone = std::ranges::any_of(exchanged.gone, [&](const auto& gone) { return gone.IsSame(sweep.face); });
+  if ((isGone && std::ranges::none_of(exchanged.come, isHere)) || std::ranges::any_of(sweeps, comesHere)) return false;
+  const auto away = OrNone([&] {
+    return std::optional(Sheet(WholeSurfaceOf(sweep.face)).FootOf(from.Transformed(sweep.way), at).distance);
+  });
+  return !away || std::abs(*away) > LengthTolerance;
+}
+
 bool HaveArrived(const SolidChange& change, const std::vector<Sweep>& sweeps) {
   const FacesOfTwo& exchanged = change.exchanged;
   SolidLocator inBefore(change.before), inAfter(change.after);
+  std::vector<gp_Pln> aims;
+  if (sweeps.size() > 1)
+    for (const auto& [face, way] : sweeps)
+      if (IsFlat(face)) aims.push_back(PlaneNear(face).Transformed(way));
   for (const auto& [face, way] : sweeps) {
     if (!IsFlat(face)) {
       const gp_Pnt there = PointAt(face, InnerParameter(face)).Transformed(way);
       const auto holdsIt = [&](const TopoDS_Face& next) { return LocateInFace(next, there) <= 0; };
       // Of a point on a face the locator sometimes says that it lies beside that.
-      if (inBefore.Locate(there) < 0 && std::ranges::none_of(exchanged.come, holdsIt) && inAfter.Locate(there) != 0 &&
-          BendsIn(face))
-        return false;
+      const bool isLost = (inBefore.Locate(there) < 0 && BendsIn(face)) || HasStayed(exchanged, sweeps, {face, way});
+      if (isLost && std::ranges::none_of(exchanged.come, holdsIt) && inAfter.Locate(there) != 0) return false;
       continue;
     }
     const auto old = std::find_if(exchanged.gone.begin(), exchanged.gone.end(),
                                   [&, moved = face](const TopoDS_Face& gone) { return gone.IsSame(moved); });
     const bool isGone = old != exchanged.gone.end();
     const bool isThere = isGone ? Arrived(*old, way, change.after) : SlidesInItself(face, way);
-    if (isThere && isGone && sweeps.size() > 1 && HasStoppedAlone(*old, way, exchanged)) return false;
+    if (isThere && isGone && sweeps.size() > 1 && HasStoppedAlone(*old, way, exchanged, aims)) return false;
     if (!isThere && !(isGone && !Arrived(*old, {}, change.after) &&
                       (SlidesOut(inBefore, *old, way) ||
                        HasGoneThrough(inBefore, *old, way, inAfter, exchanged.come, sweeps.size() == 1))))

@@ -23,6 +23,7 @@ class ZavRiloShapeDraftFaceImpl : public ZavRiloShapeInputsImpl, public ZavfynDr
   };
   Request request;
   void AppendInputDomain(const Draft& draft) override;
+  void SetDraft(const Draft& draft);  // the request, if it is for the same faces; else a further one
   void SetSingleInputDomain(const ZavMathDirection& direction, double angle);
   std::vector<Draft> GetDrafts() const { return _Drafts.GetInitialInputs(); }
   ZavRiloShapeDraftOptions options;
@@ -57,6 +58,7 @@ class ZavRiloShapeDraftFaceImpl : public ZavRiloShapeInputsImpl, public ZavfynDr
   bool TakesWallsAlong() const override { return true; }
 
  private:
+  bool IsRequested(const Draft& draft) const;
   static void Lean(Draft draft, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son);
   bool LeanOtherSideOfWall(const ZavRiloShapeHyperNavigator& navigator, int i);
 

@@ -40,9 +40,21 @@ void Impl::AppendInputDomain(const Draft& draft) {
   _FacesToModify.AppendIfAbsent(faces);
 }
 
+bool Impl::IsRequested(const Draft& draft) const {
+  return !draft.faces.IsEmpty() && draft.faces.IsSameSet(request.draft.faces);
+}
+
+void Impl::SetDraft(const Draft& draft) {
+  IsRequested(draft) ? void(request = {draft, draft.pullingDirection}) : AppendInputDomain(draft);
+}
+
 void Impl::SetSingleInputDomain(const ZavMathDirection& direction, double angle) {
-  if (_Drafts.GetInitialInputs().size() != 1) ZAV_THROW(InvalidInternalData);
-  _Drafts.GetFirstDraftInputData()->SetPullingDirectionAndAngle(direction, angle, nullptr, nullptr);
+  std::vector<Draft> drafts = _Drafts.GetInitialInputs();
+  if (drafts.empty() && !request.draft.faces.IsEmpty()) drafts.push_back(request.draft);
+  if (drafts.size() != 1) ZAV_THROW(InvalidInternalData);
+  if (IsRequested(drafts[0])) request.pullingDirection = direction, request.draft.angle = angle;
+  if (ZavfynDraftInputData* first = _Drafts.GetFirstDraftInputData())
+    first->SetPullingDirectionAndAngle(direction, angle, nullptr, nullptr);
 }
 
 // Across what is neutral, towards the faces.

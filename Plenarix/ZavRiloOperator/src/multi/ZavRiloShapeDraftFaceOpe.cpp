@@ -48,17 +48,20 @@ void Front::SetNeutralWire(const ZavListPtrZavEdge& edges) {
 static void Append(const Front& front, const Impl::Draft& draft) {
   if (Impl* implementation = ZavImplementationOf<Impl>(front)) implementation->AppendInputDomain(draft);
 }
+static void SetDraft(const Front& front, const Impl::Draft& draft) {
+  if (Impl* implementation = ZavImplementationOf<Impl>(front)) implementation->SetDraft(draft);
+}
 void Front::AppendInputDomain(const ZavListPtrZavFace& faces, const ZavMathDirection& direction, const double& angle,
                               const ZavListPtrZavFace& neutralFaces, unsigned char option) {
-  Append(*this, {faces, direction, angle, neutralFaces, {}, {}, option != 0});
+  SetDraft(*this, {faces, direction, angle, neutralFaces, {}, {}, option != 0});
 }
 void Front::AppendInputDomain(const ZavListPtrZavFace& faces, const ZavMathDirection& direction, const double& angle,
                               const ZavListPtrZavEdge& neutralWire, unsigned char option) {
-  Append(*this, {faces, direction, angle, {}, neutralWire, {}, option != 0});
+  SetDraft(*this, {faces, direction, angle, {}, neutralWire, {}, option != 0});
 }
 void Front::AppendInputDomain(const ZavListPtrZavFace& faces, const ZavMathDirection& direction, const double& angle,
                               const ZavMathPlane& neutralPlane, unsigned char option) {
-  Append(*this, {faces, direction, angle, {}, {}, neutralPlane, option != 0});
+  SetDraft(*this, {faces, direction, angle, {}, {}, neutralPlane, option != 0});
 }
 void Front::AppendInputDomainExt(const ZavListPtrZavFace& faces, const ZavMathDirection& direction, const double& angle,
                                  const ZavMathPlane& neutralPlane, const ZavPlane* surface, unsigned char option) {

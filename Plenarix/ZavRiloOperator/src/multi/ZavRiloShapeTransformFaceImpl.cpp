@@ -50,6 +50,7 @@ void ZavRiloShapeTransformFaceImpl::Start(const ZavListPtrZavFace& faces, const 
 
 void ZavRiloShapeTransformFaceImpl::AppendOtherTransformation(const ZavListPtrZavFace& faces,
                                                               const ZavMathTransformation& transformation) {
+  if (faces.IsSameSet(GetInputFacesToModify())) _Context->options.faceTransformation = transformation;
   _Context->RecordFaces(faces, FaceList::Transformation).transformation = transformation;
 }
 
@@ -140,6 +141,8 @@ void ZavRiloShapeTransformFaceImpl::JustBeforeRunPersistentOperator() {
   main.transformation = _Context->options.faceTransformation;
   main.revolPrism = _RevolPrism;
   main.upToBody = GetUpToPersistentBody();
+  for (const FaceList& list : _Context->GetFaceLists())  // what some of the faces got later
+    if (&list != &main && !list.repeats) main.faces.Remove(list.given);
   // Faces of other bodies go the same way.
   const ZavListPtrZavFace others = GetFacesToModify().Difference(GetInputFacesToModify());
   if (GetNumberOfRun() == 1 && !others.IsEmpty()) _Context->RepeatFaces(others, main, ZavMathTransformation());

@@ -63,6 +63,10 @@ void Impl::SetUpToBody(const ZavMathTransformation& transformation, ZavBody* bod
 
 void Impl::AppendOtherTransformation(const Move& move) {
   _HasChanged = true;
+  if (move.cells.IsSameSet(_CellsToTransform)) {
+    _Transformation = move.transformation, filling = move.filling;
+    return SetUpToPersistentBody(move.upTo);
+  }
   const auto same =
       std::find_if(_Others.begin(), _Others.end(), [&](const Move& each) { return each.cells.IsSameSet(move.cells); });
   same == _Others.end() ? _Others.push_back(move) : void(*same = move);
@@ -267,8 +271,9 @@ void Impl::MoveComputation() {
   context.DeleteMoves();
   if (_CallingMode == Inputs::ChangeOfDRepIndustry) return;  // the driver describes the body anew
   std::vector<Move> moves;
-  if (!_CellsToTransform.IsEmpty())
-    moves.push_back({_CellsToTransform, _Transformation, filling, GetUpToPersistentBody()});
+  ZavListPtrZavCell cells = _CellsToTransform;
+  for (const Move& other : _Others) cells.Remove(other.cells);
+  if (!cells.IsEmpty()) moves.push_back({cells, _Transformation, filling, GetUpToPersistentBody()});
   moves.insert(moves.end(), _Others.begin(), _Others.end());
   for (Move& move : moves) move.cells = FollowCells(move.cells);
   RepeatMoves(moves);
