@@ -8,6 +8,7 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
+#include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepOffsetAPI_DraftAngle.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
@@ -546,6 +547,13 @@ TEST(Chamfers, AreNotTheEndOfAPinBetweenItsSlopes) {
   outline.Close();
   const TopoDS_Shape pin = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 5, 0));
   EXPECT_TRUE(ChamfersOf(pin).chamfers.empty());
+
+  const TopoDS_Shape contact = Block(1, 1, 10);  // its four slopes rise by 37 degrees
+  const TopoDS_Face end = FaceAt(contact, 0.5, 0.5, 10);
+  BRepFilletAPI_MakeChamfer taper(contact);
+  for (const auto& [x, y] : {std::pair(0., 0.5), {1, 0.5}, {0.5, 0}, {0.5, 1}})
+    taper.Add(0.4, 0.3, TopoDS::Edge(EdgeAt(contact, x, y, 10)), end);
+  EXPECT_TRUE(ChamfersOf(taper.Shape()).chamfers.empty());
 
   // A bevelled block of the same form: one side leans by 2 degrees.
   BRepBuilderAPI_MakePolygon around(gp_Pnt(3, 0, 0), gp_Pnt(0, 0, 3), gp_Pnt(0, 0, 37), gp_Pnt(3, 0, 40));

@@ -452,6 +452,16 @@ TEST_F(EraseFaces, NeighboursThatWouldCrossOthersLeaveNoHoleEither) {
   EXPECT_EQ(op->GetResult(), nullptr);
 }
 
+// Its sides meet below the ceiling of the recess on the other side of the plate, which leaves it above them.
+TEST_F(EraseFaces, ARoundBottomStaysWhereARecessLiesBehind) {
+  BRepBuilderAPI_MakePolygon outline(gp_Pnt(24, 0, 20), gp_Pnt(36, 0, 20), gp_Pnt(30, 0, 8), true);
+  const TopoDS_Shape groove = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 40, 0));
+  ZavBody* body = scene.Cut(scene.Block(60, 40, 20), ZavBodyOf(scene.factory, groove));
+  body = scene.Filleted(body, {{30, 20, 8}}, 3);
+  EXPECT_EQ(Erase(scene.Cut(body, scene.Block({20, 10, 0}, {40, 30, 7})), {{30, 5, 11.7}})->Run(), 0);
+  EXPECT_NE(Erase(scene.Cut(body, scene.Block({20, 10, 0}, {40, 30, 9})), {{30, 5, 11.7}})->Run(), 0);
+}
+
 // The ledge had kept the first round apart from the last one. Built one after the other, each would run on around the
 // corner and take a sharp edge along.
 TEST_F(EraseFaces, RoundsThatMeetForTheFirstTimeAreBuiltTogether) {

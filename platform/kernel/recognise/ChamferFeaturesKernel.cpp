@@ -490,8 +490,8 @@ bool ChamferRecogniser::IsFloorOrTop(int face, const Bevel& strip) const {
 // Whether steep supports lead to opposite sides that stand square to the strip: these slopes taper the end of a pin. On
 // a block with all its edges bevelled, what stands so are other bevels, smaller than the sides between.
 bool ChamferRecogniser::IsTipOfPin(int face, const Bevel& strip) const {
-  constexpr double Steep = 45.5 * Degree;
-  if (_Forms[face].kind != SurfaceKind::Plane || strip.angles[0] < Steep || strip.angles[1] < Steep) return false;
+  constexpr double Least = 20 * Degree, Larger = 1.05;  // in a regular outline, all are alike
+  if (_Forms[face].kind != SurfaceKind::Plane || strip.angles[0] < Least || strip.angles[1] < Least) return false;
   const auto normalOf = [&](int flat) { return gp_Vec(OutwardNormal(_Graph.Face(flat), gp_Pnt2d(0, 0))); };
   const gp_Vec up = normalOf(face);
   const auto hasSideBehind = [&](int side) {
@@ -501,7 +501,7 @@ bool ChamferRecogniser::IsTipOfPin(int face, const Bevel& strip) const {
     return std::ranges::any_of(_Graph.LinksOf(support), [&](int link) {
       const int behind = _Graph.Across(link, support);
       return behind >= 0 && _Forms[behind].kind == SurfaceKind::Plane && normalOf(behind).Angle(outwards) < Degree &&
-             AreaOf(behind) > AreaOf(support);
+             AreaOf(behind) > Larger * AreaOf(support);
     });
   };
   return hasSideBehind(0) && hasSideBehind(1);

@@ -107,6 +107,7 @@ int ZavRiloShapeSingleEraseFaceImpl::RunErase() {
   ZavRiloInfra& infra = GetLiveInfra();
   const bool hadError = infra.GetLastError() && GetNumOfIterationInThisRun() == 1;
   ZavPersistentBody* body = GetInputPersistentBodyAfterRemove();
+  const bool haveComeOff = !_FacesToErase.IsEmpty() && Represent(_FacesToErase, body).IsEmpty();
   if (options.closureMode != ZavRiloShapeEraseOptions::NoClosure) {
     body = RemoveNamedFeatures(body);
     if (!body) return infra.SetLastError(CannotErase, ZavListPtrZavCell(GetFacesToModify())), 1;
@@ -114,7 +115,8 @@ int ZavRiloShapeSingleEraseFaceImpl::RunErase() {
   }
   ZavPersistentBody* result = Erase(body);
   // Ribbons come off as if they were to return: without the round in it, the corner of a thin wall may stick out.
-  if (result && (IsStraight() || _OnlyRibbons) && ChangeReport(*GetInputBody(), *result->GetBody()).IsSpoilt()) {
+  if (result && (IsStraight() || _OnlyRibbons || haveComeOff) &&
+      ChangeReport(*GetInputBody(), *result->GetBody()).IsSpoilt()) {
     infra.SetLastError(CannotErase, ZavListPtrZavCell(GetFacesToModify()));
     result = nullptr;
   }
