@@ -824,6 +824,7 @@ TEST(Symmetry, PlanesMirrorTheSolidOntoItself) {
   const TopoDS_Shape plate = Block(100, 60, 10), square = Block(60, 60, 10);
   const auto ball = [](double z) { return BRepPrimAPI_MakeSphere(gp_Pnt(50, 30, z - 7.5), 8.5).Shape(); };
   const TopoDS_Shape bumped = BRepAlgoAPI_Cut(BRepAlgoAPI_Fuse(Block(100, 60, 40), ball(40)), ball(0));
+  const TopoDS_Wire triangle = BRepBuilderAPI_MakePolygon({0, 0, 0}, {30, 0, 0}, {0, 40, 0}, true);
   const struct {
     const char* name;
     TopoDS_Shape body;
@@ -835,7 +836,12 @@ TEST(Symmetry, PlanesMirrorTheSolidOntoItself) {
                {"cube", Block(10, 10, 10), 9},
                {"ring of six in a round plate", DrilledAt(Cylinder({0, 0, 0}, 40, 10), Around(0, 0, 20, 6, 6)), 7},
                {"a bump on top and an equal dimple below", bumped, 2},
-               {"one rounded edge", Filleted(plate, {{100, 0, 5}}, 10), 1}};
+               {"one rounded edge", Filleted(plate, {{100, 0, 5}}, 10), 1},
+               {"flat triangle", BRepBuilderAPI_MakeFace(triangle).Face(), 1},
+               {"flat square", BRepBuilderAPI_MakeFace(gp_Pln(), 0, 10, 0, 10).Face(), 5},
+               {"wire around a triangle", triangle, 1},
+               {"uneven angle", BRepBuilderAPI_MakePolygon({0, 0, 0}, {10, 0, 0}, {10, 20, 0}).Wire(), 1},
+               {"even angle", BRepBuilderAPI_MakePolygon({0, 0, 0}, {10, 0, 0}, {10, 10, 0}).Wire(), 2}};
   for (const auto& one : cases) EXPECT_EQ(SymmetryPlanes(one.body).size(), one.planes) << one.name;
 }
 

@@ -1,5 +1,6 @@
 #include "SymmetryKernel.h"
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepLib.hxx>
@@ -47,6 +48,52 @@ Marks PatchesOf(const FaceGraph& graph) {
 }
 
 constexpr double Beside = 5 * NearMark;  // borders lie less exactly than surfaces
+
+// Edges of wires and where skins end. Solids have none.
+std::vector<TopoDS_Edge> OpenBordersOf(const TopoDS_Shape& body) {
+  std::vector<TopoDS_Edge> borders = FreeEdges(body);
+  for (TopExp_Explorer edge(body, TopAbs_EDGE, TopAbs_FACE); edge.More(); edge.Next())
+    borders.push_back(TopoDS::Edge(edge.Current()));
+  return borders;
+}
+
+// The same, by their length.
+Marks StretchesOf(const std::vector<TopoDS_Edge>& borders) {
+  const std::vector<MarkedEdge> marked(borders.begin(), borders.end());
+  std::vector<const MarkedEdge*> all;
+  for (const MarkedEdge& each : marked) all.push_back(&each);
+  Marks marks = MarksOf(all);
+  for (Mark& mark : marks) mark.point.Translate(mark.towards);  // arcs of one circle lie apart
+  return marks;
+}
+
+// Of sheets that lie in one plane, and of wires, the insides of faces say little.
+class Outline {
+ public:
+  explicit Outline(const std::vector<TopoDS_Edge>& borders) : _Borders(borders) {
+    for (const TopoDS_Edge& border : borders) {
+      for (double share : {0.1, 0.45, 0.8})
+        _Places.push_back(BRepAdaptor_Curve(border).Value(ParameterAt(border, share)));
+      _Boxes.push_back(WideBoxOf(border));
+      _Boxes.back().Enlarge(Beside);
+    }
+  }
+  bool IsKeptBy(const gp_Trsf& motion) const {
+    return std::all_of(_Places.begin(), _Places.end(),
+                       [&](const gp_Pnt& place) { return Has(place.Transformed(motion)); });
+  }
+
+ private:
+  bool Has(const gp_Pnt& point) const {
+    for (size_t i = 0; i < _Borders.size(); ++i)
+      if (!_Boxes[i].IsOut(point) && ProjectOnEdge(_Borders[i], point).distance <= Beside) return true;
+    return false;
+  }
+
+  const std::vector<TopoDS_Edge>& _Borders;
+  std::vector<Bnd_Box> _Boxes;
+  std::vector<gp_Pnt> _Places;
+};
 
 // A skin with places all over it. Faces are looked at when they are asked for: most planes are none after a few.
 class Skin {
@@ -164,7 +211,11 @@ gp_Pln Adjusted(const gp_Pln& plane, const std::vector<gp_Pnt>& corners) {
 std::vector<gp_Pln> SymmetryPlanes(const TopoDS_Shape& body) {
   const FaceGraph graph(body);
   Skin skin(graph);
-  const Measure measure = TopExp_Explorer(body, TopAbs_SOLID).More() ? MeasureVolume(body) : MeasureArea(body);
+  const std::vector<TopoDS_Edge> borders = OpenBordersOf(body);
+  const Outline outline(borders);
+  const Measure measure = TopExp_Explorer(body, TopAbs_SOLID).More() ? MeasureVolume(body)
+                          : graph.NbFaces() > 0                      ? MeasureArea(body)
+                                                                     : MeasureLength(body);
   const gp_Pnt& centre = measure.centre;
 
   std::vector<gp_Pnt> corners;
@@ -179,7 +230,8 @@ std::vector<gp_Pln> SymmetryPlanes(const TopoDS_Shape& body) {
     const bool known = std::any_of(planes.begin(), planes.end(), [&](const gp_Pln& other) {
       return other.Axis().Direction().IsParallel(plane.Axis().Direction(), SmoothAngle);
     });
-    if (!known && skin.IsKeptBy(MirrorAt(plane))) planes.push_back(plane);
+    const gp_Trsf mirror = MirrorAt(plane);
+    if (!known && outline.IsKeptBy(mirror) && skin.IsKeptBy(mirror)) planes.push_back(plane);
   };
   // A mirror plane stands across a main axis of inertia. Where two moments are equal, many directions are main axes.
   Eigen::Matrix3d inertia;
@@ -192,7 +244,12 @@ std::vector<gp_Pln> SymmetryPlanes(const TopoDS_Shape& body) {
     return gp_Dir(axis.x(), axis.y(), axis.z());
   };
   const bool low = moments(1) - moments(0) < 1e-4 * moments(2), high = moments(2) - moments(1) < 1e-4 * moments(2);
-  const Marks marks = low || high ? PatchesOf(graph) : Marks();
+  Marks marks;
+  if (low || high) {
+    marks = PatchesOf(graph);
+    const Marks stretches = StretchesOf(borders);
+    marks.insert(marks.end(), stretches.begin(), stretches.end());
+  }
   const auto swapsOf = [&](const Marks& among) {
     for (const Mark& mark : among) consider(gp_Vec(among[0].point, mark.point));
   };
