@@ -13,6 +13,7 @@
 #include "ZavRiloShapeDRepDependencyUpdaterOpe.h"
 #include "ZavRiloShapeDRepGroupOpe.h"
 #include "ZavTopMoveFaces.h"
+#include "ZavWumBaseServices.h"
 
 namespace {
 
@@ -87,6 +88,25 @@ TEST_F(OwnEdits, PutPartsUnderOneHead) {
   EXPECT_EQ(dissolve->RemoveGroup(groupsOf(grouped)[1]), E_FAIL);
   ASSERT_EQ(dissolve->Run(), 0);
   EXPECT_TRUE(groupsOf(dissolve->GetResult()).IsEmpty()) << "the holes are a pattern";
+
+  // Beyond a plane of symmetry the image goes, and no group that only has a member with it in common.
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));
+  ZavBody* block = Recognised(scene.Block(100, 60, 20), ZavDRepBehavior::DirectEditing);
+  const auto group = ZavCreateRiloShapeDRepGroupOpe(&scene.factory, &scene.topData, block);
+  const auto at = [&](double x, double y) { return block->GetLiveBody()->GetCellManifold(FaceAt(block, {x, y, 10})); };
+  for (const ZavListPtrZavCellManifold& members :
+       {ZavListPtrZavCellManifold{at(0, 30), at(50, 0)}, {at(100, 30), at(50, 0)}, {at(50, 0), at(50, 60)}})
+    EXPECT_EQ(group->AppendGroup(members), S_OK);
+  ASSERT_EQ(group->Run(), 0);
+  const auto both = ZavCreateRiloShapeDRepGroupOpe(&scene.factory, &scene.topData, group->GetResult());
+  both->SetWumBaseServices(&services);
+  EXPECT_EQ(both->RemoveGroup(groupsOf(group->GetResult())[1]), S_OK);
+  ASSERT_EQ(both->Run(), 0);
+  ASSERT_EQ(groupsOf(both->GetResult()).Size(), 1);
+  ZavListPtrZavCellManifold left;
+  groupsOf(both->GetResult())[1]->GetAllCellManifolds(left);
+  EXPECT_TRUE(left.Contains(both->GetResult()->GetLiveBody()->GetCellManifold(FaceAt(block, {50, 60, 10}))));
 }
 
 TEST_F(OwnEdits, FindFreeFormsThatArePlanes) {

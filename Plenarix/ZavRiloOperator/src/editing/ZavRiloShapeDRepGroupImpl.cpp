@@ -1,5 +1,8 @@
 #include "ZavRiloShapeDRepGroupImpl.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "OperatorIdentifiers.h"
 #include "ZavCellManifoldGroupOperator.h"
 #include "ZavHoxOutput.h"
@@ -40,15 +43,26 @@ int Impl::RunPersistentOperator() {
   return result ? 0 : 1;
 }
 
+// A group's image is one of the images of its members, each once. Others that only share a member stay.
 bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
-  ZavListPtrZavCellManifold members, images;
+  ZavListPtrZavCellManifold members;
   toRemove[i]->GetAllCellManifolds(members);
-  navigator.ReplicateCellManifolds(members, images);
+  std::vector<ZavListPtrZavCellManifold> images(members.Size());
+  ZavListPtrZavCellManifoldGroup candidates;
+  for (int k = 0; k < members.Size(); ++k) {
+    navigator.ReplicateCellManifolds({members[k + 1]}, images[k]);
+    for (const ZavCellManifold* image : images[k]) {
+      ZavListPtrZavCellManifoldGroup groups;
+      GetLiveBodyHox()->GetCellManifoldGroups(Catalog::GetDRepGroupThreadLayer(), image, groups);
+      candidates.AppendIfAbsent(groups);
+    }
+  }
   const int before = toRemove.Size();
-  for (const ZavCellManifold* image : images) {
-    ZavListPtrZavCellManifoldGroup groups;
-    GetLiveBodyHox()->GetCellManifoldGroups(Catalog::GetDRepGroupThreadLayer(), image, groups);
-    toRemove.AppendIfAbsent(groups);
+  for (ZavCellManifoldGroup* group : candidates) {
+    ZavListPtrZavCellManifold own;
+    group->GetAllCellManifolds(own);
+    const auto hasOneOf = [&](const ZavListPtrZavCellManifold& among) { return !among.Intersection(own).IsEmpty(); };
+    if (own.Size() == members.Size() && std::ranges::all_of(images, hasOneOf)) toRemove.AppendIfAbsent(group);
   }
   return toRemove.Size() > before;
 }
