@@ -26,7 +26,7 @@ class ZavRiloMirrorUtilities {
  public:
   explicit ZavRiloMirrorUtilities(const ZavListPtrZavBody& bodies);
   void AppendBody(ZavBody* body);                            // one more to look through; nothing for one that is known
-  void SetBodiesInSession(const ZavListPtrZavBody& bodies);  // to look through beside the first one, in place of others
+  void SetBodiesInSession(const ZavListPtrZavBody& bodies);  // beside the main one, in place of earlier ones
   void SetWumBaseServices(const ZavWumBaseServices* services) {
     _Services = services;
   }  // stay the caller's; default: none
@@ -83,6 +83,7 @@ class ZavRiloMirrorUtilities {
   }
 
  private:
+  void LookThrough(ZavBody* body);
   template <class T>
   void GetAllSymmetric(const ZavMathPlane& mirror, ZavListPtr<T>& cells) const;
   ZavListPtrZavCell GetImages(const ZavCell* cell, const ZavMathPlane& mirror) const;
@@ -93,6 +94,7 @@ class ZavRiloMirrorUtilities {
   };
   std::array<std::vector<Place>, 4> _Places;  // by dimension, in order of their keys
   ZavListPtrZavBody _Bodies;
+  ZavBody* _Main = nullptr;  // stays when others take the places of those in session
   const ZavWumBaseServices* _Services = nullptr;
   double _Tolerance = 0;
   mutable std::shared_ptr<const MirroredWholes> _Wholes;  // made when it is needed

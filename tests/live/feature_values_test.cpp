@@ -7,6 +7,7 @@
 #include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
@@ -14,11 +15,15 @@
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
+#include <BRepPrimAPI_MakeWedge.hxx>
 #include <GC_MakeArcOfCircle.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
 #include <gp_Elips.hxx>
 #include <numbers>
 
 #include "RecordToRead.h"
+#include "ShapeQueriesKernel.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
@@ -31,6 +36,7 @@
 #include "ZavManifoldEditor.h"
 #include "ZavMathConstants.h"
 #include "ZavRecognizerAdvBridges.h"
+#include "ZavRecognizers.h"
 #include "ZavRiloMirrorUtilities.h"
 #include "ZavRiloPatternChecker.h"
 #include "ZavRiloSelectionAnalyzerOpe.h"
@@ -754,7 +760,7 @@ TEST_F(FeatureValues, LeaveFeaturesAloneWhenAskedTo) {
   ValueOf(*editor, Key::FilletRadius)->SetValue(8);
   editor->SetNoTopologicalBuild();
   ASSERT_EQ(editor->Run(), 0);
-  EXPECT_NEAR(Volume(editor->GetResult()), 239463.495, 0.01);
+  EXPECT_NEAR(Volume(editor->GetResult()), 238626.548, 0.01);
 }
 
 TEST_F(FeatureValues, RecordsLeaveFeaturesAloneBeforeAnyIsAskedFor) {
@@ -920,6 +926,77 @@ TEST_F(FeatureValues, MayLeaveTheTopOfAStampWhereItIs) {
     const ZavFace* top = FaceAt(result, {10, 30, 40});
     EXPECT_EQ(top->Locate({wanted - 0.01, 30, 40}), -1);
     EXPECT_EQ(top->Locate({wanted + 0.01, 30, 40}), 1);
+  }
+}
+
+// A pad with four leaning sides. Those at the ends of a round only meet it in a corner.
+TEST_F(FeatureValues, MoveOnlyTheWallUnderARoundForTheTop) {
+  const double in = 10 * std::tan(10 * ZavDegreeToRadian);
+  const gp_Ax2 foot(gp_Pnt(30, 45, 40), gp_Dir(0, -1, 0), gp::DX());
+  ZavBody* pad = ZavBodyOf(scene.factory, BRepPrimAPI_MakeWedge(foot, 40, 10, 30, in, in, 40 - in, 30 - in).Solid());
+  const std::vector<EdgeAt> rim{{50, 15 + in, 50}, {50, 45 - in, 50}, {30 + in, 30, 50}, {70 - in, 30, 50}};
+  const auto op = ZavCreateAdvancedBRepToDRepOperator(
+      &scene.factory, &scene.topData, scene.Filleted(scene.Joined(scene.Block(100, 60, 40), pad), rim, 2),
+      ZavDRepBehavior::DirectEditing);
+  op->AddDeclarativeManifoldAgent(std::make_unique<ZavDraftAdvancedRecognizer>());
+  ASSERT_EQ(op->Run(), 0);
+  const auto editor = Edit(op->GetResult(), {70 - in - 0.6, 30, 49.5});
+  ValueOf(*editor, Key::FilletRadius)->SetValue(3);
+  Value<ZavManifoldKeepTopValueImpl>(*editor, Key::KeepStampTop)->SetValue(true);
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  const auto wallStays = [&](double x, double y) {
+    return FaceAt(editor->GetResult(), {x, y, 45})->Locate({x, y, 45}) == -1;
+  };
+  EXPECT_TRUE(wallStays(30 + in / 2, 30) && wallStays(50, 15 + in / 2) && wallStays(50, 45 - in / 2));
+  EXPECT_FALSE(wallStays(70 - in / 2, 30));
+  EXPECT_NEAR(FaceAt(editor->GetResult(), {50, 30, 50})->GetArea(), FaceAt(op->GetResult(), {50, 30, 50})->GetArea(),
+              1e-3);
+}
+
+TEST_F(FeatureValues, ReachBothSidesOfAWallBetweenVolumes) {
+  ZavBody *block = scene.Block(100, 60, 40), *filling = scene.Block({30, 20, 20}, {70, 40, 40});
+  ZavBody* filled = Recognised(scene.Glued({scene.Cut(block, filling), filling}));
+  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{50, 30, 5}});
+  ZavBody* pinned = Recognised(scene.Glued({plate, scene.Cylinder(50, 30, 5, 10)}));
+  const struct {
+    ZavBody* body;
+    ZavMathPoint at;
+    int key;
+    double value, smallVolume;
+  } cases[] = {{filled, {50, 30, 20}, Key::PlaneOffset, 5, 12000},
+               {filled, {50, 30, 20}, Key::PlaneOffset, -5, 20000},
+               {pinned, {55, 30, 5}, Key::CylinderRadius, 7, 490 * pi},
+               {pinned, {55, 30, 5}, Key::CylinderRadius, 3, 90 * pi}};
+  for (const auto& [body, at, key, value, smallVolume] : cases) {
+    SCOPED_TRACE(value);
+    const auto editor = Edit(body, at);
+    ValueOf(*editor, key)->SetValue(value);
+    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    EXPECT_NEAR(Volume(editor->GetResult()), Volume(body), 0.01);
+    double smallest = 1e9;
+    for (TopExp_Explorer solid(ZavShapeOf(*editor->GetResult()), TopAbs_SOLID); solid.More(); solid.Next())
+      smallest = std::min(smallest, MeasureVolume(solid.Current()).amount);
+    EXPECT_NEAR(smallest, smallVolume, 0.01);
+  }
+}
+
+// Of features that were not picked as well, on plain bodies and on those that know theirs.
+TEST_F(FeatureValues, AreTakenOverFromAnotherEditor) {
+  ZavBody* plain = scene.Drilled(scene.Block(100, 60, 20), {{30, 30, 5}, {70, 30, 5}});
+  for (ZavBody* body : {plain, Recognised(plain)}) {
+    const auto edit = [&](const ZavMathPoint& at) {
+      auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, body);
+      EXPECT_EQ(editor->RetrieveManifoldUpdaters(ZavListPtrZavFace{FaceAt(body, at)}), S_OK);
+      return editor;
+    };
+    const auto editor = edit({35, 30, 10}), hole = edit({75, 30, 10}), top = edit({50, 50, 20});
+    ValueOf(*editor, Key::CylinderRadius)->SetValue(4);
+    ValueOf(*hole, Key::CylinderRadius)->SetValue(6);
+    ValueOf(*top, Key::PlaneOffset)->SetValue(5);
+    editor->AppendParameter(ValueOf(*hole, Key::CylinderRadius));
+    editor->AppendParameter(ValueOf(*top, Key::PlaneOffset));
+    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    EXPECT_NEAR(Volume(editor->GetResult()), (6000 - 52 * pi) * 25, 0.01);
   }
 }
 
@@ -1660,6 +1737,47 @@ TEST(PlaneOfSymmetry, StandsBetweenWhatIsPicked) {
     EXPECT_NEAR(normal.Cross(plane.GetNormal()).Norm(), 0, 1e-6);
     EXPECT_TRUE(ZavRiloShapeMathUtilities::AreSamePlane(plane, same));
   }
+}
+
+TEST(PlaneOfSymmetry, StandsBetweenFacesThatLeanOrHaveNoSide) {
+  Scene scene;
+  gp_Trsf lean;
+  lean.SetRotation(gp_Ax1(gp::Origin(), gp_Dir(1, 1, 0)), 0.6);
+  const TopoDS_Shape triangle = BRepBuilderAPI_MakePolygon({0, 0, 0}, {40, 0, 0}, {0, 30, 0}, true).Wire();
+  const gp_Vec thick(0, 0, 10);
+  ZavBody* plate = ZavBodyOf(
+      scene.factory,
+      BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(TopoDS::Wire(triangle)).Face(), thick).Shape().Moved(lean));
+  const auto leaning = [&](double z) {
+    const gp_Pnt at = gp_Pnt(10, 10, z).Transformed(lean);
+    return FaceAt(plate, {at.X(), at.Y(), at.Z()});
+  };
+  ZavMathPlane plane, side;
+  ASSERT_EQ(ZavRiloMirrorUtilities({plate}).ComputePlaneOfSymmetry({leaning(0), leaning(10)}, plane), S_OK);
+  for (const double z : {0, 10}) {
+    ASSERT_TRUE(leaning(z)->GetSurface()->GetPlane(side));
+    EXPECT_NEAR(side.DistanceTo(plane.GetOrigin()), 5, 1e-6);
+  }
+  // The middle of the side is as high as the floor: either half of it does.
+  ZavBody* drilled = scene.Cut(scene.Block(100, 60, 40), scene.Cylinder(50, 30, 5, 20, 20));
+  const ZavListPtrZavCell picked{FaceAt(drilled, {0, 30, 20}), FaceAt(drilled, {50, 30, 20})};
+  ASSERT_EQ(ZavRiloMirrorUtilities({drilled}).ComputePlaneOfSymmetry(picked, plane), S_OK);
+  EXPECT_NEAR(std::abs(plane.GetNormal().GetX()), std::abs(plane.GetNormal().GetZ()), 1e-9);
+  EXPECT_NEAR(plane.DistanceTo({0, 30, 20}), 0, 1e-6);
+}
+
+TEST(PlaneOfSymmetry, IsSoughtInWhatIsOpenNow) {
+  Scene scene;
+  ZavBody *one = scene.Block(10, 10, 10), *other = scene.Block(20, 10, 10), *main = scene.Block(30, 10, 10);
+  const auto sides = ZavCreateRiloMirrorUtilities();
+  sides->SetBodiesInSession({one});
+  sides->SetBodiesInSession({other});
+  EXPECT_EQ(sides->GetBody(FaceAt(one, {0, 5, 5})), nullptr);
+  EXPECT_EQ(sides->GetBody(FaceAt(other, {0, 5, 5})), other);
+  const auto around = ZavCreateRiloMirrorUtilities(main, {one});
+  around->SetBodiesInSession({other});
+  EXPECT_EQ(around->GetBody(FaceAt(main, {0, 5, 5})), main);
+  EXPECT_EQ(around->GetBody(FaceAt(one, {0, 5, 5})), nullptr);
 }
 
 TEST(PlaneOfSymmetry, ShowsWhatItCovers) {

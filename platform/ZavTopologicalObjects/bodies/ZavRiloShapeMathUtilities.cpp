@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <numbers>
 
+#include "ShapeQueriesKernel.h"
+#include "ZavBodyKernel.h"
 #include "ZavGeoFactory.h"
+#include "ZavMathKernel.h"
 #include "ZavRiloShapeUtilities.h"
 
 using Utilities = ZavRiloShapeMathUtilities;
@@ -83,7 +86,14 @@ ZavMathBox Utilities::ComputeMathBox(const ZavListPtrZavFace& faces) {
 }
 
 ZavMathPoint Utilities::GetCenter(const ZavListPtrZavFace& faces) {
-  return ComputeMathBox(faces).GetBoxCenter();
+  ZavMathVector sum;
+  double area = 0;
+  for (const ZavFace* face : faces) {
+    const Measure own = MeasureArea(ZavShapeOf(*face));
+    sum += (FromKernel(own.centre) - ZavMathPoint()) * own.amount;
+    area += own.amount;
+  }
+  return ZavMathPoint() + sum / area;
 }
 
 ZavSurface* Utilities::GetElementarySurface(const ZavFace* face, bool& created) {

@@ -27,7 +27,7 @@ class ZavRiloShapeMathUtilities {
 
   // --- Faces ----------------------------------------------------------------------------------------------------
   static ZavMathBox ComputeMathBox(const ZavListPtrZavFace& faces);
-  static ZavMathPoint GetCenter(const ZavListPtrZavFace& faces);  // of their box
+  static ZavMathPoint GetCenter(const ZavListPtrZavFace& faces);  // of their area: in the plane of flat ones
   // The plane, cylinder, cone, sphere or torus that a face lies on, also where it is stored as a free form; then one is
   // created, for the caller to remove. Null for other faces.
   static ZavSurface* GetElementarySurface(const ZavFace* face, bool& created);

@@ -51,7 +51,8 @@ class ZavManifoldEditorImpl : public ZavRiloShapeModifyFaceImpl {
 
  protected:
   void CreateSingleOperators() override;
-  void TransfertInputToSingleOperators() override {}
+  bool TakesWallsAlong() const override { return true; }
+  void TransfertInputToSingleOperators() override;
   std::string GetGivenChoices() override { return {}; }  // the sons hold the values that were asked for
   bool RunMirrorReplicator() override;
   bool RunPatternReplicator() override;
@@ -68,6 +69,7 @@ class ZavManifoldEditorImpl : public ZavRiloShapeModifyFaceImpl {
 
   ZavListPtrZavCellManifold _Selected, _Given;  // with what goes along elsewhere; by the caller
   ZavListPtrZavBody _Described;                 // in session, without features of their own
+  ZavListPtrZavManifoldParameter _Behind;       // values of walls on the volume that they are not counted for
   bool _IsRetrieving = false;
   std::string _Surroundings;                // when the values were found
   ZavListPtrZavManifoldParameter _Earlier;  // in other ones; callers may still change them

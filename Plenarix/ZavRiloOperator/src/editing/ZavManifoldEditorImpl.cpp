@@ -119,7 +119,15 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   return !images.IsEmpty();
 }
 
+static ZavListPtrZavFace FacesOf(const ZavManifoldParameter& parameter) {
+  ZavListPtrZavFace faces;
+  if (parameter.GetDeclaration()) parameter.GetDeclaration()->GetFaces(faces);
+  if (parameter.GetDeclarationCMG()) parameter.GetDeclarationCMG()->GetFaces(faces);
+  return faces;
+}
+
 void Impl::CreateSingleOperators() {
+  _Behind.RemoveAll();
   for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
     ZavPersistentBody* part = GetSingleInputPBodyWithoutLiveCheck(i);
     ZavListPtrZavFace faces;
@@ -135,6 +143,11 @@ void Impl::CreateSingleOperators() {
       live->GetCellManifolds(ZavListPtrZavCell(faces), local);
       son->GetImpl()->RetrieveManifoldUpdaters(local, true);
       if (!GetAllowRemoveRedoFeature()) son->GetImpl()->SetNoTopologicalBuild();
+      const ZavListPtrZavFace behind = GetChangeOn(part, GetFacesToModify()).behind;
+      ZavListPtrZavManifoldParameter own;
+      son->GetImpl()->GetManifoldParameters(own);
+      for (ZavManifoldParameter* parameter : own)
+        if (!FacesOf(*parameter).Intersection(behind).IsEmpty()) _Behind.Append(parameter);
     }
     AppendInteface(std::move(son), part);
   }
@@ -153,17 +166,11 @@ ZavListPtrZavManifoldParameter Impl::GetAllParameters() const {
   return parameters;
 }
 
-static ZavListPtrZavFace FacesOf(const ZavManifoldParameter& parameter) {
-  ZavListPtrZavFace faces;
-  if (parameter.GetDeclaration()) parameter.GetDeclaration()->GetFaces(faces);
-  if (parameter.GetDeclarationCMG()) parameter.GetDeclarationCMG()->GetFaces(faces);
-  return faces;
-}
-
 void Impl::GetManifoldParameters(ZavListPtrZavManifoldParameter& parameters) const {
   const ZavListPtrZavFace given = ZavfynFaceUtil::FacesOf(_Given);
   for (ZavManifoldParameter* parameter : GetAllParameters())
-    if (!FacesOf(*parameter).Intersection(given).IsEmpty()) parameters.Append(parameter);
+    if (!_Behind.Contains(parameter) && !FacesOf(*parameter).Intersection(given).IsEmpty())
+      parameters.Append(parameter);
 }
 
 HRESULT Impl::UpdateParameters(const ZavManifoldParameter& parameter) {
@@ -177,10 +184,29 @@ void Impl::UpdateParameters() {
   for (const ZavSingleManifoldEditor* son : GetSons()) son->GetImpl()->PropagateParameterChanges();
 }
 
+// Of a feature that was not picked the values are found first. Each description of a plain body has features of its
+// own: there, their faces tell which one is meant.
 void Impl::AppendParameter(ZavManifoldParameter& parameter) {
   const ZavListPtrZavFace faces = FacesOf(parameter);
+  if (UpdateParameters(parameter) == S_OK || faces.IsEmpty()) return;
+  ZavListPtrZavBody bodies;
+  GetRefInputBodies(bodies);
+  ZavListPtrZavCellManifold feature;
+  for (const ZavBody* body : bodies)
+    if (body->GetLiveBody() && body->Contains(faces[1]))
+      body->GetLiveBody()->GetCellManifolds(ZavListPtrZavCell(faces), feature);
+  if (!feature.Difference(_Given).IsEmpty()) _Given.AppendIfAbsent(feature), FindValuesAgain();
+  for (const ZavManifoldParameter* own : GetAllParameters()) {
+    if (own->GetKey() != parameter.GetKey() || own->GetId() != parameter.GetId() || !FacesOf(*own).IsSameSet(faces))
+      continue;
+    parameter.SetDeclaration(own->GetDeclaration());
+    if (UpdateParameters(parameter) != S_OK) continue;
+    _HandedOut.emplace_back(&parameter);
+    _Earlier.AppendIfAbsent(&parameter);
+    return;
+  }
   for (const ZavSingleManifoldEditor* son : GetSons()) {
-    if (faces.IsEmpty() || !son->GetImpl()->GetInputBody()->Contains(faces[1])) continue;
+    if (!son->GetImpl()->GetInputBody()->Contains(faces[1])) continue;
     son->GetImpl()->AppendParameter(parameter);
     return;
   }
@@ -314,6 +340,23 @@ bool Impl::RunPatternReplicator() {
 }
 bool Impl::RunOffsetReplicator() {
   return _IsRetrieving ? Base::RunOffsetReplicator() : Spread(GetOffsetReplicator());
+}
+
+// What a wall gives to one of its volumes it takes from the other one, and a hole is as large as the pin that fills it.
+void Impl::TransfertInputToSingleOperators() {
+  const ZavListPtrZavManifoldParameter all = GetAllParameters();
+  for (ZavManifoldParameter* behind : _Behind)
+    for (ZavManifoldParameter* front : all) {
+      const bool isSameWall = front->GetKey() == behind->GetKey() && front->GetId() == behind->GetId() &&
+                              !FacesOf(*front).Intersection(FacesOf(*behind)).IsEmpty();
+      if (!isSameWall || _Behind.Contains(front) || !front->GetHasChanged()) continue;
+      const ZavManifoldValue* way =
+          front->GetKey() == ZavManifoldParameter::PlaneOffset ? front->GetAsValue() : nullptr;
+      if (way)
+        behind->GetAsValue()->SetValue(-way->GetValue(), ZavManifoldParameter::BySystem);
+      else
+        behind->ReplicateValue(*front);
+    }
 }
 
 // --- Records ----------------------------------------------------------------------------------------------------

@@ -373,7 +373,7 @@ std::vector<EditWay> Impl::GetWays() const {
   });
   if (!standAlone) std::erase(ways, &EditWays::FollowInPlace);
   // Some never come off, as where a bend of a sheet ends in a free form. Without any beside them, this comes last.
-  const bool mayStay = standAlone && !ribbons.IsEmpty() && _TopologicalBuild && !IsLocalBuild() && !SomePatternToRedo();
+  const bool mayStay = standAlone && !ribbons.IsEmpty() && !IsLocalBuild() && !SomePatternToRedo();
   if (mayStay && MayLeaveFeaturesInPlace() && std::ranges::count(ways, &EditWays::FollowInPlace) == 0)
     ways.push_back(&EditWays::FollowInPlace);
   return ways;
@@ -560,7 +560,7 @@ ZavListPtrZavFace Impl::FindLostRibbons(ZavPersistentBody& result, const ZavLive
     ZavListPtrZavFace faces, now;
     ribbon->GetFaces(faces);
     ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, before, &result, now);
-    const auto size = _TopologicalBuild ? resized.find(ribbon) : resized.end();
+    const auto size = resized.find(ribbon);
     const bool stays = size != resized.end() && HasKeptItsSize(*size->second, live, faces, now);
     if (!stays && HasRibbon(live, now)) continue;
     lost.Append(faces);

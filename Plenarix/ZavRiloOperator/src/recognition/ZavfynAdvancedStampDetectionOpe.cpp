@@ -121,7 +121,7 @@ class StampSearch {
       ZavListPtrZavFace around;
       _Body->GetBnddFaces(edge, around);
       ZavListPtrZavFace along = around.Intersection(round), walls;
-      Utilities::GetConnectedFaces(along, _Body, walls);
+      Utilities::GetSmoothAdjacentFaces(along, _Body, walls);  // it rests on these; at its ends others only meet it
       along.AppendIfAbsent(walls.Intersection(wall));
       rims.push_back({edge, along});
       topFaces.AppendIfAbsent(around.Intersection(plain));

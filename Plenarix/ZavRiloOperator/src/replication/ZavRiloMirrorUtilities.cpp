@@ -61,6 +61,11 @@ ZavRiloMirrorUtilities::ZavRiloMirrorUtilities(const ZavListPtrZavBody& bodies) 
 }
 
 void ZavRiloMirrorUtilities::AppendBody(ZavBody* body) {
+  if (!_Main && !_Bodies.Contains(body)) _Main = body;
+  LookThrough(body);
+}
+
+void ZavRiloMirrorUtilities::LookThrough(ZavBody* body) {
   if (!body || !_Bodies.AppendIfAbsent(body)) return;
   _Tolerance = body->GetFactory()->GetResolution();
   _Wholes.reset();
@@ -73,11 +78,11 @@ void ZavRiloMirrorUtilities::AppendBody(ZavBody* body) {
 }
 
 void ZavRiloMirrorUtilities::SetBodiesInSession(const ZavListPtrZavBody& bodies) {
-  ZavListPtrZavBody all = bodies;
-  if (!_Bodies.IsEmpty()) all = {_Bodies[1]}, all.AppendIfAbsent(bodies);
   _Bodies.RemoveAll();
   _Places = {};
-  for (ZavBody* body : all) AppendBody(body);
+  _Wholes.reset();
+  LookThrough(_Main);
+  for (ZavBody* body : bodies) LookThrough(body);
 }
 
 // --- The other side ---------------------------------------------------------------------------------------------

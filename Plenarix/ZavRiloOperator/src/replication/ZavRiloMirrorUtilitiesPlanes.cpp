@@ -51,11 +51,14 @@ Plane BetweenPlanes(const Picked& a, const Picked& b) {
     const ZavMathVector half = (a.centre - second.Project(a.centre)) / 2;
     return ZavMathPlane(second.Project(a.centre).GetMiddle(b.centre) + half, second.GetNormal());
   }
-  const ZavMathVector out = a.centre - common.Project(a.centre), other = b.centre - common.Project(b.centre);
-  if (out.Norm() < 1e-6 || other.Norm() < 1e-6) return {};
-  const ZavMathVector across = other / other.Norm() - out / out.Norm();
-  const ZavMathPoint middle = common.Project(a.centre) + (out + other * (out.Norm() / other.Norm())) / 2;
-  return ZavMathPlane(middle, across);
+  // A centre on the common line says nothing: then either half does.
+  const auto along = [&](const ZavMathPlane& plane, const ZavMathPoint& centre) {
+    const ZavMathVector half = ZavMathVector(plane.GetNormal()).Cross(common.GetDirection());
+    return half.Dot(centre - common.Project(centre)) < 0 ? -half : half;
+  };
+  const ZavMathVector out = along(first, a.centre), other = along(second, b.centre);
+  const ZavMathPoint foot = common.Project(a.centre);
+  return ZavMathPlane(foot + (out + other) * (a.centre.DistanceTo(foot) / 2), other - out);
 }
 
 // With its origin beside the middle of both.
