@@ -34,9 +34,8 @@ std::unique_ptr<ZavfynSweepableElementsSawyerOpe> ZavCreatefynSweepableElementsS
                                                                                          const ZavTopData& data,
                                                                                          ZavBody& volume,
                                                                                          ZavBody* partition = nullptr);
-std::unique_ptr<ZavfynSweepableElementsSawyerOpe> ZavCreatefynSweepableElementsSawyerOpe(ZavGeoFactory* factory,
-                                                                                         const ZavTopData& data,
-                                                                                         ZavPersistentBody& volume,
-                                                                                         ZavPersistentBody& partition,
-                                                                                         ZavPersistentCellInfra& infra);
+// The elements are those of SetInputContext.
+std::unique_ptr<ZavfynSweepableElementsSawyerOpe> ZavCreatefynSweepableElementsSawyerOpe(
+    ZavGeoFactory* factory, const ZavTopData& data, ZavPersistentBody& volume, ZavPersistentBody& partition,
+    ZavPersistentCellInfra& infra, ZavfynSweepableElementContext* elements = nullptr);
 std::unique_ptr<ZavfynSweepableElementsSawyerOpe> ZavLoadfynSweepableElementsSawyer(ZavMathStream& stream);

@@ -91,6 +91,8 @@ class ZavIPJexDigitizationHole : public ZavIPJexProfileSurface {
   virtual ZavCellManifoldHoleNavigatorInterface* GetHoleNavigator() const = 0;
   virtual HRESULT GetDirection(ZavMathVector& direction) const = 0;
   virtual HRESULT GetDepth(double& depth) const = 0;
+  // Of one that is not turned: along the direction, and against it.
+  virtual HRESULT GetHeightLimits(double& first, double& second) const { return second = 0, GetDepth(first); }
 };
 
 class ZavIPJexDigitizationSplit : public ZavIPJexFeature_3D {

@@ -1,5 +1,7 @@
 // Solids cut into volumes that can be swept.
 
+#include <gmock/gmock.h>
+
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
@@ -296,6 +298,30 @@ TEST(PartitioningOf, SomeVolumesLeavesTheOthers) {
   EXPECT_TRUE(after.Contains(volumes[1]));
 }
 
+TEST(PartitioningOf, SeveralVolumesKeepsTheWallsBetweenThem) {
+  Scene scene;
+  ZavBody* bolt = scene.Joined(scene.Cylinder(20, 20, 4, 10), scene.Cylinder(20, 20, 8, 5, 10));
+  ZavBody* both = scene.Glued({scene.Cut(scene.Block(40, 40, 10), bolt), bolt});
+  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *both);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  std::vector<double> sizes = VolumesOf(op->GetResult());
+  std::ranges::sort(sizes);
+  const double pi = std::numbers::pi;
+  EXPECT_THAT(sizes, testing::Pointwise(testing::DoubleNear(0.01), {160 * pi, 320 * pi, 16000 - 160 * pi}));
+}
+
+// What is not to be cut does not count.
+TEST(PartitioningOf, AVolumeThatSweepsBesideOneThatDoesNotCutsNothing) {
+  Scene scene;
+  ZavBody* peg = scene.Joined(scene.Block(40, 40, 10), scene.Block({10, 10, 10}, {20, 20, 30}));
+  ZavBody* both = scene.Glued({peg, scene.Block({40, 0, 0}, {60, 40, 10})});
+  ZavListPtrZavCell volumes;
+  both->GetAllCells(3, volumes);
+  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *both, {volumes[2]});
+  EXPECT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_EQ(op->GetResult(), both);
+}
+
 // Nothing but three sides at each corner, and nowhere to cut.
 static ZavBody* Pyramid(Scene& scene) {
   BRepOffsetAPI_ThruSections faces(true, true);
@@ -497,6 +523,17 @@ TEST(AutoMerger, JoinsHalvesUnlessTheWallIsToStay) {
     EXPECT_EQ(volumes.GetNbItems(), stays ? 0 : 1);
     EXPECT_EQ(FaceCount(merger->GetResult()), stays ? 11 : 6);
   }
+}
+
+// A wall does not go on a way around it.
+TEST(AutoMerger, LeavesAWallBetweenFourBlocks) {
+  Scene scene;
+  ZavBody* blocks = scene.Glued({scene.Block(10, 10, 10), scene.Block({10, 0, 0}, {20, 10, 10}),
+                                 scene.Block({0, 10, 0}, {10, 20, 10}), scene.Block({10, 10, 0}, {20, 20, 10})});
+  const auto merger = ZavCreatefynAPAutoMergerOpe(&scene.factory, scene.topData, *blocks);
+  merger->SetToKeepFaceHT(ZavListPtrZavFace{FaceAt(blocks, {10, 5, 5})});
+  ASSERT_EQ(merger->Run(), 0);
+  EXPECT_EQ(VolumesOf(merger->GetResult()).size(), 2);
 }
 
 // --- What developers see ----------------------------------------------------------------------------------------

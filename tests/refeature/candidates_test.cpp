@@ -68,8 +68,8 @@ TEST(CandidateProfile, PointedJointTurnsToTheSideOfItsCurvature) {
     return std::make_shared<QelCADSketchArc>(Eigen::Vector2d(10, 0), Eigen::Vector2d(7, 3 * side),
                                              Eigen::Vector2d(10, 6 * side));
   };
-  EXPECT_NEAR(Profile::computeAngleBetweenAdjacentSegments(arrive, bends(1)), -pi, 1e-6);
-  EXPECT_NEAR(Profile::computeAngleBetweenAdjacentSegments(arrive, bends(-1)), pi, 1e-6);
+  EXPECT_NEAR(Profile::computeAngleBetweenAdjacentSegments(arrive, bends(1)), pi, 1e-6);
+  EXPECT_NEAR(Profile::computeAngleBetweenAdjacentSegments(arrive, bends(-1)), -pi, 1e-6);
 }
 
 TEST(CandidateProfile, TellsInsideOnTheSideThatItsActionMeans) {

@@ -26,14 +26,17 @@
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <functional>
 #include <gp_Circ.hxx>
 #include <gp_Elips.hxx>
 #include <numbers>
 #include <sstream>
 
 #include "FeatureTrees.h"
+#include "QelCADExtrude.h"
 #include "QelCADFeatureTree.h"
 #include "QelCADProfileSurface.h"
+#include "QelCADSplit.h"
 #include "ZavBodyKernel.h"
 #include "ZavCellManifoldHoleNavigatorInterface.h"
 #include "ZavHoxOutput.h"
@@ -268,6 +271,9 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
       {"island in a pocket",
        scene.Joined(Without(Block(), {20, 10, 25}, {80, 50, 41}), scene.Block({40, 25, 25}, {60, 35, 50})),
        "extrude+ extrude- extrude+"},
+      {"dimple in a side",
+       scene.Cut(Block(), ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(gp_Pnt(104, 30, 20), 10).Shape())),
+       "extrude+ revolve-"},
       {"conical hole", scene.Cut(Block(), scene.Cone(50, 30, 5, 10, 40)), "extrude+ hole"},
       {"bevelled block", bevelled, "extrude+ extrude- extrude- extrude- extrude-"},
       {"board", board, "extrude+ extrude+ extrude+ extrude+ extrude+"},
@@ -371,6 +377,13 @@ TEST_F(Reconstruction, DrillsHolesInOneGo) {
        scene.Cut(scene.Cut(shaft, scene.Cylinder(0, 0, 4, 80, -20)), scene.Cylinder(0, 0, 7, 30, 34)), "8x40"},
       {"both legs of a clevis", scene.Cut(clevis, along(y, 5, -50, 50)), "10x50"},
       {"with a groove inside", scene.Cut(bored, scene.Cut(along(x, 9, 10, 13), along(x, 6, 0, 20))), "16x80"},
+      {"for a taper pin, which has no one diameter",
+       scene.Cut(block,
+                 ZavBodyOf(scene.factory, BRepPrimAPI_MakeCone(gp_Ax2({0, 0, 0}, {0, 0, 1}), 5, 5.4, 40).Shape())),
+       "0x40"},
+      {"beginning on both levels of a step", scene.Drilled(Without(block, {0, -26, 20}, {41, 26, 41}), {{0, 0, 5}}),
+       "10x40"},
+      {"into the bevel of a border", scene.Drilled(scene.Chamfered(block, {{40, 0, 40}}, 2), {{35, 0, 4}}), "8x40"},
       {"into a ball",
        scene.Cut(ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(20).Shape()), scene.Cylinder(0, 0, 4, 25, 5)), "8x15"},
   };
@@ -822,6 +835,59 @@ TEST_F(Reconstruction, PointsOutOfTheMaterialAtCorners) {
   EXPECT_GT(distanceFromAxis(0, 1), distanceFromAxis(0, 0));
   EXPECT_NEAR(distanceFromAxis(1, 0), 10, 0.1);
   EXPECT_NEAR(distanceFromAxis(1, 1), 9, 0.1);
+}
+
+// What a caller changes in a tree counts when its body is built.
+TEST_F(Reconstruction, BuildsWhatACallerChanged) {
+  const auto slope = [](double z) { return ZavMathLine({0, 0, z}, ZavMathVector(0, 1, 0)); };
+  ZavBody* drilled = scene.Drilled(Block(), {{50, 30, 10}});
+  ZavBody* cutOff =
+      scene.Cut(scene.Cylinder(0, 0, 10, 100), Turned(scene.Block({-99, -99, 80}, {99, 99, 200}), slope(80), 0.35));
+  ZavBody* frustum =
+      ZavBodyOf(scene.factory, BRepPrimAPI_MakeWedge(gp_Ax2({0, 0, 0}, {0, 0, 1}), 40, 30, 40, 10, 10, 30, 30).Shape());
+  using Tree = QelCADFeatureTree;
+  const auto extrusion = [](const Tree& tree, int place) -> QelCADExtrude& {
+    return dynamic_cast<QelCADExtrude&>(*tree.getFeatures().at(place));
+  };
+  const struct {
+    const char* name;
+    ZavBody* solid;
+    std::function<void(const Tree&)> change;
+    double volume;  // 0: refused
+  } cases[] = {
+      {"a block and its hole get higher", drilled,
+       [&](const Tree& tree) {
+         extrusion(tree, 0).setExtrudeLengths(50, 0), extrusion(tree, 1).setExtrudeLengths(40, 10);
+       },
+       50 * (6000 - 100 * std::numbers::pi)},
+      {"the other side of a split stays", cutOff,
+       [&](const Tree& tree) {
+         auto& split = dynamic_cast<QelCADSplit&>(*tree.getFeatures().at(1));
+         split.setSideToKeep(!split.getSideToKeep());
+         extrusion(tree, 0).setExtrudeLengths(100, 0);
+       },
+       100 * std::numbers::pi * 20},
+      {"sides lean no longer", frustum, [&](const Tree& tree) { extrusion(tree, 0).setIsDrafted(false); }, 48000},
+      {"sides lean", Block(),
+       [&](const Tree& tree) {
+         extrusion(tree, 0).setIsDrafted(true), extrusion(tree, 0).setDraftAngle(std::atan(0.1));
+       },
+       40 * (100 * 60 + 4 * 96 * 56 + 92 * 52) / 6.},
+      {"a hole is to end at a surface", drilled,
+       [&](const Tree& tree) {
+         extrusion(tree, 1).setLimitingFeature(tree.getFeatures()[0], QelCADProfileSurface::UpToSurface, true, 0);
+       },
+       0}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    const std::unique_ptr<ZavRefeatureOpe> op(ZavCreateRefeatureOpe(&scene.factory, &scene.topData, one.solid));
+    ASSERT_EQ(op->Run(), 0);
+    one.change(*op->GetQelFeatureTree());
+    ZavBody* rebuilt = nullptr;
+    const ZavHoxOutputCapture output;
+    const bool isBuilt = !FAILED(GetZavBodyFromFeatureTree(op->GetFeatureTree(), &scene.factory, rebuilt));
+    EXPECT_NEAR(isBuilt ? Volume(rebuilt) : 0, one.volume, 0.1);
+  }
 }
 
 TEST_F(Reconstruction, GivesTheBodyOfATree) {

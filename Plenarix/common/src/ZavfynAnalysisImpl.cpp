@@ -4,6 +4,7 @@
 #include "ZavHoxIsUnderXJW.h"
 #include "ZavHoxOutput.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavPersistentOperator.h"
 #include "ZavfynContext.h"
 #include "ZavfynProjectPilot.h"
 #include "ZavfynTrace.h"
@@ -30,7 +31,9 @@ int ZavfynAnalysisImpl::RunOperator() {
 
 int ZavfynAnalysisImpl::RunInside(ZavPersistentOperator& op) {
   ZavPersistentBody* unused;
-  return GetPersistentCellInfra()->RunSameInfraOperator(&op, unused, GetPersistentContext());
+  const int status = GetPersistentCellInfra()->RunSameInfraOperator(&op, unused, GetPersistentContext());
+  op.GetPersistentOperatorImpl()->TransfertInterruptionToOtherContext(GetPersistentContext());
+  return status;
 }
 
 bool ZavfynAnalysisImpl::IsStopped() const {

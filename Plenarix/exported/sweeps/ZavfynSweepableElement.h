@@ -140,7 +140,8 @@ class ZavfynSweepableElement : public ZavfynAlgoElt {
 
   // Words of the cutting rules and their numbers. An unknown word is broken internal data.
   static int GetFeatureNumber(const std::string& keyword);
-  bool HasFeature(int number) const;  // refuses the words that put elements in order
+  bool HasFeature(int number) const;
+  static void CheckFeature(int number);  // refuses the words that put elements in order
   static int GetCuttingMethodNumber(const std::string& keyword);
   static std::string GetCuttingMethodKeyword(int number);  // empty for an unknown number
 

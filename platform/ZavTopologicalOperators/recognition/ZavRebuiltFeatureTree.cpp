@@ -180,6 +180,9 @@ TopoDS_Shape Turned(const TopoDS_Face& profile, const gp_Ax1& axis, double from,
 // What a feature adds or takes away.
 TopoDS_Shape ToolOf(ZavIPJexFeature& feature, const ZavIPJexProfileSurface& surface) {
   const TopoDS_Face profile = FaceOf(surface);
+  bool endsAtOne = false, endsAtOther = false;
+  surface.IsUpToSurface(endsAtOne, endsAtOther);
+  Require(!endsAtOne && !endsAtOther, "it is to end at a surface, not at a length");
   ZavMathVector direction;
   double first = 0, second = 0;
   if (auto* extrude = feature.GetAsDigitizationExtrude()) {
@@ -202,8 +205,8 @@ TopoDS_Shape ToolOf(ZavIPJexFeature& feature, const ZavIPJexProfileSurface& surf
     Require(hole->GetHoleNavigator() && !FAILED(hole->GetHoleNavigator()->GetAxis(axis, first)), "it has no axis");
     return Turned(profile, gp_Ax1(KernelPoint(axis.GetOrigin()), DirectionOf(axis.GetDirection())), 0, 360);
   }
-  hole->GetDirection(direction), hole->GetDepth(first);
-  return ExtrudedSolid(profile, direction, first, 0);
+  hole->GetDirection(direction), hole->GetHeightLimits(first, second);
+  return ExtrudedSolid(profile, direction, first, second);
 }
 
 struct CutAlongLines {
@@ -322,7 +325,8 @@ TopoDS_Shape Combined(BOPAlgo_Operation operation, const TopoDS_Shape& body, con
   return {};
 }
 
-// Cuts along the surface of a split. What lies to the right of its profile goes, seen against its direction.
+// Cuts along the surface of a split. What lies to the right of its profile goes, seen against its direction, or else
+// stays alone.
 TopoDS_Shape SplitBy(const TopoDS_Shape& body, const ZavIPJexDigitizationSplit& split) {
   ZavIPJexProfileSurface* surface = nullptr;
   split.GetSplitSurface(surface);
@@ -339,10 +343,12 @@ TopoDS_Shape SplitBy(const TopoDS_Shape& body, const ZavIPJexDigitizationSplit& 
   border.Add(edges);
   const TopoDS_Shape skin = Extruded(border.Wire(), DirectionOf(direction), first + Beyond, second + Beyond);
   const SplitPieces pieces = SplitBySkin(body, skin);
-  Require(!pieces.below.empty(), "its surface does not cut through");
+  Require(!pieces.below.empty() && !pieces.above.empty(), "its surface does not cut through");
+  bool keepsRight = false;
+  split.GetSideToKeep(keepsRight);
   TopoDS_Compound left;
   BRep_Builder().MakeCompound(left);
-  for (const auto* kept : {&pieces.above, &pieces.apart})
+  for (const auto* kept : {keepsRight ? &pieces.below : &pieces.above, &pieces.apart})
     for (const TopoDS_Shape& piece : *kept) BRep_Builder().Add(left, piece);
   return left;
 }

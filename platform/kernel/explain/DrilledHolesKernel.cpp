@@ -300,6 +300,12 @@ class Drill {
     return form.kind != SurfaceKind::Plane &&
            gp_Vec(OutwardNormal(face, place)) * gp_Vec(form.frame.Location(), place) < 0;
   }
+  bool IsWallAlong(const gp_Ax1& axis, const TopoDS_Face& face) const {
+    const SurfaceForm& form = _Forms[_Graph.FindFace(face)];
+    const gp_Dir &along = axis.Direction(), &own = form.frame.Direction();
+    return form.kind == SurfaceKind::Plane ? own.IsNormal(along, SmoothAngle)
+                                           : form.kind == SurfaceKind::Cylinder && own.IsParallel(along, SmoothAngle);
+  }
   // How high a face reaches over a hole that ends there; where another hole runs across, the middle of that. Nothing
   // for faces that have no such place.
   std::optional<double> HeightOver(const Hole& hole, const End& end, const TopoDS_Face& face) const {
@@ -325,6 +331,24 @@ class Drill {
         form.radius - std::tan(form.halfAngle) * (apart * own) + std::abs(std::tan(form.halfAngle)) * radius;
     return middle + end.way * std::sqrt(std::max(0., widest * widest - beside * beside));
   }
+  // The surface of a leaning face may run on far above it: it counts as high as the face itself or the lowest of them.
+  std::optional<double> HeightOver(const Hole& hole, const End& end) const {
+    const auto lower = [&](double one, double other) { return (one - other) * end.way < 0; };
+    std::vector<std::pair<double, double>> heights;  // of surfaces, and of their faces
+    for (const TopoDS_Face& face : end.beyond) {
+      if (IsWallAlong(hole.axis, face)) continue;  // between the two levels of a step
+      const std::optional<double> height = HeightOver(hole, end, face);
+      if (!height) return {};
+      const auto [low, high] = ExtentOf({face}, hole.axis.Location(), hole.axis.Direction());
+      heights.emplace_back(*height, IsHollow(face) ? *height : end.way > 0 ? high : low);
+    }
+    if (heights.empty()) return {};
+    const double lowest = std::ranges::min_element(heights, lower, &std::pair<double, double>::first)->first;
+    double reach = end.inside;
+    for (const auto& [surface, face] : heights)
+      reach = std::max(reach, std::min(surface, std::max(face, lowest, lower), lower), lower);
+    return reach;
+  }
   static double DistanceBetween(const gp_Ax1& axis, const SurfaceForm& form) {
     return form.kind == SurfaceKind::Sphere ? gp_Lin(axis).Distance(form.frame.Location())
                                             : gp_Lin(axis).Distance(gp_Lin(form.frame.Axis()));
@@ -334,14 +358,13 @@ class Drill {
     const auto wallAt = [&](double height) { return end.WallAt(hole.axis, height); };
     const double narrows = wallAt(end.inside).X() - wallAt(end.inside + end.way).X();
     double reach = end.inside;
-    if (narrows > SmoothAngle) {  // the tip of a drill comes out there
+    constexpr double Steep = 0.5;  // the tips of drills; others are tapers
+    if (narrows > Steep) {         // the tip comes out there
       reach += end.way * wallAt(end.inside).X() / narrows;
+    } else if (const std::optional<double> height = HeightOver(hole, end)) {
+      reach = *height;
     } else {
-      for (const TopoDS_Face& face : end.beyond) {
-        const std::optional<double> height = HeightOver(hole, end, face);
-        if (!height) return end.outside;
-        reach = end.way > 0 ? std::max(reach, *height) : std::min(reach, *height);
-      }
+      return end.outside;
     }
     const LostWall lost{wallAt(end.inside), wallAt(reach)};
     return IsFree(hole.axis, lost, {&hole.form.faces, &hole.crossed, &hole.ends[0].beyond, &hole.ends[1].beyond})

@@ -256,9 +256,8 @@ class HalfSection {
       Add(Piece{around(0), around(0.5), centre, around(0.25), radius});
       return Add(Piece{around(0.5), around(0), centre, around(0.75), radius});
     }
-    if (isSphere && form.frame.Direction().IsParallel(_Frame.Direction(), SmoothAngle))
-      for (double v : {v1, v2})  // no edge tells that it goes on to a pole
-        if (std::abs(v) >= ZavMathPI / 2 - SmoothAngle) reach(PointAt(face, {(u1 + u2) / 2, v}));
+    if (isSphere)  // no edge tells that it goes on to a pole
+      for (const gp_Pnt& pole : PolesIn(face, form, _Frame.Direction())) reach(pole);
     const gp_Vec2d arm = middle.Normalized().Rotated((low.turn + high.turn) / 2) * radius;
     Add(Piece{low.place, high.place, centre, centre.Translated(arm), radius});
   }
@@ -387,6 +386,20 @@ Range ExtentOf(const std::vector<TopoDS_Edge>& edges, const gp_Dir& direction) {
 }
 
 }  // namespace
+
+std::vector<gp_Pnt> PolesIn(const TopoDS_Face& face, const SurfaceForm& ball, const gp_Dir& direction) {
+  std::vector<gp_Pnt> poles;
+  double u1, u2, v1, v2;
+  BRepTools::UVBounds(face, u1, u2, v1, v2);
+  const gp_Dir& own = ball.frame.Direction();
+  for (const double way : {-1., 1.}) {
+    const gp_Pnt pole = ball.frame.Location().Translated(gp_Vec(direction) * way * ball.radius);
+    const double end = direction.Dot(own) * way > 0 ? v2 : -v1;  // of its own poles, its parameters tell
+    if (own.IsParallel(direction, SmoothAngle) ? end >= ZavMathPI / 2 - SmoothAngle : LocateInFace(face, pole) <= 0)
+      poles.push_back(pole);
+  }
+  return poles;
+}
 
 TopoDS_Face FlatFaceIn(const TopoDS_Wire& border) {
   if (border.IsNull()) return {};

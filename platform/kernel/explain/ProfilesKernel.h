@@ -28,6 +28,9 @@ TopoDS_Wire ProfileUpTo(const Revolution& revolution, double radius);
 // on, the side on which it stands.
 double LengthAroundSection(const Revolution& revolution);
 
+// Where the axis of a ball along a direction runs through a face of it.
+std::vector<gp_Pnt> PolesIn(const TopoDS_Face& face, const SurfaceForm& ball, const gp_Dir& direction);
+
 // The closed section of faces across a direction at one height, brought to another; heights count from the origin. Null
 // when the faces do not stand in one ring there.
 TopoDS_Wire SectionOf(const std::vector<TopoDS_Face>& faces, const gp_Dir& direction, double height, double place);

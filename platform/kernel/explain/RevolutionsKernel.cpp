@@ -128,11 +128,14 @@ class TurnedFaces {
     std::vector<Revolution> revolutions;
     for (int seed : seeds) {
       if (_Taken[seed]) continue;
-      Revolution revolution = GrowFrom(seed);
-      FindEnds(revolution);
+      Revolution revolution = GrowFrom(seed, AxisOf(seed));
       // A rounded edge turns, too, but nobody turned it.
-      if (revolution.angle > ZavMathPI + SmoothAngle || !revolution.limits.empty() || revolution.isPart)
-        revolutions.push_back(std::move(revolution));
+      const auto wasTurned = [&] {
+        return revolution.angle > ZavMathPI + SmoothAngle || !revolution.limits.empty() || revolution.isPart;
+      };
+      if (!wasTurned() && _Forms[seed].kind == SurfaceKind::Sphere && !IsRoundedCorner(seed))
+        revolution = GrowFrom(seed, AxisThroughMiddle(_Forms[seed], std::exchange(revolution.faces, {})));
+      if (wasTurned()) revolutions.push_back(std::move(revolution));
     }
     return revolutions;
   }
@@ -179,10 +182,28 @@ class TurnedFaces {
     return turned >= 0 && reach <= turned + LengthTolerance;
   }
 
-  // All that turns about the seed's axis and hangs together with it.
-  Revolution GrowFrom(int seed) {
+  bool IsRoundedCorner(int ball) const {
+    return std::ranges::any_of(_Graph.LinksOf(ball), [&](int link) {
+      const int other = _Graph.Across(link, ball);
+      return other >= 0 && !SameSurface(_Forms[ball], _Forms[other]) && std::abs(BendAt(_Graph, link)) <= SmoothAngle;
+    });
+  }
+  // Of what is left of a ball, which turns about that, however the ball was drawn. Frees its faces for another try.
+  gp_Ax1 AxisThroughMiddle(const SurfaceForm& ball, const std::vector<TopoDS_Face>& faces) {
+    const gp_Pnt& centre = ball.frame.Location();
+    gp_Vec middle;
+    for (const TopoDS_Face& face : faces) {
+      _Taken[_Graph.FindFace(face)] = false;
+      const Measure area = MeasureArea(face);
+      if (SameSurface(ball, _Forms[_Graph.FindFace(face)])) middle += gp_Vec(centre, area.centre) * area.amount;
+    }
+    return middle.Magnitude() > LengthTolerance ? gp_Ax1(centre, middle) : ball.frame.Axis();
+  }
+
+  // All that turns about the axis and hangs together with the seed.
+  Revolution GrowFrom(int seed, const gp_Ax1& axis) {
     Revolution revolution;
-    revolution.axis = AxisOf(seed);
+    revolution.axis = axis;
     std::vector<int> found{seed};
     _Taken[seed] = true;
     const gp_Ax3 reference(revolution.axis.Location(), revolution.axis.Direction());
@@ -202,6 +223,7 @@ class TurnedFaces {
     revolution.adds = widest.Adds();
     revolution.angle = turn.angle;
     revolution.start = reference.XDirection().Rotated(revolution.axis, turn.start);
+    FindEnds(revolution);
     return revolution;
   }
 
@@ -223,6 +245,10 @@ class TurnedFaces {
 
   // From where to where a face turns, as angles from the reference.
   std::pair<double, double> ArcOf(int face, const gp_Ax3& reference) const {
+    if (const SurfaceForm& form = _Forms[face];
+        form.kind == SurfaceKind::Sphere && !form.frame.Direction().IsParallel(reference.Direction(), SmoothAngle) &&
+        !PolesIn(_Graph.Face(face), form, reference.Direction()).empty())
+      return {-ZavMathPI, ZavMathPI};
     double u1, u2, v1, v2;
     BRepTools::UVBounds(_Graph.Face(face), u1, u2, v1, v2);
     const std::optional<FreeTurn>& free = _Free[face];

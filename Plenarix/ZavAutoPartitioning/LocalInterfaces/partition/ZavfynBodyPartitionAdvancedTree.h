@@ -60,7 +60,7 @@ class ZavfynBodyPartitionAdvancedTree {
   std::vector<Node*> GetLeaves() const;
   ZavListPtrZavPersistentBody GetLeafBodies(bool onlySwept) const;
   double GetSweptShare() const;  // of the material
-  bool AreAllLeavesSweepable();
+  bool AreAllLeavesSweepable();  // but for those that are not to be cut
   // Faces that a volume would end on while its neighbour sweeps along them, so that it has no direction left.
   ZavListPtrZavFace ComputeInconsistentInterfaces();
 
@@ -86,6 +86,7 @@ class ZavfynBodyPartitionAdvancedTree {
   void ReportProgress();
   void AddStep(ZavPersistentBody* partition);
   std::shared_ptr<Node> MakeNode(ZavCell* volume);  // of the latest body
+  ZavFaceHashTable FindGivenWalls() const;
   bool Join(const ZavFaceHashTable& toKeep);
   ZavListPtrZavFace FindNeededWalls(const std::vector<Node*>& parts);
   void CompleteLeaves();

@@ -10,6 +10,7 @@
 #include "ZavfynAPSweepDirectionQualityData.h"
 #include "ZavfynAPUtilities.h"
 #include "ZavfynAnalysisImpl.h"
+#include "ZavfynUtilDebug.h"
 
 using Quality = ZavfynAPSweepDirectionQualityData;
 using SuperEdges = std::vector<ZavfynAPSuperEdge>;
@@ -48,6 +49,7 @@ class ZavfynAPSweepableBodyQualityCheckerImpl : public ZavfynRecordedAnalysis<Gr
   const ZavString* GetOperatorId() const override { return &OperatorIdentifiers::fynAPSweepableBodyQualityChecker; }
   int RunPersistentOperator() override;
   void WriteInput(ZavMathStream& stream) override;
+  void Dump(ZavHoxOutput& dump) override;
   GradedBody GetFindings() const override { return {Lent(output.get())}; }
 
   const ZavfynAPSweepableBody* given = nullptr;
@@ -57,6 +59,13 @@ class ZavfynAPSweepableBodyQualityCheckerImpl : public ZavfynRecordedAnalysis<Gr
  private:
   const char* GetTitle() const override { return "|     Sweepable Body Quality Checker        |"; }
 };
+
+void ZavfynAPSweepableBodyQualityCheckerImpl::Dump(ZavHoxOutput& dump) {
+  ZavfynAnalysisImpl::Dump(dump);
+  if (ignored.IsEmpty()) return;
+  dump << "\nTo ignore edge list : \n";
+  ZavfynUtilDebug::DumpTags(ignored.GetList(), dump);
+}
 
 namespace {
 

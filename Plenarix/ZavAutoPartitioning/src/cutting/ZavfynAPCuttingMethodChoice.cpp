@@ -49,7 +49,10 @@ const Choice& Choice::GetBuiltIn(ZavfynAutoPartition_Configuration configuration
   static const Choice finalCheck({"fromdrawing,twointerfaceissues", "fromdrawing,gridpatternlack"});
   static const Choice inconsistent(
       {"axial,revolution&out&closed", "fromdrawing,oneinterfaceissue", "fromdrawing,twointerfaceissues"});
-  return configuration == ZavfynAutoPartition_Configuration::Normal       ? normal
-         : configuration == ZavfynAutoPartition_Configuration::FinalCheck ? finalCheck
-                                                                          : inconsistent;
+  static const Choice none({});
+  using Configuration = ZavfynAutoPartition_Configuration;
+  return configuration == Configuration::Normal                       ? normal
+         : configuration == Configuration::FinalCheck                 ? finalCheck
+         : configuration == Configuration::InconsistentSweepDirection ? inconsistent
+                                                                      : none;
 }

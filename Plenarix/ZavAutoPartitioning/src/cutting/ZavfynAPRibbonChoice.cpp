@@ -68,7 +68,10 @@ const Choice& Choice::GetBuiltIn(ZavfynAutoPartition_Configuration configuration
       "revolution&out&closed",
       "roof&oneinterfaceissue&thin|roof&twointerfaceissues&thin",
   });
-  return configuration == ZavfynAutoPartition_Configuration::Normal       ? normal
-         : configuration == ZavfynAutoPartition_Configuration::FinalCheck ? finalCheck
-                                                                          : inconsistent;
+  static const Choice none({});
+  using Configuration = ZavfynAutoPartition_Configuration;
+  return configuration == Configuration::Normal                       ? normal
+         : configuration == Configuration::FinalCheck                 ? finalCheck
+         : configuration == Configuration::InconsistentSweepDirection ? inconsistent
+                                                                      : none;
 }

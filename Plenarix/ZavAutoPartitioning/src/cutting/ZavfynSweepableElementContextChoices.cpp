@@ -29,6 +29,7 @@ int Context::ChooseSweepableElements(const Elements& excluded, Configuration con
 }
 
 int Context::FilterByFeature(int feature, Elements& elements) const {
+  Element::CheckFeature(feature);
   Elements kept;
   for (Element* element : elements)
     if (element->HasFeature(feature)) kept.Append(element);

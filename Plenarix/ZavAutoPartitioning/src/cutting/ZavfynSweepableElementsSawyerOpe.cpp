@@ -413,7 +413,7 @@ void ZavfynSweepableElementsSawyerImpl::Dump(ZavHoxOutput& output) {
   ZavfynAnalysisImpl::Dump(output);
   if (partition != GetInputPersistentBody())
     output << "##Global Body to cut : " << partition->GetBody()->GetTag() << "\n";
-  if (given) given->Dump(output);
+  if (const auto* elements = given ? given : _Hunted.get()) elements->Dump(output);
   output << "##Default Configuration : " << Names[static_cast<int>(configuration) - 1] << "\n";
   if (!forbidden.empty()) output << (forbidden.size() == 1 ? "##Forbidden Signature\n" : "##Forbidden Signatures\n");
   for (const Signature& each : forbidden) each.Dump(output), output << "\n";
@@ -466,6 +466,9 @@ std::unique_ptr<Front> ZavCreatefynSweepableElementsSawyerOpe(ZavGeoFactory* fac
 }
 std::unique_ptr<Front> ZavCreatefynSweepableElementsSawyerOpe(ZavGeoFactory* factory, const ZavTopData& data,
                                                               ZavPersistentBody& volume, ZavPersistentBody& partition,
-                                                              ZavPersistentCellInfra& infra) {
-  return CreateAnalysis<Front, ZavfynSweepableElementsSawyerImpl>(factory, data, volume, partition, infra);
+                                                              ZavPersistentCellInfra& infra,
+                                                              ZavfynSweepableElementContext* elements) {
+  auto sawyer = CreateAnalysis<Front, ZavfynSweepableElementsSawyerImpl>(factory, data, volume, partition, infra);
+  if (sawyer) sawyer->SetInputContext(elements);
+  return sawyer;
 }

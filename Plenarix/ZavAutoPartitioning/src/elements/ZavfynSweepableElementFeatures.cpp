@@ -107,9 +107,12 @@ int NumberOf(const Words& words, const char* kind, const std::string& keyword, N
 int Element::GetFeatureNumber(const std::string& keyword) {
   return NumberOf(Features, "Feature", keyword, [](const Feature& feature) { return feature.keyword; });
 }
-bool Element::HasFeature(int number) const {
+void Element::CheckFeature(int number) {
   if (number < 1 || number > static_cast<int>(std::size(Features)) || !Features[number - 1].test)
     ZAV_THROW(InvalidInternalData);
+}
+bool Element::HasFeature(int number) const {
+  CheckFeature(number);
   return (this->*Features[number - 1].test)();
 }
 int Element::GetCuttingMethodNumber(const std::string& keyword) {

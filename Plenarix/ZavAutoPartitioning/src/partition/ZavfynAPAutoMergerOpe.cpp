@@ -1,5 +1,7 @@
 #include "ZavfynAPAutoMergerOpe.h"
 
+#include <map>
+
 #include "MergeDecisions.h"
 #include "OperatorIdentifiers.h"
 #include "RecordPart.h"
@@ -69,6 +71,35 @@ void MergedFaces::Dump(ZavHoxOutput& output, const std::string& merged, const st
     ZavfynUtilDebug::DumpList(faces, title + " interfaces' faces:", output);
   }
 }
+
+// Volumes that become one when the walls between them go. Where one of these is to stay, they do not, on whatever way
+// around it.
+class JoinedVolumes {
+ public:
+  using Volume = const ZavfynAPSweepableBody*;
+  void KeepApart(Volume one, Volume other) { _Apart.emplace_back(one, other); }
+  bool MayJoin(Volume one, Volume other) const {
+    const Volume group = GroupOf(one), otherGroup = GroupOf(other);
+    return std::none_of(_Apart.begin(), _Apart.end(), [&](const auto& pair) {
+      const Volume first = GroupOf(pair.first), second = GroupOf(pair.second);
+      return (first == group && second == otherGroup) || (first == otherGroup && second == group);
+    });
+  }
+  void Join(Volume one, Volume other) {
+    const Volume group = GroupOf(one), joined = GroupOf(other);
+    _GroupOf[group] = group, _GroupOf[joined] = group;
+    for (auto& [volume, its] : _GroupOf)
+      if (its == joined) its = group;
+  }
+
+ private:
+  Volume GroupOf(Volume volume) const {
+    const auto found = _GroupOf.find(volume);
+    return found == _GroupOf.end() ? volume : found->second;
+  }
+  std::vector<std::pair<Volume, Volume>> _Apart;
+  std::map<Volume, Volume> _GroupOf;
+};
 }  // namespace
 
 class ZavfynAPAutoMergerImpl : public ZavfynRecordedAnalysis<MergedFaces> {
@@ -91,12 +122,14 @@ class ZavfynAPAutoMergerImpl : public ZavfynRecordedAnalysis<MergedFaces> {
   int Merge(const Interfaces& interfaces, ZavListPtrZavFace& merged, IsMerged isMerged);
 
   ZavPersistentBody* _Current = nullptr;
+  ZavFaceHashTable _Kept;    // what has become of those to keep
   SweepableBodies _Volumes;  // of the current body; kept while it holds them
   MergedFaces _Merged;
 };
 
 int ZavfynAPAutoMergerImpl::RunPersistentOperator() {
   _Current = GetInputPersistentBody();
+  _Kept = toKeep;
   _Merged = {};
   if (!JudgeVolumes()) return 1;
   Interfaces interfaces;
@@ -171,10 +204,16 @@ SweepableBodies ZavfynAPAutoMergerImpl::GradeVolumes(ZavListPtrZavFace& inconsis
 template <class IsMerged>
 int ZavfynAPAutoMergerImpl::Merge(const Interfaces& interfaces, ZavListPtrZavFace& merged, IsMerged isMerged) {
   ZavListPtrZavFace between;
+  JoinedVolumes joined;
+  for (const Interface* interface : interfaces)
+    if (interface->bodies.Size() == 2 && _Kept.Contains(interface->face))
+      joined.KeepApart(interface->bodies[1], interface->bodies[2]);
   for (const Interface* interface : interfaces) {
     if (interface->bodies.Size() != 2) continue;
-    const ZavListPtrZavFace shared = interface->bodies[1]->GetInterfaceFacesWith(interface->bodies[2]);
-    if (shared.Intersection(toKeep.GetList()).IsEmpty() && isMerged(*interface)) between.AppendIfAbsent(shared);
+    const ZavfynAPSweepableBody *one = interface->bodies[1], *other = interface->bodies[2];
+    if (!joined.MayJoin(one, other) || !isMerged(*interface)) continue;
+    joined.Join(one, other);
+    between.AppendIfAbsent(one->GetInterfaceFacesWith(other));
   }
   if (between.IsEmpty()) return 0;
   ZavHoxJournalList journal(GetSoftwareConfiguration());
@@ -185,6 +224,12 @@ int ZavfynAPAutoMergerImpl::Merge(const Interfaces& interfaces, ZavListPtrZavFac
       GetPersistentCellInfra()->RunTopOperator(merger.get(), {_Current}, GetPersistentContext());
   if (!result) return 1;
   if (volumeJournal) volumeJournal->Tass();
+  const ZavFaceHashTable kept = std::exchange(_Kept, {});
+  for (ZavFace* face : kept) {
+    ZavListPtrZavCell images;
+    GetPersistentCellInfra()->GetCellImages(face, _Current, result, images);
+    for (ZavCell* image : images) _Kept.Insert(image->GetAsFace());
+  }
   _Current = result;
   merged.AppendIfAbsent(between);
   return 0;

@@ -387,9 +387,10 @@ static ZavListPtrZavCell GetInternalVolumes(ZavBody* partition) {
 
 void ZavfynAutoPartitioningImpl::DumpOutput(ZavHoxOutput& output) {
   ZavPersistentExtTopOperator::DumpOutput(output);
-  output << "_InconsistentSweepDirectionFaceList :";
+  output << "\n#     _InconsistentSweepDirectionFaceList (" << _Found.inconsistent.size()
+         << ") :";  // as lists are dumped
   for (const int tag : _Found.inconsistent) output << " " << tag;
-  output << "\n";
+  output << "\n\n";
   _Found.Dump(output);
   if (ZavBody* result = GetResult()) {
     output << OfScenario(" for ") << " input Tag" << GetInputBody()->GetTag() << OfScenario() << " output Tag"

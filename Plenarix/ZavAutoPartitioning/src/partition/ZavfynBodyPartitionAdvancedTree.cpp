@@ -219,10 +219,23 @@ static ZavListPtrZavFace GetFacesOf(const Node& node) {
   return faces;
 }
 
+// Of volumes that are not to be cut, and between those that were given.
+ZavFaceHashTable Tree::FindGivenWalls() const {
+  ZavFaceHashTable walls, known;
+  for (const std::shared_ptr<Node>& volume : _Root.pieces) {
+    ZavListPtrZavFace faces;
+    std::vector<Node*> leaves;
+    CollectLeaves(*volume, leaves);
+    for (const Node* leaf : leaves) faces.AppendIfAbsent(GetFacesOf(*leaf));
+    for (ZavFace* face : faces)
+      if (volume->isFrozen || known.Contains(face)) walls.Insert(face);
+    known.Insert(faces);
+  }
+  return walls;
+}
+
 bool Tree::AutoMerge() {
-  ZavFaceHashTable toKeep;
-  for (const Node* leaf : GetLeaves())
-    if (leaf->isFrozen) toKeep.Insert(GetFacesOf(*leaf));
+  ZavFaceHashTable toKeep = FindGivenWalls();
   const int apart = GetStep();
   for (;;) {
     CompleteLeaves();
@@ -283,11 +296,17 @@ bool Tree::Join(const ZavFaceHashTable& toKeep) {
 
 // --- Judging ----------------------------------------------------------------------------------------------------
 
+// A volume that confuses who looks at it cannot be swept, and the others are cut.
 void Tree::CheckSweepability(Node& node) {
-  if (!node.elements) node.elements = HuntElements(_Run, *node.body);
-  if (node.elements)
-    node.sweepable = JudgeVolume(_Run, *GetLatestGlobalBody(), *node.body, GetLeafBodies(false), node.elements.get());
-  if (!node.sweepable) ZAV_THROW(Interrupt);
+  try {
+    if (!node.elements) node.elements = HuntElements(_Run, *node.body);
+    if (node.elements)
+      node.sweepable = JudgeVolume(_Run, *GetLatestGlobalBody(), *node.body, GetLeafBodies(false), node.elements.get());
+  } catch (const ZavError& error) {
+    if (error.IsInterruption()) throw;
+  }
+  if (_Run.IsStopped()) ZAV_THROW(Interrupt);
+  if (!node.sweepable) node.sweepable = std::make_unique<ZavfynAPSweepableBody>(node.body->GetBody());
 }
 
 void Tree::CompleteLeaves() {
@@ -298,7 +317,8 @@ void Tree::CompleteLeaves() {
 bool Tree::AreAllLeavesSweepable() {
   CompleteLeaves();
   const std::vector<Node*> leaves = GetLeaves();
-  return std::all_of(leaves.begin(), leaves.end(), [](const Node* leaf) { return leaf->IsSweepable(); });
+  return std::all_of(leaves.begin(), leaves.end(),
+                     [](const Node* leaf) { return leaf->isFrozen || leaf->IsSweepable(); });
 }
 
 ZavListPtrZavFace Tree::ComputeInconsistentInterfaces() {
@@ -309,7 +329,7 @@ ZavListPtrZavFace Tree::ComputeInconsistentInterfaces() {
   ZavListPtrZavFace faces;
   SweepableBodies agreed = AgreeOnDirections(_Run, *GetLatestGlobalBody(), volumes, faces);
   for (std::size_t i = 0; i < leaves.size(); ++i) {
-    leaves[i]->elements->AddInconsistentSweepDirectionFaces(faces);
+    if (leaves[i]->elements) leaves[i]->elements->AddInconsistentSweepDirectionFaces(faces);
     leaves[i]->agreed = std::move(agreed[i]);
     leaves[i]->isComputed = false;
   }

@@ -3,12 +3,15 @@
 #include "ZavMathVector.h"
 #include "ZavProfileSurface.h"
 
-// What extrusions with straight and with leaning sides answer alike.
-template <class Interface>
-class ZavExtrudeBase : public ZavProfileSurfaceBase<Interface> {
+// An extrusion with straight sides or, as long as it is drafted, with leaning ones.
+class ZavDigitizationExtrude : public ZavProfileSurfaceBase<ZavIPJexDigitizationDraftedExtrude> {
  public:
-  explicit ZavExtrudeBase(const QelCADExtrude& extrude)
-      : ZavProfileSurfaceBase<Interface>(extrude), _Extrude(extrude) {}
+  explicit ZavDigitizationExtrude(const QelCADExtrude& extrude) : ZavProfileSurfaceBase(extrude), _Extrude(extrude) {}
+  int GetType() const override { return _Extrude.getIsDrafted() ? DraftedExtrude : Extrude; }
+  ZavIPJexDigitizationExtrude* GetAsDigitizationExtrude() override { return _Extrude.getIsDrafted() ? nullptr : this; }
+  ZavIPJexDigitizationDraftedExtrude* GetAsDigitizationDraftedExtrude() override {
+    return _Extrude.getIsDrafted() ? this : nullptr;
+  }
 
   HRESULT GetDirection(ZavMathVector& direction) const override {
     const Eigen::Vector3d& along = _Extrude.getExtrudeDirection();
@@ -17,22 +20,8 @@ class ZavExtrudeBase : public ZavProfileSurfaceBase<Interface> {
   HRESULT GetHeightLimits(double& first, double& second) const override {
     return std::tie(first, second) = _Extrude.getExtrudeLengths(), S_OK;
   }
-
- protected:
-  const QelCADExtrude& _Extrude;
-};
-
-class ZavDigitizationExtrude : public ZavExtrudeBase<ZavIPJexDigitizationExtrude> {
- public:
-  using ZavExtrudeBase::ZavExtrudeBase;
-  int GetType() const override { return Extrude; }
-  ZavIPJexDigitizationExtrude* GetAsDigitizationExtrude() override { return this; }
-};
-
-class ZavDigitizationDraftedExtrude : public ZavExtrudeBase<ZavIPJexDigitizationDraftedExtrude> {
- public:
-  using ZavExtrudeBase::ZavExtrudeBase;
-  int GetType() const override { return DraftedExtrude; }
-  ZavIPJexDigitizationDraftedExtrude* GetAsDigitizationDraftedExtrude() override { return this; }
   HRESULT GetDraftAngle(double& angle) const override { return angle = _Extrude.getDraftAngle(), S_OK; }
+
+ private:
+  const QelCADExtrude& _Extrude;
 };

@@ -15,6 +15,7 @@ class ZavDigitizationHole : public ZavProfileSurfaceBase<ZavIPJexDigitizationHol
   ZavCellManifoldHoleNavigatorInterface* GetHoleNavigator() const override { return _Navigator; }
   HRESULT GetDirection(ZavMathVector& direction) const override;
   HRESULT GetDepth(double& depth) const override;
+  HRESULT GetHeightLimits(double& first, double& second) const override;
   // Only extrusions run up to surfaces.
   HRESULT IsUpToSurface(bool& first, bool& second) const override {
     return _Extrude ? ZavProfileSurfaceBase::IsUpToSurface(first, second) : E_FAIL;

@@ -79,7 +79,7 @@ std::pair<bool, Eigen::Vector2d> QelDigitizationProfile::computeOrthogonalDirect
   const auto [firstFound, firstCenter, firstRadius] = getCurvatureCircle(first, false);
   const auto [secondFound, secondCenter, secondRadius] = getCurvatureCircle(second, true);
   if (!firstFound && !secondFound) return {false, {0, 0}};
-  if (!firstFound) return {true, (point - secondCenter).normalized()};
+  if (!firstFound) return {true, (secondCenter - point).normalized()};
   const Eigen::Vector2d away = (point - firstCenter).normalized();
   if (!secondFound || (secondCenter - point).dot(firstCenter - point) < 0) return {true, away};
   if (firstRadius == secondRadius) return {false, {0, 0}};

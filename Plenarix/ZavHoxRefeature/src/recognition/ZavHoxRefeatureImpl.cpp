@@ -100,6 +100,7 @@ ZavHoxRefeatureImpl::ZavHoxRefeatureImpl(ZavGeoFactory* factory, const ZavTopDat
 }
 
 int ZavHoxRefeatureImpl::RunOperator() {
+  RemoveAllWarnings();
   _Outcome = {};
   _Recognition.reset();
   _TrianglesOf.clear();

@@ -11,6 +11,10 @@ HRESULT ZavDigitizationHole::GetDirection(ZavMathVector& direction) const {
   return axis.GetDirection(direction);
 }
 
+HRESULT ZavDigitizationHole::GetHeightLimits(double& first, double& second) const {
+  return _Extrude ? ZavDigitizationExtrude(*_Extrude).GetHeightLimits(first, second) : E_FAIL;
+}
+
 HRESULT ZavDigitizationHole::GetDepth(double& depth) const {
   if (_Extrude) {
     const auto [along, against] = _Extrude->getExtrudeLengths();

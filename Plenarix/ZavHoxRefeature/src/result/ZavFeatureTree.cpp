@@ -16,7 +16,6 @@ namespace {
 std::unique_ptr<ZavIPJexFeature> Wrap(const QelCADFeature_3D* feature) {
   if (const auto* extrude = dynamic_cast<const QelDigitizationExtrude*>(feature)) {
     if (extrude->GetHoleNavigatorItf()) return std::make_unique<ZavDigitizationHole>(*extrude);
-    if (extrude->getIsDrafted()) return std::make_unique<ZavDigitizationDraftedExtrude>(*extrude);
     return std::make_unique<ZavDigitizationExtrude>(*extrude);
   }
   if (const auto* revolve = dynamic_cast<const QelDigitizationRevolve*>(feature)) {
@@ -43,8 +42,8 @@ void Describe(const ZavIPJexDigitizationExtrude& extrude, ZavHoxOutput& output) 
   double first = 0, second = 0;
   ZavMathVector along;
   extrude.GetHeightLimits(first, second), extrude.GetDirection(along);
-  output << "extrusion of " << first + second << " along " << along.GetX() << " " << along.GetY() << " "
-         << along.GetZ();
+  output << "extrusion of " << first + second << " along";
+  for (const double part : {along.GetX(), along.GetY(), along.GetZ()}) output << " " << part + 0.;  // none is -0
 }
 void Describe(ZavIPJexFeature& feature, ZavHoxOutput& output) {
   double first = 0, second = 0;
