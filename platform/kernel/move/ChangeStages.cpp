@@ -56,6 +56,11 @@ struct RunsIntoOthers : KernelFailure {
 // then follow as if both were one.
 constexpr double DIVIDED = 0.4831;
 
+// What is judged at the end of the whole edit, while there are other ways.
+bool IsSound(const TopoDS_Shape& solid, const KernelResult& result) {
+  return IsSkin(solid) || FewAreSound(SolidChange(solid, result.shape));
+}
+
 // A second try, with something more done to the free-form neighbours of the faces that change.
 std::optional<KernelResult> WithNeighbours(const char* way, const std::function<bool(Reintersection&)>& prepare,
                                            const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage,
@@ -67,7 +72,7 @@ std::optional<KernelResult> WithNeighbours(const char* way, const std::function<
   if (!prepare(work)) return {};
   const auto result = OrNone([&]() -> std::optional<KernelResult> {
     work.PlaceNeighbours();
-    if (auto orderly = work.Orderly()) return orderly;
+    if (auto orderly = work.Orderly(); orderly && IsSound(solid, *orderly)) return orderly;
     return work.RoundsStay() ? work.SweptInPrisms() : std::nullopt;
   });
   return result ? std::optional(By(way, *result)) : std::nullopt;
@@ -176,6 +181,7 @@ KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>
     } catch (const KernelFailure&) {  // perhaps it works in one go
     }
   const auto grow = [&](Reintersection& other) { return from == 0 && to == 1 && GrowKinkedEnds(other.changes); };
+  const auto hold = [](Reintersection& other) { return other.HoldRoundsBehind(); };
   if (onlyOrderly) {
     if (auto result = work.WithNecksClosed()) return By("necks closed", *result);
     if (mayGetPast)
@@ -189,6 +195,7 @@ KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>
       return By("a top runs on", InStages(solid, again, stage, from, to, onlyOrderly));
     }
     if (auto grown = WithNeighbours("kinked ends grow", grow, solid, faces, stage, from, to)) return *grown;
+    if (auto held = WithNeighbours("rounds behind held", hold, solid, faces, stage, from, to)) return *held;
     if (refusal) throw *refusal;
     throw RunsIntoOthers(faces);
   }
@@ -196,6 +203,7 @@ KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>
     if (auto result = work.Swept()) return By("cells", *result);
   if (auto result = work.SweptInPrisms()) return By("prisms", *result);
   if (auto result = WithNeighbours("kinked ends grow", grow, solid, faces, stage, from, to)) return *result;
+  if (auto result = WithNeighbours("rounds behind held", hold, solid, faces, stage, from, to)) return *result;
   if (refusal) throw *refusal;
   // To sort out all faces takes as long for a small part of the way, and has never led on.
   if (to - from < SHORTEST_STAGE) throw Refusal("The faces would run into others.", faces);
@@ -238,7 +246,12 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
   std::optional<KernelFailure> refusal;
   try {
     work.PlaceNeighbours();
-    if (auto result = work.Orderly()) return By("in order", *result);
+    if (auto result = work.Orderly()) {
+      if (IsSound(solid, *result)) return By("in order", *result);
+      const auto hold = [](Reintersection& other) { return other.HoldRoughPatches(); };
+      if (auto held = WithNeighbours("rough patches held", hold, solid, faces, stage, from, to)) return *held;
+      refusal = KernelFailure("The change leaves no sound solid.");
+    }
   } catch (const KernelFailure& failure) {
     refusal = failure;
   } catch (const Standard_Failure& failure) {

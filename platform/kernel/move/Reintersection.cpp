@@ -419,6 +419,38 @@ std::set<int> Reintersection::RoughCornersBetween(const std::set<int>& rounds) {
   return corners;
 }
 
+bool Reintersection::HoldRoughPatches() {
+  constexpr double ROUGH = 11 * std::numbers::pi / 180;
+  const auto isFree = [&](int face) { return changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface; };
+  std::vector<int> links;
+  for (int link = 0; link < int(changes.graph.Links().size()); link++) {
+    const FaceGraph::Link& edge = changes.Link(link);
+    if (edge.second >= 0 && !edge.crowded && (isFree(edge.first) || isFree(edge.second)) && !changes.IsSmooth(link) &&
+        std::abs(BendAt(changes.graph, link)) < ROUGH)
+      links.push_back(link);
+  }
+  for (const int link : links) changes.TakeAsSmooth(link);
+  return !links.empty();
+}
+
+bool Reintersection::HoldRoundsBehind() {
+  // One that leads on to nothing is no fillet, as the pin of a hinge that touches its wall.
+  const auto leadsOn = [&](int round) {
+    return round >= 0 && changes.OldSheetOf(round).Type() != GeomAbs_Plane &&
+           std::ranges::any_of(changes.graph.LinksOf(round), [&](int link) {
+             const int next = changes.graph.Across(link, round);
+             return changes.IsNearlySmooth(link) && !OnSameSurface(changes.graph.Face(round), changes.graph.Face(next));
+           });
+  };
+  std::set<int> links;
+  for (const auto& [face, change] : changes.All())
+    if (change.motion && changes.OldSheetOf(face).Type() == GeomAbs_Plane)
+      for (const int link : changes.graph.LinksOf(face))
+        if (changes.IsFolded(link) && leadsOn(changes.graph.Across(link, face))) links.insert(link);
+  for (const int link : links) changes.TakeAsSmooth(link);
+  return !links.empty();
+}
+
 bool Reintersection::LetRoundsStay() {
   const auto leadsOn = [&](int round, int link, int from) {
     const int next = changes.graph.Across(link, round);

@@ -39,6 +39,10 @@ class Reintersection {
   // Where free-form neighbours of changed faces run on almost smoothly: there they are to touch these afterwards.
   std::set<int> NearlySmoothPatches();
   std::set<int> RoughCornersBetween(const std::set<int>& rounds);
+  // The same for free forms that bend a little more against their neighbours: where all is in order, but not sound.
+  bool HoldRoughPatches();
+  // Rounds that begin at the border of a changed flat face and lead back below it go along with it.
+  bool HoldRoundsBehind();
   // Lets go of rounds that run on smoothly from changed faces, and into nothing else: a crease or a step is left.
   bool LetRoundsStay();
   bool RoundsStay() const { return _RoundsStay; }
