@@ -324,7 +324,10 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
 
 bool EditFaults::AreLessThan(const EditFaults& other) const {
   if (IsWrong() != other.IsWrong()) return !IsWrong();
+  // One size that has changed is no worse than a round that is lost.
   const auto changed = [](const EditFaults& faults) { return faults.roundedEdges.Size() + faults.resized.Size(); };
+  const auto spoilt = [&](const EditFaults& faults) { return changed(faults) + faults.lost.Size(); };
+  if (spoilt(*this) != spoilt(other)) return spoilt(*this) < spoilt(other);
   if (changed(*this) != changed(other)) return changed(*this) < changed(other);
   const auto lacksSome = [](const EditFaults& faults) { return faults.isIncomplete || !faults.lost.IsEmpty(); };
   if (lacksSome(*this) != lacksSome(other)) return !lacksSome(*this);
