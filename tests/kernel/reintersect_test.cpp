@@ -2008,6 +2008,42 @@ TEST(MoveFaces, CloseAGapBetweenRounds) {
   EXPECT_TRUE(IsSolid(result.shape, Volume(together), FaceCount(together), 0.001));
 }
 
+// It cuts just into the round, so that its corners are near to all faces around, wherever they lie beside the line
+// where the round touches the top.
+TEST(MoveFaces, AHoleClosesWhereTheRoundBesideItLeaves) {
+  const auto solid = [](double width) {
+    const TopoDS_Shape block = Block(width, 60, 20);
+    BRepFilletAPI_MakeFillet edge(block);
+    edge.Add(5, EdgeAt(block, width, 30, 20));
+    return ToNormalForm(BRepAlgoAPI_Cut(edge.Shape(), Cylinder({90, 30, -1}, 5.003, 30))).shape;
+  };
+  const TopoDS_Shape rough = solid(100);
+  for (const TopoDS_Shape& corner : CellsOf(rough, TopAbs_VERTEX))
+    BRep_Builder().UpdateVertex(TopoDS::Vertex(corner), 5e-4);
+  for (const double by : {0.02, 0.1}) {
+    const TopoDS_Shape moved = MoveFaces(rough, {FaceAt(rough, 100, 5, 5)}, Shift(by, 0, 0), true).shape;
+    EXPECT_TRUE(IsSolid(moved, Volume(solid(100 + by)), FaceCount(rough), 1e-3)) << by;
+  }
+}
+
+// It leads from the edge of the top back below it.
+TEST(MoveFaces, ALipTakesTheHollowRoundBelowItAlong) {
+  constexpr double Radius = 4;
+  const auto lip = [](double height) {
+    const gp_Pnt foot(-Radius, 0, height - Radius), tip(0, 0, height), corner(-20, 0, height);
+    const gp_Pnt middle = gp_Pnt(0, 0, height - Radius).Translated(gp_Vec(-1, 0, 1) * (Radius * std::sqrt(0.5)));
+    BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(gp_Pnt(-20, 0, 0), gp_Pnt(-Radius, 0, 0)));
+    outline.Add(BRepBuilderAPI_MakeEdge(gp_Pnt(-Radius, 0, 0), foot));
+    outline.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(foot, middle, tip).Value()));
+    outline.Add(BRepBuilderAPI_MakeEdge(tip, corner));
+    outline.Add(BRepBuilderAPI_MakeEdge(corner, gp_Pnt(-20, 0, 0)));
+    return TopoDS_Shape(BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 10, 0)));
+  };
+  const TopoDS_Shape low = lip(20);
+  const TopoDS_Shape high = MoveFaces(low, {FaceAt(low, -10, 5, 20)}, Shift(0, 0, 0.2), true).shape;
+  EXPECT_TRUE(IsSolid(high, Volume(lip(20.2)), FaceCount(low), 1e-3));
+}
+
 // The edge of the wall that a ledge ends at is round: the ledge runs on to the round, or to the top behind it.
 TEST(MoveFaces, RunOnToTheRoundThatTheyGetPast) {
   const auto step = [](double width, double height) { return Block(width, 10, height); };

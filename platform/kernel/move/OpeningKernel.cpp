@@ -6,6 +6,7 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
+#include <numbers>
 
 #include "ContactKernel.h"
 #include "GuardedKernel.h"
@@ -87,6 +88,7 @@ class Arranger {
   const std::optional<gp_Pnt>& FarEndOf(int spoke);
   std::vector<CurvePiece> SeamsThrough(int side, const gp_Pnt& point);
   std::optional<gp_Pnt> MeetAt(const Triangle& triangle);
+  gp_Pnt OnContactOf(const int (&pair)[2], int other, const gp_Pnt& place);
   const std::optional<gp_Pnt>& CornerAt(const Triangle& triangle);
   std::optional<std::vector<gp_Pnt>> PlacesOf(const Triangles& triangles);
   std::optional<Opening> Arrange(const Triangles& triangles);
@@ -306,6 +308,18 @@ const std::optional<gp_Pnt>& Arranger::CornerAt(const Triangle& triangle) {
   return found->second;
 }
 
+// Where a smooth edge joins one of two pieces to a third face: the nearest place on that.
+gp_Pnt Arranger::OnContactOf(const int (&pair)[2], int other, const gp_Pnt& place) {
+  for (const int side : pair) {
+    const int spoke = SpokeBetween(side, other);
+    if (spoke < 0 || !_Changes.IsSmooth(_Opening.spokes[spoke].link) || _Changes.IsLoose(_Opening.spokes[spoke].link))
+      continue;
+    const CurvePiece guide = TouchingCurve(_Changes, _Opening.spokes[spoke].link);
+    if (const auto on = MeetingPoint(place, {}, {&guide}, _Within)) return *on;
+  }
+  return place;
+}
+
 // The corners of an arrangement. Where two pieces of one surface meet, the corner takes the place of the next one if
 // it can.
 std::optional<std::vector<gp_Pnt>> Arranger::PlacesOf(const Triangles& triangles) {
@@ -332,9 +346,11 @@ std::optional<std::vector<gp_Pnt>> Arranger::PlacesOf(const Triangles& triangles
       const auto has = [&](int side) { return std::ranges::find(triangles[next], side) != triangles[next].end(); };
       if (next != i && has(pair[0]) && has(pair[1]) && places[next]) through = *places[next];
     }
-    if (std::abs(SheetOf(other).FootOf(through, HintOf(other)).distance) < _Within &&
-        std::abs(SheetOf(pair[0]).FootOf(through, HintOf(pair[0])).distance) < _Within) {
-      places[i] = through;
+    // Near a line of contact all is near to both: the corner lies on it.
+    const gp_Pnt near = OnContactOf(pair, other, through);
+    if (std::abs(SheetOf(other).FootOf(near, HintOf(other)).distance) < _Within &&
+        std::abs(SheetOf(pair[0]).FootOf(near, HintOf(pair[0])).distance) < _Within) {
+      places[i] = near;
       continue;
     }
     const std::vector<CurvePiece> seams = SeamsThrough(pair[0], through);
@@ -420,6 +436,13 @@ bool Arranger::IsSimple(const Opening& opening, int side) {
   if (!FindWay(opening.bridges, opening.spokes[side].corner, opening.spokes[next].corner, -1, way)) return false;
   if (way.empty()) return true;
   std::vector<gp_Pnt> border;
+  // Seen from the corner, what lies farther around a cylinder folds back.
+  const auto isAround = [&](const gp_Pnt& point) {
+    if (SheetOf(side).Type() != GeomAbs_Cylinder) return false;
+    const gp_Pnt& corner = opening.corners[opening.spokes[side].corner].point;
+    return SheetOf(side).FootOf(corner, HintOf(side)).normal.Angle(SheetOf(side).FootOf(point, HintOf(side)).normal) >
+           std::numbers::pi / 3;
+  };
   const auto addSpoke = [&](int spoke) {
     const gp_Pnt& from = opening.corners[opening.spokes[spoke].corner].point;
     if (const std::optional<gp_Pnt>& end = FarEndOf(spoke)) {
@@ -436,7 +459,7 @@ bool Arranger::IsSimple(const Opening& opening, int side) {
                        middle->Distance(*beyond) > _Within && runsOn({*middle, from}) && runsOn({from, *beyond});
     for (double away : {isFar ? 0.9 : 0.5, 0.3, 0.15, 0.07, 0.03, 0.01, 0.003, 0.001}) {
       const auto point = PointOnSpoke(spoke, away);
-      if (!point) continue;
+      if (!point || (points.empty() && away > 0.001 && isAround(*point))) continue;
       if (!points.empty() && from.Distance(*point) < 3 * _Within) break;  // too near to tell where it leads
       if (!points.empty() && gp_Vec(from, *point).Dot(gp_Vec(from, points.front())) <= 0) break;  // before its start
       points.push_back(*point);
