@@ -88,6 +88,7 @@ class Followers {
     return found == _Leads.end() ? face : found->second;
   }
   double TurnOf(int face);
+  double SweepOf(int face);
   bool IsEnd(int face);
   void Turn(int lead);
   Unknowns Slope(int face, const gp_Pnt& at, const gp_Vec& direction, double thickness);

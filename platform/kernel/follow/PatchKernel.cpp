@@ -148,6 +148,22 @@ void ShiftRoughRounds(FaceChanges& changes, const Shapes& shapes, const std::vec
   }
 }
 
+// How far a shape lies from the neighbours that have their place, where it borders on them.
+double MisfitOf(FaceChanges& changes, int face, const Handle(Geom_BSplineSurface) & shape, const Shapes& shapes) {
+  double most = 0;
+  for (const int link : changes.graph.LinksOf(face)) {
+    const int other = changes.graph.Across(link, face);
+    if (other < 0 || shapes.contains(other) || !changes.IsNearlySmooth(link)) continue;
+    for (const double fraction : {0., 0.25, 0.5, 0.75, 1.}) {
+      const gp_Pnt2d at = changes.OldParameter(link, face, fraction);
+      const gp_Pnt point = shape->Value(at.X(), at.Y());
+      const gp_Pnt2d hint = changes.HintFor(link, other, fraction);
+      most = std::max(most, std::abs(changes.SheetOf(other).FootNear(point, hint).distance));
+    }
+  }
+  return most;
+}
+
 // The balls that made some of the patches roll along their new sides. False: one could not, and has another size.
 bool KeepRadii(FaceChanges& changes, const Shapes& shapes) {
   std::vector<std::pair<double, int>> rounds;
@@ -166,6 +182,10 @@ bool KeepRadii(FaceChanges& changes, const Shapes& shapes) {
     const Handle(Geom_BSplineSurface)& shape = shapes.at(face);
     Handle(Geom_BSplineSurface) rolled;
     if (changes.rollsRounds) rolled = RolledAgain(changes, face, shape, radius);
+    // What fills the width between two sides takes the new one.
+    if (!rolled.IsNull() &&
+        MisfitOf(changes, face, rolled, shapes) > MisfitOf(changes, face, shape, shapes) + LengthTolerance)
+      return true;
     if (!rolled.IsNull()) Set(changes, face, rolled, true);
     return !rolled.IsNull() || rough.contains(face) || HasRadius(changes, face, shape, radius);
   });

@@ -4,6 +4,7 @@
 #include <gp_Quaternion.hxx>
 #include <utility>
 
+#include "FaceRange.h"
 #include "Followers.h"
 #include "GuardedKernel.h"
 #include "LeaningRoundsKernel.h"
@@ -141,9 +142,38 @@ double Followers::TurnOf(int face) {
   return turn;
 }
 
+// How far a cylinder or a cone runs around its axis, with all its pieces.
+double Followers::SweepOf(int face) {
+  constexpr int STEPS = 72;
+  const gp_Ax1 axis = *AxisOf(_Changes.OldSheetOf(face));
+  const gp_Ax2 frame(axis.Location(), axis.Direction());
+  std::set<int> around;
+  std::vector<int> pieces = {face};
+  for (size_t i = 0; i < pieces.size(); i++) {
+    const TopoDS_Face& piece = _Changes.graph.Face(pieces[i]);
+    const FaceRange range(piece);
+    for (double share = 0.5 / STEPS; share < 1; share += 1. / STEPS) {
+      const gp_Vec out(axis.Location(), _Changes.OldSheetOf(pieces[i]).Surface()->Value(
+                                            range.u1 + share * (range.u2 - range.u1), (range.v1 + range.v2) / 2));
+      const double angle = std::atan2(out.Dot(frame.YDirection()), out.Dot(frame.XDirection()));
+      around.insert(int(std::floor(angle / (2 * std::numbers::pi) * STEPS)));
+    }
+    for (const int link : _Changes.graph.LinksOf(pieces[i]))
+      if (const int next = _Changes.graph.Across(link, pieces[i]); next >= 0 &&
+                                                                   std::ranges::find(pieces, next) == pieces.end() &&
+                                                                   OnSameSurface(piece, _Changes.graph.Face(next)))
+        pieces.push_back(next);
+  }
+  return 2 * std::numbers::pi * double(around.size()) / STEPS;
+}
+
 bool Followers::IsEnd(int face) {
   constexpr double OPPOSITE = 5 * std::numbers::pi / 6;  // at least
-  return _Changes.OldSheetOf(face).Type() == GeomAbs_Cylinder && TurnOf(face) > OPPOSITE;
+  const GeomAbs_SurfaceType type = _Changes.OldSheetOf(face).Type();
+  if (type == GeomAbs_Cylinder && TurnOf(face) > OPPOSITE) return true;
+  if (type != GeomAbs_Cylinder && type != GeomAbs_Cone) return false;
+  const double sweep = SweepOf(face);
+  return sweep > OPPOSITE && sweep < 2 * std::numbers::pi - SmoothAngle;
 }
 
 // Takes together what runs on smoothly around one axis, so that a groove in a round end keeps its profile.

@@ -2,6 +2,8 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
+#include <BRepAlgoAPI_Common.hxx>
+#include <BRepAlgoAPI_Section.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRep_Tool.hxx>
@@ -136,6 +138,22 @@ bool IsApart(const TopoDS_Face& face, const std::array<gp_Pnt, 3>& corners) {
   return NearestPoints(triangle, face).distance > Precision::Confusion();
 }
 
+bool IsFlatFace(const TopoDS_Face& face) {
+  return BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane;
+}
+
+// Whether no place lies inside of both flat faces.
+bool ShareOnlyBorders(const TopoDS_Face& a, const TopoDS_Face& b) {
+  BRepAlgoAPI_Common common(a, b);
+  if (TopExp_Explorer(common.Shape(), TopAbs_FACE).More()) return false;
+  BRepAlgoAPI_Section section(a, b);
+  for (TopExp_Explorer edge(section.Shape(), TopAbs_EDGE); edge.More(); edge.Next()) {
+    const gp_Pnt middle = MiddlePoint(TopoDS::Edge(edge.Current()));
+    if (LocateInFace(a, middle) < 0 && LocateInFace(b, middle) < 0) return false;
+  }
+  return true;
+}
+
 Bnd_Box Roughly(Bnd_Box places) {
   if (!places.IsVoid()) places.Enlarge(1.25 * std::sqrt(places.SquareExtent()));
   return places;
@@ -252,9 +270,15 @@ bool FacesCollide(const FaceGraph& before, const TopTools_DataMapOfShapeShape& n
            !(TouchInCorner(before.Face(a.face), before.Face(b.face)) && TouchInCorner(a.now, b.now)) &&
            !(isApartFromBorders(a, b) && isApartFromBorders(b, a));
   };
+  // Flat faces that touched in the file may go on touching, with nothing but their borders.
+  const auto touchAsBefore = [&](const Candidate& a, const Candidate& b) {
+    return IsFlatFace(a.now) && IsFlatFace(b.now) &&
+           NearestPoints(before.Face(a.face), before.Face(b.face)).distance < Precision::Confusion() &&
+           ShareOnlyBorders(a.now, b.now);
+  };
   for (size_t i = 0; i < near.size(); i++)
     for (size_t j = i + 1; j < near.size() && near[j].left <= near[i].right; j++)
-      if (collide(near[i], near[j])) return true;
+      if (collide(near[i], near[j]) && !touchAsBefore(near[i], near[j])) return true;
   return false;
 }
 

@@ -236,7 +236,9 @@ std::optional<KernelResult> MoveWithCornersParted(const TopoDS_Shape& solid, con
                                                   const gp_Trsf& motion, bool onlyOrderly,
                                                   const std::vector<BevelToKeep>& bevels) {
   return OrNone([&]() -> std::optional<KernelResult> {
-    KernelResult result = WithTouchingCornersParted(solid, WithRoundsBeside(solid, faces));
+    std::vector<TopoDS_Face> beside = WithRoundsBeside(solid, faces);
+    for (const BevelToKeep& bevel : bevels) beside.insert(beside.end(), bevel.faces.begin(), bevel.faces.end());
+    KernelResult result = WithTouchingCornersParted(solid, beside);
     if (result.shape.IsSame(solid)) return {};
     const BRepTools_History steps = *result.history;
     result.Then(MoveFaces(result.shape, ImagesOf(faces, steps), motion, onlyOrderly, ImagesOf(bevels, steps)));

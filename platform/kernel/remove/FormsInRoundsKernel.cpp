@@ -386,6 +386,7 @@ static std::optional<KernelResult> ChangePast(const TopoDS_Shape& solid, const s
     }
     for (const TopoDS_Shape& pin : apart) result.Then(Boolean(kind, result.shape, pin));
     if (!ChangeIsSound(solid, result.shape)) return {};
+    if (Lumps(result.shape).size() > Lumps(solid).size()) return {};
     TellPiecesApart(around, *result.history);
     return By("past forms in rounds", result);
   });
