@@ -989,6 +989,24 @@ TEST_F(Defeature, HolesThatAreOpenAtASideGo) {
     ExpectResult(*Create(Cut(ribbed, Cylinder(50, 30, 6, 40, bottom))), Volume(ribbed), FaceCount(ribbed));
 }
 
+// Each of them borders on both large faces, which have hundreds of edges.
+TEST_F(Defeature, ManyRoundedCornersOfAPlateGoAtOnce) {
+  constexpr int Notches = 24;
+  ZavBody* plate = Block(10 * Notches, 60, 3);
+  std::vector<Hole> holes;
+  std::vector<EdgeAt> corners;
+  for (int i = 0; i < Notches; i++) {
+    const double x = 10 * i + 3;
+    plate = Cut(plate, Block({x, 0, 0}, {x + 4, 12, 3}));
+    for (const auto& [along, across] : {std::pair(x, 0), {x + 4, 0}, {x, 12}, {x + 4, 12}})
+      corners.push_back({along, double(across), 1.5});
+    for (const double y : {20, 28, 36, 44, 52}) holes.push_back({x + 2, y, 2});
+  }
+  plate = Drilled(plate, holes);
+  AskForAllFillets();
+  ExpectResult(*Create(Filleted(plate, corners, 1)), Volume(plate), FaceCount(plate));
+}
+
 // Files are rough: the round and the hollow do not quite touch. No bevel has taken a wall between them.
 TEST_F(Defeature, ARoundBesideAHollowLeavesItsEdge) {
   const auto notched = [&](double radius) { return Cut(Block(60, 40, 10), Cylinder(30, 44, radius, 10)); };

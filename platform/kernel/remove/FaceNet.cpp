@@ -8,6 +8,8 @@
 #include <map>
 #include <numeric>
 
+#include "ShapeQueriesKernel.h"
+
 inline namespace kernel {
 
 FaceNet::FaceNet(const TopoDS_Shape& solid) : _Solid(solid) {
@@ -47,7 +49,14 @@ int FaceNet::Across(const TopoDS_Shape& edge, int face) const {
   return !beside ? -1 : (*beside)[0] == face ? (*beside)[1] : (*beside)[0];
 }
 
+const Bnd_Box& FaceNet::BoxOf(int face) const {
+  _Boxes.resize(_Faces.size());
+  if (_Boxes[face].IsVoid()) _Boxes[face] = WideBoxOf(_Faces[face]);
+  return _Boxes[face];
+}
+
 void FaceNet::Exchange(int face, const TopoDS_Face& by) {
+  if (!_Boxes.empty()) _Boxes[face].SetVoid();
   if (!_Faces[face].IsNull()) {
     Register(face, face, -1);
     _Index.UnBind(_Faces[face]);

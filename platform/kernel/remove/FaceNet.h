@@ -1,6 +1,7 @@
 #pragma once
 // The faces of a solid and who lies beside whom, kept up while faces are exchanged.
 
+#include <Bnd_Box.hxx>
 #include <NCollection_DataMap.hxx>
 #include <NCollection_IndexedDataMap.hxx>
 #include <TopTools_ShapeMapHasher.hxx>
@@ -19,6 +20,8 @@ class FaceNet {
   int FindFace(const TopoDS_Shape& face) const;                     // -1 when it is not there
   int Across(const TopoDS_Shape& edge, int face) const;             // -1 on a free border
 
+  const Bnd_Box& BoxOf(int face) const;  // with some room around it
+
   void Exchange(int face, const TopoDS_Face& by);  // null takes it out
   TopoDS_Shape Solid() const;
 
@@ -27,6 +30,7 @@ class FaceNet {
   std::vector<int> Leaders() const;
 
   std::vector<TopoDS_Face> _Faces;
+  mutable std::vector<Bnd_Box> _Boxes;  // void until somebody asks
   std::vector<int> _Shells;
   std::vector<bool> _Changed;  // for each shell
   std::vector<TopoDS_Shape> _OldShells;

@@ -552,7 +552,7 @@ bool RunsThroughOthers(const FaceNet& net, const std::vector<int>& removed, cons
   for (const auto& [face, by] : closed.faces) own.insert(face);
   for (int face = 0; face < net.NbFaces() && !all.IsVoid(); face++) {
     if (net.Face(face).IsNull() || own.contains(face)) continue;
-    const Bnd_Box box = WideBoxOf(net.Face(face));
+    const Bnd_Box& box = net.BoxOf(face);
     if (box.IsOut(all)) continue;
     try {
       OCC_CATCH_SIGNALS

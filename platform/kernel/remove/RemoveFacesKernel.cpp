@@ -27,6 +27,7 @@
 #include "NormalFormKernel.h"
 #include "OffsetSkinKernel.h"
 #include "OutcomeKernel.h"
+#include "PlainRibbonsKernel.h"
 #include "RemovalCheck.h"
 #include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
@@ -120,10 +121,12 @@ bool MovesFaces(const FaceNet& net, const ClosedGap& closed) {
   });
 }
 
-std::vector<Group> WithoutInnerBorders(FaceNet& net, const std::vector<Group>& groups, BRepTools_History& history) {
+// What many groups have in common goes in one step. `drop` takes their faces and tells which are gone.
+template <class Drop>
+std::vector<Group> Without(const std::vector<Group>& groups, const Drop& drop) {
   std::vector<std::vector<int>> faces;
   for (const Group& group : groups) faces.push_back(group.faces);
-  const std::vector<bool> gone = DropInnerBorders(net, faces, history);
+  const std::vector<bool> gone = drop(faces);
   std::vector<Group> left;
   for (size_t i = 0; i < groups.size(); i++)
     if (!gone[i]) left.push_back(groups[i]);
@@ -176,7 +179,8 @@ WorkTask TaskOf(const char* name, const FaceNet& net, const std::vector<int>& fa
 // ones go first.
 std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow, bool someMayStay,
                             BRepTools_History& history, bool& tidy, std::vector<TopoDS_Shape>* parted = nullptr) {
-  groups = WithoutInnerBorders(net, groups, history);
+  groups = Without(groups, [&](const auto& faces) { return DropInnerBorders(net, faces, history); });
+  groups = Without(groups, [&](const auto& faces) { return DropPlainRibbons(net, faces, forNow, history, tidy); });
   std::ranges::stable_sort(groups, {}, [](const Group& group) { return group.faces.size(); });
   double share = Little;
   for (bool progress = true; progress && !groups.empty();) {

@@ -1,0 +1,369 @@
+#include "PlainRibbonsKernel.h"
+
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <BndLib_Add3dCurve.hxx>
+#include <Geom2d_Curve.hxx>
+#include <GeomAdaptor_Curve.hxx>
+#include <Geom_Line.hxx>
+#include <IntAna_QuadQuadGeo.hxx>
+#include <NCollection_DataMap.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_MapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <gp_Pln.hxx>
+#include <map>
+#include <optional>
+#include <set>
+
+#include "CrossingKernel.h"
+#include "FaceBorderKernel.h"
+#include "GainKernel.h"
+#include "GapKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SoundKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+constexpr int NONE = -1;
+
+template <class Value>
+using MapOfShape = NCollection_DataMap<TopoDS_Shape, Value, TopTools_ShapeMapHasher>;
+
+// An edge between a side and an end of the ribbon. It grows up to the new corner.
+struct Leading {
+  TopoDS_Edge edge;
+  TopoDS_Vertex from;  // where it touches the ribbon
+  double t = 0;        // of the corner, on its whole curve
+};
+
+struct Ribbon {
+  size_t group = 0;
+  int face = NONE, sides[2] = {NONE, NONE}, ends[2] = {NONE, NONE};
+  TopoDS_Edge tracks[2], tips[2];  // its borders there
+  gp_Pnt corners[2];               // that it leaves beside its ends
+  Leading leading[2][2];           // by end and side
+};
+
+// The edge that goes on from a corner of the ribbon, between two of its neighbours. Nothing when others end there, too.
+std::optional<TopoDS_Edge> EdgeBetween(const FaceNet& net, int side, int end, const TopoDS_Vertex& corner,
+                                       const TopoDS_Edge& own) {
+  std::optional<TopoDS_Edge> found;
+  for (TopExp_Explorer it(net.Face(side), TopAbs_EDGE); it.More(); it.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    if (edge.IsSame(own) || (!TopExp::FirstVertex(edge).IsSame(corner) && !TopExp::LastVertex(edge).IsSame(corner)))
+      continue;
+    if (found || net.Across(edge, side) != end || BRep_Tool::Degenerated(edge)) return {};
+    found = edge;
+  }
+  return found;
+}
+
+// Nothing when the edge would get shorter, or does not run through the point.
+std::optional<Leading> LeadTo(const TopoDS_Edge& edge, const TopoDS_Vertex& from, const gp_Pnt& corner) {
+  const Handle(Geom_Curve) curve = WholeCurveOf(edge);
+  if (IsFree(curve)) return {};
+  std::optional<double> t = ParameterOn(curve, corner, 10 * VertexSize);
+  if (!t) return {};
+  double first = 0, last = 0;
+  BRep_Tool::Range(edge, first, last);
+  const bool isFirst = TopExp::FirstVertex(edge).IsSame(from);
+  const double old = isFirst ? first : last, period = PeriodOf(curve);
+  if (period > 0) *t += std::round((old - *t) / period) * period;
+  if ((isFirst ? old - *t : *t - old) <= 0) return {};
+  return Leading{edge, from, *t};
+}
+
+// With these two borders along flat sides; nothing when the sides do not meet behind the face.
+std::optional<Ribbon> RibbonAlong(const FaceNet& net, int face, const std::array<TopoDS_Edge, 4>& edges, int first) {
+  constexpr double LeastBend = 0.15;  // between the sides: they meet far out otherwise
+  Ribbon ribbon;
+  ribbon.face = face;
+  for (int i : {0, 1}) {
+    ribbon.tracks[i] = edges[(first + 2 * i) % 4], ribbon.tips[i] = edges[(first + 2 * i + 1) % 4];
+    ribbon.sides[i] = net.Across(ribbon.tracks[i], face), ribbon.ends[i] = net.Across(ribbon.tips[i], face);
+  }
+  const std::set<int> around{ribbon.sides[0], ribbon.sides[1], ribbon.ends[0], ribbon.ends[1]};
+  if (around.size() < 4 || around.contains(NONE) || around.contains(face)) return {};
+  for (const int side : ribbon.sides)
+    if (!IsFlat(net.Face(side))) return {};
+  const gp_Pln planes[] = {BRepAdaptor_Surface(net.Face(ribbon.sides[0]), false).Plane(),
+                           BRepAdaptor_Surface(net.Face(ribbon.sides[1]), false).Plane()};
+  if (gp_Vec(planes[0].Axis().Direction()).CrossMagnitude(planes[1].Axis().Direction()) < LeastBend) return {};
+  const IntAna_QuadQuadGeo meeting(planes[0], planes[1], 1e-12, 1e-12);
+  if (!meeting.IsDone() || meeting.TypeInter() != IntAna_Line) return {};
+  const Handle(Geom_Line) line = new Geom_Line(meeting.Line(1));
+  for (int end : {0, 1}) {
+    const TopoDS_Face& at = net.Face(ribbon.ends[end]);
+    if (BRepAdaptor_Surface(at, false).GetType() > GeomAbs_Torus) return {};
+    const gp_Pnt middle = MiddlePoint(ribbon.tips[end]);
+    double nearest = 1e100;
+    for (const double t : CrossingsOf(line, WholeSurfaceOf(at)))
+      if (const double distance = line->Value(t).Distance(middle); distance < nearest)
+        nearest = distance, ribbon.corners[end] = line->Value(t);
+    if (nearest > 1e99) return {};
+    for (int side : {0, 1}) {
+      TopoDS_Vertex corner;
+      if (!TopExp::CommonVertex(ribbon.tracks[side], ribbon.tips[end], corner)) return {};
+      const auto edge = EdgeBetween(net, ribbon.sides[side], ribbon.ends[end], corner, ribbon.tracks[side]);
+      const auto leading = edge ? LeadTo(*edge, corner, ribbon.corners[end]) : std::nullopt;
+      if (!leading) return {};
+      ribbon.leading[end][side] = *leading;
+    }
+  }
+  // They run the same way: between ends that lean towards each other, nothing might be left of the new edge.
+  const gp_Vec now(ribbon.corners[0], ribbon.corners[1]);
+  const gp_Vec before(MiddlePoint(ribbon.tips[0]), MiddlePoint(ribbon.tips[1]));
+  if (now.Magnitude() < 2 * LengthTolerance || now * before <= 0) return {};
+  return ribbon;
+}
+
+double HeightOf(const Ribbon& ribbon) {
+  return std::max(ribbon.corners[0].Distance(MiddlePoint(ribbon.tips[0])),
+                  ribbon.corners[1].Distance(MiddlePoint(ribbon.tips[1])));
+}
+
+std::optional<Ribbon> RibbonOf(const FaceNet& net, int face) {
+  const TopoDS_Face& at = net.Face(face);
+  const GeomAbs_SurfaceType type = BRepAdaptor_Surface(at, false).GetType();
+  if ((type != GeomAbs_Plane && type != GeomAbs_Cylinder) || at.NbChildren() != 1) return {};
+  const RunningEdges border = RunningEdgesOf(at, TopoDS::Wire(TopoDS_Iterator(at, false).Value()));
+  if (border.size() != 4) return {};
+  const std::array<TopoDS_Edge, 4> edges{border[0], border[1], border[2], border[3]};
+  if (type == GeomAbs_Cylinder) {
+    const auto isLine = [&](int i) { return BRepAdaptor_Curve(edges[i]).GetType() == GeomAbs_Line; };
+    const int first = isLine(0) ? 0 : 1;
+    if (!isLine(first) || !isLine(first + 2) || isLine(1 - first)) return {};
+    return RibbonAlong(net, face, edges, first);
+  }
+  // A bevel is much nearer to the edge that it took than to where its ends meet.
+  constexpr double Nearer = 3;
+  const auto along = RibbonAlong(net, face, edges, 0), across = RibbonAlong(net, face, edges, 1);
+  if (!along || !across) return along ? along : across;
+  if (HeightOf(*along) * Nearer < HeightOf(*across)) return along;
+  return HeightOf(*across) * Nearer < HeightOf(*along) ? across : std::nullopt;
+}
+
+// Surface parameters near a point, as the old border of the face has them.
+gp_Pnt2d ParameterNear(const TopoDS_Face& face, const gp_Pnt& point) {
+  gp_Pnt2d nearest;
+  double least = 1e100, first = 0, last = 0;
+  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
+    const double distance = BRep_Tool::Degenerated(edge) ? least : MiddlePoint(edge).SquareDistance(point);
+    if (!image.IsNull() && distance < least) least = distance, nearest = image->Value((first + last) / 2);
+  }
+  return nearest;
+}
+
+// What closes the gaps of some ribbons at once.
+class Closure {
+ public:
+  Closure(const FaceNet& net, const std::vector<Ribbon>& ribbons) : _Net(net), _Ribbons(ribbons) {
+    for (const Ribbon& ribbon : ribbons) {
+      AddEdges(ribbon);
+      for (int i : {0, 1}) _Faces[ribbon.sides[i]], _Faces[ribbon.ends[i]];
+    }
+    for (auto& [index, face] : _Faces) face = Rebuilt(net.Face(index));
+  }
+
+  // Faces whose borders would run across each other.
+  std::set<int> Spoilt() const {
+    std::set<int> spoilt;
+    for (const auto& [index, face] : _Faces) {
+      TopTools_MapOfShape old;
+      for (TopoDS_Iterator wire(_Net.Face(index)); wire.More(); wire.Next()) old.Add(wire.Value());
+      if (face.IsNull() || !IsSound(face, [&](const TopoDS_Shape& wire) { return old.Contains(wire); }))
+        spoilt.insert(index);
+    }
+    return spoilt;
+  }
+
+  void Apply(FaceNet& net, BRepTools_History& history) const {
+    for (MapOfShape<Growth>::Iterator it(_Growing); it.More(); it.Next()) {
+      const TopoDS_Edge &old = TopoDS::Edge(it.Key()), &now = it.Value().now;
+      history.AddModified(old, now);
+      const auto [left, right] = it.Value().faces;
+      if (BRep_Tool::HasContinuity(old, net.Face(left), net.Face(right)))
+        BRep_Builder().Continuity(now, net.Face(left), net.Face(right),
+                                  BRep_Tool::Continuity(old, net.Face(left), net.Face(right)));
+    }
+    for (size_t i = 0; i < _Ribbons.size(); i++) {
+      const TopoDS_Face face = net.Face(_Ribbons[i].face);
+      for (const TopAbs_ShapeEnum type : {TopAbs_FACE, TopAbs_EDGE, TopAbs_VERTEX})
+        for (TopExp_Explorer part(face, type); part.More(); part.Next()) history.Remove(part.Current());
+      history.AddGenerated(face, _New[i]);
+      net.Exchange(_Ribbons[i].face, {});
+    }
+    const std::map<int, TopoDS_Face> faces = _Faces;
+    for (const auto& [index, face] : faces) {
+      history.AddModified(net.Face(index), face);
+      net.Exchange(index, {});
+    }
+    for (const auto& [index, face] : faces) net.Exchange(index, face);
+  }
+
+ private:
+  struct Growth {
+    double range[2];
+    TopoDS_Vertex ends[2];
+    std::array<int, 2> faces;
+    TopoDS_Edge now = {};
+  };
+
+  void AddEdges(const Ribbon& ribbon) {
+    const BRep_Builder builder;
+    TopoDS_Vertex corners[2];
+    for (int end : {0, 1}) {
+      builder.MakeVertex(corners[end], ribbon.corners[end], VertexSize);
+      _Gone.Add(ribbon.tips[end]);
+      for (int side : {0, 1}) {
+        const Leading& leading = ribbon.leading[end][side];
+        Growth* growth = _Growing.ChangeSeek(leading.edge);
+        if (!growth) {
+          Growth from{{}, {TopExp::FirstVertex(leading.edge), TopExp::LastVertex(leading.edge)}, {}};
+          BRep_Tool::Range(leading.edge, from.range[0], from.range[1]);
+          from.faces = {ribbon.sides[side], ribbon.ends[end]};
+          growth = _Growing.Bound(leading.edge, from);
+        }
+        const int grows = growth->ends[0].IsSame(leading.from) ? 0 : 1;
+        growth->range[grows] = leading.t, growth->ends[grows] = corners[end];
+      }
+    }
+    const gp_Vec along(ribbon.corners[0], ribbon.corners[1]);
+    TopoDS_Edge edge;
+    builder.MakeEdge(edge, new Geom_Line(ribbon.corners[0], along), VertexSize);
+    builder.Add(edge, corners[0].Oriented(TopAbs_FORWARD));
+    builder.Add(edge, corners[1].Oriented(TopAbs_REVERSED));
+    builder.Range(edge, 0, along.Magnitude());
+    _New.push_back(edge);
+    for (const TopoDS_Edge& track : ribbon.tracks) {
+      const gp_Vec before(BRep_Tool::Pnt(TopExp::FirstVertex(track)), BRep_Tool::Pnt(TopExp::LastVertex(track)));
+      _Tracks.Bind(track, TopoDS::Edge(edge.Oriented(before * along > 0 ? TopAbs_FORWARD : TopAbs_REVERSED)));
+    }
+  }
+
+  // As it is from now on; null when it is gone.
+  TopoDS_Edge Now(const TopoDS_Edge& old) {
+    if (_Gone.Contains(old)) return {};
+    if (const TopoDS_Edge* track = _Tracks.Seek(old)) return *track;
+    Growth* growth = _Growing.ChangeSeek(old);
+    if (!growth) return TopoDS::Edge(old.Oriented(TopAbs_FORWARD));
+    if (!growth->now.IsNull()) return growth->now;
+    const BRep_Builder builder;
+    const double off = std::max(BRep_Tool::Tolerance(old), VertexSize);
+    builder.MakeEdge(growth->now, WholeCurveOf(old), off);
+    for (int end : {0, 1}) {
+      builder.UpdateVertex(growth->ends[end], off);
+      builder.Add(growth->now, growth->ends[end].Oriented(end == 0 ? TopAbs_FORWARD : TopAbs_REVERSED));
+    }
+    builder.Range(growth->now, growth->range[0], growth->range[1]);
+    return growth->now;
+  }
+
+  TopoDS_Face Rebuilt(const TopoDS_Face& face) {
+    std::vector<TopoDS_Shape> kept;
+    std::vector<RunningEdges> borders;
+    for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
+      bool isKept = true;
+      for (TopoDS_Iterator it(wire.Value()); it.More() && isKept; it.Next())
+        isKept = !_Gone.Contains(it.Value()) && !_Tracks.IsBound(it.Value()) && !_Growing.IsBound(it.Value());
+      if (isKept) {
+        kept.push_back(wire.Value());
+        continue;
+      }
+      const TopAbs_Orientation own = TopAbs::Compose(face.Orientation(), wire.Value().Orientation());
+      RunningEdges border;
+      for (const TopoDS_Edge& edge : RunningEdgesOf(face, TopoDS::Wire(wire.Value().Oriented(own))))
+        if (const TopoDS_Edge now = Now(edge); !now.IsNull())
+          border.push_back(TopoDS::Edge(now.Oriented(TopAbs::Compose(now.Orientation(), edge.Orientation()))));
+      if (border.empty()) return {};
+      borders.push_back(border);
+    }
+    return FaceWithBorders(face, kept, borders, [&](const gp_Pnt& point) { return ParameterNear(face, point); });
+  }
+
+  const FaceNet& _Net;
+  const std::vector<Ribbon>& _Ribbons;
+  MapOfShape<Growth> _Growing;
+  MapOfShape<TopoDS_Edge> _Tracks;  // the new edge in their place, as they run
+  TopTools_MapOfShape _Gone;
+  std::vector<TopoDS_Edge> _New;
+  std::map<int, TopoDS_Face> _Faces;
+};
+
+// Whether the new edge, or what leads there, runs through another face.
+bool RunsThroughOthers(const FaceNet& net, const Ribbon& ribbon) {
+  ClosedGap closed;
+  const auto add = [&](const Handle(Geom_Curve) & curve, double from, double to) {
+    ClosedGap::Stretch stretch{curve, std::min(from, to), std::max(from, to), {}};
+    BndLib_Add3dCurve::Add(GeomAdaptor_Curve(curve, stretch.from, stretch.to), 0, stretch.box);
+    closed.stretches.push_back(stretch);
+  };
+  const gp_Vec along(ribbon.corners[0], ribbon.corners[1]);
+  add(new Geom_Line(ribbon.corners[0], along), 0, along.Magnitude());
+  for (const auto& end : ribbon.leading)
+    for (const Leading& leading : end)
+      add(WholeCurveOf(leading.edge), BRep_Tool::Parameter(leading.from, leading.edge), leading.t);
+  for (int i : {0, 1}) closed.faces.push_back({ribbon.sides[i], {}}), closed.faces.push_back({ribbon.ends[i], {}});
+  return RunsThroughOthers(net, {ribbon.face}, closed);
+}
+
+// Those that share a corner with another one are left to a search.
+void DropTouching(std::vector<Ribbon>& ribbons) {
+  MapOfShape<int> uses;
+  const auto isShared = [&](const Ribbon& ribbon) {
+    return std::ranges::any_of(ribbon.leading, [&](const auto& end) {
+      return std::ranges::any_of(end, [&](const Leading& each) { return uses.Find(each.from) > 1; });
+    });
+  };
+  for (const Ribbon& ribbon : ribbons)
+    for (const auto& end : ribbon.leading)
+      for (const Leading& leading : end) {
+        if (!uses.IsBound(leading.from)) uses.Bind(leading.from, 0);
+        uses.ChangeFind(leading.from)++;
+      }
+  std::erase_if(ribbons, isShared);
+}
+
+}  // namespace
+
+std::vector<bool> DropPlainRibbons(FaceNet& net, const std::vector<std::vector<int>>& groups, bool forNow,
+                                   BRepTools_History& history, bool& onlyFlat) {
+  std::vector<Ribbon> ribbons;
+  for (size_t i = 0; i < groups.size(); i++)
+    if (groups[i].size() == 1)
+      if (auto ribbon = RibbonOf(net, groups[i].front()); ribbon && (forNow || !RunsThroughOthers(net, *ribbon)))
+        ribbon->group = i, ribbons.push_back(*ribbon);
+  DropTouching(ribbons);
+  std::vector<bool> gone(groups.size());
+  while (!ribbons.empty()) {
+    const Closure closure(net, ribbons);
+    const std::set<int> spoilt = closure.Spoilt();
+    if (spoilt.empty()) {
+      closure.Apply(net, history);
+      for (const Ribbon& ribbon : ribbons) {
+        gone[ribbon.group] = true;
+        onlyFlat = onlyFlat && IsFlat(net.Face(ribbon.ends[0])) && IsFlat(net.Face(ribbon.ends[1]));
+      }
+      break;
+    }
+    std::erase_if(ribbons, [&](const Ribbon& ribbon) {
+      return spoilt.contains(ribbon.sides[0]) || spoilt.contains(ribbon.sides[1]) || spoilt.contains(ribbon.ends[0]) ||
+             spoilt.contains(ribbon.ends[1]);
+    });
+  }
+  return gone;
+}
+
+}  // namespace kernel
