@@ -92,6 +92,34 @@ TEST(ContextualRemoval, RoundsWithoutWallsBetweenThemStay) {
   EXPECT_TRUE(IsSolid(remove->GetBodyWithoutContextuals(), solid, 19));
 }
 
+TEST(ContextualRemoval, BevelsBesideThoseOfTheGivenWidthsStay) {
+  Scene scene;
+  ZavBody* narrow = scene.Chamfered(scene.Block(100, 60, 40), {{0, 0, 20}}, 1);
+  const auto remove =
+      ZavCreateContextualRemoveOpe(&scene.factory, &scene.topData, scene.Chamfered(narrow, {{50, 0, 40}}, 2));
+  remove->SetChamferChordLengthInterval(1.5, 3.5);
+  ASSERT_EQ(remove->Run(), 0);
+  EXPECT_TRUE(IsSolid(remove->GetBodyWithoutContextuals(), 240000 - 20, 7));
+}
+
+// Level edges lie nearer to where the round was than the edge that has its place now.
+TEST(ContextualRemoval, AFeatureIsFoundOnTheEdgeThatHasMoved) {
+  Scene scene;
+  const auto remove = ZavCreateContextualRemoveOpe(&scene.factory, &scene.topData,
+                                                   scene.Filleted(scene.Block(100, 60, 40), {{100, 60, 20}}, 4));
+  ASSERT_EQ(remove->Run(), 0);
+  ZavContextualRemoveOpe::Followers followers;
+  remove->GetContextualFeatureFollowers(followers);
+  ASSERT_EQ(followers.size(), 1u);
+  const auto redo = ZavCreateContextualRedoOpe(&scene.factory, &scene.topData, scene.Block(140, 60, 40), followers[0]);
+  ASSERT_EQ(redo->Run(), 0);
+  ASSERT_TRUE(redo->GetContextualFeature() && redo->GetContextualFeature()->GetAsDigitizationFillet());
+  ZavListPtrZavEdge edges;
+  redo->GetContextualFeature()->GetAsDigitizationFillet()->GetEdges(edges);
+  ASSERT_EQ(edges.Size(), 1);
+  EXPECT_NEAR(edges[1]->GetMiddlePoint().DistanceTo({140, 60, 20}), 0, 1e-6);
+}
+
 TEST(ContextualRemoval, BothLengthsOfAChamferCount) {
   Scene scene;
   const auto remove = ZavCreateContextualRemoveOpe(&scene.factory, &scene.topData,

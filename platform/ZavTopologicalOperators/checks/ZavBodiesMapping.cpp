@@ -1,5 +1,6 @@
 #include "ZavBodiesMapping.h"
 
+#include <optional>
 #include <vector>
 
 #include "ZavDistanceBodyBody.h"
@@ -26,6 +27,32 @@ static std::vector<ZavMathPoint> SamplePoints(ZavCell& cell) {
   return points;
 }
 
+// Along a straight edge, across a flat face; nothing for others.
+static std::optional<ZavMathVector> GetDirection(ZavCell& cell) {
+  if (const ZavEdge* edge = cell.GetAsEdge()) {
+    const ZavCrvLimits limits = edge->GetLimits();
+    const ZavMathPoint start = edge->GetPointAt(limits.GetLow()), end = edge->GetPointAt(limits.GetHigh());
+    const double length = start.DistanceTo(end);
+    if (length > 0 && edge->GetLength() < length * (1 + 1e-9)) return (end - start) / length;
+  } else if (const ZavFace* face = cell.GetAsFace(); face && face->GetSurface()->IsPlane()) {
+    ZavMathVector normal;
+    if (face->GetSurface()->EvalNormal({0, 0}, normal)) return normal;
+  }
+  return {};
+}
+
+// Those that run the way that the cell does. What has moved far still does, and others may lie nearer.
+static ZavListPtrZavCell GetParallel(ZavCell& cell, const ZavListPtrZavCell& candidates) {
+  constexpr double Most = 0.1;  // radians apart
+  const std::optional<ZavMathVector> direction = GetDirection(cell);
+  if (!direction) return candidates;
+  ZavListPtrZavCell parallel;
+  for (ZavCell* candidate : candidates)
+    if (const auto other = GetDirection(*candidate); other && other->IsParallel(*direction, Most))
+      parallel.Append(candidate);
+  return parallel;
+}
+
 void ZavBodiesMapping::Find(ZavCell* cell, ZavListPtrZavCell& there, ZavListPtrZavCell& nearest) const {
   if (!cell || !_From->Contains(cell)) return;
   if (_To->Contains(cell)) {
@@ -36,10 +63,16 @@ void ZavBodiesMapping::Find(ZavCell* cell, ZavListPtrZavCell& there, ZavListPtrZ
   if (_Targets.IsEmpty()) _To->GetAllCells(cell->GetDimension(), candidates);
   for (ZavCell* target : _Targets)
     if (target->GetDimension() == cell->GetDimension()) candidates.Append(target);
+  std::optional<ZavListPtrZavCell> parallel;
   for (const ZavMathPoint& point : SamplePoints(*cell)) {
     double distance = 0;
     ZavCell* found = ZavFindNearestCell(point, candidates, distance, _Tolerance);
-    if (found) (distance <= _Tolerance ? there : nearest).AppendIfAbsent(found);
+    if (found && distance <= _Tolerance) {
+      there.AppendIfAbsent(found);
+      continue;
+    }
+    if (!parallel) parallel = GetParallel(*cell, candidates);
+    if (!parallel->IsEmpty()) nearest.AppendIfAbsent(ZavFindNearestCell(point, *parallel, distance, _Tolerance));
   }
 }
 

@@ -183,6 +183,7 @@ ZavBody* ZavContextualRemoveOpe::Compute() {
   _Infra->GetListOfPersistentFacesInContainer(all, input, faces);
   ZavfynRemoveFeatureSettings settings(1);
   settings.SetMainOptions(true, false, true, false);
+  settings.SetStraightRemoval(true);  // ribbons that lean on these stay
   ZavRemoveFeatureResultData outcome;
   _Result = recognised;
   try {
