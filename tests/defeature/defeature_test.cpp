@@ -989,6 +989,16 @@ TEST_F(Defeature, HolesThatAreOpenAtASideGo) {
     ExpectResult(*Create(Cut(ribbed, Cylinder(50, 30, 6, 40, bottom))), Volume(ribbed), FaceCount(ribbed));
 }
 
+// The bevel at its mouth runs on along the slot. It stays there, down to the floor of the slot.
+TEST_F(Defeature, AHoleAtTheEndOfABevelledSlotGoes) {
+  ZavBody* slotted = Cut(Block(60, 40, 4), Block({30, 18.8, 2.6}, {60, 21.2, 4}));
+  const std::vector<EdgeAt> sides{{45, 18.8, 4}, {45, 21.2, 4}}, rim{{45, 18.8, 4}, {45, 21.2, 4}, {27.6, 20, 4}};
+  ZavBody* expected = Cut(Chamfered(slotted, sides, 0.8), Cone(30, 20, 1.8, 3.2, 1.4, 2.6));
+  AskForAllHoles();
+  ZavBody* bored = Chamfered(Drilled(slotted, {{30, 20, 2.4}}), rim, 0.8);
+  ExpectResult(*Create(bored), Volume(expected), FaceCount(bored) - 2);
+}
+
 // Each of them borders on both large faces, which have hundreds of edges.
 TEST_F(Defeature, ManyRoundedCornersOfAPlateGoAtOnce) {
   constexpr int Notches = 24;

@@ -43,12 +43,31 @@ template <class Remove>
 static KernelResult RemoveAmongSimpleForms(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
                                            std::vector<TopoDS_Face>& left, Remove remove) {
   KernelResult removed = WithSimpleForms(body, faces);
-  if (!removed.shape.IsSame(body) && NeighboursGetOtherSurfaces(body, faces, *removed.history)) try {
-      removed.Then(remove(removed.shape, ImagesOf(faces, *removed.history), left));
-      if (left.empty()) return removed;
-    } catch (const KernelFailure&) {  // it may work as it is
-    }
-  return remove(body, faces, left);
+  if (removed.shape.IsSame(body) || !NeighboursGetOtherSurfaces(body, faces, *removed.history))
+    return remove(body, faces, left);
+  const std::vector<TopoDS_Face> simple = ImagesOf(faces, *removed.history);
+  std::vector<TopoDS_Face> stuck = simple;
+  try {
+    removed.Then(remove(removed.shape, simple, stuck));
+    if (stuck.empty()) return left.clear(), removed;
+  } catch (const KernelFailure&) {  // it may work as it is
+    stuck = simple;
+  }
+  const auto settleFor = [&] {  // some have gone, and the search may have no time for another try
+    left.clear();
+    for (size_t i = 0; i < faces.size(); i++)
+      if (std::ranges::any_of(stuck, [&](const TopoDS_Face& face) { return face.IsSame(simple[i]); }))
+        left.push_back(faces[i]);
+    return removed;
+  };
+  const bool haveSomeGone = stuck.size() < faces.size();
+  try {
+    KernelResult asItIs = remove(body, faces, left);
+    return haveSomeGone && left.size() > stuck.size() ? settleFor() : asItIs;
+  } catch (const KernelFailure&) {
+    if (!haveSomeGone) throw;
+    return settleFor();
+  }
 }
 
 // The solids of a body that has several and no wall between them; else none.

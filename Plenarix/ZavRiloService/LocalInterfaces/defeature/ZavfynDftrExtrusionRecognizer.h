@@ -12,6 +12,7 @@ class ZavfynDftrExtrusionRecognizer : public ZavfynDftrFeatureRecognizer {
   using Parts = std::vector<const ZavCellManifoldGroupNavigator*>;  // that are one feature to a user
   static Faces GetFacesOf(const Parts& parts);
   virtual std::vector<Parts> GetFeatures(const ZavDRepNavigatorInterface::Groups& groups) const;
+  virtual Faces GetFacesToTakeOff(const Parts& parts) const { return GetFacesOf(parts); }
   virtual bool IsSelectAll() const = 0;
   virtual bool IsRejected(const Parts& parts) const = 0;
 };
@@ -23,6 +24,7 @@ class ZavfynDftrHoleRecognizer : public ZavfynDftrExtrusionRecognizer {
 
  protected:
   std::vector<Parts> GetFeatures(const ZavDRepNavigatorInterface::Groups& groups) const override;
+  Faces GetFacesToTakeOff(const Parts& parts) const override;
   bool IsSelectAll() const override;
   bool IsRejected(const Parts& parts) const override;
 

@@ -19,7 +19,7 @@ void ZavfynDftrExtrusionRecognizer::Recognize() {
   const auto groups = navigator->GetGroupNavigators();
   for (const Parts& feature : GetFeatures(groups)) {
     if (IsRejected(feature)) continue;
-    const Faces faces = GetFacesOf(feature);
+    const Faces faces = GetFacesToTakeOff(feature);
     if (!IsFrozen(faces) && (IsSelectAll() || IsPicked(faces))) Record(faces);
   }
 }
@@ -99,6 +99,22 @@ std::vector<ZavfynDftrExtrusionRecognizer::Parts> ZavfynDftrHoleRecognizer::GetF
   std::vector<Parts> features;
   for (Hole& hole : holes) features.push_back(std::move(hole.parts));
   return features;
+}
+
+// The cone at its mouth may be a piece of a bevel that runs on along a slot. That stays, and closes the slot there.
+ZavfynDftrHoleRecognizer::Faces ZavfynDftrHoleRecognizer::GetFacesToTakeOff(const Parts& parts) const {
+  const Faces all = GetFacesOf(parts);
+  const ZavfynDftrWorkBody& body = GetWorkBody();
+  const auto isBevel = [&](const ZavFace* face) {
+    ZavDeclarativeManifold* feature = body.GetLiveBody()->GetDeclarativeManifold(face);
+    return feature && feature->GetAsBoneChamfer();
+  };
+  Faces own;
+  for (ZavFace* face : all)
+    if (face->GetSurface()->GetCanonicalType() != ZavTypeId_Cone ||
+        std::ranges::none_of(GetFacesAround({face}, body.GetBody()).Difference(all), isBevel))
+      own.Append(face);
+  return own.IsEmpty() ? all : own;
 }
 
 // How far the faces, or just the cones among them, reach from the axis.
