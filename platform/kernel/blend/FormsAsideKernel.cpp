@@ -431,13 +431,10 @@ bool PassesEnd(const TopoDS_Face& face, const gp_Vec& way, const Faces& form) {
   });
 }
 
-std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const Faces& faces,
-                                           const std::vector<BevelToKeep>& bevels, const gp_Vec& way,
+std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                           const std::set<int>& moving, const std::vector<BevelToKeep>& bevels,
+                                           const gp_Vec& way,
                                            const std::function<KernelResult(const KernelResult&)>& change) {
-  const FaceGraph graph(solid);
-  std::set<int> moving;
-  for (const TopoDS_Face& face : faces) moving.insert(graph.FindFace(face));
-  if (moving.contains(-1) || !std::ranges::all_of(faces, IsFlat)) return {};
   const auto [found, places, hasStrips] = FindFormsOnStrips(solid, graph, moving, bevels, way);
   if (found.empty()) return {};
   constexpr double SHARE = 1;  // of the edit's work: there are other ways
@@ -554,7 +551,12 @@ KernelResult ChangeWithFormsAside(const TopoDS_Shape& solid, const std::vector<T
                                   const std::vector<BevelToKeep>& bevels, const gp_Vec& way,
                                   const std::function<KernelResult(const KernelResult&)>& change,
                                   const std::function<KernelResult()>& plainly) {
-  const auto aside = [&] { return WithFormsAside(solid, faces, bevels, way, change); };
+  const FaceGraph graph(solid);
+  std::set<int> moving;
+  for (const TopoDS_Face& face : faces) moving.insert(graph.FindFace(face));
+  if (moving.contains(-1) || !std::ranges::all_of(faces, IsFlat) || !HasStripsBeside(graph, moving, bevels))
+    return plainly();
+  const auto aside = [&] { return WithFormsAside(solid, graph, moving, bevels, way, change); };
   try {
     const KernelResult plain = plainly();
     const Arrangement arrangement = ArrangementAfter(solid, plain);

@@ -222,6 +222,11 @@ std::vector<Faces> FormsOn(const TopoDS_Shape& solid, const FaceGraph& graph, co
 
 }  // namespace
 
+bool HasStripsBeside(const FaceGraph& graph, const std::set<int>& moving, const std::vector<BevelToKeep>& bevels) {
+  const Strips strips = StripsBeside(graph, moving, bevels);
+  return !strips.strips.empty() || !strips.hidden.empty();
+}
+
 FormsOnStrips FindFormsOnStrips(const TopoDS_Shape& solid, const FaceGraph& graph, const std::set<int>& moving,
                                 const std::vector<BevelToKeep>& bevels, const gp_Vec& way) {
   const Strips strips = StripsBeside(graph, moving, bevels);

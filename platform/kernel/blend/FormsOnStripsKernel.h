@@ -22,4 +22,7 @@ struct FormsOnStrips {
 FormsOnStrips FindFormsOnStrips(const TopoDS_Shape& solid, const FaceGraph& graph, const std::set<int>& moving,
                                 const std::vector<BevelToKeep>& bevels, const gp_Vec& way);
 
+// Whether there is any place for such forms: soon told.
+bool HasStripsBeside(const FaceGraph& graph, const std::set<int>& moving, const std::vector<BevelToKeep>& bevels);
+
 }  // namespace kernel

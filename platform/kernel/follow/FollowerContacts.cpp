@@ -150,15 +150,15 @@ bool Followers::HasLostContact(int round, int border, int side, int edge) {
     const gp_Vec way(from, to);
     return way - up * way.Dot(up) - gp_Vec(out) * way.Dot(out);
   };
+  const gp_Pnt onSide = _Changes.OldPoint(edge, 0.5);
+  const double off = gp_Vec(tube.Location(), onSide).Dot(out);
+  if (!gp_Vec(out).IsNormal(up, SmoothAngle / 100) || std::abs(std::abs(off) - tube.Radius()) >= TOUCHES) return false;
   for (const int link : {border, edge})
     if (gp_Vec(_Changes.OldPoint(link, 0), _Changes.OldPoint(link, 1)).Crossed(up).Magnitude() > LengthTolerance)
       return false;
-  const gp_Pnt onRound = _Changes.OldPoint(border, 0.5), onSide = _Changes.OldPoint(edge, 0.5);
-  const double off = gp_Vec(tube.Location(), onSide).Dot(out);
-  const bool wouldTouch =
-      gp_Vec(out).IsNormal(up, SmoothAngle / 100) && std::abs(std::abs(off) - tube.Radius()) < TOUCHES;
+  const gp_Pnt onRound = _Changes.OldPoint(border, 0.5);
   const gp_Dir level = OutwardNormal(_Changes.graph.Face(round), _Changes.OldParameter(border, round, 0.5));
-  return wouldTouch && level.Dot(out) > 0 && gp_Vec(tube.Location(), onRound).Dot(out) * off > 0 &&
+  return level.Dot(out) > 0 && gp_Vec(tube.Location(), onRound).Dot(out) * off > 0 &&
          across(onRound, tube.Location()).Dot(across(tube.Location(), onSide)) > 0;
 }
 
@@ -177,10 +177,10 @@ void Followers::AddRoundsOverLedges() {
     std::vector<LedgeContact> contacts;
     for (double fraction : {0.05, 0.5, 0.95}) {
       const Sheet::Foot foot = _Changes.OldSheetOf(side).FootNear(_Changes.OldPoint(border, fraction), {});
+      if (std::abs(foot.distance) > LOW) return std::vector<LedgeContact>();
       const gp_Dir out = OutwardNormal(_Changes.graph.Face(round), _Changes.OldParameter(border, round, fraction));
       const gp_Dir level = OutwardNormal(_Changes.graph.Face(side), foot.parameter);
-      if (std::abs(foot.distance) > LOW || out.Angle(level) > LEVEL || bendsAlong(border, fraction, out, level))
-        return std::vector<LedgeContact>();
+      if (out.Angle(level) > LEVEL || bendsAlong(border, fraction, out, level)) return std::vector<LedgeContact>();
       contacts.push_back({side, round, border, fraction, foot.distance});
     }
     return contacts;
@@ -194,7 +194,7 @@ void Followers::AddRoundsOverLedges() {
     std::set<int> halves{face};
     for (int link : _Changes.graph.LinksOf(face))
       if (const int next = _Changes.graph.Across(link, face);
-          next >= 0 && _Changes.IsSmooth(link) && OnSameSurface(_Changes.graph.Face(face), _Changes.graph.Face(next)))
+          next >= 0 && OnSameSurface(_Changes.graph.Face(face), _Changes.graph.Face(next)) && _Changes.IsSmooth(link))
         halves.insert(next);
     return halves;
   };

@@ -434,15 +434,20 @@ bool HaveArrived(const SolidChange& change, const std::vector<Sweep>& sweeps) {
   return true;
 }
 
-// How much farther a solid reaches now, across the way of a face.
-static double GrownAside(const SolidChange& change, const gp_Ax2& across) {
-  double grown = 0;
-  for (const gp_Dir& aside : {across.XDirection(), across.YDirection()}) {
-    const auto [low, high] = CornerReach(change.before, aside);
-    const auto [newLow, newHigh] = CornerReach(change.after, aside);
-    grown = std::max({grown, low - newLow, newHigh - high});
-  }
-  return grown;
+// How much farther a solid reaches now, across the way of a face. It can be no more than what its new faces reach beyond
+// the old ones in their place: those are asked first, as it seldom is as much as `least`.
+static double GrownAside(const SolidChange& change, const gp_Ax2& across, double least) {
+  const auto grown = [&](const auto& before, const auto& after) {
+    double most = 0;
+    for (const gp_Dir& aside : {across.XDirection(), across.YDirection()}) {
+      const auto [low, high] = CornerReach(before, aside);
+      const auto [newLow, newHigh] = CornerReach(after, aside);
+      most = std::max({most, low - newLow, newHigh - high});
+    }
+    return most;
+  };
+  const double exchanged = grown(change.exchanged.gone, change.exchanged.come);
+  return exchanged <= least ? exchanged : grown(change.before, change.after);
 }
 
 // The face of a sweep as it was, if it is flat, is shifted and has not stayed.
@@ -466,13 +471,15 @@ static bool OutgrowsSolid(const SolidChange& change, const Sweep& sweep, const G
   const gp_Vec way = sweep.way.TranslationPart();
   const double height = way.Dot(OutwardNormal(*old, at));
   if (height <= 0) return false;
+  const double least = way.Magnitude() / 2, grown = GrownAside(change, {from, way}, least);
+  if (grown <= least) return false;
   const bool isWing = gain.amount > 0 && !gain.Fits(WING * height * AreaOf(*old));
-  if (isWing && GrownAside(change, {from, way}) > FLAT * way.Magnitude()) return true;
+  if (isWing && grown > FLAT * way.Magnitude()) return true;
   SolidLocator before(change.before);
   if (before.Locate(from.Translated(way)) <= 0) return false;
   bool passes = false;
   for (int i = 1; i < STEPS && !passes; i++) passes = before.Locate(from.Translated(way * i / STEPS)) < 0;
-  return passes && GrownAside(change, {from, way}) > way.Magnitude() / 2;
+  return passes;
 }
 
 // How much of a face lies below the rim of a flat one that it has followed; nothing of a flat one that stayed.

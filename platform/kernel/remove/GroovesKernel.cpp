@@ -29,6 +29,11 @@
 
 inline namespace kernel {
 
+// Others than those around the end of something that was turned, which leave nothing behind.
+static bool AreAnyStraight(const std::vector<BevelToKeep>& bevels) {
+  return std::ranges::any_of(bevels, [](const BevelToKeep& bevel) { return !bevel.isTurned; });
+}
+
 // Whether a face lies on the surface of a wall, with the material on its other side.
 static bool IsBackOf(const TopoDS_Face& face, const TopoDS_Face& wall) {
   if (!OnSameSurface(face, wall)) return false;
@@ -71,6 +76,7 @@ static TopTools_MapOfShape CellsOf(const TopoDS_Shape& shape) {
 
 KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& moved,
                                const std::vector<BevelToKeep>& bevels) {
+  if (!AreAnyStraight(bevels)) return moved;
   TopTools_MapOfShape before = CellsOf(solid);
   const TopTools_MapOfShape now = CellsOf(moved.shape);
   const auto hasStayed = [&](const TopoDS_Face& face) { return now.Contains(face); };
@@ -115,6 +121,7 @@ KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& mo
 
 std::vector<TopoDS_Face> AroundGrooves(const TopoDS_Shape& solid, const std::vector<BevelToKeep>& bevels,
                                        const std::vector<TopoDS_Face>& given) {
+  if (!AreAnyStraight(bevels)) return {};
   const FaceGraph graph(solid);
   std::vector<TopoDS_Face> walls;  // as they lie in the solid: others may be turned, and pass for their own backs
   for (const TopoDS_Face& wall : given)
@@ -160,6 +167,7 @@ static bool ClosesOn(const gp_Vec& way, const FaceGraph& graph, const TopoDS_Fac
 
 std::optional<KernelResult> WithClosingGroovesFilled(const TopoDS_Shape& solid, const std::vector<BevelToKeep>& bevels,
                                                      const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
+  if (!AreAnyStraight(bevels)) return {};
   const FaceGraph graph(solid);
   for (const BevelToKeep& each : bevels)
     for (const TopoDS_Face& bevel : each.faces) {
@@ -249,6 +257,7 @@ static std::vector<LeftBelow> TopsLeftBelow(const FaceGraph& graph, const std::v
 
 KernelResult WithRampsCut(const TopoDS_Shape& solid, const KernelResult& moved, const std::vector<BevelToKeep>& bevels,
                           const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
+  if (!AreAnyStraight(bevels)) return moved;
   const FaceGraph graph(solid);
   KernelResult result = moved;
   const auto hasRamp = [&](const TopoDS_Face& bevel, const TopoDS_Face& wall) {
@@ -358,6 +367,7 @@ static bool HasStoodOut(const FaceGraph& solid, const TopoDS_Face& face, const F
 
 KernelResult WithTeethCut(const TopoDS_Shape& solid, const KernelResult& moved,
                           const std::vector<BevelToKeep>& bevels) {
+  if (bevels.empty()) return moved;
   const FaceGraph before(solid);
   KernelResult result = moved;
   std::optional<FaceGraph> graph;
