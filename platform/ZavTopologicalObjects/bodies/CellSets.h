@@ -49,12 +49,13 @@ inline ZavListPtrZavEdge EdgesOf(const ZavFace* face) {
 
 // Each edge of the faces with those of the faces that it bounds, in the order in which the loops name them.
 using EdgeUses = ZavHoxHashTableWithAssoc<ZavEdge, ZavListPtrZavFace>;
-inline EdgeUses UsesOf(const ZavListPtrZavFace& faces) {
+inline EdgeUses UsesOf(const ZavListPtrZavFace& faces, const EdgeUses* among = nullptr) {
   EdgeUses uses;
   ZavFaceHashTable seen;
   for (ZavFace* face : faces)
     if (face && seen.Insert(face))
-      for (ZavEdge* edge : EdgesOf(face)) uses[edge].Append(face);
+      for (ZavEdge* edge : EdgesOf(face))
+        if (!among || among->Find(edge)) uses[edge].Append(face);
   return uses;
 }
 

@@ -8,7 +8,9 @@
 #include <Precision.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -434,8 +436,21 @@ bool HaveArrived(const SolidChange& change, const std::vector<Sweep>& sweeps) {
   return true;
 }
 
-// How much farther a solid reaches now, across the way of a face. It can be no more than what its new faces reach beyond
-// the old ones in their place: those are asked first, as it seldom is as much as `least`.
+// The borders of some faces that none of the others has.
+static std::vector<TopoDS_Shape> BordersWithout(const std::vector<TopoDS_Face>& others,
+                                                const std::vector<TopoDS_Face>& faces) {
+  TopTools_MapOfShape known;
+  std::vector<TopoDS_Shape> borders;
+  for (const TopoDS_Face& face : others)
+    for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) known.Add(wire.Value());
+  for (const TopoDS_Face& face : faces)
+    for (TopoDS_Iterator wire(face); wire.More(); wire.Next())
+      if (!known.Contains(wire.Value())) borders.push_back(wire.Value());
+  return borders;
+}
+
+// How much farther a solid reaches now, across the way of a face. It can be no more than what new borders reach beyond
+// those in their place before: they are asked first, as it seldom is as much as `least`.
 static double GrownAside(const SolidChange& change, const gp_Ax2& across, double least) {
   const auto grown = [&](const auto& before, const auto& after) {
     double most = 0;
@@ -446,7 +461,8 @@ static double GrownAside(const SolidChange& change, const gp_Ax2& across, double
     }
     return most;
   };
-  const double exchanged = grown(change.exchanged.gone, change.exchanged.come);
+  const auto& [gone, come] = change.exchanged;
+  const double exchanged = grown(BordersWithout(come, gone), BordersWithout(gone, come));
   return exchanged <= least ? exchanged : grown(change.before, change.after);
 }
 

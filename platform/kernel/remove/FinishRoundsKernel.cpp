@@ -147,6 +147,8 @@ static const RoundedEdge* FormerOf(const RoundedEdge& round, const std::vector<R
 }
 
 std::optional<KernelResult> WithRoundsFinished(const TopoDS_Shape& before, const TopoDS_Shape& now) {
+  const auto isRound = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Cylinder; };
+  if (std::ranges::none_of(FacesExchanged(before, now).come, isRound)) return {};
   const FaceGraph first(before), last(now);
   const std::vector<RoundedEdge> rounds = RoundedEdgesOf(last, first);
   if (rounds.empty()) return {};

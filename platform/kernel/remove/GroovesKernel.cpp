@@ -8,7 +8,6 @@
 #include <BRep_Tool.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
-#include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <cmath>
@@ -60,36 +59,32 @@ static bool IsBackOfAny(const TopoDS_Face& face, const std::vector<TopoDS_Face>&
   return std::ranges::any_of(walls, [&](const TopoDS_Face& wall) { return IsBackOf(face, wall); });
 }
 
-// What has closed behind `bevels` of the result, on the planes of walls that stood there before.
+// What has closed behind `bevels` of the result, on the planes of walls that stood there before. `meant`: as grooves.
 static void FillBehind(const std::vector<TopoDS_Face>& walls, const std::vector<TopoDS_Face>& bevels,
-                       const TopTools_MapOfShape& before, KernelResult& result) {
+                       const FaceGraph& before, KernelResult& result, const std::vector<TopoDS_Face>& meant = {}) {
+  const auto isMeant = [&](const TopoDS_Face& face) {
+    return std::ranges::any_of(meant, [&](const TopoDS_Face& each) { return each.IsSame(face); });
+  };
   for (const TopoDS_Face& face : FacesBeside(FaceGraph(result.shape), bevels))
-    if (!before.Contains(face) && IsBackOfAny(face, walls))
+    if (before.FindFace(face) < 0 && !isMeant(face) && IsBackOfAny(face, walls))
       if (const auto filled = Filled(result.shape, face)) result.Then(*filled);
-}
-
-static TopTools_MapOfShape CellsOf(const TopoDS_Shape& shape) {
-  TopTools_MapOfShape cells;
-  TopExp::MapShapes(shape, cells);
-  return cells;
 }
 
 KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& moved,
                                const std::vector<BevelToKeep>& bevels) {
   if (!AreAnyStraight(bevels)) return moved;
-  TopTools_MapOfShape before = CellsOf(solid);
-  const TopTools_MapOfShape now = CellsOf(moved.shape);
-  const auto hasStayed = [&](const TopoDS_Face& face) { return now.Contains(face); };
-  const FaceGraph graph(solid);
+  const FaceGraph graph(solid), now(moved.shape);
+  const auto hasStayed = [&](const TopoDS_Face& face) { return now.FindFace(face) >= 0; };
   KernelResult result = moved;
+  std::vector<TopoDS_Face> meant;
   for (const BevelToKeep& bevel : bevels) {
     if (bevel.isTurned) continue;
     std::vector<TopoDS_Face> walls = FacesBeside(graph, bevel.faces);
     for (const TopoDS_Face& back : walls)  // of a groove that was meant to be there
       if (IsBackOfAny(back, walls))
-        for (const TopoDS_Face& image : ImagesOf(std::vector{back}, *moved.history)) before.Add(image);
+        std::ranges::copy(ImagesOf(std::vector{back}, *moved.history), std::back_inserter(meant));
     std::erase_if(walls, hasStayed);
-    if (!walls.empty()) FillBehind(walls, ImagesOf(bevel.faces, *result.history), before, result);
+    if (!walls.empty()) FillBehind(walls, ImagesOf(bevel.faces, *result.history), graph, result, meant);
   }
   return result;
 }
@@ -105,7 +100,7 @@ KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& be
         if (side >= 0) walls.push_back(graph.Face(side));
     for (const TopoDS_Shape& bevel : result.history->Generated(edge))
       if (bevel.ShapeType() == TopAbs_FACE) bevels.push_back(TopoDS::Face(bevel));
-    FillBehind(walls, bevels, CellsOf(solid), result);
+    FillBehind(walls, bevels, graph, result);
   }
   return result;
 }
@@ -113,9 +108,10 @@ KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& be
 KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& moved,
                                const std::vector<TopoDS_Face>& strips, const std::vector<TopoDS_Face>& now) {
   KernelResult result = moved;
-  const std::vector<TopoDS_Face> walls = FacesBeside(FaceGraph(solid), strips);
+  const FaceGraph graph(solid);
+  const std::vector<TopoDS_Face> walls = FacesBeside(graph, strips);
   const auto isMeant = [&](const TopoDS_Face& back) { return IsBackOfAny(back, walls); };
-  if (std::ranges::none_of(walls, isMeant)) FillBehind(walls, ImagesOf(now, *result.history), CellsOf(solid), result);
+  if (std::ranges::none_of(walls, isMeant)) FillBehind(walls, ImagesOf(now, *result.history), graph, result);
   return result;
 }
 

@@ -16,10 +16,10 @@ std::pair<double, double> CornerReach(const TopoDS_Shape& shape, const gp_Dir& a
   return {low, high};
 }
 
-std::pair<double, double> CornerReach(const std::vector<TopoDS_Face>& faces, const gp_Dir& along) {
+std::pair<double, double> CornerReach(const std::vector<TopoDS_Shape>& shapes, const gp_Dir& along) {
   double low = RealLast(), high = RealFirst();
-  for (const TopoDS_Face& face : faces) {
-    const auto [from, to] = CornerReach(face, along);
+  for (const TopoDS_Shape& shape : shapes) {
+    const auto [from, to] = CornerReach(shape, along);
     low = std::min(low, from), high = std::max(high, to);
   }
   return {low, high};

@@ -149,12 +149,13 @@ bool RibbonJudge::RunsAroundItsEnd(const Ribbon& fillet) const {
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(fillet.own), &_Before, around);
   around.Remove(fillet.along), around.Remove(ZavRiloBoneUtilities::GetRibbons(_Live, around));
   const auto rollsOver = [&](ZavFace* piece, const Faces& mouth) {
+    if (!IsFreeForm(piece)) return false;
     const Faces origins = _Change.OriginsOf({piece});
     if (std::any_of(origins.begin(), origins.end(), IsFreeForm)) return false;
     Faces smooth;
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces({piece}, &_After, smooth);
     const auto runsInto = [&](const Faces& faces) { return !smooth.Intersection(faces).IsEmpty(); };
-    return IsFreeForm(piece) && runsInto(fillet.now) && runsInto(fillet.sidesNow[0]) != runsInto(fillet.sidesNow[1]) &&
+    return runsInto(fillet.now) && runsInto(fillet.sidesNow[0]) != runsInto(fillet.sidesNow[1]) &&
            IsEdgeThere({piece}, mouth, &_After);
   };
   return std::any_of(around.begin(), around.end(), [&](ZavFace* end) {
