@@ -2,6 +2,7 @@
 
 #include <BRep_Tool.hxx>
 #include <Eigen/Sparse>
+#include <Precision.hxx>
 #include <algorithm>
 
 #include "Followers.h"
@@ -185,6 +186,16 @@ void Followers::AddRoundsOverLedges() {
     }
     return contacts;
   };
+  // Soon told of the holes behind a side, which are many.
+  const auto mayTouch = [&](int side, int round) {
+    const Sheet& sheet = _Changes.OldSheetOf(round);
+    if (sheet.Type() != GeomAbs_Cylinder) return sheet.Type() != GeomAbs_Plane;
+    const gp_Cylinder tube = sheet.Adaptor().Cylinder();
+    const gp_Pln plane = _Changes.OldSheetOf(side).Adaptor().Plane();
+    const double off = plane.Distance(tube.Location()), radius = tube.Radius();
+    return !plane.Axis().Direction().IsNormal(tube.Axis().Direction(), Precision::Angular()) ||
+           (off < radius + LOW && off > radius * std::cos(LEVEL) - LOW);
+  };
   const auto isCarried = [&](int face) { return _Changes.Of(face) || _Changes.bevels.contains(face); };
   const auto areBeside = [&](int side, int face) {
     return std::ranges::any_of(_Changes.graph.LinksOf(face),
@@ -206,8 +217,7 @@ void Followers::AddRoundsOverLedges() {
       for (const int piece : withOtherHalf(ledge))
         for (const int border : _Changes.graph.LinksOf(piece)) {
           const int round = _Changes.graph.Across(border, piece);
-          if (round < 0 || round == side || isCarried(round) || _Changes.OldSheetOf(round).Type() == GeomAbs_Plane ||
-              areBeside(side, round))
+          if (round < 0 || round == side || isCarried(round) || !mayTouch(side, round) || areBeside(side, round))
             continue;
           std::vector<LedgeContact> contacts;
           if (piece == ledge) contacts = contactsOf(side, round, border);

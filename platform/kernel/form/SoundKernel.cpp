@@ -103,14 +103,16 @@ bool NewFacesAreSound(const FacesOfTwo& exchanged) {
   TopTools_MapOfShape old;
   for (const TopoDS_Face& face : exchanged.gone)
     for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) old.Add(wire.Value());
+  const auto isOld = [&](const TopoDS_Shape& wire) { return old.Contains(wire); };
   return std::ranges::all_of(exchanged.come, [&](const TopoDS_Face& face) {
     const double reach = FarthestReach(face);
+    const bool isFlat = BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane;  // others need curves of their own
     const auto hadIt = [&](const TopoDS_Face& gone) { return reach <= 2 * FarthestReach(gone); };
     const auto hadSwallowed = [&](const TopoDS_Face& gone) { return hadIt(gone) && HasSwallowedEdge(gone); };
     return (reach <= CheckLimits::Gap || std::ranges::any_of(exchanged.gone, hadIt)) && !IsOnlyHole(face) &&
-           !FindFlaw(face) &&  // the kernel's check passes what no file can hold
+           !FindFlaw(face, isFlat ? isOld : std::function<bool(const TopoDS_Shape&)>()) &&  // what no file can hold
            (!HasSwallowedEdge(face) || std::ranges::any_of(exchanged.gone, hadSwallowed)) &&
-           HasSoundBorders(face, [&](const TopoDS_Shape& wire) { return old.Contains(wire); });
+           HasSoundBorders(face, isOld);
   });
 }
 

@@ -8,7 +8,6 @@
 #include "Expectation.h"
 #include "Same.h"
 #include "TopologicalBasic.h"
-#include "ZavJexTopoUtilities.h"
 #include "ZavLiveBody.h"
 #include "ZavMathPlane.h"
 #include "ZavRiloBoneUtilities.h"
@@ -269,9 +268,11 @@ RibbonJudge::Faces RibbonJudge::GetCutShort(const Ribbon& ribbon) const {
   Faces ends, cutShort;
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbon.own), &_Before, ends);
   ends.Remove(ribbon.along), ends.Remove(_Meant), ends.Remove(ZavRiloBoneUtilities::GetRibbons(_Live, ends));
+  Faces besideNow;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbon.now), &_After, besideNow);
   for (ZavFace* end : ends) {
     const Faces now = _Change.ImagesOf(end);
-    if (_After.Contains(end) || now.IsEmpty() || ZavJexTopoUtilities::AreConnected(now, ribbon.now)) continue;
+    if (_After.Contains(end) || now.IsEmpty() || !now.Intersection(besideNow).IsEmpty()) continue;
     if (!backsBeside(now, _After).IsEmpty()) cutShort.Append(end);
   }
   const Faces backs = backsBeside(ribbon.now, _After);
