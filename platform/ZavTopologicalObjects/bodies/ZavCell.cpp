@@ -47,9 +47,11 @@ void AppendLoop(const ZavFace& face, const TopoDS_Wire& wire, ZavCell::Kernel::L
   const auto append = [&](const TopoDS_Shape& edge) {
     if (ZavEdge* cell = CellOf<ZavEdge>(face, edge)) loops.edges.push_back(cell);
   };
-  int inOrder = 0, all = 0;
-  for (TopoDS_Iterator each(wire); each.More(); each.Next()) ++all;
-  for (BRepTools_WireExplorer each(wire, ZavFaceOf(face)); each.More(); each.Next(), ++inOrder) append(each.Current());
+  const int all = wire.NbChildren();
+  int inOrder = 0;
+  if (all > 2)  // the two arcs around a hole are in order as they are
+    for (BRepTools_WireExplorer each(wire, ZavFaceOf(face)); each.More(); each.Next(), ++inOrder)
+      append(each.Current());
   if (inOrder != all) {  // not one closed run: take the edges as they come
     loops.edges.resize(before);
     for (TopoDS_Iterator each(wire); each.More(); each.Next()) append(each.Value());

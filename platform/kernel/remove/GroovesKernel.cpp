@@ -35,8 +35,8 @@ static bool AreAnyStraight(const std::vector<BevelToKeep>& bevels) {
 
 // Whether a face lies on the surface of a wall, with the material on its other side.
 static bool IsBackOf(const TopoDS_Face& face, const TopoDS_Face& wall) {
-  if (!OnSameSurface(face, wall)) return false;
-  const gp_Pnt at = PointAt(face, InnerParameter(face));
+  if (face.IsSame(wall) || !OnSameSurface(face, wall)) return false;
+  const gp_Pnt at = IsFlat(face) ? PlaneNear(face).Location() : PointAt(face, InnerParameter(face));
   return OutwardNormal(face, at).IsOpposite(OutwardNormal(wall, at), 1e-6);
 }
 
