@@ -413,6 +413,7 @@ TEST_F(Refeaturing, ARunTakesEverythingOffOnce) {
   const Operator op = Create(body);
   ExpectRun(*op, 240000, 6);
   ExpectInvalidInput([&] { op->Run(); });
+  ExpectRun(*Create(Filleted(Rounded({{0, 0, 20}}, 1), {Front}, 3)), 240000, 6);  // the smaller one goes last
   ZavListPtrZavGeometry images;
   topData.GetJournal()->FindLasts(FaceAt(body, {50, 30, 40}), images);
   EXPECT_EQ(images, ZavListPtrZavGeometry{FaceAt(op->GetResult(), {50, 30, 40})});

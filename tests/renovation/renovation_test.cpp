@@ -525,6 +525,42 @@ TEST_F(RenovationTest, CleansOpenSkins) {
   EXPECT_TRUE(IsValid(op->GetResult()));
   EXPECT_EQ(FaceCount(op->GetResult()), 5);
   EXPECT_NEAR(op->GetResult()->GetArea(), 18800, 0.01);
+
+  // One whose first corner goes.
+  const ZavMathPoint onRound(50, 1.4645, 38.5355), on(33.3, 0, 0);
+  ConvertedSolid round(scene.Filleted(Clean(scene), {{50, 0, 40}}, 5));
+  for (const ZavMathPoint& at : {ZavMathPoint(50, 30, 40), {50, 0, 20}, {50, 60, 20}, {50, 30, 0}, onRound})
+    round.Split(at, on, {1, 0, 0});
+  const Renovation whole = Create(round.Open({0, 30, 20}).Put(scene), ZavRmbMode_Renovation, 0);
+  ASSERT_EQ(whole->Run(), 0);
+  EXPECT_EQ(FaceCount(whole->GetResult()), 6);
+  EXPECT_FALSE(whole->GetWarning());
+}
+
+// Its faces lie up to 0.01 mm off. Between their planes again, they still meet in three points around the ball.
+TEST_F(RenovationTest, RoundsMeetInCornersWithoutSpecksBetween) {
+  const ZavBody* clean = scene.Filleted(Clean(scene), {{50, 0, 40}, {0, 30, 40}, {0, 0, 20}}, 5);
+  const double in = 5 - 5 / std::sqrt(2), ball = 5 - 5 / std::sqrt(3);
+  ConvertedSolid loose(clean);
+  loose.Shift({50, in, 40 - in}, {0.004, 0.007, -0.006})
+      .Shift({in, 30, 40 - in}, {-0.008, 0.003, 0.005})
+      .Shift({in, in, 20}, {0.006, -0.007, 0.004})
+      .Shift({ball, ball, 40 - ball}, {-0.005, -0.005, -0.007})
+      .Shift({50, 30, 40}, {0, 0, 0.008})
+      .Shift({50, 0, 20}, {0, -0.006, 0});
+  const Renovation op = Create(loose.Put(scene), ZavRmbMode_Renovation, 2);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_EQ(FaceCount(op->GetResult()), FaceCount(clean));
+  EXPECT_EQ(op->GetResult()->GetNbCells(1), clean->GetNbCells(1));
+  EXPECT_TRUE(IsValid(op->GetResult()));
+}
+
+TEST_F(RenovationTest, FacesThatAWallStandsBetweenAreNoPieces) {
+  ZavBody* pinned = scene.Glued({Clean(scene), scene.Cylinder(25, 30, 10, 20, 40)});
+  const Renovation op = Create(pinned, ZavRmbMode_Renovation, 0);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_EQ(op->GetResult()->GetNbCells(2), pinned->GetNbCells(2));
+  EXPECT_FALSE(op->GetWarning());
 }
 
 TEST_F(RenovationTest, TheJournalNamesWhatBecameOfEachFace) {

@@ -56,7 +56,9 @@ class ZavTopRefeaturingImp : public ZavExtTopOperator {
   // --- Features come off ----------------------------------------------------------------------------------------
   ZavPersistentBody* GetBodyBefore(std::size_t index) const { return index > 1 ? _Defeatured[index - 2] : _Root; }
   ZavPersistentBody* GetCurrentBody() const { return GetBodyBefore(_Defeatured.size() + 1); }
-  void DefeatureNext();
+  void TakeAllOff();
+  void RefuseToLeaveSome() const;  // in strict mode
+  void DefeatureNext(bool othersFollow);
   ZavPersistentBody* TakeOff(ZavPstFeatSpec& spec, ZavPersistentBody* body);
   void TryNeighborsAgain(const ZavPstFeatSpec& off);
   ZavPersistentBody* Defeature(ZavPstFeatSpec& spec, ZavPersistentBody* body);

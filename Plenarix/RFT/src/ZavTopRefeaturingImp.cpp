@@ -101,8 +101,9 @@ int Imp::RunOperator() {
     before = _Container->GetNbPersistentSpecs();
     if (!Guard(_RecognitionTime, [&] { Recognize(GetCurrentBody()); })) THROW(BadTopology);
     if (!Guard(_GraphTime, [&] { BuildGraph(inPasses); })) THROW(BadTopology);
-    for (int i = before; i < _Container->GetNbPersistentSpecs(); ++i) DefeatureNext();
+    TakeAllOff();
   } while (inPasses && _Container->GetNbPersistentSpecs() > before);
+  RefuseToLeaveSome();
 
   ZavPersistentBody* result = GetCurrentBody();
   if (result != _Root && GetTopData().GetJournal()) _Infra->FillHoxJournal(result, GetTopData().GetJournal(), {_Root});

@@ -119,8 +119,8 @@ ZavPersistentBody* Imp::TakeOff(ZavPstFeatSpec& spec, ZavPersistentBody* body) {
   return isAsBefore ? without : nullptr;
 }
 
-// What stays leaves the body as it is for the next one.
-void Imp::DefeatureNext() {
+// What stays leaves the body as it is for the next one. Where others follow, it may come off after them.
+void Imp::DefeatureNext(bool othersFollow) {
   ZavPstFeatSpec& spec = _Container->GetPersistentSpec(static_cast<int>(_Defeatured.size()) + 1);
   ZavPersistentBody *const body = GetCurrentBody(), *left = body;
   const auto comesOff = [&](ZavPstFeatSpec& piece) {
@@ -128,8 +128,9 @@ void Imp::DefeatureNext() {
     if (without) left = without;
     return without != nullptr;
   };
-  if (!spec.IsProcessed() && !spec.TakeOff(body, comesOff, _Mode == ZavRftModeType_Lenient)) {
-    if (_Mode == ZavRftModeType_Strict) THROW(BadTopology);
+  const bool mayStay = othersFollow || _Mode == ZavRftModeType_Lenient;
+  if (!spec.IsProcessed() && !spec.TakeOff(body, comesOff, mayStay)) {
+    if (!mayStay) THROW(BadTopology);
     spec.MarkProcessed();
   }
   if (!spec.IsProcessed() && _OnSeed) RefeatureBySeed(spec, body, left);
@@ -151,7 +152,21 @@ void Imp::TryNeighborsAgain(const ZavPstFeatSpec& off) {
 
 void Imp::DefeatureAll() {
   if (_Status != UnderWay || !_Defeatured.empty()) THROW(InvalidInput);
-  while (static_cast<int>(_Defeatured.size()) < _Container->GetNbPersistentSpecs()) DefeatureNext();
+  TakeAllOff();
+  RefuseToLeaveSome();
+}
+
+void Imp::TakeAllOff() {
+  while (static_cast<int>(_Defeatured.size()) < _Container->GetNbPersistentSpecs()) DefeatureNext(true);
+}
+
+void Imp::RefuseToLeaveSome() const {
+  for (int i = 1; _Mode == ZavRftModeType_Strict && i <= _Container->GetNbPersistentSpecs(); ++i) {
+    const ZavPstFeatSpec& spec = _Container->GetPersistentSpec(i);
+    ZavListPtrZavPersistentFace staying;  // nothing of one that got another turn
+    if (spec.IsProcessed()) spec.GetFeatureFaces(staying);
+    if (!staying.IsEmpty()) THROW(BadTopology);
+  }
 }
 
 // --- And how to put them back -----------------------------------------------------------------------------------
@@ -160,7 +175,7 @@ void Imp::GetRootDftBodyAndSpec(int index, ZavRftStatusType& status, ZavHoxFeatS
   spec = nullptr;
   status = ZavRftStatusType_Available;
   if (!_Container || index < 1 || index > _Container->GetNbPersistentSpecs()) return;
-  while (static_cast<int>(_Defeatured.size()) < index) DefeatureNext();
+  while (static_cast<int>(_Defeatured.size()) < index) DefeatureNext(false);
   ZavPstFeatSpec& feature = _Container->GetPersistentSpec(index);
   if (feature.IsProcessed())
     status = ZavRftStatusType_Kept;

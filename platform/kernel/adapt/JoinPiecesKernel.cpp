@@ -12,6 +12,7 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
+#include <map>
 #include <numbers>
 #include <optional>
 #include <set>
@@ -19,11 +20,13 @@
 #include "BordersKernel.h"
 #include "CollisionKernel.h"
 #include "GainKernel.h"
+#include "GroupsKernel.h"
 #include "GuardedKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PieceLayout.h"
 #include "ShapeQueriesKernel.h"
+#include "VolumeKernel.h"
 
 inline namespace kernel {
 
@@ -263,7 +266,8 @@ bool IsSoundQuickly(const TopoDS_Face& face) {
 // Whether a joined solid encloses what the pieces did, but for the room between them where they lay apart, and between
 // them and their new surface.
 bool KeepsVolume(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vector<FaceRenewal>& faces) {
-  const auto [gone, come] = FacesExchanged(before, after);
+  const FacesOfTwo exchanged = FacesExchanged(before, after);
+  const auto& [gone, come] = exchanged;
   double room = 0;
   for (const FaceRenewal& face : faces)
     for (const TopoDS_Face& piece : face.pieces) room += DistanceFrom(piece, face.surface) * RoughAreaOf(piece);
@@ -277,8 +281,7 @@ bool KeepsVolume(const TopoDS_Shape& before, const TopoDS_Shape& after, const st
     return GainBetween(gone, come, PlaneNear(gone.front())).Fits(room);
   }
   constexpr double Same = 1e-4;
-  const double volume = MeasureVolume(before).amount;
-  return std::abs(MeasureVolume(after).amount - volume) <= room + Same * std::abs(volume);
+  return std::abs(VolumeGained(exchanged)) <= room + Same * std::abs(MeasureVolume(before).amount);
 }
 
 // Which of the faces would not be sound, though their pieces were; all when others around them suffer.
@@ -338,7 +341,7 @@ std::optional<Seam> SeamOf(const TopoDS_Edge& edge, const Sheet& round) {
 }
 
 // Whether pieces are the halves of a whole round, as the normal form has them: all of their seams lie at one place or
-// opposite. Torus faces may go round in both directions.
+// opposite. Torus faces may go round in both directions; a ring without one of its quarters goes on doing so.
 bool AreHalves(const FaceRenewal& face, const FaceGraph& solid) {
   const Sheet round(face.surface);
   if (!round.Adaptor().IsUPeriodic()) return false;
@@ -363,7 +366,24 @@ bool AreHalves(const FaceRenewal& face, const FaceGraph& solid) {
     if (std::ranges::any_of(seams, isOdd)) return false;
     if (std::ranges::any_of(seams, isElsewhere)) halves *= 2;
   }
-  return halves == face.pieces.size();
+  return halves == face.pieces.size() || (halves == 4 && face.pieces.size() == 3);
+}
+
+// Pieces that a third face stands between, as a wall within a solid does, are none of one face.
+std::vector<FaceRenewal> ApartAtWalls(const FaceRenewal& face, const FaceGraph& solid) {
+  std::map<int, int> places;
+  for (const TopoDS_Face& piece : face.pieces) places.emplace(solid.FindFace(piece), int(places.size()));
+  Groups groups(places.size());
+  for (const FaceGraph::Link& link : solid.Links())
+    if (!link.crowded && places.contains(link.first) && places.contains(link.second))
+      groups.Join(places[link.first], places[link.second]);
+  std::vector<FaceRenewal> parts;
+  for (const std::vector<int>& members : groups.Members()) {
+    FaceRenewal& part = parts.emplace_back(face);
+    part.pieces.clear();
+    for (const int member : members) part.pieces.push_back(face.pieces[member]);
+  }
+  return parts;
 }
 
 }  // namespace
@@ -377,8 +397,10 @@ KernelResult JoinPieces(const TopoDS_Shape& solid, const std::vector<FaceRenewal
   using Batch = std::vector<FaceRenewal>;
   const FaceGraph graph(solid);
   Batch all;
-  std::ranges::copy_if(faces, std::back_inserter(all),
-                       [&](const FaceRenewal& face) { return face.pieces.size() > 1 && !AreHalves(face, graph); });
+  for (const FaceRenewal& face : faces)
+    if (face.pieces.size() > 1)
+      std::ranges::copy_if(ApartAtWalls(face, graph), std::back_inserter(all),
+                           [&](const FaceRenewal& part) { return part.pieces.size() > 1 && !AreHalves(part, graph); });
   KernelResult result;
   result.shape = solid;
   // All at once, as a rule. Those at fault are left out, and where nobody can tell, halves are tried.

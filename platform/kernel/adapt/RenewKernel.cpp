@@ -2,13 +2,16 @@
 
 #include <BRepCheck_Analyzer.hxx>
 #include <BRep_Tool.hxx>
+#include <ElCLib.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <set>
 
 #include "ExactFormsKernel.h"
@@ -19,6 +22,7 @@
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "ShortEdgesKernel.h"
+#include "VolumeKernel.h"
 
 inline namespace kernel {
 
@@ -63,19 +67,72 @@ KernelResult TakeOut(const TopoDS_Shape& solid, std::vector<TopoDS_Edge> edges, 
   return result;
 }
 
+// The rounds of a corner and the faces beside it met in one point. Where they now miss it by a little, edges as short
+// as that have come between them.
+KernelResult WithWholeCorners(const TopoDS_Shape& before, const KernelResult& changed, double room) {
+  TopTools_IndexedMapOfShape old, now;
+  TopExp::MapShapes(before, TopAbs_EDGE, old);
+  TopExp::MapShapes(changed.shape, TopAbs_EDGE, now);
+  TopTools_MapOfShape known;
+  for (int i = 1; i <= old.Extent(); i++) {
+    known.Add(old(i));
+    for (const TopoDS_Shape& image : changed.history->Modified(old(i))) known.Add(image);
+  }
+  std::vector<TopoDS_Edge> between;
+  for (int i = 1; i <= now.Extent(); i++)
+    if (const TopoDS_Edge& edge = TopoDS::Edge(now(i));
+        !known.Contains(edge) && !BRep_Tool::Degenerated(edge) && MeasureLength(edge).amount <= room)
+      between.push_back(edge);
+  if (between.empty()) return changed;
+  KernelResult whole = changed;
+  whole.Then(WithoutShortEdges(changed.shape, between));
+  return ChangeIsSound(before, whole.shape) ? whole : changed;
+}
+
 KernelResult PutSoundlyUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, double gap) {
   const KernelResult result = PutUnder(solid, changes, gap);
   if (!BRepCheck_Analyzer(result.shape).IsValid()) throw KernelFailure("The new surfaces lie too far off.");
   return result;
 }
 
+// The point that a round surface keeps its distance from: on its axis, its centre, or within its tube. Nothing for
+// others.
+std::optional<gp_Pnt> MiddleNear(const GeomAdaptor_Surface& round, const gp_Pnt& point) {
+  switch (round.GetType()) {
+    case GeomAbs_Cylinder:
+      return ElCLib::Value(ElCLib::Parameter(gp_Lin(round.Cylinder().Axis()), point), gp_Lin(round.Cylinder().Axis()));
+    case GeomAbs_Sphere:
+      return round.Sphere().Location();
+    case GeomAbs_Torus: {
+      const gp_Circ around(round.Torus().Position().Ax2(), round.Torus().MajorRadius());
+      return ElCLib::Value(ElCLib::Parameter(around, point), around);
+    }
+    default:
+      return {};
+  }
+}
+
+// Where rounds touch other faces they go on touching them: there, points go along with the middle.
+SurfaceChange WithItsMiddle(SurfaceChange change) {
+  const GeomAdaptor_Surface old(BRep_Tool::Surface(change.face));
+  const Sheet next(change.surface);
+  const gp_Pnt2d inside = next.FootOf(PointAt(change.face, InnerParameter(change.face)), {}).parameter;
+  if (old.GetType() == next.Type() && MiddleNear(old, {}))
+    change.carry = [old, next, inside](const gp_Pnt& point) {
+      const gp_Pnt from = *MiddleNear(old, point), to = *MiddleNear(next.Adaptor(), from);
+      return next.FootOf(point.Translated(gp_Vec(from, to)), inside).point;
+    };
+  return change;
+}
+
 // The new surfaces meet exactly where they can; else by as much as before; else the edges stay, as they do in solids
 // whose faces run into each other somewhere: no face may go, or come in two.
 KernelResult Replace(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, double gap) {
-  const std::vector<SurfaceChange> all = WithNeighbours(solid, changes);
+  std::vector<SurfaceChange> all = WithNeighbours(solid, changes);
+  std::ranges::transform(all, all.begin(), WithItsMiddle);
   for (const bool closesGaps : {true, false}) try {
       const KernelResult result = ReplaceSurfaces(solid, all, closesGaps, true);
-      if (ChangeIsSound(solid, result.shape)) return result;
+      if (ChangeIsSound(solid, result.shape)) return WithWholeCorners(solid, result, 2 * gap);
     } catch (const KernelFailure&) {
     }
   return PutSoundlyUnder(solid, changes, gap);
@@ -126,8 +183,8 @@ void Judge(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vec
     }
   // Rough corners that were there already may stay.
   if (!ChangeIsSound(before, after) && !BRepCheck_Analyzer(after).IsValid()) throw refusal;
-  const double volume = MeasureVolume(before).amount, change = std::abs(MeasureVolume(after).amount - volume);
-  if (change > allowed + 1e-6 * volume)
+  const double volume = std::abs(MeasureVolume(before).amount);
+  if (std::abs(VolumeGained(FacesExchanged(before, after))) > allowed + 1e-6 * volume)
     throw KernelFailure("The clean solid would have another volume.", refusal.culprits);
 }
 
@@ -192,8 +249,11 @@ KernelResult Renew(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& re
   CloseGaps(result, renewals);
   Judge(solid, result.shape, renewals);
   left.clear();
+  const auto isApart = [&](const TopoDS_Face& piece) {
+    return std::ranges::any_of(apart, [&](const TopoDS_Face& face) { return face.IsSame(piece); });
+  };
   for (size_t i = 0; i < renewals.size(); i++)
-    if (std::ranges::any_of(apart, [&](const TopoDS_Face& face) { return face.IsSame(next[i].pieces.front()); }))
+    if (std::ranges::any_of(next[i].pieces, isApart))
       std::ranges::copy(ImagesOf(renewals[i].pieces, *result.history), std::back_inserter(left));
   return result;
 }
