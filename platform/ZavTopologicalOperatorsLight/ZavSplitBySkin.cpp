@@ -15,17 +15,24 @@ static ZavListPtrZavFace FacesIn(const ZavBody& body, const std::vector<TopoDS_S
   return faces;
 }
 
+static KeptSide KeptOf(ZavSplitSide side) {
+  if (side == ZavSplitSide::Both) return KeptSide::Both;
+  return side == ZavSplitSide::First ? KeptSide::First : KeptSide::Second;
+}
+
 ZavBody* ZavSplitBySkin::Compute() {
-  SplitSides sides;
-  const KeptSide keep = _Side == ZavSplitSide::First    ? KeptSide::First
-                        : _Side == ZavSplitSide::Second ? KeptSide::Second
-                                                        : KeptSide::Both;
-  ZavBody* result = ZavRunAlgorithm(*this, {_Body, _Tool}, "SplitBySkin", "TopOpIntBadTopology", [&] {
-    const auto split = _Body->IsVolumic() ? SplitSolids : SplitSkin;
-    sides = split(ZavShapeOf(*_Body), ZavShapeOf(*_Tool), keep);
-    return sides.result;
+  ZavListPtrZavBody inputs{_Body};
+  std::vector<Blade> blades;
+  for (const Tool& tool : _Tools)
+    inputs.Append(tool.body), blades.push_back({ZavShapeOf(*tool.body), KeptOf(tool.side)});
+  SplitOutcome split;
+  ZavBody* result = ZavRunAlgorithm(*this, inputs, "SplitBySkin", "TopOpIntBadTopology", [&] {
+    split = SplitByBlades(ZavShapeOf(*_Body), blades);
+    return split.result;
   });
-  _First = result ? FacesIn(*result, sides.first) : ZavListPtrZavFace();
-  _Second = result ? FacesIn(*result, sides.second) : ZavListPtrZavFace();
+  for (size_t i = 0; i < _Tools.size(); ++i) {
+    _Tools[i].first = result ? FacesIn(*result, split.sides[i].first) : ZavListPtrZavFace();
+    _Tools[i].second = result ? FacesIn(*result, split.sides[i].second) : ZavListPtrZavFace();
+  }
   return result;
 }

@@ -1,28 +1,36 @@
 #pragma once
+#include <vector>
+
 #include "ZavBodyOperator.h"
 
 enum class ZavSplitSide { First = 0, Second = 1, Both = 3 };
 
-// Cuts a volume or a skin with a skin and keeps a side. The first side is the one that the cutting skin's normals point
-// to. Domains that it does not cut right through stay as they are. The two sides share no cells. No result when nothing
-// is left.
+// Cuts a volume or a skin with skins and keeps a side of each. The first side is the one that a cutting skin's normals
+// point to. Domains that none cuts right through stay as they are. Pieces that a skin parts share no cells. Of several
+// skins, all cut first: a piece is on a side of those only that it touches, and where it is to stay for one and to go
+// for another, it stays unless it touches what surely stays. No result when nothing is left.
 class ZavSplitBySkin : public ZavBodyOperator {
  public:
   ZavSplitBySkin(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, ZavBody* tool)
-      : ZavBodyOperator(factory, data), _Body(body), _Tool(tool) {}
-  void SetSide(ZavSplitSide side) { _Side = side; }  // both unless set
+      : ZavBodyOperator(factory, data), _Body(body), _Tools{{tool, ZavSplitSide::Both, {}, {}}} {}
+  void SetSide(ZavSplitSide side) { _Tools[0].side = side; }  // both unless set
+  void AppendTool(ZavBody* tool, ZavSplitSide side) { _Tools.push_back({tool, side, {}, {}}); }
 
-  // After the run: faces of the result on each side; those of domains that were not cut are on none.
-  const ZavListPtrZavFace& GetFirstSide() const { return _First; }
-  const ZavListPtrZavFace& GetSecondSide() const { return _Second; }
+  // After the run: faces of the result on each side of a tool; those of domains that were not cut are on none.
+  const ZavListPtrZavFace& GetFirstSide(int tool = 1) const { return _Tools[tool - 1].first; }
+  const ZavListPtrZavFace& GetSecondSide(int tool = 1) const { return _Tools[tool - 1].second; }
 
  protected:
   ZavBody* Compute() override;
 
  private:
-  ZavBody *_Body, *_Tool;
-  ZavSplitSide _Side = ZavSplitSide::Both;
-  ZavListPtrZavFace _First, _Second;
+  struct Tool {
+    ZavBody* body;
+    ZavSplitSide side;
+    ZavListPtrZavFace first, second;
+  };
+  ZavBody* _Body;
+  std::vector<Tool> _Tools;
 };
 
 inline std::unique_ptr<ZavSplitBySkin> ZavCreateSplitBySkin(ZavGeoFactory* factory, const ZavTopData* data,

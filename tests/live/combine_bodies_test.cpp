@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 #include "ShapeQueriesKernel.h"
 #include "SkinsKernel.h"
 #include "Solids.h"
@@ -117,6 +119,64 @@ TEST_F(Combined, SidesOfASplitAreComparedWithThoseOfAnEarlierOne) {
     ZavHoxOutput differences;
     again->ValidateTopOutput(&result, differences);
     EXPECT_EQ(again->ValidateOutput(recorded, differences), x == 30) << x;
+  }
+}
+
+// All of them cut first; a piece lies on a side of those only that it touches.
+TEST_F(Combined, SeveralBladesKeepWhatAnyOfThemHolds) {
+  const auto tubeAt = [&](double x) {
+    const ZavBody* rod = scene.Cylinder(x, 30, 10, 100, -20);
+    return ZavfynBodyUtil::CreateBodyByExtract({FaceAt(rod, {x, 40, 0}), FaceAt(rod, {x, 20, 0})}, rod);
+  };
+  ZavBody *one = tubeAt(25), *other = tubeAt(75);
+  const double core = std::numbers::pi * 100;
+  const ZavBody* top = scene.Block({0, 0, 0}, {100, 60, 40});
+  ZavBody* sheet = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(top, {50, 30, 40})}, top);
+  const struct {
+    ZavDynSplitType type;
+    double kept;  // of the upper side
+    int domains, positive, negative;
+  } cases[] = {{ZavDynSplit_BothSides, 6000, 3, 1, 2},
+               {ZavDynSplit_FirstSide, 6000 - 2 * core, 1, 0, 0},
+               {ZavDynSplit_SecondSide, 2 * core, 2, 0, 0}};
+  for (const auto& [type, kept, domains, positive, negative] : cases)
+    for (ZavBody* body : {block, sheet}) {
+      SCOPED_TRACE(testing::Message() << type << (body == sheet ? ", a sheet" : ""));
+      const auto op = ZavCreateRiloShapeSplitOpe(&scene.factory, &scene.topData, body, one, type);
+      op->AppendSplitInputData(other, type);
+      ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+      const ZavBody* result = op->GetResult();
+      EXPECT_TRUE(IsValid(result));
+      EXPECT_NEAR(body == sheet ? Area(result) : Volume(result) / 40, kept, 0.01);
+      EXPECT_EQ(result->GetNbDomains(), domains);
+      ZavListPtrZavDomain above, below;
+      op->GetPositiveDomainList(above);
+      op->GetNegativeDomainList(below);
+      EXPECT_EQ(above.Size(), positive);
+      EXPECT_EQ(below.Size(), negative);
+      EXPECT_FALSE(op->GetLastWarning());
+    }
+}
+
+// Volumes that share a wall stay together but for where a blade parts them, also along the wall.
+TEST_F(Combined, ABladePartsVolumesWithAWall) {
+  const auto glue = ZavCreateRiloShapeSingleCompatibleOpe(&scene.factory, &scene.topData, {block, BladeAt(50)});
+  ASSERT_EQ(glue->Run(), 0);
+  ZavBody* walled = glue->GetResult();
+  const ZavBody* lower = scene.Block({-10, -10, -10}, {110, 70, 10});
+  ZavBody* level = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(lower, {50, 30, 10})}, lower);
+  for (const auto& [blade, volumes] : {std::pair{level, 4}, {BladeAt(50), 2}}) {
+    const auto op = ZavCreateRiloShapeSplitOpe(&scene.factory, &scene.topData, walled, blade, ZavDynSplit_BothSides);
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_EQ(op->GetResult()->GetNbCells(3), volumes);
+    EXPECT_EQ(op->GetResult()->GetNbDomains(), 2);
+    ZavListPtrZavDomain above, below;
+    op->GetPositiveDomainList(above);
+    op->GetNegativeDomainList(below);
+    EXPECT_EQ(above.Size(), 1);
+    EXPECT_EQ(below.Size(), 1);
+    EXPECT_TRUE(above.Intersection(below).IsEmpty());
+    EXPECT_FALSE(op->GetLastWarning());
   }
 }
 

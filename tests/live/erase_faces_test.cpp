@@ -352,6 +352,40 @@ TEST_F(EraseFaces, AGapThatStaysOpenIsRefusedUntilTheCallerAllowsMore) {
   EXPECT_EQ(left, ZavListPtrZavFace{FaceAt(block, {100, 30, 20})});
 }
 
+// The small facet between three bevels goes with any of them, and the ball between three rounds, on skins too.
+TEST_F(EraseFaces, WhatFillsACornerGoesWithItsRibbons) {
+  ZavBody* block = scene.Block(100, 60, 40);
+  const std::vector<EdgeAt> corner{{100, 60, 20}, {100, 30, 40}, {50, 60, 40}};
+  const auto bevel = Erase(scene.Chamfered(block, corner, 5), {{97.5, 57.5, 17}});
+  ASSERT_EQ(bevel->Run(), 0);
+  EXPECT_TRUE(IsSolid(bevel->GetResult(), Volume(scene.Chamfered(block, {corner[1], corner[2]}, 5)), 8));
+
+  ZavBody* round = scene.Filleted(block, corner, 3);
+  ZavListPtrZavFace faces;
+  round->GetAllFaces(faces);
+  faces.Remove({FaceAt(round, {50, 30, 0})});
+  ZavBody* open = ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavCell(faces));
+  const double off = 3 * (1 - std::sqrt(0.5));
+  const std::vector<ZavMathPoint> rounds{
+      {100 - off, 60 - off, 18}, {100 - off, 28, 40 - off}, {48, 60 - off, 40 - off}};
+  for (const size_t count : {2, 3}) {
+    const auto op = Erase(open, {rounds.begin(), rounds.begin() + static_cast<long>(count)});
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_TRUE(op->GetClosureSuccess());
+    EXPECT_EQ(FaceCount(op->GetResult()), 8 - static_cast<int>(count));
+  }
+}
+
+TEST_F(EraseFaces, OneOfTwoSolidsMayBecomeASkin) {
+  ZavBody* two = scene.Joined(scene.Block(10, 10, 10), scene.Block({50, 0, 0}, {60, 10, 20}));
+  const auto op = Erase(two, {{5, 5, 10}});
+  op->SetAllowDimensionChange(true);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_TRUE(op->GetDimensionChanged());
+  EXPECT_NEAR(Volume(op->GetResult()), 2000, 0.01);
+  EXPECT_EQ(FaceCount(op->GetResult()), 5 + 6);
+}
+
 // Three unequal rounds meet in a corner that no simple surface fills.
 TEST_F(EraseFaces, RoundsStoredAsFreeFormsGo) {
   using Rounds = std::vector<std::pair<ZavMathPoint, double>>;

@@ -137,18 +137,27 @@ TEST_F(Offsets, MakeSolidsOfSkins) {
     thick->SetThickSurfaceValues(0, to);
     Expect(Run(thick), volume, 6);
   }
+  // Solids are no skins: beside one they stay as they are, alone they are refused.
+  ZavBody* both = ZavfynBodyUtil::CreateBodyWithDomains(
+      {skin->GetDomain(1), scene.Block({0, 0, 100}, {10, 10, 110})->GetDomain(1)}, &scene.factory);
+  for (ZavBody* body : {both, block}) {
+    const auto thick = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {});
+    thick->SetThickSurfaceValues(0, 3);
+    ASSERT_EQ(thick->Run() == 0, body == both) << thick->GetLastErrorText();
+    if (body == both) EXPECT_NEAR(Volume(thick->GetResult()), 18000 + 1000, 0.01);
+  }
 }
 
 TEST_F(Offsets, EndAtASkinThatIsGiven) {
   const ZavBody* over = scene.Block({-10, -10, 0}, {110, 70, 50});
   ZavBody* skin = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(over, {50, 30, 50})}, over);
   ZavBody* apart = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(over, {50, 30, 50}), FaceAt(over, {110, 30, 25})}, over);
-  for (const auto& [limit, volume] : {std::pair{skin, 300000.0}, {apart, 252000.0}}) {
+  for (ZavBody* limit : {skin, apart}) {
     const auto op =
         ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, block, {FaceAt(block, {50, 30, 40})}, 2);
     op->SetUpToSurface(limit);
-    Expect(Run(op), volume, 6);
-    EXPECT_EQ(op->GetUpToSurfaceSuccess(), limit == skin);
+    Expect(Run(op), 300000, 6);
+    EXPECT_TRUE(op->GetUpToSurfaceSuccess());
   }
 }
 

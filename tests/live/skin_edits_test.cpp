@@ -226,6 +226,15 @@ TEST_F(SkinEdits, CurvesAndSkinsRunBesideOthers) {
   ASSERT_TRUE(three);
   EXPECT_NEAR(Area(three), 18000, 0.01);
 
+  const auto opposite = ZavCreateRiloShapeParallelOpe(factory, data);
+  opposite->AppendEdges(sheet, side, 10, 1, face);
+  opposite->AppendFaces(block, ZavListPtrZavCell{FaceAt(block, {0, 30, 20}), FaceAt(block, {100, 30, 20})}, 3, 1);
+  const ZavBody* skinsAndCurve = ResultOf(*opposite);
+  ASSERT_TRUE(skinsAndCurve);
+  EXPECT_NEAR(Area(skinsAndCurve), 4800, 0.01);
+  ASSERT_EQ(skinsAndCurve->GetNbDomains(), 3);
+  EXPECT_TRUE(skinsAndCurve->GetDomain(3)->IsWire()) << "skins come first, whenever they were asked for";
+
   ZavBody* drilled = scene.Drilled(block, {{50, 30, 10}});
   const auto inside = ZavCreateRiloShapeParallelOpe(factory, data);
   inside->AppendFaces(drilled, ZavListPtrZavCell{FaceAt(drilled, {50, 40, 20})}, 2, 1);
@@ -324,14 +333,20 @@ TEST_F(SkinEdits, WhatIsGainedEndsBesideItsNeighboursOrSquare) {
 TEST_F(SkinEdits, TargetsAreTrimmedWithTheSkinThatReachesThem) {
   ZavBody* sheet = Sheet();
   ZavBody* wall = Skin(scene.Block({130, 0, 0}, {200, 60, 100}), {{130, 30, 50}});
+  ZavBody* wider = Skin(scene.Block({130, -20, 0}, {200, 80, 100}), {{130, 30, 50}});
   const struct {
+    ZavBody* target;
     short mode;
     double area;
-  } cases[] = {{0, 7800}, {1, 7800 + 3600}, {2, 7800 + 2400}};
-  for (const auto& [mode, area] : cases) {
-    SCOPED_TRACE(mode);
+  } cases[] = {{wall, 0, 7800},
+               {wall, 1, 7800 + 3600},
+               {wall, 2, 7800 + 2400},
+               {wider, 1, 7800 + 6000},
+               {wider, 2, 7800 + 4000}};
+  for (const auto& [target, mode, area] : cases) {
+    SCOPED_TRACE(testing::Message() << mode << (target == wider ? ", a wider one" : ""));
     const auto op = ZavCreateRiloShapeExtrapolOpe(factory, data, sheet);
-    op->AppendEdge(EdgeNear(sheet, {100, 30, 40}), wall);
+    op->AppendEdge(EdgeNear(sheet, {100, 30, 40}), target);
     op->SetTargetBodiesTrimmingMode(mode);
     const ZavBody* result = ResultOf(*op);
     ASSERT_TRUE(result) << op->GetLastErrorText();

@@ -16,6 +16,7 @@
 #include "ZavRiloShapeRunnerOpe.h"
 #include "ZavRiloShapeSingleBooleanOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
+#include "ZavfynBodyUtil.h"
 #include "ZavfynTransformFaceContext.h"
 
 namespace {
@@ -173,6 +174,16 @@ TEST_F(Runner, BodiesThatWereReadStayAndOthersLeave) {
     EXPECT_NEAR(there.GetBody(4) ? Volume(there.GetBody(4)) : 0, row.volumeThere, 0.01);
     EXPECT_NEAR(here.GetBody(3) ? Area(here.GetBody(3)) : 0, row.skins, 0.01);
   }
+}
+
+TEST_F(Runner, ASkinStaysBesideTheOneThatIsMadeFromIt) {
+  ZavBody* skin = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(block, {50, 30, 40})}, block);
+  ZavRiloShapeBodySystem system(nullptr, nullptr, skin, nullptr);
+  auto parallel = ZavCreateRiloShapeParallelOpe(&scene.factory, &data);
+  parallel->AppendFaces(skin, ZavListPtrZavCell{FaceAt(skin, {50, 30, 40})}, 5, 1);
+  const auto runner = Run({parallel.get()}, {&system});
+  ASSERT_EQ(runner->Run(), 0) << runner->GetLastErrorText();
+  EXPECT_EQ(system.GetBody(3)->GetNbDomains(), 2);
 }
 
 // The skin runs along the block as it is after the move, and both are there.

@@ -88,6 +88,13 @@ void ZavfynJournalUtil::OriginalCellListFromModification(const ZavHoxJournalList
   });
 }
 
+void ZavfynJournalUtil::OriginalCellListFromCreation(const ZavHoxJournalList* journal, ZavListPtrZavCell& cells) {
+  Collector<ZavCell> collector(cells);
+  ForEachItem(journal, [&](const Item& item) {
+    if (item.GetType() == ZavJournal_Creation) collector.Add(item.GetFirstObjs());
+  });
+}
+
 void ZavfynJournalUtil::OriginalCellListFromDeletion(const ZavHoxJournalList* journal, ZavListPtrZavCell& cells) {
   Collector<ZavCell> collector(cells);
   ForEachItem(journal, [&](const Item& item) {

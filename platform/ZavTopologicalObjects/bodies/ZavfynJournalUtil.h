@@ -13,6 +13,7 @@ class ZavfynJournalUtil {
 
   // --- Input cells, by what became of them ----------------------------------------------------------------------
   static void OriginalCellListFromModification(const ZavHoxJournalList* journal, ZavListPtrZavCell& cells);
+  static void OriginalCellListFromCreation(const ZavHoxJournalList* journal, ZavListPtrZavCell& cells);
   static void OriginalCellListFromDeletion(const ZavHoxJournalList* journal, ZavListPtrZavCell& cells);
   // Those that are not in the result as they were: changed, split, merged, absorbed or deleted.
   static void OriginalCellListFromNoKeep(const ZavHoxJournalList* journal, ZavListPtrZavCell& cells);

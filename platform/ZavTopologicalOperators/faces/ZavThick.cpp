@@ -1,5 +1,7 @@
 #include "ZavThick.h"
 
+#include <TopExp.hxx>
+
 #include "GroovesKernel.h"
 #include "OffsetSkinKernel.h"
 #include "OperatorKernel.h"
@@ -22,10 +24,24 @@ static KernelResult OffsetOrRemake(const TopoDS_Shape& solid, const std::vector<
   }
 }
 
+// The same outcome, made beside the skin instead of changing it.
+static KernelResult AsNew(const TopoDS_Shape& skin, const KernelResult& offset) {
+  KernelResult made;
+  made.shape = offset.shape;
+  TopTools_IndexedMapOfShape cells;
+  TopExp::MapShapes(skin, cells);
+  for (int i = 1; i <= cells.Extent(); i++)
+    if (BRepTools_History::IsSupportedType(cells(i)))
+      for (const TopoDS_Shape& image : offset.history->Modified(cells(i))) made.history->AddGenerated(cells(i), image);
+  return made;
+}
+
 ZavBody* ZavThick::Compute() {
   if (_Body->IsSurfacic() && _Offsets.empty())
-    return ZavRunAlgorithm(*this, {_Body}, "Thick", "TopOpIntBadTopology",
-                           [&] { return OffsetSkin(ZavShapeOf(*_Body), _Default); });
+    return ZavRunAlgorithm(*this, {_Body}, "Thick", "TopOpIntBadTopology", [&] {
+      const KernelResult offset = OffsetSkin(ZavShapeOf(*_Body), _Default);
+      return _JournalType == ZavJournal_Creation ? AsNew(ZavShapeOf(*_Body), offset) : offset;
+    });
   std::vector<Offset> offsets = _Offsets;
   if (_Default != 0) {
     ZavListPtrZavFace others;

@@ -14,6 +14,9 @@ class ZavThick : public ZavBodyOperator {
   void Append(const ZavListPtrZavFace& faces, double distance) { _Offsets.push_back({faces, distance}); }
   // Of every face that no Append names; 0, which leaves them, unless set.
   void SetDefaultOffsetValue(double distance) { _Default = distance; }
+  // What the journal says of the faces of a skin that is offset as a whole: that they have changed (the default), or
+  // that new ones were made from them.
+  void SetJournalTypeForFaceOffset(ZavJournalType type) { _JournalType = type; }
   // As for moved faces (ZavTopMoveFaces). Default: off.
   void SetBevelsFollow(bool follow) { _BevelsFollow = follow; }
 
@@ -29,4 +32,5 @@ class ZavThick : public ZavBodyOperator {
   std::vector<Offset> _Offsets;
   double _Default = 0;
   bool _BevelsFollow = false;
+  ZavJournalType _JournalType = ZavJournal_Modification;
 };

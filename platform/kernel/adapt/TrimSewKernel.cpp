@@ -138,7 +138,7 @@ KernelResult PutSkinInPlaceOf(const TopoDS_Shape& solid, const std::vector<TopoD
     } catch (const KernelFailure&) {
     }
   if (const auto cut = CutBy(solid, faces, skin, trustSide)) return *cut;
-  if (!trustSide && !OnlySurfaceOf(skin).IsNull())
+  if (!trustSide)
     if (const auto cut = LiftAndCut(solid, faces, skin)) return *cut;
   return GrowUpTo(solid, faces, skin);
 }

@@ -18,12 +18,12 @@ namespace {
 
 // A side of a solid, with the history from an earlier one.
 KernelResult SideOf(const KernelResult& now, const ChangeLimit& limit, KeptSide side) {
-  const SplitSides sides = SplitSolids(now.shape, limit.skin, side);
-  if (sides.first.empty() && sides.second.empty())
+  const SplitOutcome split = SplitByBlades(now.shape, {{limit.skin, side}});
+  if (split.sides[0].first.empty() && split.sides[0].second.empty())
     throw KernelFailure("the skin that limits the change does not go right through the solid", {limit.skin});
   KernelResult result;
   result.Then(now);
-  result.Then(sides.result);
+  result.Then(split.result);
   return result;
 }
 

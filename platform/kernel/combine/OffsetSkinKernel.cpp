@@ -6,10 +6,12 @@
 #include <TopTools_MapOfOrientedShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Shell.hxx>
 #include <TopoDS_Solid.hxx>
 #include <cmath>
 
 #include "CombineKernel.h"
+#include "CompoundKernel.h"
 #include "CrashGuard.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
@@ -38,6 +40,25 @@ KernelResult Offset(const TopoDS_Shape& skin, double distance, bool thick) {
   return StepOf({skin}, offset.Shape(),
                 {[&](const TopoDS_Shape& cell) { return offset.Modified(cell); },
                  [&](const TopoDS_Shape& cell) { return offset.Generated(cell); }});
+}
+
+// The kernel offsets one piece that hangs together.
+KernelResult OffsetPieces(const TopoDS_Shape& skin, double distance) {
+  const FaceGraph graph(skin);
+  const std::vector<std::vector<int>> pieces = PiecesOf(graph);
+  if (pieces.size() < 2) return Offset(skin, distance, false);
+  KernelResult all;
+  std::vector<TopoDS_Shape> shapes;
+  for (const std::vector<int>& piece : pieces) {
+    TopoDS_Shell shell;
+    BRep_Builder().MakeShell(shell);
+    for (const int face : piece) BRep_Builder().Add(shell, graph.Face(face));
+    const KernelResult one = Offset(shell, distance, false);
+    all.history->Merge(one.history);
+    shapes.push_back(one.shape);
+  }
+  all.shape = CompoundOf(shapes);
+  return all;
 }
 
 // A round face that is moved past its axis or centre would come out on the other side, turned inside out.
@@ -132,7 +153,7 @@ KernelResult OffsetSkin(const TopoDS_Shape& skin, double distance) {
   RefuseForks(skin);
   if (const TopoDS_Face narrow = NarrowFace(skin, distance); !narrow.IsNull()) throw KernelFailure(TooNarrow, {narrow});
   return Guarded("the skin cannot be offset that far", {skin}, [&] {
-    KernelResult steps = Offset(skin, distance, false);
+    KernelResult steps = OffsetPieces(skin, distance);
     steps.Then(ToNormalForm(steps.shape));
     if (!LiesBeside(steps.shape, skin, distance)) throw KernelFailure("the skin cannot be offset that far", {skin});
     return steps;

@@ -100,18 +100,21 @@ double ReachOf(const gp_Ax3& frame, const Bnd_Box& box) {
 
 // Cuts a skin. `choose(graph, pieces, cuts)` answers for each piece whether it stays.
 template <class Choose>
-static KernelResult KeepPieces(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, const Choose& choose) {
-  CheckGiven({skin, cutter});
-  return Guarded("the skin cannot be cut", {skin, cutter}, [&]() -> KernelResult {
+static KernelResult KeepPieces(const TopoDS_Shape& skin, const std::vector<TopoDS_Shape>& cutters,
+                               const Choose& choose) {
+  std::vector<TopoDS_Shape> inputs = cutters;
+  inputs.insert(inputs.begin(), skin);
+  CheckGiven(inputs);
+  return Guarded("the skin cannot be cut", inputs, [&]() -> KernelResult {
     BRepAlgoAPI_Splitter splitter;
     TopTools_ListOfShape arguments, tools;
     arguments.Append(skin);
-    tools.Append(cutter);
+    for (const TopoDS_Shape& cutter : cutters) tools.Append(cutter);
     splitter.SetArguments(arguments);
     splitter.SetTools(tools);
     splitter.SetNonDestructive(Standard_True);
     BuildInTime(splitter);
-    if (splitter.HasErrors()) throw KernelFailure("the skin cannot be cut", {skin, cutter});
+    if (splitter.HasErrors()) throw KernelFailure("the skin cannot be cut", inputs);
 
     const FaceGraph graph(splitter.Shape());
     TopTools_MapOfShape old, cuts;
@@ -121,10 +124,11 @@ static KernelResult KeepPieces(const TopoDS_Shape& skin, const TopoDS_Shape& cut
     }
     for (const FaceGraph::Link& link : graph.Links())
       if (!old.Contains(link.edge)) cuts.Add(link.edge);
-    for (TopExp_Explorer edge(cutter, TopAbs_EDGE); edge.More(); edge.Next()) {  // also along old edges
-      cuts.Add(edge.Current());
-      for (const TopoDS_Shape& image : splitter.Modified(edge.Current())) cuts.Add(image);
-    }
+    for (const TopoDS_Shape& cutter : cutters)
+      for (TopExp_Explorer edge(cutter, TopAbs_EDGE); edge.More(); edge.Next()) {  // also along old edges
+        cuts.Add(edge.Current());
+        for (const TopoDS_Shape& image : splitter.Modified(edge.Current())) cuts.Add(image);
+      }
 
     const std::vector<std::vector<int>> pieces = PiecesOf(graph, cuts);
     BRep_Builder builder;
@@ -134,13 +138,13 @@ static KernelResult KeepPieces(const TopoDS_Shape& skin, const TopoDS_Shape& cut
     for (size_t i = 0; i < pieces.size(); i++)
       if (isKept[i]) builder.Add(kept, ShellOf(graph, pieces[i]));
     if (kept.NbChildren() == 0) return {};
-    return OutcomeOf({skin, cutter}, kept, ImagesOf(splitter));
+    return OutcomeOf(inputs, kept, ImagesOf(splitter));
   });
 }
 
 KernelResult CutSkin(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, CutSide side, int* nbDropped) {
   if (nbDropped) *nbDropped = 0;
-  return KeepPieces(skin, cutter, [&](const FaceGraph& graph, const auto& pieces, const TopTools_MapOfShape& cuts) {
+  return KeepPieces(skin, {cutter}, [&](const FaceGraph& graph, const auto& pieces, const TopTools_MapOfShape& cuts) {
     const bool byFaces = TopExp_Explorer(cutter, TopAbs_FACE).More();
     const std::vector<int> depths = DepthsOf(graph, pieces, cuts);
     const bool surrounds = std::any_of(depths.begin(), depths.end(), [](int depth) { return depth > 0; });
@@ -154,8 +158,32 @@ KernelResult CutSkin(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, CutSi
   });
 }
 
+SkinPieces CutSkinInPieces(const TopoDS_Shape& skin, const std::vector<TopoDS_Shape>& cutters) {
+  SkinPieces outcome;
+  outcome.result = KeepPieces(skin, cutters, [&](const FaceGraph& graph, const auto& pieces, const auto& cuts) {
+    for (const std::vector<int>& piece : pieces) {
+      std::vector<int>& sides = outcome.sides.emplace_back();
+      for (const TopoDS_Shape& cutter : cutters) {
+        const auto isBounded = [&](int face) {
+          return std::ranges::any_of(graph.LinksOf(face), [&](int link) {
+            const TopoDS_Edge& edge = graph.Links()[link].edge;
+            if (!cuts.Contains(edge)) return false;
+            return NearestPoints(BRepBuilderAPI_MakeVertex(MiddlePoint(edge)), cutter).distance < LengthTolerance;
+          });
+        };
+        const bool touches = std::ranges::any_of(piece, isBounded);
+        sides.push_back(!touches ? 0 : LiesBehind(graph, piece, cutter) ? -1 : 1);
+      }
+    }
+    return std::vector<bool>(pieces.size(), true);
+  });
+  outcome.pieces = Lumps(outcome.result.shape);
+  if (outcome.pieces.size() != outcome.sides.size()) throw KernelFailure("the skin cannot be cut", {skin});
+  return outcome;
+}
+
 KernelResult CutSkinAround(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, const std::vector<gp_Pnt>& points) {
-  return KeepPieces(skin, cutter, [&](const FaceGraph& graph, const auto& pieces, const TopTools_MapOfShape&) {
+  return KeepPieces(skin, {cutter}, [&](const FaceGraph& graph, const auto& pieces, const TopTools_MapOfShape&) {
     std::vector<bool> isKept;
     for (const std::vector<int>& piece : pieces)
       isKept.push_back(std::any_of(piece.begin(), piece.end(), [&](int face) {

@@ -17,6 +17,15 @@ inline namespace kernel {
 enum class CutSide { Outside, Inside };
 KernelResult CutSkin(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, CutSide side, int* nbDropped = nullptr);
 
+// All pieces that skins cut a skin into, as shells, and how each lies to them: 1 where a cutter's normals point to, -1
+// behind it, 0 when it is not bounded by it.
+struct SkinPieces {
+  KernelResult result;
+  std::vector<TopoDS_Shape> pieces;
+  std::vector<std::vector<int>> sides;  // of each piece, to each cutter
+};
+SkinPieces CutSkinInPieces(const TopoDS_Shape& skin, const std::vector<TopoDS_Shape>& cutters);
+
 // The pieces of a skin that hold these points, of those that a solid or another skin cuts it into.
 KernelResult CutSkinAround(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, const std::vector<gp_Pnt>& points);
 

@@ -4,14 +4,20 @@
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_DataMapOfShapeInteger.hxx>
+#include <TopTools_DataMapOfShapeShape.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
-#include <TopoDS_Compound.hxx>
-#include <TopoDS_Iterator.hxx>
+#include <algorithm>
 
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
+#include "FaceGraph.h"
+#include "ShapeQueriesKernel.h"
+#include "SimplifyKernel.h"
 #include "SkinsKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
@@ -22,12 +28,6 @@ std::vector<TopoDS_Shape> CellsOf(const TopoDS_Shape& shape) {
   TopTools_IndexedMapOfShape cells;
   for (const TopAbs_ShapeEnum type : {TopAbs_FACE, TopAbs_EDGE, TopAbs_VERTEX}) TopExp::MapShapes(shape, type, cells);
   return {cells.cbegin(), cells.cend()};
-}
-
-int CountSolids(const TopoDS_Shape& shape) {
-  TopTools_IndexedMapOfShape solids;
-  TopExp::MapShapes(shape, TopAbs_SOLID, solids);
-  return solids.Extent();
 }
 
 // Gives the pieces copies of the corners that they have in common with others; the edges and faces there follow. The
@@ -56,58 +56,189 @@ KernelResult WithOwnCells(const std::vector<TopoDS_Shape>& pieces, const std::ve
   return result;
 }
 
-// Where a cell of the input is in one of several outcomes.
-void AppendImages(const KernelResult& outcome, const TopTools_IndexedMapOfShape& cells, const TopoDS_Shape& cell,
-                  TopTools_ListOfShape& images) {
-  if (cells.Contains(cell)) images.Append(cell);
-  for (const TopoDS_Shape& image : outcome.history->Modified(cell)) images.Append(image);
+// A piece, and for each blade the sides of it that the piece touches.
+struct Piece {
+  struct Touch {
+    bool first = false, second = false;
+  };
+  TopoDS_Shape shape;
+  std::vector<Touch> touches;
+  bool TouchesNone() const {
+    return std::ranges::none_of(touches, [](const Touch& touch) { return touch.first || touch.second; });
+  }
+};
+
+struct Pieces {
+  KernelResult result;
+  std::vector<Piece> all;
+  TopTools_DataMapOfShapeShape onBlades;  // faces of pieces that lie on a blade, with its face
+};
+
+// Where a piece of a solid has a face on a blade, its normal, which points out of it, tells the side.
+Pieces CutSolids(const TopoDS_Shape& solids, const std::vector<Blade>& blades) {
+  std::vector<TopoDS_Shape> skins;
+  for (const Blade& blade : blades) skins.push_back(blade.skin);
+  Pieces pieces;
+  pieces.result = CutBySkin(solids, skins.size() == 1 ? skins.front() : CompoundOf(skins));
+  for (TopExp_Explorer it(pieces.result.shape, TopAbs_SOLID); it.More(); it.Next())
+    pieces.all.push_back({it.Current(), std::vector<Piece::Touch>(blades.size())});
+  for (size_t i = 0; i < blades.size(); i++) {
+    TopTools_DataMapOfShapeShape onBlade;
+    for (TopExp_Explorer face(blades[i].skin, TopAbs_FACE); face.More(); face.Next())
+      for (const TopoDS_Shape& image : ImagesOf(std::vector{face.Current()}, *pieces.result.history))
+        onBlade.Bind(image, face.Current()), pieces.onBlades.Bind(image, face.Current());
+    for (Piece& piece : pieces.all)
+      for (TopExp_Explorer it(piece.shape, TopAbs_FACE); it.More(); it.Next()) {
+        const TopoDS_Shape* origin = onBlade.Seek(it.Current());
+        if (!origin) continue;
+        const TopoDS_Face& face = TopoDS::Face(it.Current());
+        const gp_Pnt2d at = InnerParameter(face);
+        const bool isBelow = OutwardNormal(face, at).Dot(OutwardNormal(TopoDS::Face(*origin), PointAt(face, at))) > 0;
+        (isBelow ? piece.touches[i].second : piece.touches[i].first) = true;
+      }
+  }
+  return pieces;
+}
+
+Pieces CutSkinBy(const TopoDS_Shape& skin, const std::vector<Blade>& blades) {
+  std::vector<TopoDS_Shape> skins;
+  for (const Blade& blade : blades) skins.push_back(blade.skin);
+  const SkinPieces cut = CutSkinInPieces(skin, skins);
+  Pieces pieces;
+  pieces.result = cut.result;
+  for (size_t i = 0; i < cut.pieces.size(); i++) {
+    pieces.all.push_back({cut.pieces[i], {}});
+    for (const int side : cut.sides[i]) pieces.all.back().touches.push_back({side > 0, side < 0});
+  }
+  return pieces;
+}
+
+// Blades that have all that they touch on one side part nothing.
+std::vector<bool> FindEffect(std::vector<Piece>& pieces, size_t nbBlades) {
+  std::vector<bool> haveEffect;
+  for (size_t i = 0; i < nbBlades; i++) {
+    const auto touches = [&](auto side) {
+      return std::ranges::any_of(pieces, [&](const Piece& piece) { return piece.touches[i].*side; });
+    };
+    haveEffect.push_back(touches(&Piece::Touch::first) && touches(&Piece::Touch::second));
+    for (Piece& piece : pieces)
+      if (!haveEffect.back()) piece.touches[i] = {};
+  }
+  return haveEffect;
+}
+
+std::vector<Piece> KeptAmong(const std::vector<Piece>& pieces, const std::vector<Blade>& blades,
+                             TopAbs_ShapeEnum border) {
+  std::vector<Piece> sure, doubtful;
+  for (const Piece& piece : pieces) {
+    bool isKept = piece.TouchesNone(), isDropped = false;
+    for (size_t i = 0; i < blades.size(); i++) {
+      const auto& [first, second] = piece.touches[i];
+      isKept |= (first && blades[i].keep != KeptSide::Second) || (second && blades[i].keep != KeptSide::First);
+      isDropped |= (first && blades[i].keep == KeptSide::Second) || (second && blades[i].keep == KeptSide::First);
+    }
+    if (isKept) (isDropped ? doubtful : sure).push_back(piece);
+  }
+  TopTools_IndexedMapOfShape held;
+  for (const Piece& piece : sure) TopExp::MapShapes(piece.shape, border, held);
+  for (const Piece& piece : doubtful) {
+    TopExp_Explorer cell(piece.shape, border);
+    while (cell.More() && !held.Contains(cell.Current())) cell.Next();
+    if (!cell.More()) sure.push_back(piece);
+  }
+  // What lies on a first side keeps its cells.
+  const auto isFirst = [](const Piece& piece) {
+    return piece.TouchesNone() || std::ranges::any_of(piece.touches, &Piece::Touch::first);
+  };
+  std::ranges::stable_partition(sure, isFirst);
+  return sure;
+}
+
+// Seams that other blades have left in a face on a blade.
+void MergeCuts(Pieces& pieces, std::vector<Piece>& kept) {
+  for (Piece& piece : kept) {
+    const FaceGraph graph(piece.shape);
+    std::vector<TopoDS_Shape> seams;
+    for (const FaceGraph::Link& link : graph.Links()) {
+      if (link.second < 0) continue;
+      const TopoDS_Shape* one = pieces.onBlades.Seek(graph.Face(link.first));
+      const TopoDS_Shape* other = pieces.onBlades.Seek(graph.Face(link.second));
+      if (one && other && one->IsSame(*other)) seams.push_back(link.edge);
+    }
+    if (seams.empty()) continue;
+    const KernelResult merged = Simplify(piece.shape, SameSurfaceGap, seams);
+    pieces.result.Then(merged);
+    piece.shape = Unpacked(merged.shape);
+  }
+}
+
+// Pieces that hang together where no blade has parted them.
+std::vector<std::vector<size_t>> GroupsOf(const std::vector<Piece>& pieces, const Pieces& all) {
+  std::vector<size_t> groupOf(pieces.size());
+  TopTools_DataMapOfShapeInteger known;
+  for (size_t i = 0; i < pieces.size(); i++) {
+    groupOf[i] = i;
+    const auto join = [&](size_t other) {
+      const size_t from = std::max(groupOf[i], groupOf[other]), to = std::min(groupOf[i], groupOf[other]);
+      std::replace(groupOf.begin(), groupOf.begin() + static_cast<long>(i) + 1, from, to);
+    };
+    for (size_t j = 0; j < i; j++)
+      if (pieces[i].TouchesNone() && pieces[j].TouchesNone()) join(j);
+    for (TopExp_Explorer face(pieces[i].shape, TopAbs_FACE); face.More(); face.Next()) {
+      if (all.onBlades.IsBound(face.Current())) continue;
+      if (const int* other = known.Seek(face.Current())) join(static_cast<size_t>(*other));
+      known.Bind(face.Current(), static_cast<int>(i));
+    }
+  }
+  std::vector<std::vector<size_t>> groups(pieces.size());
+  for (size_t i = 0; i < pieces.size(); i++) groups[groupOf[i]].push_back(i);
+  std::erase_if(groups, [](const auto& group) { return group.empty(); });
+  return groups;
+}
+
+// Each group of pieces with cells of its own.
+void GiveOwnCells(Pieces& pieces, std::vector<Piece>& kept) {
+  std::vector<TopoDS_Shape> others;
+  for (const std::vector<size_t>& group : GroupsOf(kept, pieces)) {
+    std::vector<TopoDS_Shape> shapes;
+    for (const size_t i : group) shapes.push_back(kept[i].shape);
+    if (!others.empty()) {
+      const KernelResult own = WithOwnCells(shapes, others);
+      pieces.result.Then(own);
+      shapes.clear();
+      for (TopoDS_Iterator piece(own.shape); piece.More(); piece.Next()) {
+        kept[group[shapes.size()]].shape = piece.Value();
+        shapes.push_back(piece.Value());
+      }
+    }
+    others.insert(others.end(), shapes.begin(), shapes.end());
+  }
 }
 
 }  // namespace
 
-SplitSides SplitSolids(const TopoDS_Shape& solids, const TopoDS_Shape& cutter, KeptSide keep) {
-  SplitPieces pieces = SplitBySkin(solids, cutter);
-  SplitSides sides;
-  if (CountSolids(pieces.result.shape) == CountSolids(solids))
-    return sides.result.shape = solids, sides;  // nothing is cut right through
+SplitOutcome SplitByBlades(const TopoDS_Shape& body, const std::vector<Blade>& blades) {
+  const bool isSolid = TopExp_Explorer(body, TopAbs_SOLID).More();
+  Pieces pieces = isSolid ? CutSolids(body, blades) : CutSkinBy(body, blades);
+  SplitOutcome outcome;
+  outcome.sides.resize(blades.size());
+  const std::vector<bool> haveEffect = FindEffect(pieces.all, blades.size());
+  if (std::ranges::find(haveEffect, true) == haveEffect.end()) return outcome.result.shape = body, outcome;
 
-  std::vector<TopoDS_Shape> kept = pieces.apart;
-  const auto keepAll = [&](const std::vector<TopoDS_Shape>& side) {
-    kept.insert(kept.end(), side.begin(), side.end());
-  };
-  if (keep != KeptSide::Second) keepAll(sides.first = pieces.above);
-  if (keep == KeptSide::Second) keepAll(sides.second = pieces.below);
-  if (keep == KeptSide::Both) {
-    const KernelResult own = WithOwnCells(pieces.below, kept);
-    pieces.result.Then(own);
-    for (TopoDS_Iterator piece(own.shape); piece.More(); piece.Next()) sides.second.push_back(piece.Value());
-    keepAll(sides.second);
+  std::vector<Piece> kept = KeptAmong(pieces.all, blades, isSolid ? TopAbs_FACE : TopAbs_EDGE);
+  MergeCuts(pieces, kept);
+  GiveOwnCells(pieces, kept);
+  std::vector<TopoDS_Shape> shapes;
+  for (const Piece& piece : kept) {
+    shapes.push_back(piece.shape);
+    for (size_t i = 0; i < blades.size(); i++) {
+      if (piece.touches[i].first) outcome.sides[i].first.push_back(piece.shape);
+      if (piece.touches[i].second) outcome.sides[i].second.push_back(piece.shape);
+    }
   }
-  sides.result.shape = kept.size() == 1 ? kept.front() : TopoDS_Shape(CompoundOf(kept));
-  sides.result.history = pieces.result.history;
-  return sides;
-}
-
-SplitSides SplitSkin(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, KeptSide keep) {
-  const KernelResult outside = CutSkin(skin, cutter, CutSide::Outside), inside = CutSkin(skin, cutter, CutSide::Inside);
-  SplitSides sides;
-  sides.result.shape = skin;
-  if (outside.shape.IsNull() || inside.shape.IsNull()) return sides;
-  if (keep == KeptSide::First) return {outside, {outside.shape}, {}};
-  if (keep == KeptSide::Second) return {inside, {}, {inside.shape}};
-  sides.first = {outside.shape}, sides.second = {inside.shape};
-  sides.result.shape = CompoundOf({outside.shape, inside.shape});
-  TopTools_IndexedMapOfShape first, second;
-  TopExp::MapShapes(outside.shape, first), TopExp::MapShapes(inside.shape, second);
-  for (const TopoDS_Shape& cell : CellsOf(skin)) {
-    TopTools_ListOfShape images;
-    AppendImages(outside, first, cell, images);
-    AppendImages(inside, second, cell, images);
-    if (images.IsEmpty()) sides.result.history->Remove(cell);
-    if (images.Size() == 1 && images.First().IsSame(cell)) continue;
-    for (const TopoDS_Shape& image : images) sides.result.history->AddModified(cell, image);
-  }
-  return sides;
+  outcome.result.shape = shapes.size() == 1 ? shapes.front() : TopoDS_Shape(CompoundOf(shapes));
+  outcome.result.history = pieces.result.history;
+  return outcome;
 }
 
 }  // namespace kernel

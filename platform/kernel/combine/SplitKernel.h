@@ -7,13 +7,23 @@ inline namespace kernel {
 
 enum class KeptSide { Both, First, Second };  // the first one is where the cutter's normals point to
 
-// What remains. Solids that the cutter does not cut right through stay whole, on no side; so does a skin that lies on
-// one side of it. Pieces on different sides share no cells: each can be edited without the other.
-struct SplitSides {
-  KernelResult result;  // a compound unless one piece is left
-  std::vector<TopoDS_Shape> first, second;
+struct Blade {
+  TopoDS_Shape skin;
+  KeptSide keep = KeptSide::Both;
 };
-SplitSides SplitSolids(const TopoDS_Shape& solids, const TopoDS_Shape& cutter, KeptSide keep);
-SplitSides SplitSkin(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, KeptSide keep);
+
+// What remains. Solids and skins that no blade cuts right through stay whole, on no side. Pieces that a blade parts
+// share no cells: each can be edited without the other.
+struct SplitOutcome {
+  struct Sides {  // pieces that touch a blade from here and from there
+    std::vector<TopoDS_Shape> first, second;
+  };
+  KernelResult result;       // a compound unless one piece is left
+  std::vector<Sides> sides;  // for each blade; empty where it has no effect
+};
+
+// All blades cut solids, or a skin, at once; then each piece is judged by the blades that it touches. One that lies on
+// the kept side of some and on the dropped side of others stays only where it doesn't touch what is sure to stay.
+SplitOutcome SplitByBlades(const TopoDS_Shape& body, const std::vector<Blade>& blades);
 
 }  // namespace kernel

@@ -11,6 +11,7 @@
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <exception>
+#include <gp_Lin.hxx>
 #include <map>
 #include <optional>
 #include <set>
@@ -578,6 +579,24 @@ KernelResult RemoveFromSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_F
   return WorkAsSolid(skin, remove, fill);
 }
 
+// Whether an edge lies where another one does, or would if it were longer.
+bool LiesAlong(const TopoDS_Edge& edge, const TopoDS_Edge& old) {
+  const gp_Pnt middle = MiddlePoint(edge);
+  const CurveForm form = FormOf(old);
+  if (form.kind == CurveKind::Line) return gp_Lin(form.frame.Axis()).Distance(middle) < LengthTolerance;
+  return ProjectOnEdge(old, middle).distance < LengthTolerance;
+}
+
+// Where the neighbours of a gap have not met, they have a border there that the skin did not have.
+bool HasNewBorder(const TopoDS_Shape& skin, const KernelResult& removed) {
+  const std::vector<TopoDS_Edge> old = FreeEdges(skin);
+  TopTools_MapOfShape known;
+  for (const TopoDS_Edge& edge : ImagesOf(old, *removed.history)) known.Add(edge);
+  return std::ranges::any_of(FreeEdges(removed.shape), [&](const TopoDS_Edge& edge) {
+    return !known.Contains(edge) && std::ranges::none_of(old, [&](auto& each) { return LiesAlong(edge, each); });
+  });
+}
+
 int NbBorders(const TopoDS_Shape& skin) {
   return ShapeAnalysis_FreeBounds(AsShell(skin)).GetClosedWires().NbChildren();
 }
@@ -611,7 +630,10 @@ KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>
   std::exception_ptr reason;
   try {
     removed = RemoveFromSkin(body, faces, left ? &stuck : nullptr, forNow, CloseShell);
-    if (stuck.empty()) return removed;
+    if (stuck.empty()) {
+      if (HasNewBorder(body, removed)) throw KernelFailure("a gap would stay", {faces.begin(), faces.end()});
+      return removed;
+    }
   } catch (const KernelFailure&) {
     reason = std::current_exception();
   }
@@ -619,7 +641,7 @@ KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>
   try {
     const auto thicken = [](const TopoDS_Shape& skin) { return Thicken(skin, 0, ThinOn(skin)); };
     const KernelResult onThin = RemoveFromSkin(body, faces, left, forNow, thicken);
-    if (NbBorders(onThin.shape) <= NbBorders(body)) return onThin;
+    if (NbBorders(onThin.shape) <= NbBorders(body) && !HasNewBorder(body, onThin)) return onThin;
     throw KernelFailure("a gap would stay", {faces.begin(), faces.end()});
   } catch (const KernelFailure&) {
     if (reason) std::rethrow_exception(reason);

@@ -19,7 +19,8 @@ class ZavfynParallelInputData : public ZavfynStreamableAlgoElt {
   ZavfynParallelInputData(ZavfynPersistentContext* context, ZavfynChainMaster* chain)  // to be read
       : ZavfynStreamableAlgoElt(context, chain, false) {}
 
-  // An input in a chain for these cells, or new values for the one that is there. True when it is new.
+  // An input in a chain for these cells, or new values for the one that is there. True when it is new. Inputs of faces
+  // stand before those of edges.
   static bool Append(ZavfynPersistentContext* context, ZavfynChainMaster* chain, const Data& given,
                      const ZavListPtrZavFace& support, bool streamed = true);
 
@@ -59,6 +60,7 @@ class ZavfynParallelInputData : public ZavfynStreamableAlgoElt {
   void AppendTo(ZavPersistentOperator& op) const override;
 
  private:
+  static void PutEdgesLast(ZavfynPersistentContext* context, ZavfynChainMaster* chain);
   ZavPersistentBody* ComputeInstance(double distance);
   int ComputeParallelSide() const;
 

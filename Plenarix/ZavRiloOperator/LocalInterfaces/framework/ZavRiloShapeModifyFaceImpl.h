@@ -158,6 +158,8 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   virtual int RunAllPassSpecificPart() { return 0; }
   // Whether sides get other surfaces, so that walls between volumes go along.
   virtual bool TakesWallsAlong() const { return false; }
+  // Whether volumes that share walls are edited each by itself, and glued afterwards.
+  virtual bool EditsVolumesOneByOne() const { return true; }
   // What the edit may do to the volumes of a body.
   virtual Expectation GetExpectation() const { return {}; }
   // Outputs that are missing in the result.

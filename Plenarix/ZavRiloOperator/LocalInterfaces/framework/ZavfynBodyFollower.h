@@ -37,8 +37,8 @@ class ZavfynBodyFollower : public ZavfynModifyFaceAlgoElt {
                                    const ZavListPtrZavFace& all, bool areSidesWhole) const;
 
   // Later calls only do something when they ask for the other. Without `split`, and for a single domain, the body
-  // itself is the only part.
-  void CutPersistBodyToOneDomainBodyList_V2(bool split);
+  // itself is the only part. Volumes that share walls are parts of their own unless lumps stay whole.
+  void CutPersistBodyToOneDomainBodyList_V2(bool split, bool lumpsStayWhole = false);
 
   // Puts the outputs together as one body, which shares all cells with them but where parts meet: volumes that touched
   // before still share their walls, and one that was edited pushes the others back. Those that a direct edit ran into
@@ -58,7 +58,7 @@ class ZavfynBodyFollower : public ZavfynModifyFaceAlgoElt {
  private:
   struct Piece;
   struct Outcome;
-  std::vector<Piece> FindPieces();
+  std::vector<Piece> FindPieces(bool lumpsStayWhole);
   void CreatePart(const std::vector<const Piece*>& pieces);
   void FindTouchingParts();
 

@@ -47,7 +47,9 @@ class ZavRiloShapeEraseFaceImpl : public ZavRiloShapeModifyFaceImpl {
   bool ErasesWallsAlone() const;
   bool MayJoinVolumes() const { return options.allowDimensionChange && ErasesWallsAlone(); }
   bool ErasesVolumes() const;
-  Expectation GetExpectation() const override { return {.mayEmpty = ErasesVolumes(), .mayJoin = MayJoinVolumes()}; }
+  Expectation GetExpectation() const override {
+    return {.mayEmpty = ErasesVolumes() || GetDimensionChanged(), .mayJoin = MayJoinVolumes()};
+  }
 
   ZavListPtrZavCell _Replicable;  // the selection, with what goes along elsewhere
   bool _JoinsVolumes = false;

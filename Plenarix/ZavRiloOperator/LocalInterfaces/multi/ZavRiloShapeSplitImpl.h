@@ -48,6 +48,7 @@ class ZavRiloShapeSplitImpl : public ZavRiloShapeInputsImpl, public ZavfynSplitC
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
   void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;
   int RunAllPassSpecificPart() override;
+  bool EditsVolumesOneByOne() const override { return false; }  // what a blade parts must not be glued again
   Expectation GetExpectation() const override { return {.mayEmpty = true, .mayCut = true, .mayPart = true}; }
   void GetPersistentBodiesToRemove(const Bodies& inputs, const Bodies& outputs, Bodies& removed) const override;
 

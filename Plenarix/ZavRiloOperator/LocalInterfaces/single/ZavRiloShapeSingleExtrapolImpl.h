@@ -36,6 +36,7 @@ class ZavRiloShapeSingleExtrapolImpl : public ZavRiloShapeSingleSkinImpl, public
   std::vector<const Input*> GetInputs(bool vertices) const;
   std::unique_ptr<ZavTopOperator> CreateSkinExtension(const ZavTopData& data, ZavBody* skin, bool beyondTargets) const;
   std::unique_ptr<ZavTopOperator> CreateWireExtension(const ZavTopData& data, ZavBody* wire) const;
+  ZavPersistentBody* TrimTarget(ZavBody* target, ZavPersistentBody* cutter);
   ZavPersistentBody* TrimTargets(ZavPersistentBody* extended);
   ZavPersistentBody* CutAtCrossings(ZavPersistentBody* extended);
 

@@ -2,7 +2,7 @@
 #include "ZavRiloShapeSingleCombineImpl.h"
 #include "ZavfynSplitContext.h"
 
-// Cuts one domain by blades, one after the other, and keeps the sides that are asked for.
+// Cuts one domain by all blades at once and keeps the sides that are asked for.
 class ZavRiloShapeSingleSplitImpl : public ZavRiloShapeSingleCombineImpl, public ZavfynSplitContext::Receiver {
  public:
   using Modes = ZavfynSplitInputData::Modes;
@@ -38,8 +38,9 @@ class ZavRiloShapeSingleSplitImpl : public ZavRiloShapeSingleCombineImpl, public
   int RunAllPassZavRiloShapeOperator() override;
 
  private:
-  ZavPersistentBody* Cut(int i, ZavPersistentBody* body);
-  bool CutsThrough(ZavPersistentBody* blade, ZavPersistentBody* body, const ZavListPtrZavFace& faces);
+  bool CutsThrough(int i, ZavPersistentBody* body, const ZavListPtrZavFace& faces);
+  std::vector<int> FindEffectiveBlades(ZavPersistentBody* body);
+  ZavPersistentBody* Cut(const std::vector<int>& blades, ZavPersistentBody* body);
 
   ZavfynSplitContext _Blades;
 };

@@ -28,4 +28,5 @@ struct ZavRiloShapeThicknessOptions {
   bool ChangesWholeDomain() const { return shell || thickSurface; }
   void Dump(ZavHoxOutput& output) const;
   void Exchange(ZavOperatorRecord& record, short shellCameWith);  // without the skin
+  static void ExchangeFaces(ZavOperatorRecord& record, ZavListPtrZavFace& faces);
 };

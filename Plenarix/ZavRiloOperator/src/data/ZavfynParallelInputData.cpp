@@ -25,7 +25,21 @@ bool Input::Append(ZavfynPersistentContext* context, ZavfynChainMaster* chain, c
   input->SetOffsetValue(given.offset);
   input->SetNbInstances(given.instances);
   given.support ? void(input->SetSupportBody(given.support)) : input->SetSupportCells(support);
+  if (isNew && given.type == Faces) PutEdgesLast(context, chain);
   return isNew;
+}
+
+// The results of faces stand before those of edges.
+void Input::PutEdgesLast(ZavfynPersistentContext* context, ZavfynChainMaster* chain) {
+  std::vector<Input*> ofEdges;
+  for (Input& input : ZavfynInputs<Input>(chain))
+    if (input._Data.type == Edges) ofEdges.push_back(&input);
+  for (Input* input : ofEdges) {
+    auto* last = new Input(context, chain, input->_Data);  // the chain owns it
+    last->SetStreamed(input->IsStreamed());
+    last->SetSupportCells(input->_SupportFaces);
+    input->RemoveEltFromChain();
+  }
 }
 
 bool Input::HasSameCells(const Data& other) const {
@@ -115,6 +129,7 @@ ZavPersistentBody* Input::ComputeInstance(double distance) {
   if (_Data.type == Faces) {
     auto thick = std::make_unique<ZavThick>(context->GetFactory(), &data, _Extract->GetBody());
     thick->SetDefaultOffsetValue(distance);
+    thick->SetJournalTypeForFaceOffset(ZavJournal_Creation);
     op = std::move(thick);
   } else {
     op = ZavCreateTopParallel(context->GetFactory(), &data, _Extract->GetBody(), _SupportFaces,

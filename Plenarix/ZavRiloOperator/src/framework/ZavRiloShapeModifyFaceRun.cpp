@@ -146,7 +146,7 @@ void ZavRiloShapeModifyFaceImpl::SearchSingleBodies() {
   CreateAllBodyFollowers();
   _Parts.clear();
   for (ZavfynBodyFollower* follower : GetFollowers()) {
-    follower->CutPersistBodyToOneDomainBodyList_V2(_SplitInDomains && !_EditsAllDomainsAtOnce);
+    follower->CutPersistBodyToOneDomainBodyList_V2(_SplitInDomains && !_EditsAllDomainsAtOnce, !EditsVolumesOneByOne());
     for (Part& part : follower->GetParts()) _Parts.push_back(&part);
   }
 }

@@ -63,11 +63,11 @@ ZavfynBodyFollower::ZavfynBodyFollower(ZavPersistentBody* input, ZavfynModifyFac
 
 // --- Cutting ----------------------------------------------------------------------------------------------------
 
-void ZavfynBodyFollower::CutPersistBodyToOneDomainBodyList_V2(bool split) {
+void ZavfynBodyFollower::CutPersistBodyToOneDomainBodyList_V2(bool split, bool lumpsStayWhole) {
   if (_Cut == split) return;
   if (!_Input->GetBody()) ZAV_THROW(InvalidInternalData);
   _Parts.clear();
-  const std::vector<Piece> pieces = split ? FindPieces() : std::vector<Piece>();
+  const std::vector<Piece> pieces = split ? FindPieces(lumpsStayWhole) : std::vector<Piece>();
   if (pieces.size() < 2) {
     _Parts.push_back({_Input, _Input, {}});
     _Cut = split;
@@ -101,12 +101,12 @@ void ZavfynBodyFollower::CutPersistBodyToOneDomainBodyList_V2(bool split) {
   _Cut = split;
 }
 
-std::vector<ZavfynBodyFollower::Piece> ZavfynBodyFollower::FindPieces() {
+std::vector<ZavfynBodyFollower::Piece> ZavfynBodyFollower::FindPieces(bool lumpsStayWhole) {
   const ZavBody& body = *_Input->GetBody();
   std::vector<Piece> pieces;
   for (int i = 1; i <= body.GetNbDomains(); ++i) {
     ZavDomain* domain = body.GetDomain(i);
-    if (!domain->IsLump() || domain->GetNbCells() < 2) {
+    if (lumpsStayWhole || !domain->IsLump() || domain->GetNbCells() < 2) {
       pieces.push_back({domain, nullptr});
       continue;
     }

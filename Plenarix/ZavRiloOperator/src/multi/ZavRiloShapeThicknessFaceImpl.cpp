@@ -156,7 +156,13 @@ std::unique_ptr<ZavRiloShapeOperator> Impl::CreateTheAllDomainsOperatorSpecificP
 
 // --- One offset for each domain ---------------------------------------------------------------------------------
 
+// Solids beside skins that become thick stay as they are.
 std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(ZavPersistentBody* part) {
+  if (options.thickSurface && !options.shell && GetFacesToModify().IsEmpty() && part->GetBody()->IsVolumic()) {
+    ZavListPtrZavDomain skins;
+    GetInputBody()->GetDomains(2, 2, skins);
+    if (!skins.IsEmpty()) return nullptr;
+  }
   const ZavTopData data = CreateTopDataForSon();
   return ZavCreateRiloShapeSingleThicknessFaceOpe(GetFactory(), &data, part, &GetLiveInfra());
 }
@@ -200,8 +206,7 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
 }
 
 void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
-  if (record.IsFirst() && record.Before(3)) record.RecordedObjects(faces, "NbFacesToTransform");
-  if (record.IsFirst() && record.Since(3)) record.CountedObjects(faces, "NbFacesToTransform", "FaceToModifyTag");
+  if (record.IsFirst()) options.ExchangeFaces(record, faces);
   if (record.Before(7)) record.Length(value, "ThicknessValue");
   if (record.Since(2)) record.Object(options.upToSurface);
   options.Exchange(record, 5);

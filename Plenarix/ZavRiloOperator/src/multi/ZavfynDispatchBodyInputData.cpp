@@ -205,10 +205,11 @@ bool Entry::FindLogicalAbsorption(ZavfynPersistentContext& context, ZavListPtrZa
   if (highest > highestResult || (highest == highestResult && !alsoSameDimension)) {
     if (_NotCopied.IsEmpty() || !IsModifyVsCreationOrder()) return false;
   }
-  ZavListPtrZavCell changed, made;
+  ZavListPtrZavCell changed, grownOut, made;
   ZavfynJournalUtil::OriginalCellListFromNoKeep(_Journal.get(), changed);
-  cells = OfDimension(changed, highest);
-  if (_Result && !cells.IsEmpty()) {
+  ZavfynJournalUtil::OriginalCellListFromCreation(_Journal.get(), grownOut);
+  cells = OfDimension(changed, highest), grownOut = OfDimension(grownOut, highest);
+  if (_Result && !(cells.IsEmpty() && grownOut.IsEmpty())) {
     ZavListPtrZavCell rest;
     _Result->GetAllCells(-1, rest);
     rest = OfDimension(rest, highest);
@@ -216,6 +217,8 @@ bool Entry::FindLogicalAbsorption(ZavfynPersistentContext& context, ZavListPtrZa
     if (rest.Size() > made.Size()) rest.Remove(made), cells.AppendIfAbsent(rest);
   }
   if (!IsModifyVsCreationOrder()) FilterCellsAgainstResult(context, cells);
+  FilterCellsAgainstResult(context, grownOut);  // the border of a face that was made of it, but no skin beside it
+  cells.AppendIfAbsent(grownOut);
   return true;
 }
 

@@ -276,18 +276,18 @@ static ZavListPtrZavFace WithWholeRibbons(const ZavLiveBody& live, ZavListPtrZav
   return faces;
 }
 
-// What fills the corner of an erased ribbon and two others, which meet in a mitre without it.
+// What fills the corner of three ribbons of which some are erased: two that stay meet in a mitre without it, one runs
+// on.
 static void AppendFilledCorners(const ZavLiveBody& live, const ZavListPtrZavFace& erased, ZavListPtrZavFace& corners) {
   ZavListPtrZavFace beside;
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ZavRiloBoneUtilities::GetRibbons(&live, erased)),
                                           live.GetBody(), beside);
   for (ZavFace* face : beside.Difference(erased)) {
     ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
-    const bool fillsCorner =
-        feature ? feature->GetAsJointFillet() != nullptr : ZavRiloBoneUtilities::IsPatch(live, face);
+    const bool fillsCorner = (feature && feature->GetAsJointFillet()) || ZavRiloBoneUtilities::IsPatch(live, face);
     ZavListPtrZavFace around;
     ZavRiloShapeUtilities::GetAdjacentFaces(face, live.GetBody(), around);
-    if (fillsCorner && around.Difference(erased).Size() == 2) corners.AppendIfAbsent(face);
+    if (fillsCorner && around.Difference(erased).Size() <= 2) corners.AppendIfAbsent(face);
   }
 }
 

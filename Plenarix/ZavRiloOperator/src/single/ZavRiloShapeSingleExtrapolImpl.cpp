@@ -11,6 +11,7 @@
 #include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTopExtrapolWireOpe.h"
+#include "ZavTopSplitShell.h"
 #include "ZavfynModifyFaceUtil.h"
 
 using Impl = ZavRiloShapeSingleExtrapolImpl;
@@ -82,6 +83,31 @@ std::unique_ptr<ZavTopOperator> Impl::CreateWireExtension(const ZavTopData& data
   return op;
 }
 
+// What stays of a target on one side of the skin. Where that is too narrow to cut right through, it goes on sideways.
+ZavPersistentBody* Impl::TrimTarget(ZavBody* target, ZavPersistentBody* cutter) {
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto mode = _Extension.options.targetBodiesTrimmingMode == 1 ? ZavHybSelectionMode::FirstSide
+                                                                     : ZavHybSelectionMode::SecondSide;
+  ZavPersistentBody* input = GetPersistentCellInfra()->AppendInputBody(target);
+  const auto cut = [&](ZavPersistentBody* by) -> ZavPersistentBody* {
+    const auto op = ZavCreateTopSplitShell(GetFactory(), &data, target, by->GetBody(), mode);
+    ZavPersistentBody* kept = GetLiveInfra().RunTopOperator(op.get(), {input, by}, GetPersistentContext());
+    return op->GetNbDroppedFaces() > 0 ? kept : nullptr;
+  };
+  if (ZavPersistentBody* kept = cut(cutter)) return kept;
+  ZavPersistentBody* wider = RunStep(cutter, {}, [&](const ZavTopData& own, ZavBody* skin) {
+    ZavListPtrZavEdge border;
+    ZavRiloShapeUtilities::GetBorderEdgeList(skin, border);
+    auto op = ZavCreateFuzzyExtrapolOpe(GetFactory(), &own, skin);
+    op->Append(border, target);
+    return op;
+  });
+  ZavPersistentBody* kept = wider ? cut(wider) : nullptr;
+  if (!kept) ZavRefuseInput("The extended skin does not cut through its target.", {});
+  return kept;
+}
+
 // The skin takes the place of what it cuts off its targets: both are one afterwards.
 ZavPersistentBody* Impl::TrimTargets(ZavPersistentBody* extended) {
   ZavListPtrZavBody targets;
@@ -95,12 +121,8 @@ ZavPersistentBody* Impl::TrimTargets(ZavPersistentBody* extended) {
   if (!cutter) return nullptr;
   for (ZavBody* target : targets) {
     if (target->IsVolumic()) ZavRefuseInput("Only skins can be trimmed where an extended one meets them.", {});
-    ZavPersistentBody* kept = ZavfynModifyFaceUtil::CallSplitShell(
-        GetPersistentCellInfra()->AppendInputBody(target), cutter,
-        _Extension.options.targetBodiesTrimmingMode == 1 ? ZavHybSelectionMode::FirstSide
-                                                         : ZavHybSelectionMode::SecondSide,
-        GetPersistentContext());
-    extended = kept ? ZavfynModifyFaceUtil::CallAssembleShell({extended, kept}, GetPersistentContext()) : nullptr;
+    ZavPersistentBody* kept = TrimTarget(target, cutter);
+    extended = ZavfynModifyFaceUtil::CallAssembleShell({extended, kept}, GetPersistentContext());
     if (!extended) return nullptr;
   }
   return extended;

@@ -57,65 +57,116 @@ void Impl::CheckBeforeRemoveFeature() {
     }
 }
 
-// A cut has to go right through: a blade that ends inside has a border there. Nothing is cut where the blade only lies
-// on faces of the solid.
-bool Impl::CutsThrough(ZavPersistentBody* blade, ZavPersistentBody* body, const ZavListPtrZavFace& faces) {
+// A cut has to go right through: a blade that ends inside has a border there, unless it ends at another one. Nothing is
+// cut where the blade only lies on faces of the solid; walls between volumes part them.
+bool Impl::CutsThrough(int i, ZavPersistentBody* body, const ZavListPtrZavFace& faces) {
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
-  const auto meet = ZavCreateTopIntersect(GetFactory(), &data, body->GetBody(), blade->GetBody());
+  const ZavBody& solid = *body->GetBody();
+  const auto meet =
+      ZavCreateTopIntersect(GetFactory(), &data, body->GetBody(), _Blades.GetExtrapolatedBlade(i, body)->GetBody());
   const ZavBody* cut = GetPersistentCellInfra()->RunTopOperatorWithoutCreatePersistentBody(meet.get());
   ZavListPtrZavEdge border;
   ZavListPtrZavFace common;
   if (cut) ZavRiloShapeUtilities::GetBorderEdgeList(cut, border), cut->GetAllFaces(common);
-  const auto isInside = [&](const ZavMathPoint& point) { return body->GetBody()->Locate(point) < 0; };
-  if (std::none_of(border.begin(), border.end(), [&](auto* edge) { return isInside(edge->GetMiddlePoint()); }))
-    return std::any_of(common.begin(), common.end(), [&](auto* face) { return isInside(face->GetInnerPoint()); });
+
+  const auto isOnOther = [&](const ZavMathPoint& point) {
+    ZavListPtrZavFace others;
+    for (int j = 1; j <= _Blades.GetNbInputs(); ++j)
+      if (j != i) _Blades.GetExtrapolatedBlade(j, body)->GetBody()->GetAllFaces(others);
+    return std::ranges::any_of(others, [&](const ZavFace* face) { return face->Locate(point) <= 0; });
+  };
+  const auto endsInside = [&](const ZavEdge* edge) {
+    return solid.Locate(edge->GetMiddlePoint()) < 0 && !isOnOther(edge->GetMiddlePoint());
+  };
+  const auto isInside = [&](const ZavFace* face) {
+    ZavMathVector normal;
+    if (!face->EvalNormal(face->GetInnerParam(), normal)) return false;
+    const ZavMathVector step = normal * (10 * GetFactory()->GetResolution());
+    const ZavMathPoint point = face->GetInnerPoint();
+    return solid.Locate(point + step) < 0 && solid.Locate(point - step) < 0;
+  };
+  if (std::ranges::none_of(border, endsInside)) return std::ranges::any_of(common, isInside);
   GetPersistentCellInfra()->SetLastError("TopOpInDirectEditSplitOpe_ERR_8426", faces);
   ZAV_THROW(InvalidInternalData);
 }
 
-ZavPersistentBody* Impl::Cut(int i, ZavPersistentBody* body) {
-  ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
-  ZavPersistentBody* blade = _Blades.GetExtrapolatedBlade(i, body);
-  ZavListPtrZavFace faces;
-  _Blades.GetInputFaces(i, faces);
-  if (faces.IsEmpty() || (body->GetBody()->IsVolumic() && !CutsThrough(blade, body, faces))) {
-    ZavListPtrZavFace useless;
-    blade->GetBody()->GetAllFaces(useless);
-    GetLiveInfra().SetLastWarning("TopOpInWarningWithoutImpactLiveSplitOpe_WNG_8438", useless);
-    return body;
+// Which blades cut the body. The others are named in a warning.
+std::vector<int> Impl::FindEffectiveBlades(ZavPersistentBody* body) {
+  std::vector<int> effective;
+  ZavListPtrZavFace useless;
+  for (int i = 1; i <= _Blades.GetNbInputs(); ++i) {
+    ZavListPtrZavFace faces;
+    _Blades.GetInputFaces(i, faces);
+    if (!faces.IsEmpty() && (!body->GetBody()->IsVolumic() || CutsThrough(i, body, faces)))
+      effective.push_back(i);
+    else
+      _Blades.GetExtrapolatedBlade(i, body)->GetBody()->GetAllFaces(useless);
   }
+  if (!useless.IsEmpty()) GetLiveInfra().SetLastWarning("TopOpInWarningWithoutImpactLiveSplitOpe_WNG_8438", useless);
+  return effective;
+}
 
+static ZavSplitSide SideOf(int type) {
+  switch (type) {
+    case ZavDynSplit_BothSides:
+      return ZavSplitSide::Both;
+    case ZavDynSplit_FirstSide:
+      return ZavSplitSide::First;
+    case ZavDynSplit_SecondSide:
+      return ZavSplitSide::Second;
+    default:
+      ZAV_THROW(InvalidInputData);
+  }
+}
+
+ZavPersistentBody* Impl::Cut(const std::vector<int>& blades, ZavPersistentBody* body) {
+  ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
-  const auto cut = ZavCreateSplitBySkin(GetFactory(), &data, body->GetBody(), blade->GetBody());
-  const int type = _Blades.GetSplitType(i);
-  if (type < ZavDynSplit_BothSides || type > ZavDynSplit_SecondSide) ZAV_THROW(InvalidInputData);
-  cut->SetSide(type == ZavDynSplit_BothSides   ? ZavSplitSide::Both
-               : type == ZavDynSplit_FirstSide ? ZavSplitSide::First
-                                               : ZavSplitSide::Second);
-  ZavPersistentBody* result = infra.RunTopOperator(cut.get(), {body, blade}, GetPersistentContext());
-  if (!result) return nullptr;
-  if (cut->GetFirstSide().IsEmpty() && cut->GetSecondSide().IsEmpty()) {
-    infra.SetLastError("TopOpInDirectEditSplitOpe_ERR_8427", faces);
-    ZAV_THROW(InvalidInternalData);
+  ZavListPtrZavPersistentBody inputs{body};
+  std::unique_ptr<ZavSplitBySkin> cut;
+  for (const int i : blades) {
+    ZavPersistentBody* blade = _Blades.GetExtrapolatedBlade(i, body);
+    inputs.Append(blade);
+    const ZavSplitSide side = SideOf(_Blades.GetSplitType(i));
+    if (cut) {
+      cut->AppendTool(blade->GetBody(), side);
+    } else {
+      cut = ZavCreateSplitBySkin(GetFactory(), &data, body->GetBody(), blade->GetBody());
+      cut->SetSide(side);
+    }
   }
+  ZavPersistentBody* result = infra.RunTopOperator(cut.get(), inputs, GetPersistentContext());
+  if (!result) return nullptr;
+
   const auto identify = [&](const ZavListPtrZavFace& side) {
     ZavListPtrZavPersistentCell cells;
     infra.GetListOfPersistentCellsInContainer(ZavListPtrZavCell(side), result, cells);
     return cells;
   };
-  const bool both = type == ZavDynSplit_BothSides;
-  _Blades.SetFirstSideCells(i, both ? identify(cut->GetFirstSide()) : ZavListPtrZavPersistentCell());
-  _Blades.SetSecondSideCells(i, both ? identify(cut->GetSecondSide()) : ZavListPtrZavPersistentCell());
-  return result;
+  bool isCut = false;
+  for (int tool = 1; tool <= static_cast<int>(blades.size()); ++tool) {
+    const ZavListPtrZavFace &first = cut->GetFirstSide(tool), &second = cut->GetSecondSide(tool);
+    isCut |= !first.IsEmpty() || !second.IsEmpty();
+    const int i = blades[tool - 1];
+    if (_Blades.GetSplitType(i) != ZavDynSplit_BothSides) continue;
+    _Blades.SetFirstSideCells(i, identify(first));
+    _Blades.SetSecondSideCells(i, identify(second));
+  }
+  if (isCut) return result;
+  ZavListPtrZavFace faces;
+  _Blades.GetAllInputFaces(faces);
+  infra.SetLastError("TopOpInDirectEditSplitOpe_ERR_8427", faces);
+  ZAV_THROW(InvalidInternalData);
 }
 
 int Impl::RunAllPassZavRiloShapeOperator() {
   ZavPersistentBody* body = GetInputPersistentBodyAfterRemove();
   if (!body || !body->GetBody()) return ZavHoxnull(), 1;
   _Blades.UpdateInputFacesFromBlades(body);
-  for (int i = 1; i <= _Blades.GetNbInputs() && body; ++i) body = Cut(i, body);
+  for (int i = 1; i <= _Blades.GetNbInputs(); ++i) _Blades.SetFirstSideCells(i, {}), _Blades.SetSecondSideCells(i, {});
+  if (const std::vector<int> blades = FindEffectiveBlades(body); !blades.empty()) body = Cut(blades, body);
   _Blades.ResetProcessedFlags();
   SetResultBeforeRedoFeature(body);
   return body ? 0 : 1;

@@ -308,10 +308,7 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
 }
 
 void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
-  if (record.Before(3))
-    record.RecordedObjects(faces, "NbFacesToTransform");
-  else
-    record.CountedObjects(faces, "NbFacesToTransform", "FaceToModifyTag");
+  options.ExchangeFaces(record, faces);
   if (record.Before(6)) record.Length(value, "ThicknessValue");
   if (record.Since(2)) record.Object(options.upToSurface, "UpToSurfaceBodyTag");
   options.Exchange(record, 4);

@@ -1,6 +1,7 @@
 #include "ZavRiloShapeThicknessOptions.h"
 
 #include "ZavBody.h"
+#include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
 #include "ZavOperatorRecord.h"
 
@@ -27,4 +28,16 @@ void ZavRiloShapeThicknessOptions::Exchange(ZavOperatorRecord& record, short she
   if (shell) offsets();
   if (record.Since(shellCameWith + 1)) record.Flag(thickSurface, "ThickSurfaceMode");
   if (thickSurface) offsets(), record.Flag(smoothRibbon, "SmoothRibbon");
+}
+
+// Before version 3 they are named among the recorded objects, behind the body and the skin, where there is one.
+void ZavRiloShapeThicknessOptions::ExchangeFaces(ZavOperatorRecord& record, ZavListPtrZavFace& faces) {
+  if (!record.Before(3)) return record.CountedObjects(faces, "NbFacesToTransform", "FaceToModifyTag");
+  const int count = record.Count(0, "NbFacesToTransform"), first = record.GetRecorded<ZavBody>(2) ? 3 : 2;
+  faces.RemoveAll();
+  for (int i = 0; i < count; ++i) {
+    ZavFace* face = record.GetRecorded<ZavFace>(first + i);
+    if (!face) ZAV_THROW(InvalidInputData);
+    faces.Append(face);
+  }
 }
