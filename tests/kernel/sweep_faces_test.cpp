@@ -188,6 +188,7 @@ TEST(Paste, AddsBossesAndCutsPockets) {
       {"copied pocket", Sew(skin).shape, PasteKind::Automatic, 59500},
   };
   for (const auto& it : cases) EXPECT_NEAR(Volume(Paste(plate, it.body, it.kind).shape), it.volume, 0.01) << it.name;
+  EXPECT_THROW(Paste(plate, cube(15), PasteKind::Depression), KernelFailure) << "far above: it would be gone";
 }
 
 // Walls that leave the material and walls that enter it together move a pocket.

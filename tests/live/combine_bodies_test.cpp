@@ -245,6 +245,15 @@ TEST_F(Combined, BladesMayEndOnTheBody) {
   }
 }
 
+TEST_F(Combined, AWireDividesTheFaceThatItLiesOn) {
+  const ZavBody* half = scene.Block({30, 0, 0}, {100, 60, 40});
+  ZavBody* line = ZavfynBodyUtil::CreateBodyByExtract({EdgeNear(half, {30, 30, 40})}, half);
+  const auto op = ZavCreateRiloShapeSingleCompatibleOpe(&scene.factory, &scene.topData, {block, line});
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_EQ(FaceCount(op->GetResult()), 7);
+  EXPECT_NEAR(Volume(op->GetResult()), 240000, 0.01);
+}
+
 TEST_F(Combined, BooleansOfABlockAndARod) {
   ZavBody* rod = scene.Cylinder(50, 30, 10, 60);
   const struct {

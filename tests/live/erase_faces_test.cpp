@@ -25,6 +25,7 @@
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavWumBaseServices.h"
+#include "ZavfynBodyUtil.h"
 
 namespace {
 

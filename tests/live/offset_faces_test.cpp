@@ -144,7 +144,8 @@ TEST_F(Offsets, MakeSolidsOfSkins) {
     const auto thick = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {});
     thick->SetThickSurfaceValues(0, 3);
     ASSERT_EQ(thick->Run() == 0, body == both) << thick->GetLastErrorText();
-    if (body == both) EXPECT_NEAR(Volume(thick->GetResult()), 18000 + 1000, 0.01);
+    if (body == block) continue;
+    EXPECT_NEAR(Volume(thick->GetResult()), 18000 + 1000, 0.01);
   }
 }
 

@@ -227,7 +227,8 @@ TEST_F(SkinEdits, CurvesAndSkinsRunBesideOthers) {
   EXPECT_NEAR(Area(three), 18000, 0.01);
 
   const auto opposite = ZavCreateRiloShapeParallelOpe(factory, data);
-  opposite->AppendEdges(sheet, side, 10, 1, face);
+  opposite->AppendEdges(block, ZavListPtrZavCell{EdgeNear(block, {50, 0, 40})}, 10, 1,
+                        ZavListPtrZavCell{FaceAt(block, {50, 30, 40})});
   opposite->AppendFaces(block, ZavListPtrZavCell{FaceAt(block, {0, 30, 20}), FaceAt(block, {100, 30, 20})}, 3, 1);
   const ZavBody* skinsAndCurve = ResultOf(*opposite);
   ASSERT_TRUE(skinsAndCurve);

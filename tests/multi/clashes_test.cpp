@@ -12,8 +12,10 @@
 #include "ZavJexMultiBodyMergerOpe.h"
 #include "ZavLiveBody.h"
 #include "ZavLiveBodyValidityServices.h"
+#include "ZavMathBox.h"
 #include "ZavRiloShapeClashStatusOpe.h"
 #include "ZavRiloShapeSolveClashOpe.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTopCurveOperator.h"
 #include "ZavfynBodyUtil.h"
@@ -61,6 +63,32 @@ class Clashes : public testing::Test {
   ZavBody *a = Cube(0), *b = Cube(20);
   ZavBody* apart = Together({a, b});
 };
+
+// The journal of the edit may be given, also when nobody has described the bodies. Without a domain to combine with,
+// they stay as they are.
+TEST_F(Clashes, OfAPlainEditAreSolvedWithItsJournal) {
+  ZavListPtrZavFace faces;
+  for (int i = 1; i <= apart->GetNbDomains(); ++i)
+    if (apart->GetDomain(i)->GetBoundingBox().GetHighLimit().GetX() > 15) {
+      ZavListPtrZavCell cells;
+      apart->GetDomain(i)->GetCells(cells, 2);
+      ZavRiloShapeUtilities::GetFaces(cells, faces);
+    }
+  ZavHoxJournalList journal(&scene.configuration);
+  const ZavTopData own(&scene.configuration, &journal);
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &own, apart, faces, By(-15, 0));
+  ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+  ZavRiloShapeBodySystem before(nullptr, nullptr, nullptr, apart), now(nullptr, nullptr, nullptr, move->GetResult());
+  for (const bool isKept : {false, true}) {
+    const auto op = ZavCreateRiloShapeClashStatusOpe(&scene.factory, &scene.topData, {&before}, {&now}, &journal);
+    ASSERT_EQ(op->Run(), 0);
+    ZavListPtrZavDomain domains;
+    move->GetResult()->GetDomains(3, 3, domains);
+    if (isKept) op->GetClashStatus()->SetForceToKeepDomainList(domains);
+    const ZavBody* result = OnlyResult(*Solve(op->GetClashStatus(), ZavClashSolver_Difference));
+    EXPECT_NEAR(Volume(result), isKept ? 2000 : 500, 0.01);
+  }
+}
 
 TEST_F(Clashes, OfVolumesThatOverlapAreSolvedAsChosen) {
   ZavBody* moved = Together({a, Cube(5)});

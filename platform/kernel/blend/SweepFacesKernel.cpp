@@ -582,10 +582,17 @@ KernelResult Paste(const TopoDS_Shape& onto, const TopoDS_Shape& body, PasteKind
     result.Then(step);
     return result;
   };
-  if (kind == PasteKind::Depression) return combined(BooleanKind::Difference);
-  const KernelResult united = combined(BooleanKind::Union);
   const double before = MeasureVolume(onto).amount;
-  const bool sticksOut = std::abs(MeasureVolume(united.shape).amount - before) > 1e-9 * before;
+  const auto changes = [&](const KernelResult& step) {
+    return std::abs(MeasureVolume(step.shape).amount - before) > 1e-9 * before;
+  };
+  if (kind == PasteKind::Depression) {
+    const KernelResult hollow = combined(BooleanKind::Difference);
+    if (!changes(hollow)) throw KernelFailure("the pasted body does not reach into the solid", {body});
+    return hollow;
+  }
+  const KernelResult united = combined(BooleanKind::Union);
+  const bool sticksOut = changes(united);
   return kind == PasteKind::Protrusion || sticksOut ? united : combined(BooleanKind::Difference);
 }
 

@@ -377,8 +377,10 @@ KernelResult GeneralFuse(const std::vector<TopoDS_Shape>& shapes, bool keepsCell
 KernelResult CutBySkin(const TopoDS_Shape& solids, const TopoDS_Shape& skin) {
   CheckGiven({solids, skin});
   return Guarded("the skin cannot cut the solid", {solids, skin}, [&] {
-    const TopTools_ListOfShape tools = SheetsOf(skin);  // parts of a single one would not cut each other
-    const auto crossings = tools.Extent() == 1 ? CrossingsOf(solids, tools.First()) : nullptr;
+    const bool isSkin = Has(skin, TopAbs_FACE);
+    const TopTools_ListOfShape tools = isSkin ? SheetsOf(skin)  // parts of a single one would not cut each other
+                                              : ListOf({skin});
+    const auto crossings = isSkin && tools.Extent() == 1 ? CrossingsOf(solids, tools.First()) : nullptr;
     const auto algorithm =
         crossings ? std::make_unique<BRepAlgoAPI_Splitter>(*crossings) : std::make_unique<BRepAlgoAPI_Splitter>();
     algorithm->SetArguments(ListOf({solids}));

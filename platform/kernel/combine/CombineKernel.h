@@ -25,7 +25,7 @@ struct SplitPieces {
 SplitPieces SplitBySkin(const TopoDS_Shape& solids, const TopoDS_Shape& skin);
 
 // The same pieces, whatever their side, also where the skin ends on faces between two solids. Solids that it does not
-// reach stay the same objects.
+// reach stay the same objects. A wire divides the faces that it lies on.
 KernelResult CutBySkin(const TopoDS_Shape& solids, const TopoDS_Shape& skin);
 
 // One body out of solids that touch or cross, without walls and seams between them. Faces up to `apart` from each other

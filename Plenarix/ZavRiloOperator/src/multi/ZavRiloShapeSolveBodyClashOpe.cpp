@@ -130,7 +130,10 @@ int SolveBodyClashImpl::RunPersistentOperator() {
       return 0;
     case ZavClashSolver_Difference:
     case ZavClashSolver_Intersection:
-      if (!untouched.IsEmpty() && !modified.IsEmpty()) SetSolution(Combine(untouched, modified, option));
+      if (!untouched.IsEmpty() && !modified.IsEmpty())
+        SetSolution(Combine(untouched, modified, option));
+      else  // there is nothing to combine
+        SetSolution(Extract(untouched.IsEmpty() ? modified : untouched, "Clash_NotModified"));
       return 0;
     case ZavClashSolver_Union:
       SetSolution(Unite(untouched, modified));

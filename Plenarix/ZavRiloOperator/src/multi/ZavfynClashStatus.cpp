@@ -114,12 +114,13 @@ void Status::GetBodyList(ZavListPtrZavBody& toTest, ZavListPtrZavBody& forCompar
 
 // --- In an edit -------------------------------------------------------------------------------------------------
 
-// Reports that lead from cell manifolds of one body to cell manifolds of the other; bodies that came in between are
-// gone.
+// Reports that lead from cells of one body to cells of the other, or from cell manifolds to cell manifolds; bodies that
+// came in between are gone.
 static void KeepReportsBetween(const ZavBody* from, const ZavBody* to, ZavHoxJournalList& journal) {
   const auto allIn = [](const ZavListPtrZavGeometry& objects, const ZavBody* body) {
     const ZavLiveBody* liveBody = ZavLiveBody::GetLiveBody(body);
     return std::all_of(objects.begin(), objects.end(), [&](const ZavGeometry* object) {
+      if (const auto* cell = ZavCast<ZavCell>(object)) return body->Contains(cell);
       const auto* manifold = ZavCast<ZavCellManifold>(object);
       return manifold && liveBody && liveBody->Contains(manifold);
     });
@@ -143,11 +144,13 @@ void Status::CreatePersistentBodies(ZavPersistentCellInfra* infra) {
     if (!_State.journal || !_PersistentForComparing) {
       _PersistentToTest = takeIn(_State.toTest);
     } else {
-      if (!ZavLiveBody::GetLiveBody(_State.toTest)) ZAV_THROW(InvalidInternalData);
-      ZavHoxJournalList manifolds(infra->GetSoftwareConfiguration()), cells(infra->GetSoftwareConfiguration());
-      _State.journal->Duplicate(&manifolds);
-      KeepReportsBetween(_State.forComparing, _State.toTest, manifolds);
-      infra->CreateJournalOfCellsFromJournalOfCellManifolds(&manifolds, &cells);
+      ZavHoxJournalList given(infra->GetSoftwareConfiguration()), cells(infra->GetSoftwareConfiguration());
+      _State.journal->Duplicate(&given);
+      KeepReportsBetween(_State.forComparing, _State.toTest, given);
+      if (ZavLiveBody::GetLiveBody(_State.toTest))
+        infra->CreateJournalOfCellsFromJournalOfCellManifolds(&given, &cells);
+      else  // nobody has described a plain body: its journal tells of cells
+        given.Duplicate(&cells);
       ZavfynJournalUtil::CompleteMinimalValidJournal(&cells, {_State.forComparing}, _State.toTest);
       _PersistentToTest = infra->CreatePersistentBodyFromJournal(_State.toTest, {_PersistentForComparing}, &cells);
       infra->AppendInputPersistentBody(_PersistentToTest);
