@@ -2,10 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRep_Builder.hxx>
 #include <TopoDS_Compound.hxx>
 #include <cmath>
+#include <gp_Circ.hxx>
 #include <limits>
 #include <numbers>
 
@@ -97,6 +100,15 @@ TEST_F(OwnTrees, AreBuilt) {
   EXPECT_NEAR(Volume(Build({&ring})), 400 * 2 * std::numbers::pi * 20, 1e-3);
   OwnDraftedPad hull = Make<OwnDraftedPad>(square, {0, 0, 1}, 4, 8);  // from 28 wide to 16
   EXPECT_NEAR(Volume(Build({&hull})), 12 * (28 * 28 + 28 * 16 + 16 * 16) / 3., 1e-6);
+}
+
+TEST_F(OwnTrees, BendRodsAboutTheirOwnSide) {
+  const gp_Circ border(gp_Ax2({2, 0, 0}, gp::DZ(), {1, 1, 0}), 2);  // has no corner on the axis, which touches it
+  ZavBody* disc = ZavBodyOf(scene.factory, BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(border)).Wire());
+  OwnPad leg = Make<OwnPad>(disc, {0, 0, -1}, 10);
+  OwnShaft bend = Make<OwnShaft>(disc, {0, -1, 0}, 0, 90);
+  const double pi = std::numbers::pi;
+  EXPECT_NEAR(Volume(Build({&leg, &bend})), 4 * pi * (10 + pi), 1e-6);
 }
 
 TEST_F(OwnTrees, MayHaveProfilesWithWindows) {

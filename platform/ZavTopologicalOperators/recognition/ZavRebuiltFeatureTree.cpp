@@ -3,6 +3,7 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgoAPI_BooleanOperation.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
@@ -11,6 +12,7 @@
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepTools.hxx>
+#include <BRep_Tool.hxx>
 #include <Precision.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
 #include <TopExp_Explorer.hxx>
@@ -167,14 +169,39 @@ void CheckAxis(const TopoDS_Face& profile, const gp_Ax1& axis) {
     }
   Require(low >= -FlatWithin || high <= FlatWithin, "its axis runs through its profile");
 }
+// With a corner where a round side touches the axis, as that of a rod does which is bent about its own side: the kernel
+// combines nothing that closes up between two corners.
+TopoDS_Face WithCornersOnAxis(const TopoDS_Face& profile, const gp_Ax1& axis) {
+  std::vector<TopoDS_Edge> edges;
+  bool isSame = true;
+  for (TopExp_Explorer it(profile, TopAbs_EDGE); it.More(); it.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    edges.push_back(edge);
+    const CurveForm form = FormOf(edge);
+    if (form.kind != CurveKind::Circle) continue;
+    const gp_Vec from(axis.Location(), form.frame.Location());
+    const gp_Pnt foot = axis.Location().Translated(from * gp_Vec(axis.Direction()) * gp_Vec(axis.Direction()));
+    if (std::abs(foot.Distance(form.frame.Location()) - form.radius) > LengthTolerance) continue;
+    const EdgeFoot touch = ProjectOnEdge(edge, foot);
+    double first = 0, last = 0;
+    const Handle(Geom_Curve) line = BRep_Tool::Curve(edge, first, last);
+    if (touch.distance > LengthTolerance || std::min(touch.parameter - first, last - touch.parameter) < SmoothAngle)
+      continue;
+    isSame = false;
+    edges.back() = BRepBuilderAPI_MakeEdge(line, first, touch.parameter);
+    edges.push_back(BRepBuilderAPI_MakeEdge(line, touch.parameter, last));
+  }
+  return isSame ? profile : FlatFaceIn(ClosedWireOf(edges));
+}
 TopoDS_Shape Turned(const TopoDS_Face& profile, const gp_Ax1& axis, double from, double to) {
   constexpr double NearlyAll = 359.9, Least = 1e-3;
   Require(AreFinite(from, to) && std::abs(to - from) > Least, "it has no angle");
   CheckAxis(profile, axis);
-  if (std::abs(to - from) > NearlyAll) return BRepPrimAPI_MakeRevol(profile, axis);
+  const TopoDS_Face own = WithCornersOnAxis(profile, axis);
+  if (std::abs(to - from) > NearlyAll) return BRepPrimAPI_MakeRevol(own, axis);
   gp_Trsf start;
   start.SetRotation(axis, from * ZavDegreeToRadian);
-  return BRepPrimAPI_MakeRevol(BRepBuilderAPI_Transform(profile, start).Shape(), axis, (to - from) * ZavDegreeToRadian);
+  return BRepPrimAPI_MakeRevol(BRepBuilderAPI_Transform(own, start).Shape(), axis, (to - from) * ZavDegreeToRadian);
 }
 
 // What a feature adds or takes away.

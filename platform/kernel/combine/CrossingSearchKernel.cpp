@@ -158,9 +158,11 @@ void CrossingSearch::PerformFF(const Message_ProgressRange& range) {
     return cell.ShapeType() == TopAbs_FACE ? BRepAdaptor_Surface(TopoDS::Face(cell), false).GetType()
                                            : GeomAbs_OtherSurface;
   };
-  const auto areFree = [&](const TopoDS_Shape& a, const TopoDS_Shape& b) {
-    return formOf(a) == GeomAbs_BSplineSurface && formOf(b) == GeomAbs_BSplineSurface;
+  const auto isFree = [&](const TopoDS_Shape& cell) {
+    const GeomAbs_SurfaceType form = formOf(cell);
+    return form > GeomAbs_Torus && form < GeomAbs_OtherSurface;
   };
+  const auto areFree = [&](const TopoDS_Shape& a, const TopoDS_Shape& b) { return isFree(a) && isFree(b); };
   struct Every {
     ~Every() { place = pairs; }
     BOPDS_PIterator& place;

@@ -62,7 +62,8 @@ bool IsPartTurn(const Revolution& revolution) {
         if (form.kind == CurveKind::Circle && form.frame.Direction().IsParallel(axis, SmoothAngle)) continue;
         const auto lies = [&](double fraction) {
           const gp_Vec arm(revolution.axis.Location(), BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction)));
-          return std::abs(arm.Dot(normal)) <= LengthTolerance && arm.Dot(gp_Vec(outwards)) > 0;
+          const double least = fraction == 0 || fraction == 1 ? -LengthTolerance : 0;  // it may end on the axis
+          return std::abs(arm.Dot(normal)) <= LengthTolerance && arm.Dot(gp_Vec(outwards)) > least;
         };
         if (lies(0) && lies(0.4) && lies(1)) length += MeasureLength(edge).amount;
       }
