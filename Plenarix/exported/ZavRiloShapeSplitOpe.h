@@ -9,8 +9,8 @@
 // Cuts a body with blades, which are skins, and keeps one side or both. The positive side is the one that a blade's
 // normals point to. Pieces on different sides are domains of their own; fillets, chamfers and whole instances of
 // patterns keep their meaning on them. Of several blades, all cut first, and each piece is judged by those that it
-// touches: it stays when one of them keeps it and none drops it. What one keeps and another drops stays only where it
-// touches nothing else that stays.
+// touches: it stays when one of them keeps it and none drops it. What one keeps and another drops stays only when
+// nothing else would.
 //
 // A blade has to go right through: one that ends inside a solid is refused, unless it may grow. Run answers non-zero
 // then or throws, there is no result, and the input is as it was. A blade that misses the body leaves a warning.

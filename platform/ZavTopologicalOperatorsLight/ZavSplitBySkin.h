@@ -7,8 +7,8 @@ enum class ZavSplitSide { First = 0, Second = 1, Both = 3 };
 
 // Cuts a volume or a skin with skins and keeps a side of each. The first side is the one that a cutting skin's normals
 // point to. Domains that none cuts right through stay as they are. Pieces that a skin parts share no cells. Of several
-// skins, all cut first: a piece is on a side of those only that it touches, and where it is to stay for one and to go
-// for another, it stays unless it touches what surely stays. No result when nothing is left.
+// skins, all cut first: a piece is on a side of those only that it touches. What one keeps and another drops goes,
+// unless nothing else is left. No result when nothing is left at all.
 class ZavSplitBySkin : public ZavBodyOperator {
  public:
   ZavSplitBySkin(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, ZavBody* tool)

@@ -178,6 +178,11 @@ TEST_F(Combined, ABladePartsVolumesWithAWall) {
     EXPECT_TRUE(above.Intersection(below).IsEmpty());
     EXPECT_FALSE(op->GetLastWarning());
   }
+  // The half behind the wall lies on no blade, and still on one side.
+  const auto op =
+      ZavCreateRiloShapeSplitOpe(&scene.factory, &scene.topData, walled, BladeAt(30), ZavDynSplit_SecondSide);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_NEAR(Volume(op->GetResult()), 30 * 60 * 40, 0.01);
 }
 
 TEST_F(Combined, ABladeThatEndsInsideIsRefused) {

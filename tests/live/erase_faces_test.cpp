@@ -377,6 +377,24 @@ TEST_F(EraseFaces, WhatFillsACornerGoesWithItsRibbons) {
   }
 }
 
+// Its neighbours meet 75 beyond it.
+TEST_F(EraseFaces, TheShortSideOfASheetGoesFarOut) {
+  const ZavBody* wedge = ZavBodyOf(scene.factory, BRepPrimAPI_MakeWedge(100, 50, 10, 20, 0, 80, 10).Solid());
+  ZavBody* sheet = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(wedge, {50, 25, 10})}, wedge);
+  const auto op = Erase(sheet, {});
+  op->SetEdgeToEraseList({EdgeNear(sheet, {50, 50, 10})});
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_NEAR(Area(op->GetResult()), 6250, 0.01);
+}
+
+// Front and back run past each other for ever, which is no crossing.
+TEST_F(EraseFaces, NeighbouringSidesMayLeaveASkin) {
+  const auto op = Erase(scene.Block(100, 60, 40), {{50, 30, 40}, {100, 30, 20}});
+  op->SetAllowDimensionChange(true);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_NEAR(Area(op->GetResult()), 16400, 0.01);
+}
+
 TEST_F(EraseFaces, OneOfTwoSolidsMayBecomeASkin) {
   ZavBody* two = scene.Joined(scene.Block(10, 10, 10), scene.Block({50, 0, 0}, {60, 10, 20}));
   const auto op = Erase(two, {{5, 5, 10}});

@@ -389,7 +389,7 @@ TEST_F(Walls, OfTubesStayAroundTheirHoles) {
 
 TEST_F(Walls, GetNewSkinsOnBothSides) {
   ZavBody* box = Hollow(block, 0, 2);
-  const struct { double at, to, length; } cases[] = {{100, 104, 104}, {98, 99, 101}};
+  const struct { double at, to, length; } cases[] = {{100, 104, 104}, {98, 99, 101}, {98, 106, 108}};
   for (const auto& [at, to, length] : cases) {
     const ZavBody* over = scene.Block({-10, -10, -10}, {to, 70, 50});
     const auto op = ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, box, {FaceAt(box, {at, 30, 20})});

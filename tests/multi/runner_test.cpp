@@ -11,11 +11,13 @@
 #include "ZavIPJexRunnerOperator.h"
 #include "ZavIPJexTopMultiResult.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
+#include "ZavRiloShapeFillOpe.h"
 #include "ZavRiloShapeFilletOpe.h"
 #include "ZavRiloShapeParallelOpe.h"
 #include "ZavRiloShapeRunnerOpe.h"
 #include "ZavRiloShapeSingleBooleanOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynTransformFaceContext.h"
 
@@ -173,6 +175,25 @@ TEST_F(Runner, BodiesThatWereReadStayAndOthersLeave) {
     EXPECT_NEAR(Volume(here.GetBody(4)), row.volumeHere, 0.01);
     EXPECT_NEAR(there.GetBody(4) ? Volume(there.GetBody(4)) : 0, row.volumeThere, 0.01);
     EXPECT_NEAR(here.GetBody(3) ? Area(here.GetBody(3)) : 0, row.skins, 0.01);
+  }
+}
+
+TEST_F(Runner, FilledWiresBecomeTheBordersOfTheirFaces) {
+  const ZavBody* other = scene.Block({200, 0, 0}, {250, 60, 40});
+  ZavListPtrZavEdge rims[2];
+  FaceAt(block, {50, 30, 40})->GetLoopEdges(1, rims[0]);
+  FaceAt(other, {225, 30, 40})->GetLoopEdges(1, rims[1]);
+  ZavBody* wires = ZavRiloShapeUtilities::CreateNewBodyByMergingBodyList(
+      {ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavCell(rims[0])),
+       ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavCell(rims[1]))});
+  for (const size_t filled : {1, 2}) {
+    auto fill = ZavCreateRiloShapeFillOpe(&scene.factory, &data);
+    for (size_t i = 0; i < filled; i++) fill->AppendEdgeSet({wires}, rims[i], {0, 0, 0, 0});
+    ZavRiloShapeBodySystem system(nullptr, wires, nullptr, nullptr);
+    const auto runner = Run({fill.get()}, {&system});
+    ASSERT_EQ(runner->Run(), 0) << runner->GetLastErrorText();
+    EXPECT_EQ(system.GetBody(2) ? system.GetBody(2)->GetNbDomains() : 0, 2 - static_cast<int>(filled));
+    EXPECT_EQ(system.GetBody(3)->GetNbDomains(), static_cast<int>(filled));
   }
 }
 

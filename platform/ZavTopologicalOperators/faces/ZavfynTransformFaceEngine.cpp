@@ -259,10 +259,37 @@ static std::vector<ZavSurface*> SurfacesFromSkin(const FaceList& list) {
   return surfaces;
 }
 
-bool ZavfynTransformFaceEngine::RunSkins(ZavPersistentBody*& body) const {
+// Whether the skin lies beyond the faces, seen from the material.
+static bool LiesOutside(const FaceList& list, const ZavBody& body) {
+  ZavListPtrZavFace skinFaces;
+  list.skin->GetAllFaces(skinFaces);
+  for (const ZavFace* face : list.faces) {
+    const ZavMathPoint point = face->GetInnerPoint();
+    ZavMathVector outwards;
+    if (!body.GetOutwardNormal(face, face->GetInnerParam(), outwards)) continue;
+    for (const ZavFace* each : skinFaces)
+      if (ZavSurParam at; each->GetSurface()->GetParamOfPoint(point, at))
+        return (each->GetSurface()->EvalPoint(at) - point) * outwards > 0;
+  }
+  return false;
+}
+
+// What gains material goes first: the sides of a wall must not pass each other.
+std::vector<const FaceList*> ZavfynTransformFaceEngine::GetSkinsInOrder() const {
+  std::vector<const FaceList*> lists;
   for (const FaceList& list : _Context.GetFaceLists()) {
     if (list.kind != FaceList::Skin) continue;
     if (!list.skin) ZAV_THROW(InvalidInternalData);
+    lists.push_back(&list);
+  }
+  const ZavBody& body = *_Context.GetInputPersistentBodyWithRibbons()->GetBody();
+  if (lists.size() > 1) std::ranges::stable_partition(lists, [&](auto* list) { return LiesOutside(*list, body); });
+  return lists;
+}
+
+bool ZavfynTransformFaceEngine::RunSkins(ZavPersistentBody*& body) const {
+  for (const FaceList* each : GetSkinsInOrder()) {
+    const FaceList& list = *each;
     const ZavListPtrZavFace faces = FacesIn(body, list.faces);
     if (faces.IsEmpty()) continue;
     ZavfynStepData data(_Context.GetSoftwareConfiguration());

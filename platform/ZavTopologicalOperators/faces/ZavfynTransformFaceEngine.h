@@ -32,6 +32,7 @@ class ZavfynTransformFaceEngine {
   bool RunLeaningSweep(const ZavfynTransformFaceInputFaceList& list, const ZavListPtrZavFace& faces,
                        ZavPersistentBody*& body) const;
   bool RunWalls(ZavPersistentBody*& body) const;
+  std::vector<const ZavfynTransformFaceInputFaceList*> GetSkinsInOrder() const;
   bool RunSkins(ZavPersistentBody*& body) const;
   bool RunCopies(ZavPersistentBody*& body) const;
   bool RunPaste(ZavPersistentBody*& body) const;

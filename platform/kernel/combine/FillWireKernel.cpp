@@ -143,8 +143,13 @@ KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>
   CheckGiven({wire});
   if (!BRep_Tool::IsClosed(wire)) throw KernelFailure("the wire is not closed", {wire});
   const auto simple = [&](const TopoDS_Shape& filling) {
-    return OutcomeOf({wire}, filling,
-                     {[](auto&) { return TopTools_ListOfShape(); }, [](auto&) { return TopTools_ListOfShape(); }});
+    const auto grownOut = [&](const TopoDS_Shape& cell) {
+      TopTools_ListOfShape faces;
+      for (TopExp_Explorer face(filling, TopAbs_FACE); cell.ShapeType() == TopAbs_EDGE && face.More(); face.Next())
+        faces.Append(face.Current());
+      return faces;
+    };
+    return OutcomeOf({wire}, filling, {[](auto&) { return TopTools_ListOfShape(); }, grownOut});
   };
   if (!through.empty()) return FillFreely(wire, contacts, through);
   if (std::ranges::none_of(contacts, IsSmooth))

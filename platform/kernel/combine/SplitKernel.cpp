@@ -127,8 +127,44 @@ std::vector<bool> FindEffect(std::vector<Piece>& pieces, size_t nbBlades) {
   return haveEffect;
 }
 
-std::vector<Piece> KeptAmong(const std::vector<Piece>& pieces, const std::vector<Blade>& blades,
-                             TopAbs_ShapeEnum border) {
+// Pieces that hang together where no blade has parted them.
+std::vector<std::vector<size_t>> GroupsOf(const std::vector<Piece>& pieces, const Pieces& all) {
+  std::vector<size_t> groupOf(pieces.size());
+  TopTools_DataMapOfShapeInteger known;
+  for (size_t i = 0; i < pieces.size(); i++) {
+    groupOf[i] = i;
+    for (TopExp_Explorer face(pieces[i].shape, TopAbs_FACE); face.More(); face.Next()) {
+      if (all.onBlades.IsBound(face.Current())) continue;
+      if (const int* other = known.Seek(face.Current())) {
+        const auto [to, from] = std::minmax({groupOf[i], groupOf[static_cast<size_t>(*other)]});
+        std::replace(groupOf.begin(), groupOf.begin() + static_cast<long>(i) + 1, from, to);
+      }
+      known.Bind(face.Current(), static_cast<int>(i));
+    }
+  }
+  std::vector<std::vector<size_t>> groups(pieces.size());
+  for (size_t i = 0; i < pieces.size(); i++) groups[groupOf[i]].push_back(i);
+  std::erase_if(groups, [](const auto& group) { return group.empty(); });
+  return groups;
+}
+
+// A volume that no blade reaches lies where those lie that it shares walls with; on no side of a blade that ends at it.
+void FollowNeighbours(Pieces& pieces) {
+  for (const std::vector<size_t>& group : GroupsOf(pieces.all, pieces)) {
+    std::vector<Piece::Touch> touches(pieces.all[group[0]].touches.size());
+    for (const size_t i : group)
+      for (size_t blade = 0; blade < touches.size(); blade++) {
+        touches[blade].first |= pieces.all[i].touches[blade].first;
+        touches[blade].second |= pieces.all[i].touches[blade].second;
+      }
+    for (Piece::Touch& touch : touches)
+      if (touch.first && touch.second) touch = {};
+    for (const size_t i : group)
+      if (pieces.all[i].TouchesNone()) pieces.all[i].touches = touches;
+  }
+}
+
+std::vector<Piece> KeptAmong(const std::vector<Piece>& pieces, const std::vector<Blade>& blades) {
   std::vector<Piece> sure, doubtful;
   for (const Piece& piece : pieces) {
     bool isKept = piece.TouchesNone(), isDropped = false;
@@ -139,13 +175,7 @@ std::vector<Piece> KeptAmong(const std::vector<Piece>& pieces, const std::vector
     }
     if (isKept) (isDropped ? doubtful : sure).push_back(piece);
   }
-  TopTools_IndexedMapOfShape held;
-  for (const Piece& piece : sure) TopExp::MapShapes(piece.shape, border, held);
-  for (const Piece& piece : doubtful) {
-    TopExp_Explorer cell(piece.shape, border);
-    while (cell.More() && !held.Contains(cell.Current())) cell.Next();
-    if (!cell.More()) sure.push_back(piece);
-  }
+  if (sure.empty()) sure = doubtful;
   // What lies on a first side keeps its cells.
   const auto isFirst = [](const Piece& piece) {
     return piece.TouchesNone() || std::ranges::any_of(piece.touches, &Piece::Touch::first);
@@ -172,37 +202,16 @@ void MergeCuts(Pieces& pieces, std::vector<Piece>& kept) {
   }
 }
 
-// Pieces that hang together where no blade has parted them.
-std::vector<std::vector<size_t>> GroupsOf(const std::vector<Piece>& pieces, const Pieces& all) {
-  std::vector<size_t> groupOf(pieces.size());
-  TopTools_DataMapOfShapeInteger known;
-  for (size_t i = 0; i < pieces.size(); i++) {
-    groupOf[i] = i;
-    const auto join = [&](size_t other) {
-      const size_t from = std::max(groupOf[i], groupOf[other]), to = std::min(groupOf[i], groupOf[other]);
-      std::replace(groupOf.begin(), groupOf.begin() + static_cast<long>(i) + 1, from, to);
-    };
-    for (size_t j = 0; j < i; j++)
-      if (pieces[i].TouchesNone() && pieces[j].TouchesNone()) join(j);
-    for (TopExp_Explorer face(pieces[i].shape, TopAbs_FACE); face.More(); face.Next()) {
-      if (all.onBlades.IsBound(face.Current())) continue;
-      if (const int* other = known.Seek(face.Current())) join(static_cast<size_t>(*other));
-      known.Bind(face.Current(), static_cast<int>(i));
-    }
-  }
-  std::vector<std::vector<size_t>> groups(pieces.size());
-  for (size_t i = 0; i < pieces.size(); i++) groups[groupOf[i]].push_back(i);
-  std::erase_if(groups, [](const auto& group) { return group.empty(); });
-  return groups;
-}
-
-// Each group of pieces with cells of its own.
+// Each group of pieces with cells of its own. What no blade concerns keeps its cells.
 void GiveOwnCells(Pieces& pieces, std::vector<Piece>& kept) {
   std::vector<TopoDS_Shape> others;
+  for (const Piece& piece : kept)
+    if (piece.TouchesNone()) others.push_back(piece.shape);
   for (const std::vector<size_t>& group : GroupsOf(kept, pieces)) {
     std::vector<TopoDS_Shape> shapes;
     for (const size_t i : group) shapes.push_back(kept[i].shape);
-    if (!others.empty()) {
+    const bool isConcerned = std::ranges::none_of(group, [&](size_t i) { return kept[i].TouchesNone(); });
+    if (isConcerned && !others.empty()) {
       const KernelResult own = WithOwnCells(shapes, others);
       pieces.result.Then(own);
       shapes.clear();
@@ -225,7 +234,8 @@ SplitOutcome SplitByBlades(const TopoDS_Shape& body, const std::vector<Blade>& b
   const std::vector<bool> haveEffect = FindEffect(pieces.all, blades.size());
   if (std::ranges::find(haveEffect, true) == haveEffect.end()) return outcome.result.shape = body, outcome;
 
-  std::vector<Piece> kept = KeptAmong(pieces.all, blades, isSolid ? TopAbs_FACE : TopAbs_EDGE);
+  if (isSolid) FollowNeighbours(pieces);
+  std::vector<Piece> kept = KeptAmong(pieces.all, blades);
   MergeCuts(pieces, kept);
   GiveOwnCells(pieces, kept);
   std::vector<TopoDS_Shape> shapes;

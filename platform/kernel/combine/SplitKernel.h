@@ -23,7 +23,7 @@ struct SplitOutcome {
 };
 
 // All blades cut solids, or a skin, at once; then each piece is judged by the blades that it touches. One that lies on
-// the kept side of some and on the dropped side of others stays only where it doesn't touch what is sure to stay.
+// the kept side of some and on the dropped side of others stays only when nothing else would.
 SplitOutcome SplitByBlades(const TopoDS_Shape& body, const std::vector<Blade>& blades);
 
 }  // namespace kernel

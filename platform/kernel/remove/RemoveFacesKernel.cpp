@@ -670,6 +670,14 @@ KernelResult RemoveFacesForNow(const TopoDS_Shape& solid, const std::vector<Topo
   });
 }
 
+// Walls of a flat sheet can be higher, and their neighbours may meet as much farther out.
+static double HeightOfWallsOn(const TopoDS_Shape& skin) {
+  const std::vector<TopoDS_Face> faces = FacesIn(skin);
+  const bool isFlat = FormOf(faces[0]).kind == SurfaceKind::Plane &&
+                      std::ranges::all_of(faces, [&](auto& face) { return OnSameSurface(faces[0], face); });
+  return ThinOn(skin) * (isFlat ? 20 : 1);
+}
+
 // A thin solid on the skin has a wall on every border edge. Without the wall its neighbours meet.
 KernelResult RemoveBorder(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& edges,
                           std::vector<TopoDS_Edge>* left) {
@@ -695,7 +703,8 @@ KernelResult RemoveBorder(const TopoDS_Shape& skin, const std::vector<TopoDS_Edg
   };
   if (left) left->clear();
   try {
-    return WorkAsSolid(skin, removeWalls, [&](const TopoDS_Shape& open) { return Thicken(open, 0, ThinOn(open)); });
+    return WorkAsSolid(skin, removeWalls,
+                       [&](const TopoDS_Shape& open) { return Thicken(open, 0, HeightOfWallsOn(open)); });
   } catch (const KernelFailure& failure) {
     throw KernelFailure(failure.reason, {edges.begin(), edges.end()});
   }

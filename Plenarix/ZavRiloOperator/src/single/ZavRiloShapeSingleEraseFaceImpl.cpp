@@ -1,5 +1,6 @@
 #include "ZavRiloShapeSingleEraseFaceImpl.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "OperatorIdentifiers.h"
@@ -224,12 +225,30 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::EraseFaces(ZavPersistentBody
   return result;
 }
 
+// Whether flat neighbours run on past the gap for ever, however far they grow: then none of them is in the way of
+// others.
+static bool NeverClose(const ZavBody& body, const ZavListPtrZavFace& gap) {
+  const auto normalOf = [&](const ZavFace* face) {
+    ZavMathVector normal;
+    body.GetOutwardNormal(face, face->GetInnerParam(), normal);
+    return normal;
+  };
+  ZavMathVector out;
+  for (const ZavFace* face : gap) out += normalOf(face);
+  ZavListPtrZavFace around;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(gap), &body, around);
+  return std::ranges::all_of(around.Difference(gap), [&](const ZavFace* face) {
+    return face->GetSurface()->IsPlane() && normalOf(face).Dot(out) < 1e-9;
+  });
+}
+
 // `open` are faces of the body before the closure that are still there.
 ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::DecideAboutOpenGaps(ZavPersistentBody* before,
                                                                         ZavPersistentBody* closed, const Faces& open,
                                                                         bool startsOver) {
   ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
-  if (before == _OpenGap.body && _OpenGap.isCrossing) {
+  const bool mayBecomeSkin = _Dimension == 3 && MayChangeDimension() && NeverClose(*before->GetBody(), open);
+  if (before == _OpenGap.body && _OpenGap.isCrossing && !mayBecomeSkin) {
     infra.SetLastError(CannotClose, ZavListPtrZavCell(open));
     return nullptr;
   }
