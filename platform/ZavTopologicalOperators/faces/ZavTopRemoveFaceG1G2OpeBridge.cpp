@@ -46,7 +46,7 @@ static KernelResult RemoveAmongSimpleForms(const TopoDS_Shape& body, const std::
   if (removed.shape.IsSame(body) || !NeighboursGetOtherSurfaces(body, faces, *removed.history))
     return remove(body, faces, left);
   const std::vector<TopoDS_Face> simple = ImagesOf(faces, *removed.history);
-  std::vector<TopoDS_Face> stuck = simple;
+  std::vector<TopoDS_Face> stuck;
   try {
     removed.Then(remove(removed.shape, simple, stuck));
     if (stuck.empty()) return left.clear(), removed;
