@@ -633,11 +633,24 @@ TEST_F(Defeature, ACapWithLeaningWallsGetsUprightOnBothSides) {
   ExpectResult(*Create(cup), M_PI * (20 * 20 * 30 - 18 * 18 * 28), FaceCount(cup));
 }
 
+// One opens upwards, the other to the side.
+TEST_F(Defeature, EachSolidOfABodyHasAMouldOfItsOwn) {
+  options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);
+  ZavBody *high = Block(100, 60, 40), *lying = Block({200, 0, 0}, {300, 40, 60});
+  for (const ZavMathPoint& side : {ZavMathPoint{0, 30, 20}, {100, 30, 20}, {50, 0, 20}, {50, 60, 20}})
+    high = Drafted(high, side, 3, {50, 30, 0});
+  for (const ZavMathPoint& side : {ZavMathPoint{200, 20, 30}, {300, 20, 30}, {250, 20, 0}, {250, 20, 60}})
+    lying = Drafted(lying, side, 3, {250, 0, 30});
+  ExpectResult(*Create(Joined(high, lying)), 480000, 12);
+}
+
 // Few small walls tell where a mould opens when they go around something.
 TEST_F(Defeature, SmallDraftsAreFoundAsWell) {
   options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);
   ZavBody* block = Block(100, 60, 40);
   ExpectResult(*Create(Joined(block, Cone(50, 30, 10, 9, 15, 40))), 240000 + 1500 * M_PI, 9);
+
+  ExpectResult(*Create(Drafted(block, {100, 30, 20}, 3, {50, 30, 0})), 240000, 6);  // a single one
 
   ZavBody* hollow = Filleted(Block({20, 20, 20}, {60, 40, 40}),
                              {EdgeAt{20, 20, 30}, EdgeAt{60, 20, 30}, EdgeAt{20, 40, 30}, EdgeAt{60, 40, 30}}, 4);

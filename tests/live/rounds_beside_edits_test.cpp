@@ -269,6 +269,25 @@ TEST_F(RoundsBesideEdits, GoWithTheirSlot) {
   EXPECT_EQ(erase->GetLastWarning(), nullptr) << erase->GetLastWarningText();
 }
 
+// A plate gets just as thick as its rounds are high together.
+TEST_F(RoundsBesideEdits, UseUpTheWallBelowThem) {
+  const double corner = 1 - M_PI / 4;
+  const struct {
+    std::vector<Round> rounds;
+    double thickness;
+    int faces;
+  } cases[] = {{{{Front, 10}}, 10, 6}, {{{Front, 3}, {{50, 0, 0}, 2}}, 5, 7}};
+  for (const auto& [rounds, thickness, faces] : cases) {
+    ZavBody* body = Block(rounds);
+    const auto op = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body,
+                                                       {FaceAt(body, {50, 31, 40})}, thickness - 40);
+    double volume = 6000 * thickness;
+    for (const Round& round : rounds) volume -= 100 * corner * round.radius * round.radius;
+    EXPECT_TRUE(IsSolid(Run(*op), volume, faces)) << thickness;
+    EXPECT_EQ(op->GetLastWarning(), nullptr) << op->GetLastWarningText();
+  }
+}
+
 // The outer round of a bend ends level with the lower edge of the longer wall above it, and rises beyond that. The wall
 // stays as it is: a step is left.
 TEST_F(RoundsBesideEdits, PassAnEdgeThatStaysSharp) {

@@ -1,5 +1,6 @@
 #include "ZavRecognizers.h"
 
+#include <TopExp_Explorer.hxx>
 #include <algorithm>
 #include <cmath>
 #include <unordered_map>
@@ -177,13 +178,27 @@ class DraftDeclarer : Declarer {
   using Declarer::Declarer;
 
   void Declare(const std::optional<ZavMathDirection>& pulling, bool allowRemoteNeutral) {
-    const std::optional<gp_Dir> pull = pulling ? gp_Dir(KernelVector(*pulling)) : LikelyPull(_Graph);
-    if (!pull) return;
-    for (const DraftedWalls& draft : RecogniseDrafts(_Graph, *pull)) {
+    if (pulling) return Declare(_Graph, gp_Dir(KernelVector(*pulling)), allowRemoteNeutral);
+    for (const FaceGraph& part : PartsOf(_Graph, ZavShapeOf(*_Live.GetBody())))
+      if (const std::optional<gp_Dir> pull = LikelyPull(part)) Declare(part, *pull, allowRemoteNeutral);
+  }
+
+ private:
+  // Solids that share no wall have come out of moulds of their own.
+  static std::vector<FaceGraph> PartsOf(const FaceGraph& whole, const TopoDS_Shape& body) {
+    std::vector<FaceGraph> parts;
+    int faces = 0;
+    for (TopExp_Explorer solid(body, TopAbs_SOLID); solid.More(); solid.Next())
+      faces += parts.emplace_back(solid.Current()).NbFaces();
+    return parts.size() > 1 && faces == whole.NbFaces() ? parts : std::vector{whole};
+  }
+
+  void Declare(const FaceGraph& part, const gp_Dir& pull, bool allowRemoteNeutral) {
+    for (const DraftedWalls& draft : RecogniseDrafts(part, pull)) {
       const ZavListPtrZavCellManifold own = Free(ManifoldsOf(draft.faces));
       if (own.IsEmpty() || (draft.neutral.empty() && !allowRemoteNeutral)) continue;
       _Live.AddDeclarativeManifold(std::make_shared<ZavDraftManifold>(Factory(), 0, own, ManifoldsOf(draft.neutral),
-                                                                      FromKernel(gp_Vec(*pull)), draft.angle));
+                                                                      FromKernel(gp_Vec(pull)), draft.angle));
     }
   }
 };

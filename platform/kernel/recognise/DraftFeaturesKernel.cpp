@@ -283,7 +283,7 @@ std::optional<gp_Dir> LikelyPull(const FaceGraph& graph) {
   // Only a body that parts in the middle leans as much one way as the other. Few small walls count when they go around
   // something.
   std::optional<gp_Dir> best, parted, around;
-  double most = 0.1 * total, mostParted = most, mostAround = 0;
+  double most = 0.04 * total, mostParted = 0.1 * total, mostAround = 0;
   for (const Candidate& candidate : candidates) {
     Walls inwards, outwards;
     const std::vector<DraftedWalls> drafts = RecogniseDrafts(graph, candidate.direction);

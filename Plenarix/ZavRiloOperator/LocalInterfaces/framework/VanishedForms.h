@@ -24,6 +24,7 @@ class VanishedForms {
   // --- What had to go ---------------------------------------------------------------------------------------------
   Faces GetSwept(const Faces& gone) const;
   Faces GetPassedByRounds(const Faces& gone) const;
+  Faces GetUsedUpByRounds(const Faces& gone) const;
   Faces GetUsedUpByBevels(const Faces& gone) const;
   Faces GetFeaturesWithoutRoom(const Faces& gone) const;
   void AppendRibbonsWithoutSide(EditFaults& faults) const;

@@ -265,7 +265,8 @@ EditJudge::Faces EditJudge::JudgeGone(const Faces& ribbons, EditFaults& faults) 
   const Expectation& expected = _Edit.expected;
   if (expected.MovesFaces() && (forms.HaveWallsVanished(faults.gone) || forms.HaveRoundsOutlivedAWall()))
     faults.wrong = ZavRefusal::NoWallIsLeft;
-  if ((expected.MovesFaces() || expected.resizes) && forms.HaveRoundsMetOverAWall(faults.gone))
+  const Faces usedUp = forms.GetUsedUpByRounds(faults.gone);
+  if ((expected.MovesFaces() || expected.resizes) && forms.HaveRoundsMetOverAWall(faults.gone.Difference(usedUp)))
     faults.wrong = "Two rounds would cut each other where the wall between them is too low for both.";
   if (HasTurnedHollowsOver()) faults.wrong = "What opens into the face would be turned inside out.";
   Faces passed = forms.GetPassedByRounds(faults.gone.Difference(forms.GetSwept(faults.gone)));
@@ -273,6 +274,7 @@ EditJudge::Faces EditJudge::JudgeGone(const Faces& ribbons, EditFaults& faults) 
   for (ZavFace* face : ribbons)
     if (_Edit.change.ImagesOf(face).IsEmpty()) goneWithRounds.Append(face);
   passed.AppendIfAbsent(forms.GetUsedUpByBevels(goneWithRounds));
+  passed.AppendIfAbsent(usedUp);
   const Faces others = faults.gone.Difference(passed);
   if (forms.AreFarOff(others) || forms.IsBeyondReach(others))
     faults.wrong = "Something would vanish that the edit does not reach.";

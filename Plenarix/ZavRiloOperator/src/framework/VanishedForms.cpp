@@ -361,6 +361,30 @@ VanishedForms::Faces VanishedForms::GetPassedByRounds(const Faces& gone) const {
   return passed;
 }
 
+// Flat walls of which the rounds beside them have left nothing: these end just where the wall did, and are as smooth
+// there as before.
+VanishedForms::Faces VanishedForms::GetUsedUpByRounds(const Faces& gone) const {
+  constexpr double Slack = 1e-5;
+  Faces usedUp;
+  for (ZavFace* wall : gone) {
+    const std::optional<ZavMathVector> normal = JudgedEdit::DirectionOf(wall, _Edit.before);
+    Faces beside;
+    if (normal) ZavRiloShapeUtilities::GetSmoothAdjacentFaces({wall}, &_Edit.before, beside);
+    ZavListPtrZavCell corners;
+    for (const ZavFace* round : _Edit.change.ImagesOf(ZavRiloBoneUtilities::GetRibbons(_Edit.live, beside)))
+      round->GetCells(0, corners);
+    int touching = 0, beyond = 0;
+    for (ZavCell* corner : corners) {
+      const ZavMathPoint& point = corner->GetAsVertex()->GetPoint();
+      if (std::abs(normal->Dot(point - wall->GetInnerPoint())) > Slack) continue;
+      touching++;
+      if (wall->Locate(point) > 0) beyond++;
+    }
+    if (touching > 0 && beyond == 0) usedUp.Append(wall);
+  }
+  return usedUp;
+}
+
 // Walls that only parted the bevels of an edited face from others: in a plate that gets thinner, these meet.
 VanishedForms::Faces VanishedForms::GetUsedUpByBevels(const Faces& gone) const {
   Faces beside, usedUp;
