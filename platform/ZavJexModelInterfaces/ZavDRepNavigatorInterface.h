@@ -136,7 +136,7 @@ class ZavCellManifoldGroupNavigator : public ZavManifoldNavigator {
   std::unique_ptr<ZavCellManifoldShaftsAndGroovesNavigatorInterface> _Turned;
 };
 
-// Entry to the recognised features of a body, in an order that repeats from run to run.
+// Entry to the features of a body that were recognised (`ZavBToD_BdgAdv.h`), always in the same order.
 //
 //   const auto navigator = ZavPJexCreateDRepNavigatorInterface(configuration, body);
 //   for (const auto& group : navigator->GetGroupNavigators())

@@ -54,6 +54,9 @@ void ZavBToD_BdgAdv::Recognise() {
     sheet->SetRefFace(_ReferenceFace);
     return sheet;
   });
+  // What live edits ask for as well: without them a bevel would pass for a wall there.
+  op->AddDeclarativeManifoldAgent(ZavCreateChamferAdvancedRecognizer());
+  op->AddDeclarativeManifoldAgent(ZavCreateCanonicAdvancedRecognizer());
   if (op->Run() == 0) _Result = op->GetResult();
 }
 

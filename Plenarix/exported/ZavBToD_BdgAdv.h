@@ -1,15 +1,25 @@
 #pragma once
+#include <memory>
+
 #include "ZavBToD_Bdg.h"
+#include "ZavDRepNavigatorInterface.h"
 #include "ZavRawColl.h"
 #include "ZavTopData.h"
 
 class ZavGeoFactory;
 
-// Recognises fillets, and whatever else was asked for.
+// Recognises the fillets of a solid, and whatever else was asked for. The result is the same solid, which now knows its
+// features: they are read with their sizes, and live edits keep them.
 //
 //   std::unique_ptr<ZavBToD_Bdg> bridge(ZavBToD_BdgAdvCreate(&factory, &topData, body));
 //   bridge->AddFeatureType(ZavBToD_BdgAdv::Holes);
-//   if (bridge->Run() == 0) bridge->GetResult(recognised);
+//   if (bridge->Run() != 0) return;
+//   bridge->GetResult(result);
+//   const auto navigator = ZavPJexCreateDRepNavigatorInterface(configuration, result);
+//   for (const auto& group : navigator->GetGroupNavigators())
+//     if (const auto* hole = group->GetAsHoleNavigatorInterface())
+//       std::cout << hole->GetDiameter() << (hole->IsThrough() ? " through, " : " blind, ") << hole->GetDepth() <<
+//       "\n";
 class ZavBToD_BdgAdv : public ZavBToD_Bdg {
  public:
   enum FeatureType : int { Holes = 1, Slots = 2, PadsAndPockets = 3, Notches = 4, Cutouts = 8, WallsAndBends = 9 };
