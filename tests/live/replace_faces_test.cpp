@@ -69,6 +69,26 @@ TEST(ReplacedFaces, MayGiveWayToWaves) {
 }
 
 // The skin is copied along with the faces that it replaces.
+TEST(ReplacedFaces, NeedASkinThatReachesAsFarAsTheyDo) {
+  Scene scene;
+  ZavBody* block = scene.Block(60, 40, 20);
+  for (const double margin : {2., 10.}) {
+    TColgp_Array2OfPnt points(1, 8, 1, 8);
+    for (int i = 1; i <= 8; ++i)
+      for (int k = 1; k <= 8; ++k) {
+        const double x = margin + (60 - 2 * margin) * (i - 1) / 7, y = margin + (40 - 2 * margin) * (k - 1) / 7;
+        points(i, k) = gp_Pnt(x, y, 24 + 2 * std::sin(x / 4) + std::cos(y / 5));
+      }
+    const Handle(Geom_Surface) wave = GeomAPI_PointsToBSplineSurface(points).Surface();
+    const auto op =
+        ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, block, {FaceAt(block, {9, 9, 20})});
+    op->SetSubstituteSkin(ZavBodyOf(scene.factory, BRepBuilderAPI_MakeFace(wave, 1e-6).Face()));
+    op->SetDRepBehavior(&scene.behavior);
+    EXPECT_NE(op->Run(), 0);
+    EXPECT_EQ(op->GetLastErrorText(), "The skin is too small: it ends before the faces do.") << margin;
+  }
+}
+
 TEST(ReplacedFaces, OfOneInstanceAreReplacedOnAll) {
   Scene scene;
   ZavBody* plate = scene.Block(120, 40, 10);

@@ -134,3 +134,16 @@ TEST_F(WhatOperatorsTell, WhatMovesAreMadeOf) {
        {"MathTransfomation", "RevolPrismMode", "Duplicate Mode : 3 Instances", "Paste Mode ExpliciteType : Protrusion"})
     EXPECT_THAT(text.GetText(), HasSubstr(told));
 }
+
+// With rounds at its ends, which come off for another try, and without.
+TEST_F(WhatOperatorsTell, WhyABevelCannotBeBuilt) {
+  ZavBody* plate = scene.Block(60, 40, 8);
+  for (ZavBody* body : {plate, scene.Filleted(plate, {{0, 0, 4}, {60, 0, 4}}, 3)}) {
+    const auto bevel = ZavCreateRiloShapeChamferOpe(&factory, &data, body);
+    bevel->AppendRibbon(new ZavDynChamferRibbon({EdgeNear(body, {30, 0, 8})}, {FaceAt(body, {30, 20, 8})},
+                                                ZavDynChamfer_TwoLengths, 9, 9));
+    bevel->SetDRepBehavior(&scene.behavior);
+    EXPECT_NE(bevel->Run(), 0);
+    EXPECT_EQ(bevel->GetLastErrorText(), "The edges cannot be chamfered with these lengths.");
+  }
+}

@@ -10,10 +10,12 @@
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <array>
 #include <optional>
 
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
+#include "CornerReach.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
 #include "OutcomeKernel.h"
@@ -49,6 +51,19 @@ KernelResult GrowUpTo(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>&
   std::vector<SurfaceChange> changes;
   for (const TopoDS_Face& each : faces) changes.push_back({each, surface});
   return ReplaceSurfaces(solid, changes);
+}
+
+// Whether a skin ends before the faces do, seen from above these: they cannot meet it all around then.
+bool EndsBefore(const std::vector<TopoDS_Face>& faces, const TopoDS_Shape& skin) {
+  const gp_Pnt2d inside = InnerParameter(faces[0]);
+  const gp_Ax2 above(PointAt(faces[0], inside), OutwardNormal(faces[0], inside));
+  return std::ranges::any_of(std::array{above.XDirection(), above.YDirection()}, [&](const gp_Dir& aside) {
+    const auto [low, high] = CornerReach(skin, aside);
+    return std::ranges::any_of(faces, [&](const TopoDS_Face& face) {
+      const auto [from, to] = CornerReach(face, aside);
+      return from < low - LengthTolerance || to > high + LengthTolerance;
+    });
+  });
 }
 
 // Where the piece that holds the old faces is the solid itself, the skin only cuts off what stands out of it: its new
@@ -140,7 +155,12 @@ KernelResult PutSkinInPlaceOf(const TopoDS_Shape& solid, const std::vector<TopoD
   if (const auto cut = CutBy(solid, faces, skin, trustSide)) return *cut;
   if (!trustSide)
     if (const auto cut = LiftAndCut(solid, faces, skin)) return *cut;
-  return GrowUpTo(solid, faces, skin);
+  try {
+    return GrowUpTo(solid, faces, skin);
+  } catch (const KernelFailure&) {
+    if (EndsBefore(faces, skin)) throw KernelFailure("the skin is too small: it ends before the faces do", {skin});
+    throw;
+  }
 }
 
 KernelResult ProjectOnSkin(const TopoDS_Shape& wires, const TopoDS_Shape& skin, const gp_Dir* direction) {

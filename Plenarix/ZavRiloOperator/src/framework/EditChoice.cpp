@@ -161,7 +161,9 @@ void EditChoice::WarnOf(const EditFaults& faults) const {
     named.AppendIfAbsent(infra.GetLastWarningCells());
     infra.SetLastWarning(RibbonsLost, named);
   } else if (!warning && !named.IsEmpty()) {
-    infra.SetLastWarning(RibbonsLost, named);
+    ZavTopOpInError changed(RibbonsLost);
+    if (faults.lost.IsEmpty()) changed.AddReason("some fillets or chamfers have another size now, or end elsewhere");
+    infra.SetLastWarning(changed.Clone(), named);
   }
   if (!faults.vanished.IsEmpty() && !infra.GetLastWarning())
     infra.SetLastWarning("TopOpInWarningFacesWithoutRoom", ZavListPtrZavCell(faults.vanished));

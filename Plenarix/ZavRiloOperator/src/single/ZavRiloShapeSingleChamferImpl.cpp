@@ -14,6 +14,7 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloRibbonUtilities.h"
 #include "ZavRiloShapeChamferOpe.h"
+#include "ZavTopOpInError.h"
 
 using Impl = ZavRiloShapeSingleChamferImpl;
 
@@ -90,8 +91,9 @@ std::unique_ptr<ZavTopOperator> Impl::CreateRibbonOperator(const ZavTopData& dat
   for (const Job& job : jobs) {
     const ZavDynChamferRibbon& chamfer = AsChamfer(*job.ribbon);
     if (RunsOnOverWhatCameOff(chamfer, body)) {
-      GetPersistentCellInfra()->SetLastError("TopOpInRemoveFeatureErrorLiveOpe_ERR_8418",
-                                             ZavListPtrZavCell(chamfer.GetEdge()));
+      ZavTopOpInError error("TopOpIntBadTopology");  // with the rounds it could not be built either
+      error.AddReason("the edges cannot be chamfered with these lengths");
+      GetPersistentCellInfra()->SetLastError(error.Clone(), ZavListPtrZavCell(chamfer.GetEdge()));
       ZAV_THROW(InvalidInternalData);
     }
     ZavListPtrZavFace supports;
