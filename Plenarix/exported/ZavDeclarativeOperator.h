@@ -44,7 +44,11 @@ class ZavDeclarativeOperator : public ZavRiloShapeModifyFaceOperator {
   void IsNotAPattern(ZavCellManifoldGroup* group) { IsNotAPattern(ZavListPtrZavCellManifoldGroup{group}); }
   void RedeclareDRep(ZavManifoldNavigator* navigator) { RedeclareDRep(ZavListPtrZavManifoldNavigator{navigator}); }
   // E_FAIL unless the type is ChangeContext and a context is given.
-  HRESULT AppendRequest(ZavManifold* manifold, short type, const ZavListPtrZavCellManifold& context);
+  HRESULT AppendRequest(const ZavManifold* manifold, short type, const ZavListPtrZavCellManifold& context);
+  HRESULT AppendRequest(const ZavManifold* manifold, ZavJexDeclarativeRequestType type,
+                        const ZavListPtrZavCellManifold* context) {
+    return context ? AppendRequest(manifold, short(type), *context) : E_FAIL;
+  }
 
   // Faces that a draft could be hinged on. E_FAIL for anything but a draft of the body.
   static HRESULT GetContextCandidates(ZavSoftwareConfiguration* configuration, const ZavBody* body,

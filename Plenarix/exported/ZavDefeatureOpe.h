@@ -58,12 +58,12 @@ class ZavDefeatureOpe : public ZavPersistentOperator {
   // Counts of an earlier run, which DumpOutput and ValidateOutput compare with.
   void SetExpectedRunCounts(const ZavDefeatureRunCounts& counts);
   void WriteOutput(ZavMathStream& stream) const;
-  // What a recorded run found. Later runs are compared with its counts.
-  void DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output);
+  // What a recorded run found; nothing at level 0. Later runs are compared with its counts.
+  void DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output, int level = 1);
   using ZavPersistentOperator::DumpOutput;
   // Whether the last run came out as a recorded one did. Differences are written out. The environment may ask to
-  // compare less than that: ZavDefeatureOpe_LooseBodiesMappingForHoxReplay.
-  bool ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) const;
+  // compare less than that: ZavDefeatureOpe_LooseBodiesMappingForHoxReplay. The level has no effect.
+  bool ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output, int level = 1) const;
   bool ValidateTopOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) override;
   // For whoever looks at the bodies: what should have gone, what is left of it, and what it belongs to.
   HRESULT ColorizeInputBody() const;

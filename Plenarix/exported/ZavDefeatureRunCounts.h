@@ -15,6 +15,12 @@ struct ZavDefeatureRunCounts {
   void Reset() { *this = {}; }
   // 0 when they agree with the reference. Else 34, `mismatch` is set, and the differences are written out.
   int Map(const ZavDefeatureRunCounts& reference, bool& mismatch) const;
+  int Map(const ZavDefeatureRunCounts& reference, unsigned char& mismatch) const {
+    bool differs = false;
+    const int answer = Map(reference, differs);
+    if (differs) mismatch = 1;
+    return answer;
+  }
 
   HRESULT ToStringJSON(ZavUnicodeString& text) const;
   HRESULT BuildFromJSON(const ZavUnicodeString& text);  // refuses a text without one of the counts

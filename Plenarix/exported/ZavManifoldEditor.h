@@ -23,7 +23,8 @@ class ZavRiloInfra;
 //   if (editor->Run() == 0) result = editor->GetResult();
 //
 // Four fillets have some 36 values. GetKey tells what a value means, GetDeclaration whose it is: its GetFaces are those
-// of the feature. Values of a pattern or a wall have a GetDeclarationCMG instead.
+// of the feature. Values of a pattern or a wall have a GetDeclarationCMG instead. Lengths and angles answer GetAsValue;
+// the number of instances is a GetAs<ZavManifoldIntValue>(), the step between them a GetAs<ZavManifoldVector>().
 //
 // On a plain body, patterns and drafts are found only after somebody has asked for them:
 //
@@ -53,6 +54,12 @@ class ZavManifoldEditor : public ZavRiloShapeModifyFaceFront<ZavManifoldEditor> 
   void AppendParameter(ZavManifoldParameter* parameter);
   // Whether the values of a selection say all about it: a corner of fillets needs one of these.
   HRESULT IsSelectionFullyCovered(const ZavListPtrZavCellManifold& selected, bool& covered) const;
+  HRESULT IsSelectionFullyCovered(const ZavListPtrZavCellManifold& selected, unsigned char& covered) const {
+    bool isCovered = covered != 0;
+    const HRESULT answer = IsSelectionFullyCovered(selected, isCovered);
+    covered = isCovered;
+    return answer;
+  }
   // For programs that show a feature while its values change: picks one by a cell and its manifold, after the values
   // were found; then gives a skin of its faces, as they are after the last run, one of the faces that each of its
   // values is about, and the values. The skins are new bodies of the factory. E_FAIL when nothing was picked, or the
@@ -68,6 +75,15 @@ std::unique_ptr<ZavManifoldEditor> ZavCreateManifoldEditor(ZavGeoFactory* factor
                                                            ZavBody* body);
 std::unique_ptr<ZavManifoldEditor> ZavCreateManifoldEditor(ZavGeoFactory* factory, const ZavTopData* data,
                                                            ZavPersistentBody* body, ZavRiloInfra& infra);
+
+// The same by references.
+inline auto ZavCreateManifoldEditor(ZavGeoFactory& factory, const ZavTopData& data, ZavBody& body) {
+  return ZavCreateManifoldEditor(&factory, &data, &body);
+}
+inline auto ZavCreateManifoldEditor(ZavGeoFactory& factory, const ZavTopData& data, ZavPersistentBody& body,
+                                    ZavRiloInfra& infra) {
+  return ZavCreateManifoldEditor(&factory, &data, &body, infra);
+}
 
 // Makes the operator again from its record, `scale` times as large; null for a record of an unknown version.
 std::unique_ptr<ZavManifoldEditor> ZavLoadManifoldEditor(ZavMathStream& stream, double scale = 1);

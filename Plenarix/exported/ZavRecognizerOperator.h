@@ -2,6 +2,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavOperatorOutputs.h"
 #include "ZavRecordedBodyOperator.h"
+#include "ZavReferenceOutput.h"
 
 // An operator that finds something on a body and makes none. What one run found can be recorded, and another run,
 // after a change of the program for example, can be compared with it.
@@ -22,22 +23,30 @@ class ZavRecognizerOperator : public Base {
   bool GivesBodyAsResult() const override { return false; }
 
   void WriteOutput(ZavMathStream& stream) const { ZavWriteInputs(stream, GetFindings()); }
-  bool ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) const {
-    Findings expected;
-    return ZavReadOutputs(recorded, *this->GetFactory(), expected) >= 0 && GetFindings().Matches(expected, output);
+  // The last number has no effect: all is compared.
+  bool ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output, int = 1) const {
+    return _Reference.CompareWith(recorded, [&](ZavMathStream& before) {
+      Findings expected;
+      return ZavReadOutputs(before, *this->GetFactory(), expected) >= 0 && GetFindings().Matches(expected, output);
+    });
   }
+  // Keeps a record, with which all runs are compared from then on, whatever else is given. False for an empty one.
+  bool ReadReferenceOutput(const ZavMathStream& recorded) { return _Reference.Keep(recorded); }
   void DumpOutput(ZavHoxOutput& output) override {
     Base::DumpOutput(output);
     GetFindings().Dump(output);
   }
-  // What was recorded.
-  void DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output) const {
+  // What was recorded; nothing at level 0.
+  void DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output, int level = 1) const {
     Findings expected;
-    if (ZavReadOutputs(recorded, *this->GetFactory(), expected) >= 0) ZavDumpRecorded(expected, output);
+    if (level > 0 && ZavReadOutputs(recorded, *this->GetFactory(), expected) >= 0) ZavDumpRecorded(expected, output);
   }
 
  protected:
   virtual Findings GetFindings() const = 0;
+
+ private:
+  ZavReferenceOutput _Reference;
 };
 
 // " tag1 tag2 …" with a name before, in scripts that set up a run again.

@@ -74,6 +74,11 @@ class ZavRiloMirrorUtilities {
   }
   // Of the whole first body, or of some of its faces: up to three that are square to each other.
   std::vector<ZavMathPlane> ComputePlaneOfSymmetryList(const ZavListPtrZavFace& faces = {}) const;
+  // Appends copies, which are the caller's.
+  void ComputePlaneOfSymmetryList(const ZavListPtrZavFace& faces, ZavListPtrZavMathPlane& planes) const {
+    for (const ZavMathPlane& plane : ComputePlaneOfSymmetryList(faces)) planes.Append(new ZavMathPlane(plane));
+  }
+  void ComputePlaneOfSymmetryList(ZavListPtrZavMathPlane& planes) const { ComputePlaneOfSymmetryList({}, planes); }
   // Of the whole first body. False, and the plane as it was, unless there is just one.
   bool ComputePlaneOfSymmetry(ZavMathPlane& plane) const;
   // The same; a search of whole bodies measures no value and raises no flag.

@@ -33,6 +33,12 @@ class ZavRiloShapeAutoMirrorOpe : public ZavRecognizerOperator<ZavPlanesOfSymmet
 
   // Up to three planes that are square to each other, those square to the main axes first.
   std::vector<ZavMathPlane> GetPlaneOfSymmetryList() const;
+  // Appends copies, which are the caller's. False without any.
+  bool GetPlaneOfSymmetryList(ZavListPtrZavMathPlane& planes) const {
+    const std::vector<ZavMathPlane> found = GetPlaneOfSymmetryList();
+    for (const ZavMathPlane& plane : found) planes.Append(new ZavMathPlane(plane));
+    return !found.empty();
+  }
   bool GetPlaneOfSymmetry(ZavMathPlane& plane) const;  // false, and the plane as it was, unless there is just one
 
  protected:
@@ -47,6 +53,21 @@ std::unique_ptr<ZavRiloShapeAutoMirrorOpe> ZavCreateRiloShapeAutoMirrorOpe(ZavGe
                                                                            const ZavTopData* data,
                                                                            ZavPersistentBody* body, ZavRiloInfra& infra,
                                                                            const ZavListPtrZavFace& faces = {});
+
+// The same with the data last.
+inline auto ZavCreateRiloShapeAutoMirrorOpe(ZavGeoFactory* factory, ZavBody* body, const ZavListPtrZavFace& faces,
+                                            const ZavTopData* data) {
+  return ZavCreateRiloShapeAutoMirrorOpe(factory, data, body, faces);
+}
+inline auto ZavCreateRiloShapeAutoMirrorOpe(ZavGeoFactory* factory, ZavPersistentBody* body,
+                                            const ZavListPtrZavFace& faces, const ZavTopData* data,
+                                            ZavRiloInfra* infra) {
+  return infra ? ZavCreateRiloShapeAutoMirrorOpe(factory, data, body, *infra, faces) : nullptr;
+}
+inline auto ZavCreateRiloShapeAutoMirrorOpe(ZavGeoFactory* factory, ZavPersistentBody* body, const ZavTopData* data,
+                                            ZavRiloInfra* infra) {
+  return ZavCreateRiloShapeAutoMirrorOpe(factory, body, {}, data, infra);
+}
 
 // Makes the operator again from its record, `scale` times as large; null for a record of an unknown version.
 std::unique_ptr<ZavRiloShapeAutoMirrorOpe> ZavLoadRiloShapeAutoMirror(ZavMathStream& stream, double scale = 1);

@@ -32,7 +32,7 @@ class ZavRiloShapeButtonRecognizerOpe : public ZavRecognizerOperator<ZavRiloShap
  public:
   ZavRiloShapeButtonRecognizerOpe(ZavGeoFactory* factory, ZavBody* body, const ZavTopData* data);
   ~ZavRiloShapeButtonRecognizerOpe() override;
-  ZAV_META_CLASS(ZavRiloShapeButtonRecognizerOpe, ZavRiloShapeOperator)
+  ZAV_META_CLASS(ZavRiloShapeButtonRecognizerOpe, ZavBodyOperator)
   static const ZavString* GetDefaultOperatorId();
   const ZavString* GetKindIdentifier() const override { return GetDefaultOperatorId(); }
   void WriteInput(ZavMathStream& stream) override;
@@ -43,6 +43,13 @@ class ZavRiloShapeButtonRecognizerOpe : public ZavRecognizerOperator<ZavRiloShap
   // Of the last run.
   const std::vector<ZavRiloShapeButtonData>& GetResultButtonDataList() const { return _Buttons; }
   const ZavRiloShapeButtonData* GetResultButtonData() const { return _Buttons.empty() ? nullptr : &_Buttons[0]; }
+  // The same as copies, which are the caller's: of the first one, if there is any; appended to the list.
+  void GetResultButtonData(ZavRiloShapeButtonData*& button) const {
+    if (!_Buttons.empty()) button = new ZavRiloShapeButtonData(_Buttons[0]);
+  }
+  void GetResultButtonDataList(ZavListPtr<ZavRiloShapeButtonData>& buttons) const {
+    for (const ZavRiloShapeButtonData& button : _Buttons) buttons.Append(new ZavRiloShapeButtonData(button));
+  }
 
  protected:
   ZavBody* Compute() override;  // no body

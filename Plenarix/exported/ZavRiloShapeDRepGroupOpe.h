@@ -3,6 +3,7 @@
 
 #include "HRESULT.h"
 #include "ZavCellManifoldGroup.h"
+#include "ZavReferenceOutput.h"
 #include "ZavRiloShapeModifyFaceOperator.h"
 
 // Lets users put parts of a body together under one head, or take such groups apart. What is dissolved on one instance
@@ -29,11 +30,14 @@ class ZavRiloShapeDRepGroupOpe : public ZavRiloShapeModifyFaceOperator {
   // result: groups that hold other faces, and more or fewer of them, are told to the output.
   void WriteOutput(ZavMathStream& stream) const;
   using ZavRiloShapeModifyFaceOperator::DumpOutput;
-  void DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output) const;
+  void DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output, int level = 1) const;  // nothing at level 0
   bool ValidateTopOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) override;
-  bool ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output);
+  bool ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output, int level = 1);  // whatever the level
+  // Keeps a record, with which all runs are compared from then on, whatever else is given. False for an empty one.
+  bool ReadReferenceOutput(const ZavMathStream& recorded) { return _Reference.Keep(recorded); }
 
  private:
+  ZavReferenceOutput _Reference;
   ZavBody* _Recorded = nullptr;  // result of the run that is compared with
 };
 

@@ -32,7 +32,7 @@ class ZavRiloShapeDraftFaceOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShape
   void SetAngle(double angle);
   void SetPullDir(const ZavMathDirection& direction);  // default: across the neutral element, to where the faces lie
   void SetNeutral(const ZavListPtrZavFace& faces);     // each takes the place of the others
-  void SetNeutral(const ZavMathPlane& plane);
+  void SetNeutral(const ZavMathPlane& plane);          // then nothing leans beyond a plane of symmetry
   void SetNeutralWire(const ZavListPtrZavEdge& edges);
 
   // --- Further drafts, each with faces and values of its own ----------------------------------------------------

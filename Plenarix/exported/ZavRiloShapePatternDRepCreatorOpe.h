@@ -26,7 +26,7 @@ std::unique_ptr<ZavRiloShapePatternDRepCreatorOpe> ZavCreateRiloShapePatternDRep
     ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, ZavBody* reference, const ZavHoxJournalList* journal,
     short instances, const ZavMathTransformation& step, int patternMode = 3);
 
-// Makes the operator again from its record, `scale` times as large; null for a record of an unknown version. The
-// mode is always 3 then.
+// Makes the operator again from its record, `scale` times as large; with its mode; null for a record of an unknown
+// version.
 std::unique_ptr<ZavRiloShapePatternDRepCreatorOpe> ZavLoadRiloShapePatternDRepCreator(ZavMathStream& stream,
                                                                                       double scale = 1);

@@ -32,7 +32,7 @@ class ZavRiloShapeSplitOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeSpli
   HRESULT AppendSplitInputData(ZavPersistentBody* blade, ZavDynSplitType type,
                                ZavDynSelectionMode selection = ZavDynSelection_KeptSide,
                                ZavDynExtrapolationMode extrapolation = ZavDynExtrapolation_None);
-  // The same for some faces only: a domain without any of them stays whole.
+  // For some faces only: a domain without any of them stays whole, or goes with the side that is dropped.
   HRESULT AppendSplitInputData(const ZavListPtrZavFace& faces, ZavBody* blade, ZavDynSplitType type,
                                ZavDynSelectionMode selection, ZavDynExtrapolationMode extrapolation);
   HRESULT AppendSplitInputData(const ZavListPtrZavFace& faces, ZavPersistentBody* blade, ZavDynSplitType type,

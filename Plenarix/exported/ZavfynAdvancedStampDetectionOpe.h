@@ -30,7 +30,7 @@ class ZavfynAdvancedStampDetectionOpe : public ZavRecognizerOperator<ZavAdvanced
   ZavfynAdvancedStampDetectionOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                                   const ZavListPtrZavCellManifold& manifolds)
       : ZavRecognizerOperator(factory, data, body), _Manifolds(manifolds) {}
-  ZAV_META_CLASS(ZavfynAdvancedStampDetectionOpe, ZavRiloShapeOperator)
+  ZAV_META_CLASS(ZavfynAdvancedStampDetectionOpe, ZavBodyOperator)
   static const ZavString* GetDefaultOperatorId();
   const ZavString* GetKindIdentifier() const override { return GetDefaultOperatorId(); }
   void WriteInput(ZavMathStream& stream) override;
@@ -56,6 +56,10 @@ class ZavfynAdvancedStampDetectionOpe : public ZavRecognizerOperator<ZavAdvanced
 
 // Throws an internal error when anything is missing.
 std::unique_ptr<ZavfynAdvancedStampDetectionOpe> ZavCreateZavfynAdvancedStampDetectionOpe(
-    ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body, const ZavListPtrZavCellManifold& manifolds);
+    ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, const ZavListPtrZavCellManifold& manifolds);
+inline auto ZavCreateZavfynAdvancedStampDetectionOpe(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body,
+                                                     const ZavListPtrZavCellManifold& manifolds) {
+  return ZavCreateZavfynAdvancedStampDetectionOpe(factory, &data, body, manifolds);
+}
 std::unique_ptr<ZavfynAdvancedStampDetectionOpe> ZavLoadfynAdvancedStampDetection(ZavMathStream& stream,
                                                                                   double scale = 1);

@@ -61,6 +61,10 @@ class Findings : public testing::Test {
     EXPECT_TRUE(matches(op, difference));
     EXPECT_EQ(difference.GetText(), "");
     EXPECT_FALSE(matches(elsewhere, difference));
+    ZavMathStream others;
+    elsewhere.WriteOutput(others);
+    EXPECT_TRUE(op.ReadReferenceOutput(ZavMathStream(findings.GetBytes())));
+    EXPECT_TRUE(op.ValidateOutput(others, difference)) << "the kept record counts";
     op.DumpOutput(text);
     EXPECT_THAT(text.GetText(), testing::HasSubstr(told));
     op.Dump(text);

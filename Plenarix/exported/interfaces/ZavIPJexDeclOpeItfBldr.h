@@ -309,6 +309,11 @@ inline constexpr GUID IID_ZavIPJexDeclOpeItfBldr = ZavInterfaceIdentifier("ZavIP
   METHOD(ZavIPJexDeclarativeOperator*, CreateDeclarativeOperator,                                                    \
          (ZavGeoFactory* factory, const ZavTopData& data, ZavPersistentBody& body, ZavRiloInfra& infra), factory,    \
          data, &body, &infra)                                                                                        \
+  METHOD(ZavIPJexDeclarativeOperator*, CreateDeclarativeOperator,                                                    \
+         (ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body), factory, data, body)                       \
+  METHOD(ZavIPJexDeclarativeOperator*, CreateDeclarativeOperator,                                                    \
+         (ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody& body, ZavRiloInfra& infra), factory,    \
+         *data, &body, &infra)                                                                                       \
   METHOD(ZavIPRiloShapeDRepDependencyUpdaterOpe*, CreateRiloShapeDRepDependencyUpdaterOpe,                           \
          (ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, const ZavListPtrZavFace& movingFaces),      \
          factory, data, body, movingFaces)                                                                           \

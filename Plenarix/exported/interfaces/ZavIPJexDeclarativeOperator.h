@@ -1,11 +1,17 @@
 #pragma once
 #include "ZavIPRiloShapeModifyFaceOperator.h"
 
+enum ZavJexDeclarativeRequestType : short;  // see ZavDeclarativeOperator.h
+
 // Corrects what features are taken for; see ZavDeclarativeOperator.h.
 // clang-format off
 #define ZavIPJexDeclarativeOperatorMethods(METHOD)                                                              \
-  METHOD(HRESULT, AppendRequest, (ZavManifold* manifold, short type, const ZavListPtrZavCellManifold& context), \
-         manifold, type, context)                                                                               \
+  METHOD(HRESULT, AppendRequest,                                                                                \
+         (const ZavManifold* manifold, short type, const ZavListPtrZavCellManifold& context), manifold, type,   \
+         context)                                                                                               \
+  METHOD(HRESULT, AppendRequest,                                                                                \
+         (const ZavManifold* manifold, ZavJexDeclarativeRequestType type,                                       \
+          const ZavListPtrZavCellManifold* context), manifold, type, context)                                   \
   METHOD(void, IsNotAFillet, (const ZavListPtrZavDeclarativeManifold& features), features)                      \
   METHOD(void, IsNotAFillet, (ZavDeclarativeManifold* feature), ZavListPtrZavDeclarativeManifold{feature})      \
   METHOD(void, IsNotAChamfer, (const ZavListPtrZavDeclarativeManifold& features), features)                     \

@@ -10,6 +10,7 @@ class ZavMathStream;
   METHOD(void, WriteOutput, (ZavMathStream& stream), stream)                                                    \
   METHOD(bool, ReadReferenceOutput, (ZavMathStream& stream), stream)                                            \
   METHOD(void, DumpOutput, (ZavMathStream& recorded, ZavHoxOutput& output, int level), recorded, output, level) \
-  METHOD(bool, ValidateOutput, (ZavMathStream& recorded, ZavHoxOutput& output), recorded, output)
+  METHOD(bool, ValidateOutput, (ZavMathStream& recorded, ZavHoxOutput& output, int level = 3), recorded,        \
+         output, level)
 // clang-format on
 ZAV_INTERFACE(ZavIPJexfynAutoPartitioningOpe, ZavIPJexPersistentOperator);

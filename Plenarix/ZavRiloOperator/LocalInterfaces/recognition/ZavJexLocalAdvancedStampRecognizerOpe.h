@@ -24,7 +24,7 @@ class ZavJexLocalAdvancedStampRecognizerOpe : public ZavRecognizerOperator<ZavLo
   ZavJexLocalAdvancedStampRecognizerOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                                         ZavCellManifold* manifold)
       : ZavRecognizerOperator(factory, data, body), _Input(manifold) {}
-  ZAV_META_CLASS(ZavJexLocalAdvancedStampRecognizerOpe, ZavRiloShapeOperator)
+  ZAV_META_CLASS(ZavJexLocalAdvancedStampRecognizerOpe, ZavBodyOperator)
   static const ZavString* GetDefaultOperatorId();
   const ZavString* GetKindIdentifier() const override { return GetDefaultOperatorId(); }
   void WriteInput(ZavMathStream& stream) override;

@@ -24,7 +24,8 @@ struct ZavRiloShapeEraseOptions {
 
   ZavListPtrZavManifold manifolds;  // features that are to go as such; their faces are selected with them
 
-  void Dump(ZavHoxOutput& output, bool ofWholeBodies) const;  // each kind lines its values up in its own way
+  void DumpClosure(ZavHoxOutput& output, bool ofWholeBodies) const;  // each kind lines its values up in its own way
+  void DumpRegularization(ZavHoxOutput& output) const;
   void DumpOutcome(bool closureSuccess, bool dimensionChanged, const ZavListPtrZavFace& notErased,
                    ZavHoxOutput& output) const;
 };

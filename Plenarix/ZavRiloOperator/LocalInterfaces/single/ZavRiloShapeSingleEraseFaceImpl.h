@@ -52,7 +52,7 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   struct Inputs : ZavRiloShapeEraseInputs {
     static constexpr short Newest = 13;
     using ZavRiloShapeEraseInputs::ZavRiloShapeEraseInputs;
-    bool fromNonManifoldLump = false;
+    bool fromNonManifoldLump = false, hasRemovedNoFeature = false;  // the latter tells about a run
     ZavRiloShapeInputs others;
     void Exchange(ZavOperatorRecord& record);
   };
@@ -76,6 +76,9 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
  private:
   bool Reaches(const char* behaviour, ZavRiloEraseLevel level) const {
     return GetHoxLevel(GetSoftwareConfiguration(), behaviour) >= level;
+  }
+  bool HasRemovedNoFeature() const {
+    return GetNumberOfRun() > 0 && options.closureMode == ZavRiloShapeEraseOptions::NoClosure;
   }
   bool ErasesInFirstPass() const { return !Reaches("EraseFaceNotInFirstPass", ZavRiloEraseLevel_AfterRemoval); }
   int RunErase();

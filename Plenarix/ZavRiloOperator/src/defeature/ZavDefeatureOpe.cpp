@@ -124,7 +124,8 @@ void Front::WriteOutput(ZavMathStream& stream) const {
   if (const ZavDefeatureImpl* implementation = GetImpl()) ZavWriteInputs(stream, implementation->GetOutputs());
 }
 
-void Front::DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output) {
+void Front::DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output, int level) {
+  if (level <= 0) return;
   if (ZavDefeatureImpl* implementation = GetImpl()) implementation->DumpRecordedOutput(recorded, output);
 }
 
@@ -145,7 +146,7 @@ static void TellMissing(ZavHoxOutput& output, const char* sign, const ZavListPtr
     output << sign << " F_" << face->GetTag() << " does not belong to the list of " << list << " faces\n";
 }
 
-bool Front::ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) const {
+bool Front::ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output, int) const {
   const ZavDefeatureImpl* implementation = GetImpl();
   if (!implementation) return false;
   ZavDefeatureOutputs expected;

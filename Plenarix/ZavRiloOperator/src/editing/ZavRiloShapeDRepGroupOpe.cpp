@@ -51,7 +51,8 @@ void Front::WriteOutput(ZavMathStream& stream) const {
     ZavWriteInputs(stream, implementation->GetOutputs());
 }
 
-void Front::DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output) const {
+void Front::DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output, int level) const {
+  if (level <= 0) return;
   Impl::Outputs outputs;
   const ZavGeoFactory* factory = _Recorded ? _Recorded->GetFactory() : GetFactory();
   if (ZavReadOutputs(recorded, *factory, outputs) >= 0 && outputs.groups) outputs.groups->Dump(output);
@@ -74,11 +75,14 @@ static std::pair<std::vector<ZavListPtrZavFace>, int> OutcomeOf(const ZavHoxJour
   return {made, gone};
 }
 
-bool Front::ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) {
+bool Front::ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output, int) {
   const Impl* implementation = ZavImplementationOf<Impl>(*this);
   Impl::Outputs expected;
   const auto mapping = implementation && _Recorded ? ZavCreateBodiesMapping(_Recorded, GetResult()) : nullptr;
-  if (!mapping || ZavReadOutputs(recorded, *_Recorded->GetFactory(), expected) < 0) return false;
+  const auto read = [&](ZavMathStream& before) {
+    return ZavReadOutputs(before, *_Recorded->GetFactory(), expected) >= 0;
+  };
+  if (!mapping || !_Reference.CompareWith(recorded, read)) return false;
   auto [before, goneBefore] = OutcomeOf(expected.groups.get());
   for (ZavListPtrZavFace& group : before) {
     ZavListPtrZavFace here;

@@ -78,6 +78,7 @@ class DrawClosureImpl : public ZavPersistentExtTopOperator {
     if (GetResult()) output << " " << GetResult()->GetTag();
     output << "\n\n <-----+----- Live DrawClosure InputBody -----+----->\n";
     DumpInputBodies(output);
+    output << "\n";
   }
 
   bool debugMode = false;

@@ -204,7 +204,8 @@ void ZavRiloShapeEraseFaceImpl::WriteInput(ZavMathStream& stream) {
 
 void ZavRiloShapeEraseFaceImpl::Dump(ZavHoxOutput& output) {
   DumpOperatorName(output, "EraseFace");
-  options.Dump(output, true);
+  options.DumpClosure(output, true);
+  options.DumpRegularization(output);
   output << "\n";
   ZavDumpSelectedFaces(output, GetInputFacesToModify());
   output << "\n";

@@ -160,7 +160,7 @@ void Impl::Dump(ZavHoxOutput& output) {
   output << "  _Transformation = ";
   options.faceTransformation.Dump(output);
   const ZavListPtrZavFace faces = GetGivenFaces();
-  output << "\n\n  _InputFacesToModify.Size = " << faces.Size() << "\n# -----------------------------\n";
+  output << "\n  _InputFacesToModify.Size = " << faces.Size() << "\n# -----------------------------\n";
   for (int i = 1; i <= faces.Size() && faces.Size() < 100; ++i)
     output << "  _InputFacesToModify[" << i << "] = " << faces[i]->GetTag() << "\n";
   output << "\n";

@@ -53,12 +53,12 @@ void ZavDeclarativeOperator::RedeclareDRep(const ZavListPtrZavManifoldNavigator&
   implementation->navigators.RemoveNulls();
 }
 
-HRESULT ZavDeclarativeOperator::AppendRequest(ZavManifold* manifold, short type,
+HRESULT ZavDeclarativeOperator::AppendRequest(const ZavManifold* manifold, short type,
                                               const ZavListPtrZavCellManifold& context) {
   auto* implementation = Implementation();
   if (!implementation || !manifold || type != ZavJexDeclarativeRequest_ChangeContext || context.IsEmpty())
     return E_FAIL;
-  implementation->requests.push_back({manifold, type, context});
+  implementation->requests.push_back({const_cast<ZavManifold*>(manifold), type, context});
   return S_OK;
 }
 

@@ -173,11 +173,11 @@ std::unique_ptr<ZavfynAdvancedStampData> Front::GetBottomAdvancedStampData() con
   return CopyOf(_Found.bottom);
 }
 
-std::unique_ptr<Front> ZavCreateZavfynAdvancedStampDetectionOpe(ZavGeoFactory* factory, const ZavTopData& data,
+std::unique_ptr<Front> ZavCreateZavfynAdvancedStampDetectionOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                                 ZavBody* body,
                                                                 const ZavListPtrZavCellManifold& manifolds) {
-  if (!factory || !body) ZAV_THROW(InvalidInternalData);
-  return std::make_unique<Front>(factory, &data, body, manifolds);
+  if (!factory || !data || !body) ZAV_THROW(InvalidInternalData);
+  return std::make_unique<Front>(factory, data, body, manifolds);
 }
 
 // --- Records ----------------------------------------------------------------------------------------------------

@@ -6,7 +6,7 @@
 ZavRiloShapeEraseOptions::ZavRiloShapeEraseOptions(const ZavGeoFactory& factory)
     : maxDeviationAllowed(100 * factory.GetResolution()) {}
 
-void ZavRiloShapeEraseOptions::Dump(ZavHoxOutput& output, bool ofWholeBodies) const {
+void ZavRiloShapeEraseOptions::DumpClosure(ZavHoxOutput& output, bool ofWholeBodies) const {
   static constexpr const char* Modes[] = {"0 : No closure", "1 : Try closure, if failed suppress the faces from shell",
                                           "2 : Only closure"};
   const auto flag = [](bool on) { return on ? "TRUE\n" : "FALSE\n"; };
@@ -18,6 +18,9 @@ void ZavRiloShapeEraseOptions::Dump(ZavHoxOutput& output, bool ofWholeBodies) co
   if (straightRemoval) output << "  _StraightRemoval    = TRUE\n";
   if (keepBoundaries)
     output << (ofWholeBodies ? "  _KeepBoundaries                = TRUE\n" : "  _KeepBoundaries              = TRUE\n");
+}
+
+void ZavRiloShapeEraseOptions::DumpRegularization(ZavHoxOutput& output) const {
   output << "  _AllowLocalRegularization  = " << allowLocalRegularization
          << (allowLocalRegularization ? " : with Regularization\n" : " : no Regularization\n");
   output << "  _MaxDeviationAllowed        = " << maxDeviationAllowed << " mm\n";

@@ -44,11 +44,10 @@ void ZavRiloShapeSingleEraseFaceImpl::RequireDefinitionOfInputAndOutputObjects()
 }
 
 void ZavRiloShapeSingleEraseFaceImpl::Inputs::Exchange(ZavOperatorRecord& record) {
-  bool unused = false;
   ExchangeFaces(record, record.Before(8));
   ExchangeClosure(record, record.GetVersion() == 5, record.Since(6));
   if (record.Since(2)) record.Flag(fromNonManifoldLump, "FromNonManifoldLump");
-  if (record.Since(3)) record.Flag(unused, "NoRemoveFeature");
+  if (record.Since(3)) record.Flag(hasRemovedNoFeature, "NoRemoveFeature");
   if (record.Since(4)) record.CountedObjects(edges, "NbEdges", "EdgeTag");
   if (record.Since(7)) record.Objects(vertices);
   ExchangeOptions(record, 0);
@@ -59,7 +58,7 @@ void ZavRiloShapeSingleEraseFaceImpl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeSingleModifyFaceImpl::WriteInput(stream);
   Inputs inputs(options);
   inputs.faces = _InputFacesForReplay, inputs.edges = _InputEdgesForReplay, inputs.vertices = _InputVerticesForReplay;
-  inputs.fromNonManifoldLump = fromNonManifoldLump;
+  inputs.fromNonManifoldLump = fromNonManifoldLump, inputs.hasRemovedNoFeature = HasRemovedNoFeature();
   inputs.others = ZavRiloShapeInputs(*this);
   ZavWriteInputs(stream, std::move(inputs));
 }
@@ -67,8 +66,10 @@ void ZavRiloShapeSingleEraseFaceImpl::WriteInput(ZavMathStream& stream) {
 void ZavRiloShapeSingleEraseFaceImpl::Dump(ZavHoxOutput& output) {
   ZavRiloShapeSingleModifyFaceImpl::Dump(output);
   output << "# -----------------------------\n#     SingleEraseFace          \n# -----------------------------\n\n";
-  options.Dump(output, false);
+  options.DumpClosure(output, false);
   output << "  _FromNonManifoldLump  = " << (fromNonManifoldLump ? "TRUE\n" : "FALSE\n");
+  options.DumpRegularization(output);
+  if (HasRemovedNoFeature()) output << "  _NoRemoveFeature = TRUE\n";
   if (!GetInputFacesToModify().IsEmpty())
     ZavfynUtilDebug::DumpList(GetInputFacesToModify(), "_InputFacesToModify", output);
   ZavfynUtilDebug::DumpList(GetInputEdgesToModify(), "EdgeToEraseList", output);
