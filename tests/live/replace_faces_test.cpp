@@ -79,7 +79,7 @@ TEST(ReplacedFaces, NeedASkinThatReachesAsFarAsTheyDo) {
         const double x = margin + (60 - 2 * margin) * (i - 1) / 7, y = margin + (40 - 2 * margin) * (k - 1) / 7;
         points(i, k) = gp_Pnt(x, y, 24 + 2 * std::sin(x / 4) + std::cos(y / 5));
       }
-    const Handle(Geom_Surface) wave = GeomAPI_PointsToBSplineSurface(points).Surface();
+    const Handle(Geom_Surface) wave(GeomAPI_PointsToBSplineSurface(points).Surface());
     const auto op =
         ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, block, {FaceAt(block, {9, 9, 20})});
     op->SetSubstituteSkin(ZavBodyOf(scene.factory, BRepBuilderAPI_MakeFace(wave, 1e-6).Face()));

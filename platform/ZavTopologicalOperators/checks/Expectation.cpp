@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "AstrayFace.h"
 #include "ChangeReportKernel.h"
 #include "FoldsKernel.h"
 #include "SoundKernel.h"
@@ -74,6 +75,15 @@ static ZavReason FindFaultOfFaces(const Expectation& expected, const ChangeRepor
 ZavReason Expectation::FindFault(const ChangeReport& change) const {
   if (ZavReason fault = FindFaultOfVolumes(change); !fault.IsNone()) return fault;
   return FindFaultOfFaces(*this, change);
+}
+
+const ZavFace* FindAstrayFace(const Expectation& expected, const ChangeReport& change) {
+  const std::vector<Sweep> sweeps = IsOfSolids(change) ? SweepsOf(expected) : std::vector<Sweep>();
+  const Sweep* astray = FindAstray(change.GetKernel(), sweeps);
+  for (const Expectation::Move& move : expected.moves)
+    for (const ZavFace* face : move.faces)
+      if (astray && ZavFaceOf(*face).IsSame(astray->face)) return face;
+  return nullptr;
 }
 
 bool Expectation::HaveArrived(const ChangeReport& change) const {

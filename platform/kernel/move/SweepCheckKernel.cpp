@@ -407,33 +407,34 @@ static bool HasStayed(const FacesOfTwo& exchanged, const std::vector<Sweep>& swe
   return !away || std::abs(*away) > LengthTolerance;
 }
 
-bool HaveArrived(const SolidChange& change, const std::vector<Sweep>& sweeps) {
+const Sweep* FindAstray(const SolidChange& change, const std::vector<Sweep>& sweeps) {
   const FacesOfTwo& exchanged = change.exchanged;
   SolidLocator inBefore(change.before), inAfter(change.after);
   std::vector<gp_Pln> aims;
   if (sweeps.size() > 1)
     for (const auto& [face, way] : sweeps)
       if (IsFlat(face)) aims.push_back(PlaneNear(face).Transformed(way));
-  for (const auto& [face, way] : sweeps) {
+  for (const Sweep& sweep : sweeps) {
+    const auto& [face, way] = sweep;
     if (!IsFlat(face)) {
       const gp_Pnt there = PointAt(face, InnerParameter(face)).Transformed(way);
       const auto holdsIt = [&](const TopoDS_Face& next) { return LocateInFace(next, there) <= 0; };
       // Of a point on a face the locator sometimes says that it lies beside that.
-      const bool isLost = (inBefore.Locate(there) < 0 && BendsIn(face)) || HasStayed(exchanged, sweeps, {face, way});
-      if (isLost && std::ranges::none_of(exchanged.come, holdsIt) && inAfter.Locate(there) != 0) return false;
+      const bool isLost = (inBefore.Locate(there) < 0 && BendsIn(face)) || HasStayed(exchanged, sweeps, sweep);
+      if (isLost && std::ranges::none_of(exchanged.come, holdsIt) && inAfter.Locate(there) != 0) return &sweep;
       continue;
     }
     const auto old = std::find_if(exchanged.gone.begin(), exchanged.gone.end(),
                                   [&, moved = face](const TopoDS_Face& gone) { return gone.IsSame(moved); });
     const bool isGone = old != exchanged.gone.end();
     const bool isThere = isGone ? Arrived(*old, way, change.after) : SlidesInItself(face, way);
-    if (isThere && isGone && sweeps.size() > 1 && HasStoppedAlone(*old, way, exchanged, aims)) return false;
+    if (isThere && isGone && sweeps.size() > 1 && HasStoppedAlone(*old, way, exchanged, aims)) return &sweep;
     if (!isThere && !(isGone && !Arrived(*old, {}, change.after) &&
                       (SlidesOut(inBefore, *old, way) ||
                        HasGoneThrough(inBefore, *old, way, inAfter, exchanged.come, sweeps.size() == 1))))
-      return false;
+      return &sweep;
   }
-  return true;
+  return nullptr;
 }
 
 // The borders of some faces that none of the others has.

@@ -26,8 +26,11 @@ struct Sweep {
   gp_Trsf way;
 };
 ZavReason FaultOfMove(const SolidChange& change, const std::vector<Sweep>& sweeps);
-// Of that, whether each face is where its way leads, or has gone on it. Fillets may still be off.
-bool HaveArrived(const SolidChange& change, const std::vector<Sweep>& sweeps);
+// Of that, the first face that is neither where its way leads nor has gone on it; null without one. Fillets may be off.
+const Sweep* FindAstray(const SolidChange& change, const std::vector<Sweep>& sweeps);
+inline bool HaveArrived(const SolidChange& change, const std::vector<Sweep>& sweeps) {
+  return !FindAstray(change, sweeps);
+}
 
 // The same for faces that gave way to skins: no more is gained or lost than there is room between.
 struct Replacement {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "AstrayFace.h"
 #include "CarriedFaces.h"
 #include "RibbonJudge.h"
 #include "TopologicalBasic.h"
@@ -27,6 +28,9 @@ EditJudge::EditJudge(ZavRiloShapeSingleModifyFaceImpl& op, ZavPersistentBody& re
 EditFaults EditJudge::FindFaults(bool compares) const {
   EditFaults faults;
   faults.wrong = FindWhatIsWrong();
+  if (faults.wrong.GetKind() == ZavRefusal::DoesNotArrive)
+    if (const ZavFace* astray = FindAstrayFace(_Edit.expected, _Edit.change))
+      faults.culprits.Append(const_cast<ZavFace*>(astray));
   if (faults.IsWrong() || _Op.EditsZone()) return faults;  // a zone lacks the rest
   if (_Edit.live && compares) {
     CompareFaces(faults);

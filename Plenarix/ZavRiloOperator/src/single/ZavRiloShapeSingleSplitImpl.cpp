@@ -65,7 +65,7 @@ bool Impl::CutsThrough(int i, ZavPersistentBody* body, const ZavListPtrZavFace& 
   const ZavBody& solid = *body->GetBody();
   const auto meet =
       ZavCreateTopIntersect(GetFactory(), &data, body->GetBody(), _Blades.GetExtrapolatedBlade(i, body)->GetBody());
-  const ZavBody* cut = GetPersistentCellInfra()->RunTopOperatorWithoutCreatePersistentBody(meet.get());
+  ZavBody* cut = GetPersistentCellInfra()->RunTopOperatorWithoutCreatePersistentBody(meet.get());
   ZavListPtrZavEdge border;
   ZavListPtrZavFace common;
   if (cut) ZavRiloShapeUtilities::GetBorderEdgeList(cut, border), cut->GetAllFaces(common);
@@ -86,7 +86,9 @@ bool Impl::CutsThrough(int i, ZavPersistentBody* body, const ZavListPtrZavFace& 
     const ZavMathPoint point = face->GetInnerPoint();
     return solid.Locate(point + step) < 0 && solid.Locate(point - step) < 0;
   };
-  if (std::ranges::none_of(border, endsInside)) return std::ranges::any_of(common, isInside);
+  const bool ends = std::ranges::any_of(border, endsInside), cuts = std::ranges::any_of(common, isInside);
+  if (cut) GetFactory()->Remove(cut);
+  if (!ends) return cuts;
   GetPersistentCellInfra()->SetLastError("TopOpInDirectEditSplitOpe_ERR_8426", faces);
   ZAV_THROW(InvalidInternalData);
 }
