@@ -285,6 +285,8 @@ TEST_F(RoundsBesideEdits, UseUpTheWallBelowThem) {
     for (const Round& round : rounds) volume -= 100 * corner * round.radius * round.radius;
     EXPECT_TRUE(IsSolid(Run(*op), volume, faces)) << thickness;
     EXPECT_EQ(op->GetLastWarning(), nullptr) << op->GetLastWarningText();
+    const auto move = Move(body, {50, 31, 40}, By(0, 0, thickness - 40));
+    EXPECT_TRUE(IsSolid(Run(*move), volume, faces)) << thickness;
   }
 }
 

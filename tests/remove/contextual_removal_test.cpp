@@ -102,6 +102,18 @@ TEST(ContextualRemoval, BevelsBesideThoseOfTheGivenWidthsStay) {
   EXPECT_TRUE(IsSolid(remove->GetBodyWithoutContextuals(), 240000 - 20, 7));
 }
 
+TEST(ContextualRemoval, RoundsComeOffVolumesThatShareAWall) {
+  Scene scene;
+  ZavBody* left = scene.Filleted(scene.Block(50, 60, 40), {{0, 60, 20}}, 3);
+  ZavBody* body = scene.Glued({left, scene.Block({50, 0, 0}, {100, 60, 40})});
+  const auto remove = ZavCreateContextualRemoveOpe(&scene.factory, &scene.topData, body);
+  ASSERT_EQ(remove->Run(), 0);
+  ZavBody* bare = remove->GetBodyWithoutContextuals();
+  ASSERT_TRUE(bare);
+  EXPECT_NEAR(Volume(bare), 240000, 0.01);
+  EXPECT_EQ(FaceCount(bare), 11);
+}
+
 // Level edges lie nearer to where the round was than the edge that has its place now.
 TEST(ContextualRemoval, AFeatureIsFoundOnTheEdgeThatHasMoved) {
   Scene scene;

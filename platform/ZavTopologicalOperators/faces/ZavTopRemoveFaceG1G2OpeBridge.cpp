@@ -70,8 +70,8 @@ static KernelResult RemoveAmongSimpleForms(const TopoDS_Shape& body, const std::
   }
 }
 
-// The solids of a body that has several and no wall between them; else none.
-static std::vector<TopoDS_Shape> SeparateSolidsOf(const TopoDS_Shape& body) {
+// The solids of a body that has several and nothing else; else none. `walls` are the faces that two of them share.
+static std::vector<TopoDS_Shape> SolidsOf(const TopoDS_Shape& body, TopTools_MapOfShape& walls) {
   std::vector<TopoDS_Shape> solids;
   TopTools_MapOfShape known;
   for (const TopAbs_ShapeEnum rest : {TopAbs_FACE, TopAbs_EDGE, TopAbs_VERTEX})
@@ -79,7 +79,7 @@ static std::vector<TopoDS_Shape> SeparateSolidsOf(const TopoDS_Shape& body) {
   for (TopExp_Explorer solid(body, TopAbs_SOLID); solid.More(); solid.Next()) {
     solids.push_back(solid.Current());
     for (TopExp_Explorer face(solid.Current(), TopAbs_FACE); face.More(); face.Next())
-      if (!known.Add(face.Current())) return {};
+      if (!known.Add(face.Current())) walls.Add(face.Current());
   }
   if (solids.size() < 2) return {};
   return solids;
@@ -111,16 +111,29 @@ static KernelResult RemoveSolidBySolid(const TopoDS_Shape& body, const std::vect
   return result;
 }
 
+// The solid on the other side of a wall has it as it was.
+static void RefuseOtherWalls(const TopTools_MapOfShape& walls, const TopoDS_Shape& before, const TopoDS_Shape& after,
+                             const std::vector<TopoDS_Face>& removed) {
+  TopTools_IndexedMapOfShape left;
+  TopExp::MapShapes(after, TopAbs_FACE, left);
+  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next())
+    if (walls.Contains(face.Current()) && !left.Contains(face.Current()))
+      throw KernelFailure("the faces around cannot close the gap", {removed.begin(), removed.end()});
+}
+
 KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
                                                    std::vector<TopoDS_Face>& left) const {
   const auto removeBelowWalls = [&](const KernelResult& bare) {
     return RemoveFaces(bare.shape, ImagesOf(faces, *bare.history));
   };
   if (const auto removed = ChangeWithWalls(body, faces, removeBelowWalls)) return *removed;
-  if (const auto solids = SeparateSolidsOf(body); !solids.empty()) {
+  TopTools_MapOfShape walls;
+  if (const auto solids = SolidsOf(body, walls); !solids.empty()) {
     const auto removeFrom = [&](const TopoDS_Shape& solid, const auto& own, auto& stuck) {
       try {
-        return Remove(solid, own, stuck);
+        const KernelResult removed = Remove(solid, own, stuck);
+        if (!walls.IsEmpty()) RefuseOtherWalls(walls, solid, removed.shape, own);
+        return removed;
       } catch (const std::exception&) {
         if (!_Partial || own.size() == faces.size()) throw;
         EditEffort::RefuseWhenSpent();  // what stays shall not depend on the machine

@@ -26,6 +26,7 @@ class VanishedForms {
   Faces GetPassedByRounds(const Faces& gone) const;
   Faces GetUsedUpByRounds(const Faces& gone) const;
   Faces GetUsedUpByBevels(const Faces& gone) const;
+  Faces GetSliversBesideRounds() const;
   Faces GetFeaturesWithoutRoom(const Faces& gone) const;
   void AppendRibbonsWithoutSide(EditFaults& faults) const;
 

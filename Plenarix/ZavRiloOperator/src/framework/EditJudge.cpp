@@ -320,6 +320,7 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
   Faces edited = _Edit.meant;
   edited.AppendIfAbsent(moved), edited.AppendIfAbsent(faults.swept);
   faults.altered = carried.FindAltered(ribbons.changed, edited);
+  if (_Edit.expected.MovesFaces()) faults.altered.AppendIfAbsent(forms.GetSliversBesideRounds());
   faults.displaced.Remove(carried.GetEnclosed(faults.displaced));
   if (_Edit.expected.MovesFaces() && forms.AreOutOfReach(faults.lost))
     faults.wrong = "Rounds or bevels that the edit does not reach would be lost.";

@@ -9,6 +9,7 @@
 #include "TopologicalBasic.h"
 #include "ZavCellLists.h"
 #include "ZavLiveBody.h"
+#include "ZavMathBox.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
@@ -383,6 +384,24 @@ VanishedForms::Faces VanishedForms::GetUsedUpByRounds(const Faces& gone) const {
     if (touching > 0 && beyond == 0) usedUp.Append(wall);
   }
   return usedUp;
+}
+
+// Walls of which next to nothing is left beside a round that runs smoothly into them: nobody can tell where it ends, as
+// far from there it is still in their plane. They should have gone.
+VanishedForms::Faces VanishedForms::GetSliversBesideRounds() const {
+  constexpr double Widest = 2 * ZavResolution, Before = 10;  // times as wide
+  const auto widthOf = [](ZavFace* face) { return face->GetArea() / face->GetBoundingBox().GetDiagonal(); };
+  Faces slivers;
+  for (ZavFace* wall : _Edit.change.GetChanged())
+    for (ZavFace* now : _Edit.change.ImagesOf(wall)) {
+      if (!now->GetSurface()->IsPlane()) continue;
+      const double width = widthOf(now);
+      if (width > Widest || widthOf(wall) < Before * width) continue;
+      Faces beside;
+      ZavRiloShapeUtilities::GetSmoothAdjacentFaces({now}, &_Edit.after, beside);
+      if (!beside.IsEmpty()) slivers.AppendIfAbsent(Faces{wall});
+    }
+  return slivers;
 }
 
 // Walls that only parted the bevels of an edited face from others: in a plate that gets thinner, these meet.
