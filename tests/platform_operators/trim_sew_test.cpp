@@ -53,6 +53,18 @@ TEST_F(TrimSew, ASkinTakesThePlaceOfAFace) {
   }
 }
 
+// Whatever the skin meets around the pocket.
+TEST_F(TrimSew, TheFloorOfAPocketSinksOrRisesToASkin) {
+  ZavBody* const pocket = scene.Cut(block, scene.Block({40, 20, 20}, {60, 40, 41}));
+  for (const auto& [height, gained] : {std::pair{15., -3000.}, {35., 5000.}}) {
+    const ZavBody* level = scene.Chamfered(scene.Block({-10, -10, -50}, {110, 50, height}), {{50, 50, height}}, 20);
+    const auto op = ZavCreateDynTrimSew(&scene.factory, &scene.topData, pocket);
+    op->SetReplacement({FaceAt(pocket, {50, 30, 20})}, SkinOf(level, {{50, 0, height}, {50, 40, height - 10}}));
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_TRUE(IsSolid(op->GetResult(), 240000 - 8000 + gained, 12)) << height;
+  }
+}
+
 TEST_F(TrimSew, ASkinOfSeveralFacesThatMissesTheSolidIsRefused) {
   const ZavBody* above = scene.Block({0, 0, 50}, {50, 50, 60});
   EXPECT_THROW(ReplaceTopBy(SkinOf(above, {{25, 25, 50}, {25, 0, 55}}))->Run(), ZavTopOpInError);

@@ -2,6 +2,7 @@
 
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgo_NormalProjection.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepProj_Projection.hxx>
 #include <BRep_Tool.hxx>
 #include <Standard_ErrorHandler.hxx>
@@ -114,6 +115,58 @@ std::optional<KernelResult> CutBy(const TopoDS_Shape& solid, const std::vector<T
                    {modified, [&](const TopoDS_Shape& cell) { return cut.history->Generated(cell); }});
 }
 
+// How far the box around a skin reaches along a direction, from a point on.
+double ReachAlong(const TopoDS_Shape& skin, const gp_Pnt& from, const gp_Vec& along) {
+  const Bnd_Box box = BoxOf(skin);
+  double reach = 0;
+  for (const double x : {box.CornerMin().X(), box.CornerMax().X()})
+    for (const double y : {box.CornerMin().Y(), box.CornerMax().Y()})
+      for (const double z : {box.CornerMin().Z(), box.CornerMax().Z()})
+        reach = std::max(reach, gp_Vec(from, gp_Pnt(x, y, z)).Dot(along));
+  return reach;
+}
+
+// Between upright walls, as those of a pocket, a flat face sinks or rises to the skin, whatever that meets elsewhere:
+// what lies between the two goes, or is filled.
+std::optional<KernelResult> SweepUpTo(const TopoDS_Shape& solid, const TopoDS_Face& face, const TopoDS_Shape& skin,
+                                      bool rises) {
+  const gp_Pnt inside = PointAt(face, InnerParameter(face));
+  const gp_Vec along = gp_Vec(OutwardNormal(face, inside)) * (rises ? 1 : -1);
+  const double reach = 1.1 * ReachAlong(skin, inside, along);
+  if (reach < LengthTolerance) return {};
+  BRepPrimAPI_MakePrism way(face, along * reach);
+  const SplitPieces pieces = SplitBySkin(way.Shape(), skin);
+  const std::vector<TopoDS_Face> start{TopoDS::Face(way.FirstShape())};
+  const bool isAbove = Hold(pieces.above, start, *pieces.result.history);
+  if (isAbove == Hold(pieces.below, start, *pieces.result.history)) return {};
+  const KernelResult swept = Boolean(rises ? BooleanKind::Union : BooleanKind::Difference, solid,
+                                     CompoundOf(isAbove ? pieces.above : pieces.below));
+  if (OnlySolidOf(swept.shape).IsNull() || !ChangeIsSound(solid, swept.shape)) return {};
+  TopTools_ListOfShape inPlace;
+  const std::vector<TopoDS_Face> ofSkin = FacesIn(skin);
+  for (const TopoDS_Face& each : NewFacesOf(solid, swept)) {
+    if (std::ranges::none_of(ofSkin, [&](const TopoDS_Face& other) { return OnSameSurface(each, other); })) return {};
+    inPlace.Append(each);
+  }
+  const auto modified = [&](const TopoDS_Shape& cell) {
+    return cell.IsSame(face) ? inPlace : swept.history->Modified(cell);
+  };
+  return OutcomeOf({solid}, swept.shape,
+                   {modified, [&](const TopoDS_Shape& cell) { return swept.history->Generated(cell); }});
+}
+
+std::optional<KernelResult> SweepUpTo(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                      const TopoDS_Shape& skin) {
+  if (faces.size() != 1 || FormOf(faces[0]).kind != SurfaceKind::Plane || OnlySolidOf(solid).IsNull()) return {};
+  const FaceGraph graph(solid);
+  const TopoDS_Face& face = graph.Face(graph.FindFace(faces[0]));  // as the solid has it
+  for (const bool rises : {true, false}) try {
+      if (const auto swept = SweepUpTo(solid, face, skin, rises)) return swept;
+    } catch (const KernelFailure&) {
+    }
+  return {};
+}
+
 // A skin that waves about a flat face, or above it, cuts once that face has gone up beyond all of it.
 std::optional<KernelResult> LiftAndCut(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                        const TopoDS_Shape& skin) {
@@ -122,14 +175,8 @@ std::optional<KernelResult> LiftAndCut(const TopoDS_Shape& solid, const std::vec
   const FaceGraph graph(solid);
   const gp_Pnt inside = PointAt(faces[0], InnerParameter(faces[0]));
   const gp_Vec up = OutwardNormal(graph.Face(graph.FindFace(faces[0])), inside);  // as the solid has it
-  const Bnd_Box box = BoxOf(skin);
-  double height = 0;
-  for (const double x : {box.CornerMin().X(), box.CornerMax().X()})
-    for (const double y : {box.CornerMin().Y(), box.CornerMax().Y()})
-      for (const double z : {box.CornerMin().Z(), box.CornerMax().Z()})
-        height = std::max(height, gp_Vec(inside, gp_Pnt(x, y, z)).Dot(up));
   gp_Trsf lift;
-  lift.SetTranslation(up * (1.1 * height));
+  lift.SetTranslation(up * (1.1 * ReachAlong(skin, inside, up)));
   try {
     KernelResult result = MoveFaces(solid, faces, lift);
     const std::optional<KernelResult> cut = CutBy(result.shape, ImagesOf(faces, *result.history), skin, false);
@@ -152,6 +199,8 @@ KernelResult PutSkinInPlaceOf(const TopoDS_Shape& solid, const std::vector<TopoD
       if (ChangeIsSound(solid, grown.shape)) return grown;
     } catch (const KernelFailure&) {
     }
+  if (!trustSide && OnlySurfaceOf(skin).IsNull())
+    if (const auto swept = SweepUpTo(solid, faces, skin)) return *swept;
   if (const auto cut = CutBy(solid, faces, skin, trustSide)) return *cut;
   if (!trustSide)
     if (const auto cut = LiftAndCut(solid, faces, skin)) return *cut;
