@@ -51,6 +51,13 @@ TEST_F(Dispatch, ClosedSkinsBecomeVolumes) {
   ZavfynDispatchBodyInputData mixed({both}, {}, both, nullptr);
   mixed.CreateVolumeWithClosedShell(context);
   EXPECT_TRUE(IsSolid(mixed.GetResultBody(), 2000, 17, 1e-6)) << "the open one stays beside them";
+
+  ZavBody* nested = ZavRiloShapeUtilities::CreateNewBodyByMergingBodyList(
+      {Skin(scene.Block({3, 3, 3}, {7, 7, 7})), Skin(cube), Skin(scene.Block({1, 1, 1}, {9, 9, 9}))});
+  ZavfynDispatchBodyInputData hollow({nested}, {}, nested, nullptr);
+  hollow.CreateVolumeWithClosedShell(context);
+  EXPECT_NEAR(Volume(hollow.GetResultBody()), 1000 - 512 + 64, 1e-6) << "a void, and a cube within it";
+  EXPECT_EQ(hollow.GetResultBody()->GetNbDomains(), 2);
 }
 
 TEST_F(Dispatch, CellsLeftBehindAreErasedFromTheirBody) {

@@ -4,10 +4,12 @@
 
 #include "ZavCellManifoldsManager.h"
 #include "ZavDRepNavigator.h"
+#include "ZavDynBoolean.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
 #include "ZavJexMultiBodyMergerOpe.h"
+#include "ZavLiveBody.h"
 #include "ZavMathStream.h"
 #include "ZavMathTransformation.h"
 #include "ZavNewTopAssemble.h"
@@ -337,6 +339,39 @@ static ZavBody* CloseShells(const ZavListPtrZavDomain& shells, ZavBody* body, co
   return volume;
 }
 
+// Whether a volume lies within another one.
+static bool Holds(const ZavBody& outer, const ZavBody& inner) {
+  ZavListPtrZavVertex corners;
+  inner.GetAllVertices(corners);
+  return !corners.IsEmpty() &&
+         std::ranges::all_of(corners, [&](const ZavVertex* corner) { return outer.Locate(corner->GetPoint()) < 0; });
+}
+
+// A closed skin inside another one bounds a void there, and one inside that void a volume again.
+static void HollowOut(ZavListPtrZavBody& volumes, const ZavfynPersistentContext& context) {
+  const ZavListPtrZavBody whole = volumes;
+  const auto depthOf = [&](const ZavBody* inner) {
+    return std::ranges::count_if(whole, [&](auto* each) { return each != inner && Holds(*each, *inner); });
+  };
+  ZavListPtrZavBody voids;
+  for (ZavBody* hole : whole) {
+    const auto depth = depthOf(hole);
+    if (depth % 2 == 0) continue;
+    const auto outer =
+        std::ranges::find_if(whole, [&](auto* each) { return Holds(*each, *hole) && depthOf(each) == depth - 1; });
+    ZavBody*& around = volumes[whole.Locate(*outer)];
+    ZavHoxJournalList journal(context.GetSoftwareConfiguration());
+    const ZavTopData data(context.GetSoftwareConfiguration(), &journal);
+    const auto cut = ZavCreateDynBoolean(context.GetFactory(), &data, ZavDynBooleanType::Difference, around, hole);
+    if (cut->Run() != 0 || !cut->GetResult()) ZAV_THROW(InternalOperator);
+    if (ZavLiveBody::GetLiveBody(around))
+      ZavCellManifoldsManager(cut->GetResult(), {around, hole}, &journal).CreateImageManifolds();
+    around = cut->GetResult();
+    voids.Append(hole);
+  }
+  volumes.Remove(voids);
+}
+
 void Entry::CreateVolumeWithClosedShell(ZavfynPersistentContext& context) {
   if (!_Result) return;
   if (!context.GetFactory()) ZAV_THROW(InvalidInternalData);
@@ -355,6 +390,7 @@ void Entry::CreateVolumeWithClosedShell(ZavfynPersistentContext& context) {
   ZavListPtrZavBody parts;
   for (const ZavListPtrZavDomain& group : groups) parts.Append(CloseShells(group, _Result, context));
   const bool isClosed = !parts.Contains(nullptr);
+  if (isClosed && parts.Size() > 1) HollowOut(parts, context);
   if (!rest.IsEmpty()) parts.Append(ZavRiloShapeUtilities::CreateNewBodyWithDomainList(rest, {_Result}));
   ZavBody* all = !isClosed           ? nullptr
                  : parts.Size() == 1 ? parts[1]
