@@ -1,6 +1,4 @@
 #pragma once
-#include <functional>
-
 #include "ZavfynInputs.h"
 
 // Faces that become circular together, with a radius or a height.
@@ -36,15 +34,9 @@ class ZavfynCircularShapeContext : public ZavfynPersistentContext {
   void ResetValueSetFlags();
 
   // Indexes count from 1; outside there are no faces and the rest is 0.
-  void ForgetImages() {
-    ZavDropInputs(GetInputs(), [](const Input& input) { return input.isInternal; });
-  }
   int GetNbInputs() const { return GetInputs().Size(); }
   void GetInputFaces(int index, ZavListPtrZavFace& faces) const;
-  // Of inputs that come to the same faces the last one counts.
-  void CompleteInputFaces(const std::function<void(ZavListPtrZavFace&)>& complete);
   void GetAllInputFaces(ZavListPtrZavFace& faces) const;
-  ZavListPtrZavFace GetGivenFaces() const;  // without those of internal inputs
   double GetInputValue(int index) const;
   int GetInputValueMode(int index) const;
   // Of the one input that holds some of the faces; 0 without any.

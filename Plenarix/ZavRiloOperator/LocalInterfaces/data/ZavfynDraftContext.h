@@ -68,9 +68,6 @@ class ZavfynDraftContext : public ZavfynLiveContext {
   int AppendDraftInputData(const Input& input, const ZavListPtrZavFace* faces);
   Input* GetDraftInputData(int index) const { return GetInputs().At(index); }  // from 1; null outside
   Input* GetFirstDraftInputData() const { return GetDraftInputData(1); }
-  void ForgetImages() {
-    ZavDropInputs(GetInputs(), [](const Input& input) { return !input.IsStreamed(); });
-  }
   int GetNbDraftInputData() const { return GetInputs().Size(); }
   void GetInitialNeutralFaces(ZavListPtrZavFace& faces) const;  // appends them
   void DeleteAttachedObjects();

@@ -3,6 +3,7 @@
 #include "ZavRiloShapeExtVectorialOperator.h"
 #include "ZavfynBodyFollower.h"
 
+class ZavCarriedList;
 class ZavRiloMirrorUtilities;
 class ZavRiloReplicatorOpe;
 class ZavRiloShapeHyperNavigator;
@@ -98,9 +99,11 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   // The same, apart for faces that are named on the other side of a wall.
   CommonWalls::Change GetChangeOn(ZavPersistentBody* part, const ZavListPtrZavFace& faces) const;
 
-  // --- What replicators ask: the edit's sets of parameters, and an image of one on another instance -------------
-  virtual int GetNbInput() const { return 0; }
-  // True when the image was new. Refuses for an edit that does not know how.
+  // --- What the edit is asked for, and where else that holds ----------------------------------------------------
+  // Plain values, which every run completes and takes wherever they hold. Null for edits that repeat something else:
+  // these say how many inputs they have, and make the image of one. True when it was new.
+  virtual const ZavCarriedList* GetCarriedInputs() const { return nullptr; }
+  virtual int GetNbInput() const;
   virtual bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i);
   virtual bool NeedPatternReplicator() const { return false; }  // may touch several instances of one pattern
   // What replications have made, for another selection or other planes of symmetry.
@@ -145,7 +148,9 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   virtual bool RunMirrorReplicator();
   virtual bool RunPatternReplicator();
   virtual bool RunOffsetReplicator();
-  void RunReplicator();        // all of them, until nothing new is found
+  void RunReplicator();  // all of them, until nothing new is found
+  // With what users take for one with them: the other half of a round face, the rest of a form.
+  virtual ZavListPtrZavCell GetWholeCells(const ZavListPtrZavCell& cells) const;
   void DescribeInputBodies();  // finds the features of those that have none
   // Forgets parts, sons and images, for another selection.
   void StartOver();
@@ -195,7 +200,9 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   ZavListPtrZavBody GetSelectedBodies() const;
 
   void PrepareAndConfigureAllPass();
-  void RepeatInputOnFurtherBodies();
+  ZavCarriedList* GetInputs();
+  void StartInputs();
+  void CarryInputs();
   void UpdateRunOptions();
   using CreateReplicator = std::unique_ptr<ZavRiloReplicatorOpe>(ZavGeoFactory*, ZavPersistentBody*, const ZavTopData&,
                                                                  ZavRiloInfra&, ZavRiloShapeModifyFaceImpl&);

@@ -1,4 +1,5 @@
 #pragma once
+#include "ZavCarriedInputs.h"
 #include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeInputsImpl.h"
 #include "ZavfynCircularShapeContext.h"
@@ -11,19 +12,19 @@ class ZavRiloShapeCircularShapeImpl : public ZavRiloShapeInputsImpl {
   ZavRiloShapeCircularShapeImpl(ZavGeoFactory* factory, const Bodies& bodies, ZavSoftwareConfiguration* configuration,
                                 ZavRiloInfra& infra, const ZavListPtrZavFace& faces = {});
 
+  struct Shape : ZavfynCircularShapeInputData::Data {
+    void Carry(ZavCarried& way) { way.Edited(faces); }
+  };
   // Of the faces given at creation, until a run; then of all.
   void SetValue(double value, int mode);
-  double GetValue(int mode) const { return _Shapes.GetValueOfFaces(_FacesGivenAtCreation, mode); }
+  double GetValue(int mode) const;
   void AppendCircularShapeInputData(const ZavListPtrZavFace& faces, double value, int mode);
 
-  int GetNbInput() const override { return _Shapes.GetNbInputs(); }
-  bool NeedPatternReplicator() const override { return true; }
-  bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
-  void ForgetImages() override { _Shapes.ForgetImages(); }
+  const ZavCarriedList* GetCarriedInputs() const override { return &_Shapes; }
 
   struct Inputs {
     static constexpr short Newest = 1;
-    std::vector<ZavfynCircularShapeInputData::Data> shapes;
+    std::vector<Shape> shapes;
     ZavRiloShapeModifyFaceInputs others;
     void Exchange(ZavOperatorRecord& record);
   };
@@ -33,12 +34,6 @@ class ZavRiloShapeCircularShapeImpl : public ZavRiloShapeInputsImpl {
 
  protected:
   const char* GetReasonWithoutInputs() const override { return "There is no face to bulge."; }
-  void FillSpecificInputDataWithCellManifoldData() override {
-    _Shapes.CompleteInputFaces([&](ZavListPtrZavFace& faces) { faces = GetWholeFaces(faces); });
-  }
-  void CleanInputParams() override { _Shapes.ResetValueSetFlags(); }
-  void RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell& cells) override;
-  void GetInputCells(int i, ZavListPtrZavCell& cells) const override;
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
   void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;
   bool HasTwoSides() const override { return true; }
@@ -46,5 +41,5 @@ class ZavRiloShapeCircularShapeImpl : public ZavRiloShapeInputsImpl {
 
  private:
   ZavListPtrZavFace _FacesGivenAtCreation;
-  ZavfynCircularShapeContext _Shapes;
+  ZavCarriedInputs<Shape> _Shapes;
 };

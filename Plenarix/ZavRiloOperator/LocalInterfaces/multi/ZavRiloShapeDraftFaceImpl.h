@@ -1,38 +1,40 @@
 #pragma once
 #include <optional>
 
+#include "ZavCarriedInputs.h"
 #include "ZavRiloShapeDraftOptions.h"
 #include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeInputsImpl.h"
 #include "ZavfynDraftContext.h"
 
 // Leans faces of whole bodies: a draft of one domain does each domain that holds some of them.
-class ZavRiloShapeDraftFaceImpl : public ZavRiloShapeInputsImpl, public ZavfynDraftContext::Receiver {
+class ZavRiloShapeDraftFaceImpl : public ZavRiloShapeInputsImpl {
  public:
-  using Draft = ZavfynDraftInputData::Data;
+  struct Draft : ZavfynDraftInputData::Data {
+    void Carry(ZavCarried& way);
+  };
   ZavRiloShapeDraftFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
                             ZavSoftwareConfiguration* configuration, const ZavListPtrZavFace& faces = {},
                             double angle = 0);
   ZavRiloShapeDraftFaceImpl(ZavGeoFactory* factory, const Bodies& bodies, ZavSoftwareConfiguration* configuration,
                             ZavRiloInfra& infra);
 
-  // The draft of the faces given at creation: its values count when the run starts.
+  // The draft of the faces given at creation. It counts as soon as it has something neutral.
   struct Request {
     Draft draft;
     std::optional<ZavMathDirection> pullingDirection;
   };
-  Request request;
-  void AppendInputDomain(const Draft& draft) override;
-  void SetDraft(const Draft& draft);  // the request, if it is for the same faces; else a further one
+  const Request& GetRequest() const { return _Request; }
+  void SetRequest(const Request& request);
+  void AppendInputDomain(const Draft& draft);
   void SetSingleInputDomain(const ZavMathDirection& direction, double angle);
-  std::vector<Draft> GetDrafts() const { return _Drafts.GetInitialInputs(); }
+  std::vector<Draft> GetDrafts() const { return _Drafts.GetGiven(); }
   ZavRiloShapeDraftOptions options;
 
   void CheckGivenValues() override;
   void JustBeforeRunPersistentOperator() override;
-  int GetNbInput() const override { return _Drafts.GetNbDraftInputData(); }
+  const ZavCarriedList* GetCarriedInputs() const override { return &_Drafts; }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
-  void ForgetImages() override { _Drafts.ForgetImages(); }
 
   struct Inputs {
     static constexpr short Newest = 5;
@@ -48,9 +50,7 @@ class ZavRiloShapeDraftFaceImpl : public ZavRiloShapeInputsImpl, public ZavfynDr
   void Dump(ZavHoxOutput& output) override;
 
  protected:
-  void RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell& cells) override;
   const char* GetReasonWithoutInputs() const override { return "There is no face to lean."; }
-  void GetInputCells(int i, ZavListPtrZavCell& cells) const override;
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
   void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;
   void HandOverFromBehind(int i, const ZavListPtrZavCell& walls, ZavRiloShapeOperator& son) override;
@@ -58,9 +58,9 @@ class ZavRiloShapeDraftFaceImpl : public ZavRiloShapeInputsImpl, public ZavfynDr
   bool TakesWallsAlong() const override { return true; }
 
  private:
-  bool IsRequested(const Draft& draft) const;
   static void Lean(Draft draft, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son);
   bool LeanOtherSideOfWall(const ZavRiloShapeHyperNavigator& navigator, int i);
 
-  ZavfynDraftContext _Drafts;
+  Request _Request;
+  ZavCarriedInputs<Draft> _Drafts;
 };

@@ -22,7 +22,8 @@ class ZavRiloShapeInputsImpl : public ZavRiloShapeModifyFaceImpl {
   // What a run without inputs is refused with; null where it has something to do all the same.
   virtual const char* GetReasonWithoutInputs() const = 0;
   // Inputs count from 1 to GetNbInput().
-  virtual void GetInputCells(int i, ZavListPtrZavCell& cells) const = 0;
+  virtual void GetInputCells(int i, ZavListPtrZavCell& cells) const;
+  void Select(const ZavListPtrZavCell& cells);  // what the caller has named in an input
   virtual std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) = 0;
   virtual void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) = 0;
   // Whether an edit of a wall between two volumes is something else for either of them.

@@ -55,23 +55,10 @@ void Context::GetInputFaces(int index, ZavListPtrZavFace& faces) const {
   faces = input ? input->data.faces : ZavListPtrZavFace();
 }
 
-void Context::CompleteInputFaces(const std::function<void(ZavListPtrZavFace&)>& complete) {
-  for (Input& input : GetInputs()) complete(input.data.faces);
-  ZavDropRepeatedInputs(GetInputs(),
-                        [](const Input& a, const Input& b) { return a.data.faces.IsSameSet(b.data.faces); });
-}
-
 void Context::GetAllInputFaces(ZavListPtrZavFace& faces) const {
   faces.RemoveAll();
   for (const Input& input : GetInputs()) faces.Append(input.data.faces);
   faces.RemoveDuplicates();
-}
-
-ZavListPtrZavFace Context::GetGivenFaces() const {
-  ZavListPtrZavFace faces;
-  for (const Input& input : GetInputs())
-    if (!input.isInternal) faces.AppendIfAbsent(input.data.faces);
-  return faces;
 }
 
 double Context::GetInputValue(int index) const {

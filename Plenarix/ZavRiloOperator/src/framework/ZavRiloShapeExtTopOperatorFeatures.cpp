@@ -194,10 +194,11 @@ void ZavRiloShapeExtTopOperator::CheckOnlyOneInstanceIsTouched(bool* touchesPatt
       if (const short instance = pattern->GetInstanceOf(face); instance >= 0) instances.insert(instance);
     }
     if (touchesPattern && !instances.empty()) *touchesPattern = true;
-    if (instances.size() < 2) continue;
+    short active = 0;
+    for (short i = 0; i < pattern->GetNumberOfInstances(); ++i) active += pattern->IsActive(i);
+    if (instances.size() < 2 || static_cast<short>(instances.size()) == active) continue;
     ZavListPtrZavFace all;
     pattern->GetNetworkGroup()->GetFaces(all);
-    if (all.Difference(_FacesToModify).IsEmpty()) continue;
     GetPersistentCellInfra()->SetLastError("TopOpInDirectEditPatternInstancesLimitation_ERR_8417", all);
     ZAV_THROW(InternalOperator);
   }

@@ -33,8 +33,7 @@ int ZavRiloShapeModifyFaceImpl::RunPersistentOperator() {
   if (GetNumberOfRun() > 1 && choices != _ChoicesBefore) StartOver();
   _ChoicesBefore = choices;
   PrepareAndConfigureAllPass();
-  RepeatInputOnFurtherBodies();
-  RunReplicator();
+  CarryInputs();
   if (_EditsAllDomainsAtOnce)
     _FirstPassToDo = true;
   else if (!_FirstPassToDo)
@@ -68,12 +67,6 @@ void ZavRiloShapeModifyFaceImpl::PrepareAndConfigureAllPass() {
   DescribeInputBodies();
   FillInTheFacesToModifyWithCellManifoldData();
   FillSpecificInputDataWithCellManifoldData();
-  if (!IsSonRun() && GetNumberOfRun() == 1) CheckOnlyOneInstanceIsTouched();
-}
-
-void ZavRiloShapeModifyFaceImpl::RepeatInputOnFurtherBodies() {
-  for (const OtherBody& other : _OtherBodies)
-    if (!other.cells.IsEmpty()) RepeatFirstInputOn(GetEditedBody(other.body), other.cells);
 }
 
 // Plain bodies are replaced by copies that know their features and share all cells. What callers read names the bodies

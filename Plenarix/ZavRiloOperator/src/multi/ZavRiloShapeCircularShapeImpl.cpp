@@ -12,63 +12,40 @@ using Impl = ZavRiloShapeCircularShapeImpl;
 
 Impl::ZavRiloShapeCircularShapeImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
                                     ZavSoftwareConfiguration* configuration, const ZavListPtrZavFace& faces)
-    : ZavRiloShapeInputsImpl(factory, bodies, configuration),
-      _FacesGivenAtCreation(faces),
-      _Shapes(*GetInputBodyWithCheck(), configuration) {
+    : ZavRiloShapeInputsImpl(factory, bodies, configuration), _FacesGivenAtCreation(faces) {
   SetInputFacesToModify(faces);
 }
 
 Impl::ZavRiloShapeCircularShapeImpl(ZavGeoFactory* factory, const Bodies& bodies,
                                     ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra,
                                     const ZavListPtrZavFace& faces)
-    : ZavRiloShapeInputsImpl(factory, bodies, configuration, infra),
-      _FacesGivenAtCreation(faces),
-      _Shapes(*GetInputBodyWithCheck(), configuration) {
+    : ZavRiloShapeInputsImpl(factory, bodies, configuration, infra), _FacesGivenAtCreation(faces) {
   SetInputFacesToModify(faces);
 }
 
 // --- Inputs -----------------------------------------------------------------------------------------------------
 
 void Impl::SetValue(double value, int mode) {
-  if (GetNumberOfRun() == 0)
-    AppendCircularShapeInputData(_FacesGivenAtCreation, value, mode);
-  else
-    _Shapes.SetValue(value, mode);
+  if (GetNumberOfRun() == 0) return AppendCircularShapeInputData(_FacesGivenAtCreation, value, mode);
+  _Shapes.ChangeGiven([&](Shape& shape) {
+    if (shape.mode != mode) ZAV_THROW(InvalidInternalData);
+    shape.value = value;
+  });
+}
+
+double Impl::GetValue(int mode) const {
+  for (const Shape& shape : _Shapes.GetGiven()) {
+    if (shape.faces.Intersection(_FacesGivenAtCreation).IsEmpty()) continue;
+    if (shape.mode != mode) ZAV_THROW(InvalidInternalData);
+    return shape.value;
+  }
+  return 0;
 }
 
 void Impl::AppendCircularShapeInputData(const ZavListPtrZavFace& faces, double value, int mode) {
   if (faces.IsEmpty()) return;
-  _Shapes.ResetValueSetFlags();  // so that the last value counts
-  _Shapes.AppendCircularShapeInputData(GetNumberOfRun() == 0 ? faces : GetWholeFaces(faces), value, false, mode);
-  AddInputFacesToModify(faces.Difference(GetInputFacesToModify()));
-  _FacesToModify.AppendIfAbsent(faces);
-}
-
-void Impl::GetInputCells(int i, ZavListPtrZavCell& cells) const {
-  ZavListPtrZavFace faces;
-  _Shapes.GetInputFaces(i, faces);
-  cells = ZavListPtrZavCell(faces);
-}
-
-void Impl::RepeatFirstInputOn(ZavPersistentBody*, const ZavListPtrZavCell& cells) {
-  ZavListPtrZavFace faces;
-  ZavRiloShapeUtilities::GetFaces(cells, faces);
-  _Shapes.AppendCircularShapeInputData(GetWholeFaces(faces), _Shapes.GetInputValue(1), true,
-                                       _Shapes.GetInputValueMode(1));
-}
-
-// Faces that the caller has named himself keep the value that he gave them.
-bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
-  ZavListPtrZavFace faces, images;
-  _Shapes.GetInputFaces(i, faces);
-  navigator.ReplicateCells(faces, images);
-  images.Remove(_Shapes.GetGivenFaces());
-  if (images.IsEmpty() ||
-      !_Shapes.AppendCircularShapeInputData(images, _Shapes.GetInputValue(i), true, _Shapes.GetInputValueMode(i)))
-    return false;
-  _FacesToModify.AppendIfAbsent(images);
-  StoreImagesOnOtherBodies(ZavListPtrZavCell(images));
-  return true;
+  _Shapes.Give({{faces, value, mode}});
+  Select(ZavListPtrZavCell(faces));
 }
 
 // --- One edit for each domain -----------------------------------------------------------------------------------
@@ -85,12 +62,12 @@ static void Bulge(const ZavListPtrZavCell& cells, double value, int mode, ZavRil
 }
 
 void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) {
-  Bulge(cells, _Shapes.GetInputValue(i), _Shapes.GetInputValueMode(i), son);
+  Bulge(cells, _Shapes[i].value, _Shapes[i].mode, son);
 }
 
 // A cap of one volume is a dent of the other one.
 void Impl::HandOverFromBehind(int i, const ZavListPtrZavCell& walls, ZavRiloShapeOperator& son) {
-  Bulge(walls, -_Shapes.GetInputValue(i), _Shapes.GetInputValueMode(i), son);
+  Bulge(walls, -_Shapes[i].value, _Shapes[i].mode, son);
 }
 
 // --- Records ----------------------------------------------------------------------------------------------------
@@ -107,12 +84,15 @@ void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
 void Impl::WriteInput(ZavMathStream& stream) {
   const bool isFirst = FirstWriteInput(stream);
   if (isFirst) ZavRiloShapeInputsImpl::WriteInput(stream);
-  ZavWriteInputs(stream, Inputs{_Shapes.GetInputsToRecord(), ZavRiloShapeModifyFaceInputs(*this)}, isFirst);
+  ZavWriteInputs(stream, Inputs{_Shapes.GetGiven(), ZavRiloShapeModifyFaceInputs(*this)}, isFirst);
 }
 
 void Impl::Dump(ZavHoxOutput& output) {
   DumpOperatorName(output, "CircularShape");
-  _Shapes.Dump(output);
+  ZavfynCircularShapeContext shapes(*GetInputBodyWithCheck(), GetSoftwareConfiguration());
+  for (const Shape& shape : _Shapes.GetGiven())
+    shapes.AppendCircularShapeInputData(shape.faces, shape.value, false, shape.mode);
+  shapes.Dump(output);
   output << "\n";
   ZavRiloShapeInputsImpl::Dump(output);
 }

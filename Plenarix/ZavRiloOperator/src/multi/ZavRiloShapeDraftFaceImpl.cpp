@@ -8,6 +8,7 @@
 #include "OppositeDrafts.h"
 #include "ZavGivenValues.h"
 #include "ZavHoxOutput.h"
+#include "ZavLiveBody.h"
 #include "ZavMathTransformation.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
@@ -19,51 +20,54 @@ using Impl = ZavRiloShapeDraftFaceImpl;
 
 Impl::ZavRiloShapeDraftFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
                                 ZavSoftwareConfiguration* configuration, const ZavListPtrZavFace& faces, double angle)
-    : ZavRiloShapeInputsImpl(factory, bodies, configuration), _Drafts(*GetInputBodyWithCheck(), this, configuration) {
+    : ZavRiloShapeInputsImpl(factory, bodies, configuration) {
   SetInputFacesToModify(faces);
-  request.draft.faces = faces;
-  request.draft.angle = angle;
+  _Request.draft.faces = faces;
+  _Request.draft.angle = angle;
 }
 
 Impl::ZavRiloShapeDraftFaceImpl(ZavGeoFactory* factory, const Bodies& bodies, ZavSoftwareConfiguration* configuration,
                                 ZavRiloInfra& infra)
-    : ZavRiloShapeInputsImpl(factory, bodies, configuration, infra),
-      _Drafts(*GetInputBodyWithCheck(), this, configuration) {}
+    : ZavRiloShapeInputsImpl(factory, bodies, configuration, infra) {}
 
 // --- Inputs -----------------------------------------------------------------------------------------------------
 
+// A draft about a plane has no image beyond a mirror.
+void Impl::Draft::Carry(ZavCarried& way) {
+  way.Edited(faces);
+  way.Direction(pullingDirection);
+  way.Reference(neutralFaces);
+  way.Reference(neutralWire);
+  if (!neutralPlane) return;
+  if (way.GetPlace() && way.GetPlace()->IsMirror()) way.Refuse();
+  way.Plane(*neutralPlane);
+}
+
+// Who names a neutral face alone means the sides that stand around it.
 void Impl::AppendInputDomain(const Draft& draft) {
-  if (_Drafts.AppendDraftInputData(draft, true) != 1) return;
-  ZavListPtrZavFace faces;
-  _Drafts.GetDraftInputData(_Drafts.GetNbDraftInputData())->GetFacesToDraft(faces);
-  AddInputFacesToModify(faces.Difference(GetInputFacesToModify()));
-  _FacesToModify.AppendIfAbsent(faces);
-}
-
-bool Impl::IsRequested(const Draft& draft) const {
-  return !draft.faces.IsEmpty() && draft.faces.IsSameSet(request.draft.faces);
-}
-
-void Impl::SetDraft(const Draft& draft) {
-  IsRequested(draft) ? void(request = {draft, draft.pullingDirection}) : AppendInputDomain(draft);
+  Draft given = draft;
+  if (given.faces.IsEmpty()) given.faces = given.neutralFaces;
+  if (given.faces.IsEmpty()) return;
+  if (given.faces.IsSameSet(_Request.draft.faces)) return SetRequest({draft, draft.pullingDirection});
+  _Drafts.Give(given);
+  Select(ZavListPtrZavCell(given.faces));
 }
 
 void Impl::SetSingleInputDomain(const ZavMathDirection& direction, double angle) {
-  std::vector<Draft> drafts = _Drafts.GetInitialInputs();
-  if (drafts.empty() && !request.draft.faces.IsEmpty()) drafts.push_back(request.draft);
+  std::vector<Draft> drafts = _Drafts.GetGiven();
+  if (drafts.empty() && !_Request.draft.faces.IsEmpty()) drafts.push_back(_Request.draft);
   if (drafts.size() != 1) ZAV_THROW(InvalidInternalData);
-  if (IsRequested(drafts[0])) request.pullingDirection = direction, request.draft.angle = angle;
-  if (ZavfynDraftInputData* first = _Drafts.GetFirstDraftInputData())
-    first->SetPullingDirectionAndAngle(direction, angle, nullptr, nullptr);
+  drafts[0].pullingDirection = direction, drafts[0].angle = angle;
+  AppendInputDomain(drafts[0]);
 }
 
 // Across what is neutral, towards the faces.
-static ZavMathDirection LikelyDirection(const Impl::Draft& draft, const ZavBody& body) {
+static std::optional<ZavMathDirection> FindDirection(const Impl::Draft& draft, const ZavBody& body) {
   ZavMathPlane plane;
   if (draft.neutralPlane)
     plane = *draft.neutralPlane;
   else if (draft.neutralFaces.IsEmpty() || !draft.neutralFaces[1]->GetSurface()->GetPlane(plane))
-    ZAV_THROW(InvalidInputData);
+    return {};
   ZavListPtrZavFace faces = draft.faces;
   if (faces.IsEmpty()) body.GetAllFaces(faces);
   const ZavMathDirection normal = plane.GetNormal();
@@ -75,106 +79,81 @@ static ZavMathDirection LikelyDirection(const Impl::Draft& draft, const ZavBody&
   return above >= below ? normal : -normal;
 }
 
+void Impl::SetRequest(const Request& request) {
+  _Request = request;
+  Draft draft = request.draft;
+  if (!draft.HasNeutral()) return;
+  const auto direction =
+      request.pullingDirection ? request.pullingDirection : FindDirection(draft, *GetInputBodyWithCheck());
+  if (direction) draft.pullingDirection = *direction;
+  if (draft.faces.IsEmpty()) draft.faces = draft.neutralFaces;
+  if (direction && !draft.faces.IsEmpty()) _Drafts.GiveAtCreation(draft), Select(ZavListPtrZavCell(draft.faces));
+}
+
 void Impl::CheckGivenValues() {
   ZavRiloShapeInputsImpl::CheckGivenValues();
-  std::vector<Draft> drafts = _Drafts.GetInitialInputs();
-  drafts.push_back(request.draft);
-  for (const Draft& draft : drafts)
+  for (const Draft& draft : _Drafts.GetGiven())
     if (std::abs(draft.angle) >= std::numbers::pi / 2)
       ZavRefuseInput("The angle must be less than a right one.", ZavListPtrZavCell(draft.faces));
 }
 
 void Impl::JustBeforeRunPersistentOperator() {
-  if (request.draft.HasNeutral()) {
-    Draft draft = request.draft;
-    draft.pullingDirection =
-        request.pullingDirection ? *request.pullingDirection : LikelyDirection(draft, *GetInputBodyWithCheck());
-    AppendInputDomain(draft);
-  } else if (!request.draft.faces.IsEmpty() && GetNbInput() == 0) {
+  if (!_Request.draft.faces.IsEmpty() && !_Drafts.IsGiven()) {
+    if (_Request.draft.HasNeutral()) ZAV_THROW(InvalidInputData);  // nobody knows where to pull
     ZavRefuseInput("There is no neutral element that the faces could lean about.",
-                   ZavListPtrZavCell(request.draft.faces));
+                   ZavListPtrZavCell(_Request.draft.faces));
   }
   ZavRiloShapeInputsImpl::JustBeforeRunPersistentOperator();
 }
 
-void Impl::RepeatFirstInputOn(ZavPersistentBody*, const ZavListPtrZavCell& cells) {
-  Draft draft = _Drafts.GetFirstDraftInputData()->GetData();
-  draft.faces.RemoveAll();
-  ZavRiloShapeUtilities::GetFaces(cells, draft.faces);
-  _Drafts.AppendDraftInputData(draft, false);
-}
-
-bool Impl::LeanOtherSideOfWall(const ZavRiloShapeHyperNavigator& navigator, int i) {
-  ZavListPtrZavFace faces;
-  _Drafts.GetDraftInputData(i)->GetFacesToDraft(faces);
+// Both sides of a wall stay parallel: each leans about a hinge of its own.
+bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
+  if (!navigator.IsOffsetNavigator()) return ZavRiloShapeInputsImpl::ReplicateParam(navigator, i);
   FacesAcrossWall across;
   const ZavBody* body = nullptr;
-  for (ZavFace* face : faces) {
+  for (ZavFace* face : ZavListPtrZavFace(_Drafts[i].faces)) {
     ZavListPtrZavCell cells;
     ZavListPtrZavBody bodies;
     ZavListPtrZavFace opposite;
     navigator.ReplicateCells_MultiBody({face}, cells, bodies);
     ZavRiloShapeUtilities::GetFaces(cells, opposite);
-    opposite.Remove(GetInputFacesToModify());
-    opposite.Remove(faces);
     if (opposite.IsEmpty()) continue;
     across.emplace_back(face, opposite);
     body = bodies[1];
   }
   bool isNew = false;
   if (!body) return false;
-  for (const Draft& draft : GetOppositeDrafts(_Drafts.GetDraftInputData(i)->GetData(), across, *body)) {
-    _FacesToModify.AppendIfAbsent(draft.faces);
-    isNew |= _Drafts.AppendDraftInputData(draft, false) == 1;
-  }
+  for (const ZavfynDraftInputData::Data& draft : GetOppositeDrafts(_Drafts[i], across, *body))
+    isNew |= !_Drafts.Add({draft}).IsEmpty();
   return isNew;
 }
 
-// Beyond a mirror or in a pattern, a draft about a plane has no image. Later runs give the images the newest values.
-bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
-  if (navigator.IsOffsetNavigator()) return LeanOtherSideOfWall(navigator, i);
-  Draft draft = _Drafts.GetDraftInputData(i)->GetData();
-  if (draft.neutralPlane) return false;
-  const ZavListPtrZavCell cells(draft.faces);
-  ZavListPtrZavFace faces, neutralFaces;
-  navigator.ReplicateCells(draft.faces, faces);
-  faces.Remove(GetFacesToModify().Difference(GetReplicatedFaces()));
-  if (faces.IsEmpty()) return false;
-  const ZavMathTransformation way = navigator.GetTransformation(cells);
-  draft.faces = faces;
-  draft.pullingDirection = way * draft.pullingDirection;
-  navigator.ReplicateCells(draft.neutralFaces, neutralFaces);
-  draft.neutralFaces = neutralFaces;
-  ZavListPtrZavCell edges;
-  navigator.ReplicateCells(ZavListPtrZavCell(draft.neutralWire), edges);
-  draft.neutralWire.RemoveAll();
-  for (ZavCell* edge : edges) draft.neutralWire.Append(edge->GetAsEdge());
-  if (!draft.HasNeutral() || _Drafts.AppendDraftInputData(draft, false) != 1) return false;
-  _FacesToModify.Append(faces);
-  StoreImagesOnOtherBodies(ZavListPtrZavCell(faces));
-  return true;
-}
-
 // --- One draft for each domain ----------------------------------------------------------------------------------
-
-void Impl::GetInputCells(int i, ZavListPtrZavCell& cells) const {
-  ZavListPtrZavFace faces;
-  _Drafts.GetDraftInputData(i)->GetFacesToDraft(faces);
-  cells = ZavListPtrZavCell(faces);
-}
 
 std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(ZavPersistentBody* part) {
   const ZavTopData data = CreateTopDataForSon();
   return ZavCreateRiloShapeSingleDraftFaceOpe(GetFactory(), &data, part, &GetLiveInfra());
 }
 
+// The sides around neutral faces, without what rounds or bevels their feet.
+static ZavListPtrZavFace GetSidesAround(const ZavListPtrZavFace& neutral, const ZavBody& body) {
+  ZavListPtrZavFace around, sides;
+  ZavRiloShapeUtilities::GetConnectedFaces(neutral, &body, around);
+  const ZavLiveBody* live = body.GetLiveBody();
+  for (ZavFace* face : around) {
+    const ZavDeclarativeManifold* feature = live ? live->GetDeclarativeManifold(face) : nullptr;
+    if (!feature || !feature->IsContextual()) sides.AppendIfAbsent(face);
+  }
+  return sides.Difference(neutral);
+}
+
 void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) {
-  Lean(_Drafts.GetDraftInputData(i)->GetData(), cells, son);
+  Lean(_Drafts[i], cells, son);
 }
 
 // What a wall between two volumes adds to one of them, the other one loses.
 void Impl::HandOverFromBehind(int i, const ZavListPtrZavCell& walls, ZavRiloShapeOperator& son) {
-  Draft draft = _Drafts.GetDraftInputData(i)->GetData();
+  Draft draft = _Drafts[i];
   draft.angle = -draft.angle;
   Lean(draft, walls, son);
 }
@@ -188,6 +167,7 @@ void Impl::Lean(Draft draft, const ZavListPtrZavCell& cells, ZavRiloShapeOperato
     draft.neutralFaces.RemoveAll(), draft.neutralPlane = plane;
   draft.faces.RemoveAll();
   ZavRiloShapeUtilities::GetFaces(cells, draft.faces);
+  if (draft.faces.Difference(draft.neutralFaces).IsEmpty()) draft.faces = GetSidesAround(draft.neutralFaces, *part);
   son.CastToSingleDraftFaceOpe()->AppendInputDomain(draft);
 }
 
@@ -203,8 +183,8 @@ const ZavString* Impl::GetOperatorId() const {
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
   AddInputBody(GetInputBody(), 33);
-  ZavListPtrZavFace neutral = request.draft.neutralFaces;
-  _Drafts.GetInitialNeutralFaces(neutral);
+  ZavListPtrZavFace neutral = _Request.draft.neutralFaces;
+  for (const Draft& draft : _Drafts.GetGiven()) neutral.Append(draft.neutralFaces);
   neutral.RemoveDuplicates();
   for (ZavFace* face : neutral) AddInputObject(face);
   RequireDefinitionOfOtherInputBodies();
@@ -235,12 +215,13 @@ void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
 void Impl::WriteInput(ZavMathStream& stream) {
   const bool isFirst = FirstWriteInput(stream);
   if (isFirst) ZavRiloShapeInputsImpl::WriteInput(stream);
-  ZavWriteInputs(stream, Inputs{request, _Drafts.GetInitialInputs(), ZavRiloShapeModifyFaceInputs(*this), options},
-                 isFirst);
+  ZavWriteInputs(stream, Inputs{_Request, _Drafts.GetGiven(), ZavRiloShapeModifyFaceInputs(*this), options}, isFirst);
 }
 
 void Impl::Dump(ZavHoxOutput& output) {
   DumpOperatorName(output, "Live DraftFace Operator");
-  _Drafts.Dump(output);
+  ZavfynDraftContext drafts(*GetInputBodyWithCheck(), this, GetSoftwareConfiguration());
+  for (const Draft& draft : _Drafts.GetGiven()) drafts.AppendDraftInputData(draft, true);
+  drafts.Dump(output);
   ZavRiloShapeInputsImpl::Dump(output);
 }

@@ -20,7 +20,11 @@ const ZavString& Front::GetDefaultOperatorId() {
 
 template <class Action>
 static void Change(const Front& front, const Action& action) {
-  if (Impl* implementation = ZavImplementationOf<Impl>(front)) action(implementation->request);
+  Impl* implementation = ZavImplementationOf<Impl>(front);
+  if (!implementation) return;
+  Impl::Request request = implementation->GetRequest();
+  action(request);
+  implementation->SetRequest(request);
 }
 
 void Front::SetAngle(double angle) {
@@ -48,20 +52,17 @@ void Front::SetNeutralWire(const ZavListPtrZavEdge& edges) {
 static void Append(const Front& front, const Impl::Draft& draft) {
   if (Impl* implementation = ZavImplementationOf<Impl>(front)) implementation->AppendInputDomain(draft);
 }
-static void SetDraft(const Front& front, const Impl::Draft& draft) {
-  if (Impl* implementation = ZavImplementationOf<Impl>(front)) implementation->SetDraft(draft);
-}
 void Front::AppendInputDomain(const ZavListPtrZavFace& faces, const ZavMathDirection& direction, const double& angle,
                               const ZavListPtrZavFace& neutralFaces, unsigned char option) {
-  SetDraft(*this, {faces, direction, angle, neutralFaces, {}, {}, option != 0});
+  Append(*this, {{faces, direction, angle, neutralFaces, {}, {}, option != 0}});
 }
 void Front::AppendInputDomain(const ZavListPtrZavFace& faces, const ZavMathDirection& direction, const double& angle,
                               const ZavListPtrZavEdge& neutralWire, unsigned char option) {
-  SetDraft(*this, {faces, direction, angle, {}, neutralWire, {}, option != 0});
+  Append(*this, {{faces, direction, angle, {}, neutralWire, {}, option != 0}});
 }
 void Front::AppendInputDomain(const ZavListPtrZavFace& faces, const ZavMathDirection& direction, const double& angle,
                               const ZavMathPlane& neutralPlane, unsigned char option) {
-  SetDraft(*this, {faces, direction, angle, {}, {}, neutralPlane, option != 0});
+  Append(*this, {{faces, direction, angle, {}, {}, neutralPlane, option != 0}});
 }
 void Front::AppendInputDomainExt(const ZavListPtrZavFace& faces, const ZavMathDirection& direction, const double& angle,
                                  const ZavMathPlane& neutralPlane, const ZavPlane* surface, unsigned char option) {

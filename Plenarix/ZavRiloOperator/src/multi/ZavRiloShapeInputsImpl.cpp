@@ -1,14 +1,33 @@
 #include "ZavRiloShapeInputsImpl.h"
 
+#include "ZavCarriedInputs.h"
 #include "ZavGivenValues.h"
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeSelectFaces.h"
 #include "ZavRiloShapeUtilities.h"
 
 void ZavRiloShapeInputsImpl::JustBeforeRunPersistentOperator() {
-  const char* const reason = OwnsInfra() && GetNbInput() == 0 ? GetReasonWithoutInputs() : nullptr;
+  const ZavCarriedList* inputs = GetCarriedInputs();
+  const bool isAsked = inputs ? inputs->IsGiven() : GetNbInput() > 0;
+  const char* const reason = OwnsInfra() && !isAsked ? GetReasonWithoutInputs() : nullptr;
   if (reason) ZavRefuseInput(reason, {});
   ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator();
+}
+
+void ZavRiloShapeInputsImpl::GetInputCells(int i, ZavListPtrZavCell& cells) const {
+  cells = GetCarriedInputs()->GetCells(i);
+}
+
+void ZavRiloShapeInputsImpl::Select(const ZavListPtrZavCell& cells) {
+  ZavListPtrZavFace faces;
+  ZavListPtrZavEdge edges;
+  ZavListPtrZavVertex vertices;
+  ZavRiloShapeUtilities::GetFaces(cells, faces);
+  ZavRiloShapeUtilities::GetEdges(cells, edges);
+  ZavRiloShapeUtilities::GetVertices(cells, vertices);
+  AddInputFacesToModify(faces.Difference(GetInputFacesToModify()));
+  AddInputEdgesToModify(edges.Difference(GetInputEdgesToModify()));
+  AddInputVerticesToModify(vertices.Difference(GetInputVerticesToModify()));
 }
 
 ZavListPtrZavCell ZavRiloShapeInputsImpl::GetLocalCells(int i, ZavPersistentBody* part) const {

@@ -113,14 +113,15 @@ Navigators NavigateMirrors(Owner& owner, bool) {
   return navigators;
 }
 
-// Most patterns are edited on their reference, which the instances follow by themselves.
+// Some edits change one instance of a pattern, and the others follow by themselves.
 Navigators NavigatePatterns(Owner& owner, bool hasImages) {
   Navigators navigators;
   const ZavListPtrZavFace faces = GetTouchedFaces(owner);
   for (const ZavBody* body : BodiesOf(owner))
     for (auto& each : ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldPatternNavigators()) {
       const std::shared_ptr<const ZavCellManifoldPatternNavigator> pattern = std::move(each);
-      if (pattern->GetPatternBuildingType() != ZavPatternBuilding_Iso && !owner.NeedPatternReplicator()) continue;
+      const bool repeats = owner.GetCarriedInputs() || owner.NeedPatternReplicator();
+      if (pattern->GetPatternBuildingType() != ZavPatternBuilding_Iso && !repeats) continue;
       const auto isTouched = [&](const ZavFace* face) { return pattern->GetInstanceOf(face) >= 0; };
       if (!hasImages && std::none_of(faces.begin(), faces.end(), isTouched)) continue;
       for (short instance = 0; instance < pattern->GetNumberOfInstances(); ++instance)

@@ -2,11 +2,65 @@
 
 #include <algorithm>
 
+#include "ZavCarriedInputs.h"
+#include "ZavLiveBody.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloMirrorUtilities.h"
 #include "ZavRiloReplicatorOpe.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
+#include "ZavRiloShapeSelectFaces.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavTopOpIntError.h"
+
+ZavListPtrZavCell ZavRiloShapeModifyFaceImpl::GetWholeCells(const ZavListPtrZavCell& cells) const {
+  ZavListPtrZavCell whole = cells;
+  ZavListPtrZavFace faces;
+  ZavRiloShapeUtilities::GetFaces(cells, faces);
+  if (faces.IsEmpty()) return whole;
+  ZavListPtrZavBody bodies;
+  GetRefInputBodies(bodies);
+  for (const ZavBody* body : bodies) {
+    ZavListPtrZavFace own, all;
+    for (ZavFace* face : faces)
+      if (body->Contains(face)) own.Append(face);
+    if (own.IsEmpty()) continue;
+    ZavRiloShapeSelectFaces(body, own, ZavRiloShapeSelectFacePropagateMode::SameSurface, all);
+    if (const ZavLiveBody* live = body->GetLiveBody())
+      for (const ZavFace* face : own)
+        if (const ZavCellManifold* manifold = live->GetCellManifold(face)) manifold->GetFaces(all);
+    whole.AppendIfAbsent(ZavListPtrZavCell(all));
+  }
+  return whole;
+}
+
+static ZavListPtrZavFace FacesOf(const ZavCarriedList& inputs) {
+  ZavListPtrZavFace faces;
+  for (int i = 1; i <= inputs.Size(); ++i) ZavRiloShapeUtilities::GetFaces(inputs.GetCells(i), faces);
+  return faces;
+}
+
+ZavCarriedList* ZavRiloShapeModifyFaceImpl::GetInputs() {
+  return const_cast<ZavCarriedList*>(GetCarriedInputs());
+}
+
+// What was selected on further bodies and has no input of its own gets the one that the edit was made with.
+void ZavRiloShapeModifyFaceImpl::StartInputs() {
+  ZavCarriedList* inputs = GetInputs();
+  if (inputs) inputs->Start([&](const ZavListPtrZavCell& cells) { return GetWholeCells(cells); });
+  for (const OtherBody& other : _OtherBodies) {
+    if (other.cells.IsEmpty()) continue;
+    inputs ? inputs->RepeatFirst(GetWholeCells(other.cells))
+           : RepeatFirstInputOn(GetEditedBody(other.body), other.cells);
+  }
+  if (inputs) _FacesToModify = FacesOf(*inputs);
+}
+
+void ZavRiloShapeModifyFaceImpl::CarryInputs() {
+  StartInputs();
+  if (!IsSonRun()) CheckOnlyOneInstanceIsTouched();
+  RunReplicator();
+  if (const ZavCarriedList* inputs = GetInputs()) _FacesToModify = FacesOf(*inputs);
+}
 
 void ZavRiloShapeModifyFaceImpl::RunReplicator() {
   CleanInputParams();
@@ -44,8 +98,16 @@ const std::shared_ptr<const ZavRiloMirrorUtilities>& ZavRiloShapeModifyFaceImpl:
   return _MirrorUtil = std::make_shared<ZavRiloMirrorUtilities>(bodies);
 }
 
-bool ZavRiloShapeModifyFaceImpl::ReplicateParam(ZavRiloShapeHyperNavigator&, int) {
-  throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
+int ZavRiloShapeModifyFaceImpl::GetNbInput() const {
+  return GetCarriedInputs() ? GetCarriedInputs()->Size() : 0;
+}
+
+bool ZavRiloShapeModifyFaceImpl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
+  ZavCarriedList* inputs = GetInputs();
+  if (!inputs) throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
+  const ZavListPtrZavCell images = inputs->Carry(i, navigator, GetLiveInfra());
+  StoreImagesOnOtherBodies(images);
+  return !images.IsEmpty();
 }
 
 bool ZavRiloShapeModifyFaceImpl::RunMirrorReplicator() {
