@@ -1,37 +1,40 @@
 #pragma once
 #include <optional>
 
+#include "ZavCarriedInputs.h"
 #include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeInputsImpl.h"
 #include "ZavRiloShapeThicknessOptions.h"
 #include "ZavfynThicknessFaceContext.h"
 
 // Offsets faces of whole bodies, hollows or thickens these: an edit of one domain does each domain that is concerned.
-class ZavRiloShapeThicknessFaceImpl : public ZavRiloShapeInputsImpl, public ZavfynThicknessFaceContext::Receiver {
+class ZavRiloShapeThicknessFaceImpl : public ZavRiloShapeInputsImpl {
  public:
   ZavRiloShapeThicknessFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
                                 ZavSoftwareConfiguration* configuration, const ZavListPtrZavFace& faces);
 
+  struct Offset : ZavfynThicknessFaceInputData::Data {
+    ZavBody* skin = nullptr;       // that the faces go up to
+    ZavListPtrZavCell whole = {};  // what gets a wall where no face is selected
+    void Carry(ZavCarried& way);
+  };
+  // Of the faces given at creation, until a run; then of all.
   void SetThicknessValue(double value);
-  double GetThicknessValue() const { return _Offsets.GetValueOfFaceList(GetInputFacesToModify()); }
-  void AppendThicknessFaceInputData(const ZavListPtrZavFace& faces, double value) override;
+  double GetThicknessValue() const;
+  void AppendThicknessFaceInputData(const ZavListPtrZavFace& faces, double value);
   void SetUpToSurface(ZavBody* skin);
   bool GetUpToSurfaceSuccess() const;
   ZavRiloShapeThicknessOptions options;
 
-  int GetNbInput() const override;
-  bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
-  void ForgetImages() override {
-    _Offsets.ForgetImages();
-    options.imagesOfSkin.clear();
-  }
+  const ZavCarriedList* GetCarriedInputs() const override { return &_Offsets; }
+  void JustBeforeRunPersistentOperator() override;
 
   struct Inputs {
     static constexpr short Newest = 8;
     ZavListPtrZavFace faces;  // given at creation
     double value = 0;         // of these; later records give the offsets instead
     ZavRiloShapeThicknessOptions options;
-    std::vector<ZavfynThicknessFaceInputData::Data> offsets;
+    std::vector<Offset> offsets;
     ZavRiloShapeModifyFaceInputs others;
     void Exchange(ZavOperatorRecord& record);
   };
@@ -44,24 +47,18 @@ class ZavRiloShapeThicknessFaceImpl : public ZavRiloShapeInputsImpl, public Zavf
   const char* GetReasonWithoutInputs() const override {
     return options.ChangesWholeDomain() ? nullptr : "There is no face to offset.";
   }
-  void AddSelectedCellsInSpecificInputData(const ZavListPtrZavCell& cells) override;
-  void FillSpecificInputDataWithCellManifoldData() override;
-  void CleanInputParams() override { _Offsets.ResetValueSetFlags(); }
-
-  void GetInputCells(int i, ZavListPtrZavCell& cells) const override;
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
   void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;
   void HandOverFromBehind(int i, const ZavListPtrZavCell& walls, ZavRiloShapeOperator& son) override;
   void HandOverOptions(ZavRiloShapeOperator& son) override;
   bool TakesWallsAlong() const override { return !options.ChangesWholeDomain(); }
   std::unique_ptr<ZavRiloShapeOperator> CreateTheAllDomainsOperatorSpecificPart(const ZavTopData& data) override;
-  bool EditsPartsWithoutCells() const override { return options.ChangesWholeDomain() && GetFacesToModify().IsEmpty(); }
+  bool EditsPartsWithoutCells() const override { return options.ChangesWholeDomain() && !HasOpenings(); }
 
  private:
-  bool ReplicateUpToSurface(const ZavRiloShapeHyperNavigator& navigator, const ZavListPtrZavCell& cells,
-                            const ZavListPtrZavFace& images);
+  bool HasOpenings() const;
   std::optional<ZavMathTransformation> ComputeOneEquivalentMove(const ZavFace* face, const ZavBody& body) const;
 
   const ZavListPtrZavFace _FacesGivenAtCreation;
-  ZavfynThicknessFaceContext _Offsets;
+  ZavCarriedInputs<Offset> _Offsets;
 };

@@ -64,6 +64,7 @@ class ZavCarriedInputs final : public ZavCarriedList {
     _HasCreation = true;
     _Given[0] = {input, CellsOf(input), ++_Turns};
   }
+  Input* GetCreation() { return _HasCreation ? &_Given[0].input : nullptr; }
   bool IsGiven() const override { return !_Given.empty(); }
   template <class Change>
   void ChangeGiven(Change change) {  // all of them

@@ -62,13 +62,13 @@ void Impl::SetSingleInputDomain(const ZavMathDirection& direction, double angle)
 }
 
 // Across what is neutral, towards the faces.
-static std::optional<ZavMathDirection> FindDirection(const Impl::Draft& draft, const ZavBody& body) {
+static ZavMathDirection FindDirection(const Impl::Draft& draft, const ZavBody& body) {
   ZavMathPlane plane;
   if (draft.neutralPlane)
     plane = *draft.neutralPlane;
   else if (draft.neutralFaces.IsEmpty() || !draft.neutralFaces[1]->GetSurface()->GetPlane(plane))
-    return {};
-  ZavListPtrZavFace faces = draft.faces;
+    ZAV_THROW(InvalidInputData);
+  ZavListPtrZavFace faces = draft.faces.Difference(draft.neutralFaces);
   if (faces.IsEmpty()) body.GetAllFaces(faces);
   const ZavMathDirection normal = plane.GetNormal();
   const double ground = -plane.SignedDistanceTo(ZavMathPoint(0, 0, 0));
@@ -83,11 +83,9 @@ void Impl::SetRequest(const Request& request) {
   _Request = request;
   Draft draft = request.draft;
   if (!draft.HasNeutral()) return;
-  const auto direction =
-      request.pullingDirection ? request.pullingDirection : FindDirection(draft, *GetInputBodyWithCheck());
-  if (direction) draft.pullingDirection = *direction;
+  if (request.pullingDirection) draft.pullingDirection = *request.pullingDirection;
   if (draft.faces.IsEmpty()) draft.faces = draft.neutralFaces;
-  if (direction && !draft.faces.IsEmpty()) _Drafts.GiveAtCreation(draft), Select(ZavListPtrZavCell(draft.faces));
+  if (!draft.faces.IsEmpty()) _Drafts.GiveAtCreation(draft), Select(ZavListPtrZavCell(draft.faces));
 }
 
 void Impl::CheckGivenValues() {
@@ -98,11 +96,11 @@ void Impl::CheckGivenValues() {
 }
 
 void Impl::JustBeforeRunPersistentOperator() {
-  if (!_Request.draft.faces.IsEmpty() && !_Drafts.IsGiven()) {
-    if (_Request.draft.HasNeutral()) ZAV_THROW(InvalidInputData);  // nobody knows where to pull
+  if (!_Request.draft.faces.IsEmpty() && !_Drafts.IsGiven())
     ZavRefuseInput("There is no neutral element that the faces could lean about.",
                    ZavListPtrZavCell(_Request.draft.faces));
-  }
+  if (Draft* creation = _Request.pullingDirection ? nullptr : _Drafts.GetCreation())
+    creation->pullingDirection = FindDirection(*creation, *GetInputBodyWithCheck());
   ZavRiloShapeInputsImpl::JustBeforeRunPersistentOperator();
 }
 

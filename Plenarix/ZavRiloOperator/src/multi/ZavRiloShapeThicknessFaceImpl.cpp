@@ -19,112 +19,64 @@ using Impl = ZavRiloShapeThicknessFaceImpl;
 
 Impl::ZavRiloShapeThicknessFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
                                     ZavSoftwareConfiguration* configuration, const ZavListPtrZavFace& faces)
-    : ZavRiloShapeInputsImpl(factory, bodies, configuration),
-      _FacesGivenAtCreation(faces),
-      _Offsets(*GetInputBodyWithCheck(), this, configuration) {
+    : ZavRiloShapeInputsImpl(factory, bodies, configuration), _FacesGivenAtCreation(faces) {
   SetInputFacesToModify(faces);
   SetKeepAllSelectedRibbons(true);
 }
 
 // --- Inputs -----------------------------------------------------------------------------------------------------
 
-// Faces of further bodies move as those of the first one, also when they were selected before.
+void Impl::Offset::Carry(ZavCarried& way) {
+  way.Edited(faces);
+  way.Edited(whole);
+  way.Offset(value);
+  way.Skin(skin);
+}
+
 void Impl::SetThicknessValue(double value) {
-  if (GetNumberOfRun() > 0 || _FacesGivenAtCreation.IsEmpty()) return _Offsets.SetValue(value);
-  AppendThicknessFaceInputData(_FacesGivenAtCreation, value);
-  ZavListPtrZavBody bodies;
-  std::vector<ZavListPtrZavCell> selections;
-  GetSelectionOnOtherBodies(bodies, selections);
-  for (const ZavListPtrZavCell& cells : selections) {
-    ZavListPtrZavFace faces;
-    ZavRiloShapeUtilities::GetFaces(cells, faces);
-    if (!faces.IsEmpty()) AppendThicknessFaceInputData(faces, value);
-  }
+  if (GetNumberOfRun() == 0 && !_FacesGivenAtCreation.IsEmpty())
+    return _Offsets.GiveAtCreation({{_FacesGivenAtCreation, value}, options.upToSurface});
+  _Offsets.ChangeGiven([&](Offset& offset) { offset.value = value; });
+}
+
+double Impl::GetThicknessValue() const {
+  const std::vector<Offset> offsets = _Offsets.GetGiven();
+  if (offsets.size() > 1) ZAV_THROW(InvalidInternalData);  // which one is meant?
+  return offsets.empty() ? 0 : offsets[0].value;
 }
 
 void Impl::AppendThicknessFaceInputData(const ZavListPtrZavFace& faces, double value) {
-  _Offsets.ResetValueSetFlags();  // so that the last value counts
-  _Offsets.AppendThicknessFaceInputData(faces, value, false);
-  AddInputFacesToModify(faces.Difference(GetInputFacesToModify()));
-  _FacesToModify.AppendIfAbsent(faces);
+  _Offsets.Give({{faces, value}, options.upToSurface});
+  Select(ZavListPtrZavCell(faces));
 }
 
 void Impl::SetUpToSurface(ZavBody* skin) {
   options.upToSurface = skin;
-  options.imagesOfSkin.clear();
+  _Offsets.ChangeGiven([&](Offset& offset) { offset.skin = skin; });
   if (skin) SetFullyDefinedForInputAndOutputObjects(false);
 }
 
-// Faces of a further body move as those of the first one.
-void Impl::AddSelectedCellsInSpecificInputData(const ZavListPtrZavCell& cells) {
-  ZavListPtrZavFace faces;
-  ZavRiloShapeUtilities::GetFaces(cells, faces);
-  if (!faces.IsEmpty()) AppendThicknessFaceInputData(faces, _Offsets.GetFirstUserValue());
+bool Impl::HasOpenings() const {
+  return !GetInputFacesToModify().IsEmpty();
 }
 
-// Forms that are edited as a whole get one value.
-void Impl::FillSpecificInputDataWithCellManifoldData() {
-  for (int i = 1; i <= _Offsets.GetNbInputs(); ++i) {
-    ZavListPtrZavFace faces;
-    _Offsets.GetInputFaces(i, faces);
-    FillInInputFaceListWithCellManifoldData(faces);
-    const ZavListPtrZavFace further =
-        ZavFurtherFacesOfForms(GetSoftwareConfiguration(), GetInputBodyWithCheck(), faces).Difference(_FacesToModify);
-    faces.Append(further);
-    _FacesToModify.Append(further);
-    _Offsets.SetInputFaces(i, faces);
+// What changes the whole domain opens at the selected faces.
+void Impl::JustBeforeRunPersistentOperator() {
+  if (options.ChangesWholeDomain()) {
+    Offset wall{{_FacesGivenAtCreation, 0}};
+    if (!HasOpenings()) GetInputBodyWithCheck()->GetAllCells(2, wall.whole);
+    _Offsets.GiveAtCreation(wall);
   }
-}
-
-// What changes the whole domain has one input for each of its faces.
-int Impl::GetNbInput() const {
-  return options.ChangesWholeDomain() ? GetFacesToModify().Size() : _Offsets.GetNbInputs();
-}
-
-void Impl::GetInputCells(int i, ZavListPtrZavCell& cells) const {
-  ZavListPtrZavFace faces;
-  if (options.ChangesWholeDomain())
-    faces.Append(GetFacesToModify()[i]);
-  else
-    _Offsets.GetInputFaces(i, faces);
-  cells = ZavListPtrZavCell(faces);
-}
-
-bool Impl::ReplicateUpToSurface(const ZavRiloShapeHyperNavigator& navigator, const ZavListPtrZavCell& cells,
-                                const ZavListPtrZavFace& images) {
-  if (!options.upToSurface || options.GetSkinOf(images) != options.upToSurface) return true;
-  ZavListPtrZavFace faces;
-  ZavRiloShapeUtilities::GetFaces(cells, faces);
-  ZavPersistentBody* skin = GetPersistentCellInfra()->AppendInputBody(options.GetSkinOf(faces));
-  skin = navigator.ReplicateSkin(skin, faces);
-  if (skin) options.imagesOfSkin.push_back({images, skin->GetBody()});
-  return skin;
-}
-
-// Faces that the caller has named himself keep the value that he gave them.
-bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
-  ZavListPtrZavCell cells, images;
-  GetInputCells(i, cells);
-  navigator.ReplicateCells(cells, images);
-  ZavListPtrZavFace faces;
-  ZavRiloShapeUtilities::GetFaces(images, faces);
-  faces.Remove(options.ChangesWholeDomain() ? GetFacesToModify() : GetInputFacesToModify());
-  if (faces.IsEmpty()) return false;
-  if (!options.ChangesWholeDomain()) {
-    if (!ReplicateUpToSurface(navigator, cells, faces)) return false;
-    const double value = navigator.ReplicateThicknessValue(cells[1]->GetAsFace(), _Offsets.GetInputValue(i));
-    if (!_Offsets.AppendThicknessFaceInputData(faces, value, true)) return false;
-  }
-  _FacesToModify.AppendIfAbsent(faces);
-  StoreImagesOnOtherBodies(ZavListPtrZavCell(faces));
-  return true;
+  ZavRiloShapeInputsImpl::JustBeforeRunPersistentOperator();
 }
 
 // --- One move for all domains -----------------------------------------------------------------------------------
 
 // What the offset of a plane, a cylinder or a sphere comes to.
 std::optional<ZavMathTransformation> Impl::ComputeOneEquivalentMove(const ZavFace* face, const ZavBody& body) const {
-  const double value = _Offsets.GetValueOfFace(face);
+  double value = 0;
+  for (int i = 1; i <= _Offsets.Size(); ++i)
+    if (_Offsets[i].faces.Contains(face)) value = _Offsets[i].value;
   ZavMathVector outwards;
   if (!body.GetOutwardNormal(face, face->GetInnerParam(), outwards)) return {};
   if (face->GetSurface()->IsPlane()) return ZavMathTransformation(outwards * value);
@@ -167,22 +119,26 @@ std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(ZavPersistentBody* part) {
   return ZavCreateRiloShapeSingleThicknessFaceOpe(GetFactory(), &data, part, &GetLiveInfra());
 }
 
-void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) {
+static void Move(const ZavListPtrZavCell& cells, double value, ZavRiloShapeOperator& son) {
   ZavListPtrZavFace faces;
   ZavRiloShapeUtilities::GetFaces(cells, faces);
-  son.CastToSingleThicknessFaceOpe()->AppendThicknessFaceInputData(
-      faces, options.ChangesWholeDomain() ? 0 : _Offsets.GetInputValue(i));
+  son.CastToSingleThicknessFaceOpe()->AppendThicknessFaceInputData(faces, value);
+}
+
+void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) {
+  if (_Offsets[i].whole.IsEmpty()) Move(cells, _Offsets[i].value, son);
 }
 
 // What a wall between two volumes adds to one of them, the other one loses.
 void Impl::HandOverFromBehind(int i, const ZavListPtrZavCell& walls, ZavRiloShapeOperator& son) {
-  ZavListPtrZavFace faces;
-  ZavRiloShapeUtilities::GetFaces(walls, faces);
-  son.CastToSingleThicknessFaceOpe()->AppendThicknessFaceInputData(faces, -_Offsets.GetInputValue(i));
+  Move(walls, -_Offsets[i].value, son);
 }
 
 void Impl::HandOverOptions(ZavRiloShapeOperator& son) {
-  son.CastToSingleThicknessFaceOpe()->SetOptions(options);
+  ZavRiloShapeThicknessOptions all = options;
+  for (int i = 1; i <= _Offsets.Size(); ++i)
+    if (_Offsets[i].skin != options.upToSurface) all.imagesOfSkin.push_back({_Offsets[i].faces, _Offsets[i].skin});
+  son.CastToSingleThicknessFaceOpe()->SetOptions(all);
 }
 
 bool Impl::GetUpToSurfaceSuccess() const {
@@ -220,7 +176,8 @@ void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
 void Impl::WriteInput(ZavMathStream& stream) {
   const bool isFirst = FirstWriteInput(stream);
   if (isFirst) ZavRiloShapeInputsImpl::WriteInput(stream);
-  Inputs inputs{_InputFacesForReplay, 0, options, _Offsets.GetInputsToRecord(), ZavRiloShapeModifyFaceInputs(*this)};
+  Inputs inputs{_InputFacesForReplay, 0, options, {}, ZavRiloShapeModifyFaceInputs(*this)};
+  if (!options.ChangesWholeDomain()) inputs.offsets = _Offsets.GetGiven();
   ZavWriteInputs(stream, std::move(inputs), isFirst);
 }
 
@@ -228,7 +185,10 @@ void Impl::Dump(ZavHoxOutput& output) {
   DumpOperatorName(output, "ThicknessFace");
   options.Dump(output);
   ZavDumpSelectedFaces(output, GetInputFacesToModify());
-  _Offsets.Dump(output);
+  ZavfynThicknessFaceContext offsets(*GetInputBodyWithCheck(), this, GetSoftwareConfiguration());
+  for (const Offset& offset : _Offsets.GetGiven())
+    offsets.AppendThicknessFaceInputData(offset.faces, offset.value, false);
+  offsets.Dump(output);
   output << "\n";
   ZavRiloShapeInputsImpl::Dump(output);
 }

@@ -4,6 +4,7 @@
 #include "ZavRiloShapeUtilities.h"
 
 ZavCarried::Cells ZavCarried::Edit(const Cells& cells) {
+  if (cells.IsEmpty()) return {};
   _Source.Append(cells);
   Cells there = cells;
   if (_There) there.RemoveAll(), _There->ReplicateCells(cells, there);

@@ -9,6 +9,7 @@
 #include "ZavRiloReplicatorOpe.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
 #include "ZavRiloShapeSelectFaces.h"
+#include "ZavRiloShapeSelectFacesThroughOperator.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTopOpIntError.h"
 
@@ -28,6 +29,7 @@ ZavListPtrZavCell ZavRiloShapeModifyFaceImpl::GetWholeCells(const ZavListPtrZavC
     if (const ZavLiveBody* live = body->GetLiveBody())
       for (const ZavFace* face : own)
         if (const ZavCellManifold* manifold = live->GetCellManifold(face)) manifold->GetFaces(all);
+    all.Append(ZavFurtherFacesOfForms(GetSoftwareConfiguration(), body, own));
     whole.AppendIfAbsent(ZavListPtrZavCell(all));
   }
   return whole;
