@@ -10,8 +10,8 @@ class ZavfynReplaceFaceInputData : public ZavfynAlgoElt {
   struct Data {
     ZavListPtrZavFace faces;
     ZavBody* skin = nullptr;
-    std::shared_ptr<ZavHoxJournalList> journal;     // may be null
-    std::optional<ZavListPtrZavFace> furtherFaces;  // that the caller handed in with them
+    std::shared_ptr<ZavHoxJournalList> journal = {};     // may be null
+    std::optional<ZavListPtrZavFace> furtherFaces = {};  // that the caller handed in with them
     void Exchange(ZavOperatorRecord& record);
   };
   // What can be given again for the same faces.

@@ -105,7 +105,8 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   virtual const ZavCarriedList* GetCarriedInputs() const { return nullptr; }
   virtual int GetNbInput() const;
   virtual bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i);
-  virtual bool NeedPatternReplicator() const { return false; }  // may touch several instances of one pattern
+  // Whether the edit changes each instance of a pattern by itself; else the others follow the one that it edits.
+  virtual bool NeedPatternReplicator() const { return GetCarriedInputs() != nullptr; }
   // What replications have made, for another selection or other planes of symmetry.
   virtual void ForgetImages() {}
   const ZavListPtrZavFace& GetReplicatedFaces() const { return _Images; }

@@ -1,4 +1,5 @@
 #pragma once
+#include "ZavCarriedInputs.h"
 #include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeInputsImpl.h"
 #include "ZavfynLiveCornerFaceContext.h"
@@ -10,15 +11,16 @@ class ZavRiloShapeCornerFaceImpl : public ZavRiloShapeInputsImpl {
   ZavRiloShapeCornerFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
                              ZavSoftwareConfiguration* configuration);
 
+  struct Corners : Context::Recorded {
+    void Carry(ZavCarried& way) { way.Edited(cells); }
+  };
   void AppendVertices(const ZavListPtrZavCell& vertices, double radius);
 
-  int GetNbInput() const override { return _Corners.GetNbInputData(); }
-  bool NeedPatternReplicator() const override { return true; }
-  bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
+  const ZavCarriedList* GetCarriedInputs() const override { return &_Corners; }
 
   struct Inputs {
     static constexpr short Newest = 1;
-    std::vector<Context::Recorded> corners;
+    std::vector<Corners> corners;
     void Exchange(ZavOperatorRecord& record);
   };
   const ZavString* GetOperatorId() const override;
@@ -27,10 +29,9 @@ class ZavRiloShapeCornerFaceImpl : public ZavRiloShapeInputsImpl {
 
  protected:
   const char* GetReasonWithoutInputs() const override { return "There is no corner to round."; }
-  void GetInputCells(int i, ZavListPtrZavCell& cells) const override { cells = _Corners.GetInputData(i)->data.cells; }
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
   void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;
 
  private:
-  Context _Corners;
+  ZavCarriedInputs<Corners> _Corners;
 };

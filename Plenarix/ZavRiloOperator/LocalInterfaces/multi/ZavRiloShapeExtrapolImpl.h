@@ -1,4 +1,5 @@
 #pragma once
+#include "ZavCarriedInputs.h"
 #include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeInputsImpl.h"
 #include "ZavfynLiveExtrapolContext.h"
@@ -10,13 +11,14 @@ class ZavRiloShapeExtrapolImpl : public ZavRiloShapeInputsImpl, public ZavfynLiv
   ZavRiloShapeExtrapolImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
                            ZavSoftwareConfiguration* configuration);
 
-  Context::Options& GetOptions() { return _Extension.options; }
+  struct Extension : Context::Recorded {
+    void Carry(ZavCarried& way);
+  };
+  Context::Options& GetOptions() { return _Options; }
   void AppendCells(const ZavListPtrZavCell& cells, double length, int type) override;
   void AppendEdgesUpToTarget(const ZavListPtrZavEdge& edges, ZavBody* target) override;
 
-  int GetNbInput() const override { return _Extension.GetNbInputData(); }
-  bool NeedPatternReplicator() const override { return true; }
-  bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
+  const ZavCarriedList* GetCarriedInputs() const override { return &_Extensions; }
 
   struct Inputs {
     static constexpr short Newest = 7;
@@ -32,12 +34,11 @@ class ZavRiloShapeExtrapolImpl : public ZavRiloShapeInputsImpl, public ZavfynLiv
  protected:
   const char* GetReasonWithoutInputs() const override { return "There is no edge to extend."; }
   void GetToolBodies(ZavListPtrZavBody& bodies) const override;
-  void GetInputCells(int i, ZavListPtrZavCell& cells) const override { cells = _Extension.GetInputData(i)->data.cells; }
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
   void HandOverOptions(ZavRiloShapeOperator& son) override;
   void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;
 
  private:
-  void Select(const ZavListPtrZavCell& cells);
-  Context _Extension;
+  Context::Options _Options;
+  ZavCarriedInputs<Extension> _Extensions;
 };

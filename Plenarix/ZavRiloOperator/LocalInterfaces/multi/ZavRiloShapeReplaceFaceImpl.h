@@ -1,34 +1,33 @@
 #pragma once
+#include "ZavCarriedInputs.h"
 #include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeInputsImpl.h"
 #include "ZavfynReplaceFaceContext.h"
 
 // Puts skins in the place of faces of whole bodies: a transformation of one domain does each domain that holds some.
-class ZavRiloShapeReplaceFaceImpl : public ZavRiloShapeInputsImpl, public ZavfynReplaceFaceContext::Receiver {
+class ZavRiloShapeReplaceFaceImpl : public ZavRiloShapeInputsImpl {
  public:
   ZavRiloShapeReplaceFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
                               ZavSoftwareConfiguration* configuration, const ZavListPtrZavFace& faces);
   ZavRiloShapeReplaceFaceImpl(ZavGeoFactory* factory, const Bodies& bodies, ZavSoftwareConfiguration* configuration,
                               ZavRiloInfra& infra, const ZavListPtrZavFace& faces);
 
+  struct Replacement : ZavfynReplaceFaceInputData::Data {
+    void Carry(ZavCarried& way);
+  };
   bool AppendSkin(const ZavListPtrZavFace& faces, ZavPersistentBody* skin, const ZavListPtrZavFace* skinFaces,
                   const ZavHoxJournalList* journal);
-  void AppendReplaceFaceInputData(const ZavListPtrZavFace& faces, ZavBody* skin, const ZavListPtrZavFace* skinFaces,
-                                  const ZavHoxJournalList* journal) override;
-  void SetTrustMatterSideMode(bool trust) override { _Skins.SetTrustMatterSideMode(trust); }
+  void SetTrustMatterSideMode(bool trust) { _TrustMatterSide = trust; }
   void SetNeedLaydownInitMode(bool need) { _NeedLaydownInit = need; }
   const ZavListPtrZavFace& GetFacesGivenAtCreation() const { return _FacesGivenAtCreation; }
 
-  int GetNbInput() const override { return _Skins.GetNbInputs(); }
-  bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
-  void ForgetImages() override { _Skins.ForgetImages(); }
-  bool NeedPatternReplicator() const override { return true; }
+  const ZavCarriedList* GetCarriedInputs() const override { return &_Skins; }
   void GetPersistentBodiesNecessaryForNextRun(Bodies& bodies) const override;
 
   struct Inputs {
     static constexpr short Newest = 5;
     ZavListPtrZavFace faces;  // given at creation
-    std::vector<ZavfynReplaceFaceInputData::Data> skins;
+    std::vector<Replacement> skins;
     bool trustMatterSide = false;
     ZavRiloShapeModifyFaceInputs others;
     void Exchange(ZavOperatorRecord& record);
@@ -40,9 +39,6 @@ class ZavRiloShapeReplaceFaceImpl : public ZavRiloShapeInputsImpl, public Zavfyn
 
  protected:
   const char* GetReasonWithoutInputs() const override { return "There is no skin to put in the place of the faces."; }
-  void CleanInputParams() override { _Skins.ResetProcessedFlags(); }
-  void RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell& cells) override;
-  void GetInputCells(int i, ZavListPtrZavCell& cells) const override;
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
   void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;
   void HandOverOptions(ZavRiloShapeOperator& son) override;
@@ -50,6 +46,6 @@ class ZavRiloShapeReplaceFaceImpl : public ZavRiloShapeInputsImpl, public Zavfyn
 
  private:
   const ZavListPtrZavFace _FacesGivenAtCreation;
-  ZavfynReplaceFaceContext _Skins;
-  bool _NeedLaydownInit = false;
+  ZavCarriedInputs<Replacement> _Skins;
+  bool _NeedLaydownInit = false, _TrustMatterSide = false;
 };

@@ -2,6 +2,7 @@
 #include "ZavError.h"
 #include "ZavGivenValues.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavfynRibbonContext.h"
 
 // What the fillets and the chamfers of whole bodies have in common: the ribbons that the caller asks for, and the way
@@ -66,6 +67,15 @@ class ZavRiloShapeRibbonsImpl : public ZavRiloShapeModifyFaceImpl {
     return *_RibbonContext;
   }
 
+  // The selected edges of a further body that have no ribbon of their own.
+  ZavListPtrZavEdge GetEdgesWithoutRibbon(const ZavListPtrZavCell& cells) const {
+    ZavListPtrZavEdge edges;
+    ZavRiloShapeUtilities::GetEdges(cells, edges);
+    for (const int type : {ZavDynFilletRibbon::EdgeFillet, ZavDynFilletRibbon::Chamfer})
+      for (const ZavDynFilletRibbon* ribbon : _RibbonContext->GetRibbonsToRecord(type))
+        edges.Remove(ribbon->GetInputEdges());
+    return edges;
+  }
   // One of the caller's on edges of a further body; known ones get its values.
   void RepeatRibbon(std::unique_ptr<ZavDynFilletRibbon> image, const ZavListPtrZavEdge& edges) {
     AddInputEdgesToModify(edges.Difference(GetInputEdgesToModify()));

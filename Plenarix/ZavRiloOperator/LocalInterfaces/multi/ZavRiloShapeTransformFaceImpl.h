@@ -1,4 +1,5 @@
 #pragma once
+#include "ZavCarriedInputs.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
 #include "ZavfynTransformFaceContext.h"
@@ -14,7 +15,17 @@ class ZavRiloShapeTransformFaceImpl : public ZavRiloShapeModifyFaceImpl {
                                 const ZavMathTransformation& transformation, ZavRiloShapeRevolPrismMode mode);
   ZavRiloShapeTransformFaceImpl* CastToZavRiloShapeTransformFaceImpl() override { return this; }
 
-  ZavfynTransformFaceContext& GetTransformContext() const { return *_Context; }
+  struct Move {
+    ZavListPtrZavFace faces;
+    ZavMathTransformation transformation;
+    ZavfynRevolPrismData filling = {};
+    ZavPersistentBody* upTo = nullptr;
+    ZavBody* skin = nullptr;  // that takes the place of the faces instead
+    void Carry(ZavCarried& way);
+  };
+  using Options = ZavfynTransformFaceContext::Options;
+  Options& GetOptions() { return _Options; }
+  const Options& GetOptions() const { return _Options; }
   ZavfynRevolPrismData& GetRevolPrismData() { return _RevolPrism; }
   void AppendOtherTransformation(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation);
   void AppendSkinResult(const ZavListPtrZavFace& faces, ZavBody* skin);
@@ -29,9 +40,9 @@ class ZavRiloShapeTransformFaceImpl : public ZavRiloShapeModifyFaceImpl {
   void JustBeforeRunPersistentOperator() override;
   void GetParametersForDynFilteringOfAnomalies(ZavCX_AuthorizedAnomaliesForHoxOperator* anomalies) override;
   void CheckOnlyOneInstanceIsTouched(bool* touchesPattern) override;
-  int GetNbInput() const override { return _Context->GetFaceLists().Size(); }
+  const ZavCarriedList* GetCarriedInputs() const override { return &_Moves; }
+  bool NeedPatternReplicator() const override { return false; }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
-  void ForgetImages() override;
 
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
@@ -44,7 +55,6 @@ class ZavRiloShapeTransformFaceImpl : public ZavRiloShapeModifyFaceImpl {
   virtual ZavListPtrZavFace GetGivenFaces() const { return GetInputFacesToModify(); }  // to dump
   bool OnlyReads(const ZavBody* input) const override;
   void GetSelectedCells(ZavListPtrZavCell& cells) const override;
-  void FillSpecificInputDataWithCellManifoldData() override;
   void JustAfterRunPersistentOperator() override;
   void GetFurtherSourcesOfResult(Bodies& sources) const override;
   bool TakesWallsAlong() const override;
@@ -62,7 +72,11 @@ class ZavRiloShapeTransformFaceImpl : public ZavRiloShapeModifyFaceImpl {
   ZavPersistentBody* GetFixedPersistentBody() const { return GetInputPersistentBody(_FixedInput); }
   ZavListPtrZavFace GetLocalFaces(ZavPersistentBody* part, const ZavListPtrZavFace& faces) const;
 
-  std::unique_ptr<ZavfynTransformFaceContext> _Context;
+  std::vector<Move> GetFurtherMoves() const;  // of the caller, and what takes the place of the first faces
+
+  Options _Options;
+  ZavBody* _SkinOfFirstFaces = nullptr;
+  ZavCarriedInputs<Move> _Moves;
   ZavfynRevolPrismData _RevolPrism;
   int _FixedInput = 0;  // its place among the inputs; the body there may be exchanged for one that knows its features
 };

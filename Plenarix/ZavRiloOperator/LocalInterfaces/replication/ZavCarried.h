@@ -41,13 +41,16 @@ class ZavCarried {
   void Move(ZavMathTransformation& move);
   void Offset(double& value) const;  // of faces, out of the material
   void Tool(ZavBody*& body);         // a copy that is moved along
-  void Skin(ZavBody*& skin);         // the same for one that takes the place of faces: beside it across a wall
+  void Tool(ZavPersistentBody*& body);
+  // The same for one that takes the place of faces: beside it across a wall. With some of its faces, if they are given.
+  void Skin(ZavBody*& skin, ZavListPtrZavFace* faces = nullptr);
 
   // --- For fields that know more --------------------------------------------------------------------------------
   const ZavRiloShapeHyperNavigator* GetPlace() const { return _There; }  // null for other cells in the same place
-  const Cells& GetSource() const { return _Source; }                     // the edited cells as they were
-  const Cells& GetEdited() const { return _Edited; }                     // and those that took their place
-  void Refuse() { _IsRefused = true; }                                   // the input does not hold there
+  ZavMathTransformation GetWay() const { return _There ? _There->GetTransformation(_Source) : ZavMathTransformation(); }
+  const Cells& GetSource() const { return _Source; }  // the edited cells as they were
+  const Cells& GetEdited() const { return _Edited; }  // and those that took their place
+  void Refuse() { _IsRefused = true; }                // the input does not hold there
   bool Holds() const { return !_IsRefused && !_Edited.IsEmpty(); }
 
  private:

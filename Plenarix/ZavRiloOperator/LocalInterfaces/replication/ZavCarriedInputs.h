@@ -64,6 +64,11 @@ class ZavCarriedInputs final : public ZavCarriedList {
     _HasCreation = true;
     _Given[0] = {input, CellsOf(input), ++_Turns};
   }
+  // The same where cells that have got an input of their own keep it.
+  void GiveFirst(const Input& input) {
+    GiveAtCreation(input);
+    _Given[0].turn = 0;
+  }
   Input* GetCreation() { return _HasCreation ? &_Given[0].input : nullptr; }
   bool IsGiven() const override { return !_Given.empty(); }
   template <class Change>
@@ -71,9 +76,10 @@ class ZavCarriedInputs final : public ZavCarriedList {
     for (Given& each : _Given) change(each.input);
   }
   // As they count, to be recorded or asked: cells that have got another input since are left out.
-  std::vector<Input> GetGiven() const {
+  std::vector<Input> GetGiven(bool withCreation = true) const {
     ZavCarriedInputs copy;
     copy._Given = _Given;
+    if (_HasCreation && !withCreation) copy._Given.erase(copy._Given.begin());
     copy.Start([](const Cells& cells) { return cells; });
     return copy._Inputs;
   }
@@ -82,6 +88,17 @@ class ZavCarriedInputs final : public ZavCarriedList {
   const Input& operator[](int i) const { return _Inputs.at(size_t(i) - 1); }
   Cells Add(Input input) {  // one that was worked out
     return AddBy(input, ZavCarried([&](const Cells& cells) { return GetFree(cells); }));
+  }
+
+  bool Extend(int i, const Cells& cells) {  // the input holds for these, too; false when none is new
+    const size_t before = _Taken.size();
+    ZavCarried more([&](const Cells& own) {
+      Cells all = own;
+      all.Append(Take(cells));
+      return all;
+    });
+    _Inputs.at(size_t(i) - 1).Carry(more);
+    return _Taken.size() > before;
   }
 
   void Start(const ZavCarried::Choice& complete) override {

@@ -104,7 +104,7 @@ void Impl::TransfertInputToSingleOperators() {
   ZavRiloShapeTransformFaceImpl::TransfertInputToSingleOperators();
   for (int i = 1; i <= GetNbSingleInputPBodies(); ++i)
     if (auto* son = dynamic_cast<ZavRiloExtrudeSpecialSingleOpe*>(GetSingleOperator(i)))
-      son->SetMove(GetTransformContext().options.faceTransformation, GetRevolPrismData(), GetUpToPersistentBody());
+      son->SetMove(GetOptions().faceTransformation, GetRevolPrismData(), GetUpToPersistentBody());
 }
 
 void Impl::GetFurtherSourcesOfResult(Bodies& sources) const {
@@ -158,7 +158,7 @@ void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
 void Impl::WriteInput(ZavMathStream& stream) {
   const bool isFirst = FirstWriteInput(stream);
   if (isFirst) ZavRiloShapeModifyFaceImpl::WriteInput(stream);
-  Inputs inputs{_Extrudes,           OwnedBodySystems(_Features), GetTransformContext().options.faceTransformation,
+  Inputs inputs{_Extrudes,           OwnedBodySystems(_Features), GetOptions().faceTransformation,
                 GetRevolPrismData(), GetGivenBody(GetUpToBody()), ZavRiloShapeModifyFaceInputs(*this)};
   if (_Extrudes.empty()) inputs.faces = _InputFacesForReplay;
   ZavWriteInputs(stream, std::move(inputs), isFirst);

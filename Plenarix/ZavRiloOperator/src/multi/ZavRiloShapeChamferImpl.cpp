@@ -38,9 +38,9 @@ void Impl::RepeatFirstInputOn(ZavPersistentBody*, const ZavListPtrZavCell& cells
   if (GetRibbonContext()) GetRibbonContext()->GetChamferRibbons(ribbons);
   if (ribbons.IsEmpty()) return;
   const ZavDynChamferRibbon& first = *ribbons[1];
-  ZavListPtrZavEdge edges;
+  const ZavListPtrZavEdge edges = GetEdgesWithoutRibbon(cells);
+  if (edges.IsEmpty()) return;
   ZavListPtrZavFace supports;
-  ZavRiloShapeUtilities::GetEdges(cells, edges);
   ZavRiloShapeUtilities::GetFaces(cells, supports);
   RepeatRibbon(std::make_unique<ZavDynChamferRibbon>(edges, supports, first.GetTypeChamfer(), first.GetLeftValue(),
                                                      first.GetRightValue(), first.GetPropagationType()),
@@ -75,9 +75,11 @@ void Impl::HandOver(int i, ZavRiloShapeOperator& op) {
     if (edges.IsSameSet(ribbon->GetEdge())) {
       status = son.AppendRibbon(ribbon, GetRibbonContext()->GetRibbonOwner(ribbon));
     } else {
-      auto piece = std::make_unique<ZavDynChamferRibbon>(edges, ribbon->GetSupport(), ribbon->GetTypeChamfer(),
-                                                         ribbon->GetLeftValue(), ribbon->GetRightValue(),
-                                                         ribbon->GetPropagationType());
+      ZavListPtrZavFace supports;  // of this part
+      GetLocalListOfFacesToModify(GetSingleInputPBodyWithoutLiveCheck(i), supports, &ribbon->GetSupport());
+      auto piece =
+          std::make_unique<ZavDynChamferRibbon>(edges, supports, ribbon->GetTypeChamfer(), ribbon->GetLeftValue(),
+                                                ribbon->GetRightValue(), ribbon->GetPropagationType());
       status = son.AppendRibbon(piece.get());
       if (status == S_OK) piece.release();
     }

@@ -12,8 +12,8 @@ using Impl = ZavRiloShapeCornerFaceImpl;
 
 Impl::ZavRiloShapeCornerFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
                                  ZavSoftwareConfiguration* configuration)
-    : ZavRiloShapeInputsImpl(factory, bodies, configuration),
-      _Corners(Context::RequireSkinOrWire(GetInputBody()), this, configuration) {
+    : ZavRiloShapeInputsImpl(factory, bodies, configuration) {
+  Context::RequireSkinOrWire(GetInputBody());
   SetAllowRemoveRedoFeature(false);
 }
 
@@ -21,18 +21,8 @@ Impl::ZavRiloShapeCornerFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody
 
 void Impl::AppendVertices(const ZavListPtrZavCell& cells, double radius) {
   if (cells.IsEmpty()) return;
-  ZavListPtrZavVertex vertices;
-  ZavRiloShapeUtilities::GetVertices(cells, vertices);
-  AddInputVerticesToModify(vertices.Difference(GetInputVerticesToModify()));
-  _Corners.AppendInputData(cells, radius, ZavfynLiveCellsInputData::Vertices);
-}
-
-bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
-  const ZavfynLiveCellsInputData::Data source = _Corners.GetInputData(i)->data;
-  const ZavListPtrZavCell images = GetImages(navigator, source.cells);
-  if (images.IsEmpty() || !_Corners.AppendInputData(images, source.value, source.type, nullptr, false)) return false;
-  StoreImagesOnOtherBodies(images);
-  return true;
+  _Corners.Give({{{cells, radius, ZavfynLiveCellsInputData::Vertices}}});
+  Select(cells);
 }
 
 // --- One edit for each domain -----------------------------------------------------------------------------------
@@ -43,7 +33,7 @@ std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(ZavPersistentBody* part) {
 }
 
 void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) {
-  static_cast<ZavRiloShapeSingleCornerFaceOpe&>(son).AppendVertices(cells, _Corners.GetInputData(i)->data.value);
+  static_cast<ZavRiloShapeSingleCornerFaceOpe&>(son).AppendVertices(cells, _Corners[i].value);
 }
 
 // --- Records ----------------------------------------------------------------------------------------------------
@@ -68,17 +58,19 @@ void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
 void Impl::WriteInput(ZavMathStream& stream) {
   const bool isFirst = FirstWriteInput(stream);
   if (isFirst) ZavRiloShapeInputsImpl::WriteInput(stream);
-  ZavWriteLiveInputs(stream, Inputs{_Corners.GetInputsToRecord<Context::Recorded>()}, *this, isFirst);
+  ZavWriteLiveInputs(stream, Inputs{_Corners.GetGiven()}, *this, isFirst);
 }
 
 void Impl::Dump(ZavHoxOutput& output) {
   DumpOperatorName(output, "");
   int rank = 0;
-  for (const Context::Recorded& corner : _Corners.GetInputsToRecord<Context::Recorded>()) {
+  for (const Corners& corner : _Corners.GetGiven()) {
     output << "------------------------\nInitialInput #" << ++rank << "\n";
     ZavfynUtilDebug::DumpList(corner.cells, "InputVertices", output);
     output << " - RadiusValue : " << corner.value << "\n\n";
   }
-  _Corners.Dump(output);
+  Context all(*GetInputBodyWithCheck(), this, GetSoftwareConfiguration());
+  for (const Corners& each : _Corners.GetGiven()) all.AppendInputData(each.cells, each.value, each.type);
+  all.Dump(output);
   ZavRiloShapeInputsImpl::Dump(output);
 }

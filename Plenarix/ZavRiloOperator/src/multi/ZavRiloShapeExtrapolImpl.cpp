@@ -13,49 +13,36 @@ using Input = ZavfynLiveCellsInputData;
 
 Impl::ZavRiloShapeExtrapolImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
                                ZavSoftwareConfiguration* configuration)
-    : ZavRiloShapeInputsImpl(factory, bodies, configuration),
-      _Extension(Context::RequireSkinOrWire(GetInputBody()), this, configuration) {
+    : ZavRiloShapeInputsImpl(factory, bodies, configuration) {
+  Context::RequireSkinOrWire(GetInputBody());
   SetAllowRemoveRedoFeature(false);
 }
 
 // --- Inputs -----------------------------------------------------------------------------------------------------
 
-void Impl::Select(const ZavListPtrZavCell& cells) {
-  ZavListPtrZavEdge edges;
-  ZavListPtrZavVertex vertices;
-  ZavRiloShapeUtilities::GetEdges(cells, edges);
-  ZavRiloShapeUtilities::GetVertices(cells, vertices);
-  AddInputEdgesToModify(edges.Difference(GetInputEdgesToModify()));
-  AddInputVerticesToModify(vertices.Difference(GetInputVerticesToModify()));
+void Impl::Extension::Carry(ZavCarried& way) {
+  way.Edited(cells);
+  way.Tool(target);
 }
 
 void Impl::AppendCells(const ZavListPtrZavCell& cells, double length, int type) {
   if (cells.IsEmpty()) return;
+  if (type != Input::Vertices && type != Input::Edges) ZAV_THROW(InvalidInternalData);
+  _Extensions.Give({{{cells, length, type}}});
   Select(cells);
-  _Extension.AppendInputData(cells, length, type);
 }
 
 void Impl::AppendEdgesUpToTarget(const ZavListPtrZavEdge& edges, ZavBody* target) {
   if (!target) ZAV_THROW(InvalidInternalData);
   if (edges.IsEmpty()) return;
+  _Extensions.Give({{{ZavListPtrZavCell(edges), 0, Input::EdgesUpToTarget, target}}});
   Select(ZavListPtrZavCell(edges));
-  if (_Extension.AppendUpToTargetInputData(ZavListPtrZavCell(edges), target))
-    SetFullyDefinedForInputAndOutputObjects(false);
-}
-
-// A target belongs to the place that it was given for.
-bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
-  const Input::Data source = _Extension.GetInputData(i)->data;
-  if (source.type == Input::EdgesUpToTarget) return false;
-  const ZavListPtrZavCell images = GetImages(navigator, source.cells);
-  if (images.IsEmpty() || !_Extension.AppendInputData(images, source.value, source.type, nullptr, false)) return false;
-  StoreImagesOnOtherBodies(images);
-  return true;
+  SetFullyDefinedForInputAndOutputObjects(false);
 }
 
 void Impl::GetToolBodies(ZavListPtrZavBody& bodies) const {
-  for (int i = 1; i <= GetNbInput(); ++i)
-    if (ZavBody* target = _Extension.GetInputData(i)->data.target) bodies.AppendIfAbsent(target);
+  for (const Extension& extension : _Extensions.GetGiven())
+    if (extension.target) bodies.AppendIfAbsent(extension.target);
 }
 
 // --- One extension for each domain ------------------------------------------------------------------------------
@@ -66,12 +53,12 @@ std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(ZavPersistentBody* part) {
 }
 
 void Impl::HandOverOptions(ZavRiloShapeOperator& son) {
-  static_cast<ZavRiloShapeSingleExtrapolOpe&>(son).SetContextualInput(_Extension);
+  static_cast<ZavRiloShapeSingleExtrapolOpe&>(son).GetImpl()->SetOptions(_Options);
 }
 
 void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& op) {
   auto& son = static_cast<ZavRiloShapeSingleExtrapolOpe&>(op);
-  const Input::Data& input = _Extension.GetInputData(i)->data;
+  const Input::Data& input = _Extensions[i];
   if (input.type == Input::Vertices) son.AppendVertices(cells, input.value);
   if (input.type == Input::Edges) son.AppendEdges(cells, input.value);
   if (input.type == Input::EdgesUpToTarget) son.AppendEdges(cells, input.target);
@@ -99,14 +86,18 @@ void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
 void Impl::WriteInput(ZavMathStream& stream) {
   const bool isFirst = FirstWriteInput(stream);
   if (isFirst) ZavRiloShapeInputsImpl::WriteInput(stream);
-  ZavWriteInputs(stream,
-                 Inputs{_Extension.options, _Extension.GetInputsToRecord<Context::Recorded>(),
-                        ZavRiloShapeModifyFaceInputs(*this)},
-                 isFirst);
+  Inputs inputs{_Options, {}, ZavRiloShapeModifyFaceInputs(*this)};
+  for (const Extension& extension : _Extensions.GetGiven()) inputs.inputs.push_back(extension);
+  ZavWriteInputs(stream, std::move(inputs), isFirst);
 }
 
 void Impl::Dump(ZavHoxOutput& output) {
   DumpOperatorName(output, "");
-  _Extension.Dump(output);
+  Context all(*GetInputBodyWithCheck(), this, GetSoftwareConfiguration());
+  all.options = _Options;
+  for (const Extension& each : _Extensions.GetGiven())
+    each.target ? all.AppendUpToTargetInputData(each.cells, each.target)
+                : all.AppendInputData(each.cells, each.value, each.type);
+  all.Dump(output);
   ZavRiloShapeInputsImpl::Dump(output);
 }

@@ -88,8 +88,8 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
 
 void Impl::RepeatFirstInputOn(ZavPersistentBody*, const ZavListPtrZavCell& cells) {
   if (GetRibbons().IsEmpty()) return;
-  ZavListPtrZavEdge edges;
-  ZavRiloShapeUtilities::GetEdges(cells, edges);
+  const ZavListPtrZavEdge edges = GetEdgesWithoutRibbon(cells);
+  if (edges.IsEmpty()) return;
   auto image = std::make_unique<ZavDynEdgeFilletRibbon>(static_cast<const ZavDynEdgeFilletRibbon&>(*GetRibbons()[1]));
   image->SetSupport(edges);
   RepeatRibbon(std::move(image), edges);

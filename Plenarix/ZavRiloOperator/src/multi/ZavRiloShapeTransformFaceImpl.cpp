@@ -17,8 +17,6 @@
 #include "ZavfynInputs.h"
 #include "ZavfynTrace.h"
 
-using FaceList = ZavfynTransformFaceInputFaceList;
-
 ZavRiloShapeTransformFaceImpl::ZavRiloShapeTransformFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
                                                              ZavSoftwareConfiguration* configuration,
                                                              const ZavListPtrZavFace& faces,
@@ -39,26 +37,31 @@ ZavRiloShapeTransformFaceImpl::ZavRiloShapeTransformFaceImpl(ZavGeoFactory* fact
 
 void ZavRiloShapeTransformFaceImpl::Start(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
                                           ZavRiloShapeRevolPrismMode mode) {
-  _Context = GetInputBody() ? std::make_unique<ZavfynTransformFaceContext>(*GetInputBody(), this)
-                            : std::make_unique<ZavfynTransformFaceContext>(*this);
-  _Context->options.faceTransformation = transformation;
+  _Options.faceTransformation = transformation;
   MoveTraces::Move(transformation);
   _RevolPrism.mode = mode;
   FYNTraceLevelN(TraceNumbers::TransformFace, 3, "RevolPrismMode");
   SetInputFacesToModify(faces);
 }
 
+void ZavRiloShapeTransformFaceImpl::Move::Carry(ZavCarried& way) {
+  way.Edited(faces);
+  way.Move(transformation);
+  filling = filling.MovedBy(way.GetWay());
+  way.Tool(upTo);
+  way.Skin(skin);
+}
+
 void ZavRiloShapeTransformFaceImpl::AppendOtherTransformation(const ZavListPtrZavFace& faces,
                                                               const ZavMathTransformation& transformation) {
-  if (faces.IsSameSet(GetInputFacesToModify())) _Context->options.faceTransformation = transformation;
-  _Context->RecordFaces(faces, FaceList::Transformation).transformation = transformation;
+  if (!faces.IsSameSet(GetInputFacesToModify())) return _Moves.Give({faces, transformation});
+  _Options.faceTransformation = transformation, _SkinOfFirstFaces = nullptr;
 }
 
 void ZavRiloShapeTransformFaceImpl::SetUpToBody(const ZavMathTransformation& transformation, ZavBody* body) {
   if (body && !_RevolPrism.AllowsUpToBody()) ZAV_THROW(InternalOperator);
-  if (_Context->HasSkinFor(GetInputFacesToModify()))  // the newest change counts
-    _Context->RecordFaces(GetInputFacesToModify(), FaceList::Transformation);
-  _Context->options.faceTransformation = transformation;
+  _SkinOfFirstFaces = nullptr;  // the newest change counts
+  _Options.faceTransformation = transformation;
   MoveTraces::Move(transformation);
   SetUpToPersistentBody(body ? AppendInputBodyInPersistentCellInfra(body) : nullptr);
   if (body && !GetUpToPersistentBody()) ZAV_THROW(InvalidInternalData);
@@ -67,12 +70,13 @@ void ZavRiloShapeTransformFaceImpl::SetUpToBody(const ZavMathTransformation& tra
 
 void ZavRiloShapeTransformFaceImpl::AppendSkinResult(const ZavListPtrZavFace& faces, ZavBody* skin) {
   if (!skin) ZAV_THROW(InvalidInputData);
-  _Context->RecordFaces(faces, FaceList::Skin).skin = skin;
+  if (!faces.IsSameSet(GetInputFacesToModify())) return _Moves.Give({faces, {}, {}, nullptr, skin});
+  _SkinOfFirstFaces = skin;
 }
 
 // A body goes onto the fixed one as a whole, however many domains it has.
 void ZavRiloShapeTransformFaceImpl::SetFixedBodyForPasteMode(ZavBody* body) {
-  _Context->options.pasteMode = true;
+  _Options.pasteMode = true;
   if (_FixedInput > 0) ReplaceInputPersistentBody(_FixedInput, GetInputPersistentBody());  // the former one is none now
   _FixedInput = 0;
   SetNoSplitInDomains();
@@ -90,18 +94,18 @@ ZavBody* ZavRiloShapeTransformFaceImpl::GetFixedBody() const {
 }
 
 void ZavRiloShapeTransformFaceImpl::SetCloningMode(bool cloning) {
-  _Context->options.cloningMode = cloning;
+  _Options.cloningMode = cloning;
   MoveTraces::Cloning(cloning);
 }
 
 bool ZavRiloShapeTransformFaceImpl::OnlyReads(const ZavBody* input) const {
-  return _Context->options.cloningMode || ZavRiloShapeModifyFaceImpl::OnlyReads(input);
+  return _Options.cloningMode || ZavRiloShapeModifyFaceImpl::OnlyReads(input);
 }
 
 void ZavRiloShapeTransformFaceImpl::CheckGivenValues() {
   ZavRiloShapeModifyFaceImpl::CheckGivenValues();
   constexpr int MostCopies = 10000;
-  const auto& options = _Context->options;
+  const Options& options = _Options;
   if (options.duplicateMode && options.nbInstances > MostCopies)
     ZavRefuseInput("There are more copies than any body holds.", ZavListPtrZavCell(GetInputFacesToModify()));
   ZavListPtrZavCell selected;
@@ -114,7 +118,7 @@ void ZavRiloShapeTransformFaceImpl::CheckGivenValues() {
 // What stands on both sides of a plane of symmetry can go along it only. Whole bodies go anywhere.
 void ZavRiloShapeTransformFaceImpl::RefuseToLeaveMirrors() {
   const ZavListPtrZavFace& moved = GetInputFacesToModify();
-  const ZavMathTransformation& way = _Context->options.faceTransformation;
+  const ZavMathTransformation& way = _Options.faceTransformation;
   ZavMathTransformation back;
   ZavListPtrZavFace all;
   GetInputBodyWithCheck()->GetAllFaces(all);
@@ -133,46 +137,25 @@ void ZavRiloShapeTransformFaceImpl::RefuseToLeaveMirrors() {
   }
 }
 
-// The main move is one list among the others; a further run takes its new value.
+// The faces given at creation come first, with what was asked for them last.
 void ZavRiloShapeTransformFaceImpl::JustBeforeRunPersistentOperator() {
   ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator();
-  if (_Context->options.pasteMode || _Context->HasSkinFor(GetInputFacesToModify())) return;
-  FaceList& main = _Context->RecordFaces(GetInputFacesToModify(), FaceList::Transformation);
-  main.transformation = _Context->options.faceTransformation;
-  main.revolPrism = _RevolPrism;
-  main.upToBody = GetUpToPersistentBody();
-  for (const FaceList& list : _Context->GetFaceLists())  // what some of the faces got later
-    if (&list != &main && !list.repeats) main.faces.Remove(list.given);
-  // Faces of other bodies go the same way.
-  const ZavListPtrZavFace others = GetFacesToModify().Difference(GetInputFacesToModify());
-  if (GetNumberOfRun() == 1 && !others.IsEmpty()) _Context->RepeatFaces(others, main, ZavMathTransformation());
-}
-
-// Forms that are edited as a whole go along.
-void ZavRiloShapeTransformFaceImpl::FillSpecificInputDataWithCellManifoldData() {
-  if (_Context->options.pasteMode || _Context->HasSkinFor(GetInputFacesToModify())) return;
-  FaceList& main = _Context->RecordFaces(GetInputFacesToModify(), FaceList::Transformation);
-  main.faces.AppendIfAbsent(ZavFurtherFacesOfForms(GetSoftwareConfiguration(), GetInputBodyWithCheck(), main.given));
+  if (_Options.pasteMode) return;
+  _Moves.GiveFirst(
+      {GetInputFacesToModify(), _Options.faceTransformation, _RevolPrism, GetUpToPersistentBody(), _SkinOfFirstFaces});
 }
 
 void ZavRiloShapeTransformFaceImpl::GetSelectedCells(ZavListPtrZavCell& cells) const {
-  ZavListPtrZavFace faces;
-  _Context->GetAllInputFacesList(faces);
-  cells.Append(faces);
+  cells.Append(GetInputFacesToModify());
+  for (const Move& move : _Moves.GetGiven()) cells.AppendIfAbsent(ZavListPtrZavCell(move.faces));
 }
 
 void ZavRiloShapeTransformFaceImpl::CheckOnlyOneInstanceIsTouched(bool* touchesPattern) {
-  if (_Context->options.duplicateMode) return;
-  bool touches = false;
-  ZavRiloShapeModifyFaceImpl::CheckOnlyOneInstanceIsTouched(&touches);
-  if (touchesPattern) *touchesPattern = touches;
-  if (!touches || !GetUpToPersistentBody()) return;
-  GetPersistentCellInfra()->SetLastError("TopOpInDirectEditPatternInstancesLimitation_ERR_8417");
-  ZAV_THROW(InternalOperator);
+  if (!_Options.duplicateMode) ZavRiloShapeModifyFaceImpl::CheckOnlyOneInstanceIsTouched(touchesPattern);
 }
 
 void ZavRiloShapeTransformFaceImpl::JustAfterRunPersistentOperator() {
-  if (_Context->options.cloningMode) NameResultsAsCopies();
+  if (_Options.cloningMode) NameResultsAsCopies();
   ZavRiloShapeModifyFaceImpl::JustAfterRunPersistentOperator();
 }
 
@@ -181,7 +164,7 @@ void ZavRiloShapeTransformFaceImpl::GetParametersForDynFilteringOfAnomalies(
     ZavCX_AuthorizedAnomaliesForHoxOperator* anomalies) {
   ZavRiloShapeModifyFaceImpl::GetParametersForDynFilteringOfAnomalies(anomalies);
   const bool opensSolid = _RevolPrism.IsOn() && !_RevolPrism.bothSides && _RevolPrism.requireVolumicResult;
-  if (!anomalies || (!_Context->options.duplicateMode && !opensSolid)) return;
+  if (!anomalies || (!_Options.duplicateMode && !opensSolid)) return;
   anomalies->AllowPreviewAnomalies();
 }
 
@@ -191,7 +174,7 @@ void ZavRiloShapeTransformFaceImpl::GetFurtherSourcesOfResult(Bodies& sources) c
 
 // Copies and what faces are drawn out to leave the sides themselves where they are.
 bool ZavRiloShapeTransformFaceImpl::TakesWallsAlong() const {
-  const auto& options = _Context->options;
+  const Options& options = _Options;
   return !options.pasteMode && !options.duplicateMode && !options.cloningMode && !_RevolPrism.IsOn();
 }
 
@@ -201,30 +184,13 @@ void ZavRiloShapeTransformFaceImpl::ReportFurtherBodies(ZavHoxJournalList& bodie
     bodies.ReportModification(GetFixedBody(), GetResultPersistentBody()->GetBody());
 }
 
-// Later runs take the newest value of the move along.
+// Copies are instances already. One after the other, the sides of a wall would meet on the way.
 bool ZavRiloShapeTransformFaceImpl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
-  if (_Context->options.duplicateMode && navigator.ForbidReplicateForDuplication()) return false;
-  FaceList* list = _Context->GetFaceLists().At(i);
-  const bool hasSkin = list && list->kind == FaceList::Skin && !navigator.IsOffsetNavigator();
-  if (!list || (list->kind != FaceList::Transformation && !hasSkin) || list->faces.IsEmpty()) return false;
-  ZavListPtrZavFace moved, images;
-  _Context->GetAllInputFacesList(moved);
-  if (!navigator.ReplicateCells(list->faces, images)) return false;
-  images.Remove(moved);
-  if (images.IsEmpty()) return false;
-  if (navigator.IsOffsetNavigator()) {  // one after the other, the sides of a wall would meet on the way
-    list->faces.Append(images);
-    return true;
-  }
-  StoreImagesOnOtherBodies(ZavListPtrZavCell(images));
-  _Context->RepeatFaces(images, *list, navigator.GetTransformation(ZavListPtrZavCell(list->faces)));
-  return true;
-}
-
-void ZavRiloShapeTransformFaceImpl::ForgetImages() {
-  ZavDropInputs(_Context->GetFaceLists(), [&](const FaceList& list) {
-    return list.repeats && !list.faces.IsEmpty() && list.faces.Difference(GetReplicatedFaces()).IsEmpty();
-  });
+  if (_Options.duplicateMode && navigator.ForbidReplicateForDuplication()) return false;
+  if (!navigator.IsOffsetNavigator()) return ZavRiloShapeModifyFaceImpl::ReplicateParam(navigator, i);
+  ZavListPtrZavFace images;
+  if (_Moves[i].skin || !navigator.ReplicateCells(_Moves[i].faces, images)) return false;
+  return _Moves.Extend(i, ZavListPtrZavCell(images));
 }
 
 // --- One mover for all domains ----------------------------------------------------------------------------------
@@ -232,22 +198,16 @@ void ZavRiloShapeTransformFaceImpl::ForgetImages() {
 // Copies, scalings and new skins are no moves of cells.
 std::unique_ptr<ZavRiloShapeOperator> ZavRiloShapeTransformFaceImpl::CreateTheAllDomainsOperatorSpecificPart(
     const ZavTopData& data) {
-  _Context->UpdateRepeatedFaces();
-  const auto isMove = [](const FaceList& list) {
-    return list.kind == FaceList::Transformation && !list.faces.IsEmpty() && !list.transformation.IsScaling();
-  };
-  const auto& lists = _Context->GetFaceLists();
-  const FaceList* main = lists.At(1);
-  if (_Context->options.pasteMode || _Context->options.duplicateMode || !main || main->upToBody ||
-      lists.Find([&](const FaceList& list) { return !isMove(list); }))
-    return nullptr;
-  auto mover = ZavCreateRiloShapeVariationalTransformCellOpe(GetFactory(), &data, GetInputPersistentBody(),
-                                                             ZavListPtrZavCell(main->faces), main->transformation,
-                                                             GetLiveInfra());
-  mover->SetRevolPrismData(main->revolPrism);
-  for (const FaceList& list : lists)
-    if (&list != main)
-      mover->AppendOtherTransformation(list.faces, list.transformation, list.revolPrism, list.upToBody);
+  if (_Options.pasteMode || _Options.duplicateMode || _Moves.Size() == 0 || _Moves[1].upTo) return nullptr;
+  for (int i = 1; i <= _Moves.Size(); ++i)
+    if (_Moves[i].skin || _Moves[i].faces.IsEmpty() || _Moves[i].transformation.IsScaling()) return nullptr;
+  const Move& main = _Moves[1];
+  auto mover =
+      ZavCreateRiloShapeVariationalTransformCellOpe(GetFactory(), &data, GetInputPersistentBody(),
+                                                    ZavListPtrZavCell(main.faces), main.transformation, GetLiveInfra());
+  mover->SetRevolPrismData(main.filling);
+  for (int i = 2; i <= _Moves.Size(); ++i)
+    mover->AppendOtherTransformation(_Moves[i].faces, _Moves[i].transformation, _Moves[i].filling, _Moves[i].upTo);
   return mover;
 }
 
@@ -261,7 +221,7 @@ ZavListPtrZavFace ZavRiloShapeTransformFaceImpl::GetLocalFaces(ZavPersistentBody
 }
 
 std::unique_ptr<ZavRiloShapeSingleTransformFaceOpe> ZavRiloShapeTransformFaceImpl::CreateSon(ZavPersistentBody* part) {
-  const auto& options = _Context->options;
+  const Options& options = _Options;
   const ZavTopData data = CreateTopDataForSon();
   if (!options.pasteMode)
     return ZavCreateRiloShapeSingleTransformFaceOpe(GetFactory(), &data, part, ZavListPtrZavFace(),
@@ -272,9 +232,9 @@ std::unique_ptr<ZavRiloShapeSingleTransformFaceOpe> ZavRiloShapeTransformFaceImp
 
 void ZavRiloShapeTransformFaceImpl::CreateSingleOperators() {
   for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
-    bool any = _Context->options.pasteMode;
-    for (const FaceList& list : _Context->GetFaceLists())
-      any |= !GetLocalFaces(GetSingleInputPBodyWithoutLiveCheck(i), list.faces).IsEmpty();
+    bool any = _Options.pasteMode;
+    for (int k = 1; k <= _Moves.Size(); ++k)
+      any |= !GetLocalFaces(GetSingleInputPBodyWithoutLiveCheck(i), _Moves[k].faces).IsEmpty();
     if (!any) {
       AppendInteface(nullptr, GetSingleInputPBodyWithoutLiveCheck(i));
       continue;
@@ -295,8 +255,7 @@ ZavRiloShapeSingleTransformFaceOpe* ZavRiloShapeTransformFaceImpl::GetSon(int i)
 }
 
 void ZavRiloShapeTransformFaceImpl::TransfertInputToSingleOperators() {
-  _Context->UpdateRepeatedFaces();
-  const auto& options = _Context->options;
+  const Options& options = _Options;
   for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
     ZavRiloShapeSingleTransformFaceOpe* son = GetSon(i);
     if (!son) continue;
@@ -304,13 +263,14 @@ void ZavRiloShapeTransformFaceImpl::TransfertInputToSingleOperators() {
     shared = options;
     if (options.pasteMode) shared.fixedBody = GetFixedPersistentBody();
     son->SetMathTransformation(options.faceTransformation);
-    for (const FaceList& list : _Context->GetFaceLists()) {
-      const ZavListPtrZavFace faces = GetLocalFaces(GetSingleInputPBodyWithoutLiveCheck(i), list.faces);
+    for (int k = 1; k <= _Moves.Size(); ++k) {
+      const Move& move = _Moves[k];
+      const ZavListPtrZavFace faces = GetLocalFaces(GetSingleInputPBodyWithoutLiveCheck(i), move.faces);
       if (faces.IsEmpty()) continue;
-      if (list.kind == FaceList::Skin)
-        son->AppendSkinResult(faces, list.skin);
+      if (move.skin)
+        son->AppendSkinResult(faces, move.skin);
       else
-        son->AppendOtherTransformation(faces, list.transformation, list.revolPrism, list.upToBody);
+        son->AppendOtherTransformation(faces, move.transformation, move.filling, move.upTo);
     }
   }
 }

@@ -22,7 +22,7 @@ void Front::SetMathTransformation(const ZavMathTransformation& transformation) {
 
 void Front::GetMathTransformation(ZavMathTransformation& transformation) const {
   if (const Impl* implementation = ZavImplementationOf<Impl>(*this))
-    transformation = implementation->GetTransformContext().options.faceTransformation;
+    transformation = implementation->GetOptions().faceTransformation;
 }
 
 void Front::AppendOtherTransformation(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation) {
@@ -33,7 +33,7 @@ void Front::AppendOtherTransformation(const ZavListPtrZavFace& faces, const ZavM
 void Front::SetNbDuplicatedInstances(int count, bool drepPattern) {
   Impl* implementation = ZavImplementationOf<Impl>(*this);
   if (!implementation) return;
-  auto& options = implementation->GetTransformContext().options;
+  auto& options = implementation->GetOptions();
   options.duplicateMode = true, options.nbInstances = count, options.drepPattern = drepPattern;
   MoveTraces::Copies(count);
 }
@@ -86,7 +86,7 @@ void Front::AppendSkinResult(const ZavListPtrZavFace& faces, ZavBody* skin) {
 void Front::SetTryToCloseForPasteMode(bool close) {
   Impl* implementation = ZavImplementationOf<Impl>(*this);
   if (!implementation) return;
-  implementation->GetTransformContext().options.tryToCloseForPasteMode = close;
+  implementation->GetOptions().tryToCloseForPasteMode = close;
   MoveTraces::TryToClose(close);
 }
 void Front::ComputeTransformedDomainList(ZavListPtrZavDomain& domains) const {
@@ -123,7 +123,7 @@ std::unique_ptr<Front> ZavCreateRiloShapeTransformFaceOpe(ZavGeoFactory* factory
   if (!front) return nullptr;
   Impl& implementation = *ZavImplementationOf<Impl>(*front);
   implementation.SetFixedBodyForPasteMode(fixedBody);
-  implementation.GetTransformContext().options.pasteType = pasteType;
+  implementation.GetOptions().pasteType = pasteType;
   MoveTraces::PasteType(pasteType);
   return front;
 }

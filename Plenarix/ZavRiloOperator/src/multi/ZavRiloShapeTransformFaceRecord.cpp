@@ -12,7 +12,6 @@
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavfynInputs.h"
 
-using FaceList = ZavfynTransformFaceInputFaceList;
 using Context = ZavfynTransformFaceContext;
 using Front = ZavRiloShapeTransformFaceOpe;
 using Impl = ZavRiloShapeTransformFaceImpl;
@@ -22,7 +21,7 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody(), _Context->options.cloningMode ? 32 : 33);
+  AddInputBody(GetInputBody(), _Options.cloningMode ? 32 : 33);
   AddInputBody(GetFixedBody(), 33);
   AddInputBody(GetUpToBody(), 34);
   RequireDefinitionOfOtherInputBodies();
@@ -80,17 +79,21 @@ void Inputs::Exchange(ZavOperatorRecord& record) {
                          [&] { record.Items(moves, "NbOtherTransformations"); });
 }
 
+std::vector<Impl::Move> Impl::GetFurtherMoves() const {
+  std::vector<Move> moves = _Moves.GetGiven(false);
+  if (_SkinOfFirstFaces) moves.push_back({GetInputFacesToModify(), {}, {}, nullptr, _SkinOfFirstFaces});
+  return moves;
+}
+
 void Impl::WriteInput(ZavMathStream& stream) {
   const bool isFirst = FirstWriteInput(stream);
   if (isFirst) ZavRiloShapeModifyFaceImpl::WriteInput(stream);
   Inputs inputs;
   inputs.faces = _InputFacesForReplay;
-  inputs.options = _Context->options;
+  inputs.options = _Options;
   inputs.fixedBody = GetFixedBody(), inputs.upTo = GetGivenBody(GetUpToBody());
   inputs.filling = _RevolPrism;
-  for (const FaceList& list : _Context->GetFaceLists())
-    if (!list.repeats && (list.kind == FaceList::Skin || !list.HasSameList(GetInputFacesToModify())))
-      inputs.moves.push_back({list.faces, list.transformation, list.skin});
+  for (const Impl::Move& move : GetFurtherMoves()) inputs.moves.push_back({move.faces, move.transformation, move.skin});
   inputs.others = ZavRiloShapeModifyFaceInputs(*this);
   ZavWriteInputs(stream, std::move(inputs), isFirst);
 }
@@ -140,7 +143,7 @@ static const char* YesNo(bool value) {
 }
 
 void Impl::Dump(ZavHoxOutput& output) {
-  const auto& options = _Context->options;
+  const auto& options = _Options;
   DumpOperatorName(output, GetDumpedName());
   if (const ZavBody* upTo = GetUpToBody()) output << "_pUpToBody = tag" << upTo->GetTag() << "\n\n";
   if (options.duplicateMode)
@@ -170,7 +173,7 @@ void Impl::Dump(ZavHoxOutput& output) {
 void Impl::DumpOutput(ZavHoxOutput& output) {
   static constexpr const char* line = "------------------------------\n";
   ZavRiloShapeModifyFaceImpl::DumpOutput(output);
-  const auto& options = _Context->options;
+  const auto& options = _Options;
   if (options.pasteMode) {
     ZavListPtrZavDomain domains;
     ComputeTransformedDomainList(domains);

@@ -1,5 +1,6 @@
 #include "ZavCarried.h"
 
+#include "ZavHoxJournalList.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeUtilities.h"
 
@@ -25,7 +26,7 @@ ZavCarried::Cells ZavCarried::Refer(const Cells& cells) const {
 }
 
 void ZavCarried::Direction(ZavMathDirection& direction) const {
-  if (_There) direction = _There->GetTransformation(_Source) * direction;
+  if (_There) direction = GetWay() * direction;
 }
 
 void ZavCarried::Plane(ZavMathPlane& plane) const {
@@ -42,16 +43,29 @@ void ZavCarried::Offset(double& value) const {
   if (face) value = _There->ReplicateThicknessValue(face, value);
 }
 
-void ZavCarried::Tool(ZavBody*& body) {
+void ZavCarried::Tool(ZavPersistentBody*& body) {
   if (!_There || !body) return;
-  const ZavPersistentBody* copy = _There->ReplicatePersistentBody(_Infra->AppendInputBody(body), _Source);
-  copy ? void(body = copy->GetBody()) : Refuse();
+  body = _There->ReplicatePersistentBody(body, _Source);
+  if (!body) Refuse();
 }
 
-void ZavCarried::Skin(ZavBody*& skin) {
+void ZavCarried::Tool(ZavBody*& body) {
+  ZavPersistentBody* copy = _There && body ? _Infra->AppendInputBody(body) : nullptr;
+  if (!copy) return;
+  Tool(copy);
+  if (copy) body = copy->GetBody();
+}
+
+void ZavCarried::Skin(ZavBody*& skin, ZavListPtrZavFace* faces) {
   if (!_There || !skin) return;
   ZavListPtrZavFace replaced;
   ZavRiloShapeUtilities::GetFaces(_Source, replaced);
-  const ZavPersistentBody* copy = _There->ReplicateSkin(_Infra->AppendInputBody(skin), replaced);
-  copy ? void(skin = copy->GetBody()) : Refuse();
+  ZavHoxJournalList copies(_Infra->GetSoftwareConfiguration());
+  const ZavPersistentBody* copy = _There->ReplicateSkin(_Infra->AppendInputBody(skin), replaced, &copies);
+  if (!copy) return Refuse();
+  skin = copy->GetBody();
+  if (!faces) return;
+  const ZavListPtrZavFace given = *faces;
+  faces->RemoveAll();
+  ZavRiloShapeUtilities::GetLastFaces(given, &copies, *faces);
 }

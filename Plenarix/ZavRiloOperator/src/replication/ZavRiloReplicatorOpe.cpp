@@ -120,8 +120,7 @@ Navigators NavigatePatterns(Owner& owner, bool hasImages) {
   for (const ZavBody* body : BodiesOf(owner))
     for (auto& each : ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldPatternNavigators()) {
       const std::shared_ptr<const ZavCellManifoldPatternNavigator> pattern = std::move(each);
-      const bool repeats = owner.GetCarriedInputs() || owner.NeedPatternReplicator();
-      if (pattern->GetPatternBuildingType() != ZavPatternBuilding_Iso && !repeats) continue;
+      if (pattern->GetPatternBuildingType() != ZavPatternBuilding_Iso && !owner.NeedPatternReplicator()) continue;
       const auto isTouched = [&](const ZavFace* face) { return pattern->GetInstanceOf(face) >= 0; };
       if (!hasImages && std::none_of(faces.begin(), faces.end(), isTouched)) continue;
       for (short instance = 0; instance < pattern->GetNumberOfInstances(); ++instance)
