@@ -50,6 +50,7 @@ class ZavRiloExtrudeImpl : public ZavRiloShapeTransformFaceImpl {
     ZavPersistentBody* persistentSkin = nullptr;
   };
   void FindPairs();
+  void AppendImages(Feature& pair) const;
 
   std::vector<Extrude> _Extrudes;
   Systems _Features;

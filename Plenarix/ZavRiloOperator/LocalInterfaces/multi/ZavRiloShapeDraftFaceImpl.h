@@ -11,6 +11,7 @@
 class ZavRiloShapeDraftFaceImpl : public ZavRiloShapeInputsImpl {
  public:
   struct Draft : ZavfynDraftInputData::Data {
+    std::vector<ZavBody*> limits = {};  // where it ends, as they lie there
     void Carry(ZavCarried& way);
   };
   ZavRiloShapeDraftFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,

@@ -19,6 +19,7 @@ class ZavRiloShapeSplitImpl : public ZavRiloShapeInputsImpl, public ZavfynSplitC
   int GetNbInput() const override { return _Blades.GetNbInputs(); }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
   void ForgetImages() override { _Blades.ForgetImages(); }
+  bool NeedPatternReplicator() const override { return true; }
   void GetPersistentBodiesNecessaryForNextRun(Bodies& bodies) const override;
   void GetParametersForDynFilteringOfAnomalies(ZavCX_AuthorizedAnomaliesForHoxOperator* anomalies) override;
 

@@ -3,10 +3,14 @@
 #include <algorithm>
 
 #include "ZavError.h"
+#include "ZavGivenValues.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloExtrudeSpecialSingleOpe.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloMirrorUtilities.h"
 #include "ZavRiloShapeMultiFrame.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavWumBaseServices.h"
 
 using Impl = ZavRiloExtrudeImpl;
 
@@ -22,6 +26,21 @@ void Impl::Own(const OwnedBodySystems& features) {
 }
 
 // --- Which skin goes into which volume --------------------------------------------------------------------------
+
+// Like faces of the skin beyond planes of symmetry are swept, too. One sweep has one way.
+void Impl::AppendImages(Feature& pair) const {
+  if (!HasWumMirror() || pair.faces.IsEmpty()) return;
+  const ZavRiloMirrorUtilities sides({pair.skin});
+  for (const ZavMathPlane* plane : GetWumBaseServices()->GetMirrorPlanes()) {
+    ZavListPtrZavCell images;
+    sides.MirrorCells(ZavListPtrZavCell(pair.faces), *plane, images);
+    images = images.Difference(ZavListPtrZavCell(pair.faces));
+    const ZavMathTransformation mirror(*plane), &way = GetOptions().faceTransformation;
+    if (!images.IsEmpty() && !(mirror * way * mirror).IsSameAs(way))
+      ZavRefuseInput("The faces beyond the plane of symmetry would go another way.", images);
+    ZavRiloShapeUtilities::GetFaces(images, pair.faces);
+  }
+}
 
 void Impl::FindPairs() {
   ZavListPtrZavBody bodies;
@@ -47,6 +66,7 @@ void Impl::FindPairs() {
   };
   for (Feature& pair : _Pairs) {
     pair.faces = facesOn(pair.skin);
+    AppendImages(pair);
     pair.persistentSkin = GetPersistentCellInfra()->AppendInputBody(pair.skin);
     bodies.Remove(pair.skin);
   }

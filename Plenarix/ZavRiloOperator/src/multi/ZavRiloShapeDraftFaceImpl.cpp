@@ -9,6 +9,7 @@
 #include "ZavGivenValues.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
+#include "ZavMathBox.h"
 #include "ZavMathTransformation.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
@@ -38,6 +39,7 @@ void Impl::Draft::Carry(ZavCarried& way) {
   way.Direction(pullingDirection);
   way.Reference(neutralFaces);
   way.Reference(neutralWire);
+  for (ZavBody*& limit : limits) way.Tool(limit);
   if (!neutralPlane) return;
   if (way.GetPlace() && way.GetPlace()->IsMirror()) way.Refuse();
   way.Plane(*neutralPlane);
@@ -101,6 +103,9 @@ void Impl::JustBeforeRunPersistentOperator() {
                    ZavListPtrZavCell(_Request.draft.faces));
   if (Draft* creation = _Request.pullingDirection ? nullptr : _Drafts.GetCreation())
     creation->pullingDirection = FindDirection(*creation, *GetInputBodyWithCheck());
+  std::vector<ZavBody*> limits;
+  for (const ZavDynDraftLimit& limit : options.limits) limits.push_back(limit.body);
+  _Drafts.ChangeGiven([&](Draft& draft) { draft.limits = limits; });
   ZavRiloShapeInputsImpl::JustBeforeRunPersistentOperator();
 }
 
@@ -169,8 +174,34 @@ void Impl::Lean(Draft draft, const ZavListPtrZavCell& cells, ZavRiloShapeOperato
   son.CastToSingleDraftFaceOpe()->AppendInputDomain(draft);
 }
 
+static ZavMathBox BoxOf(const ZavListPtrZavFace& faces) {
+  ZavMathBox box;
+  ZavListPtrZavVertex corners;
+  for (const ZavFace* face : faces) ZavRiloShapeUtilities::GetVerticesFromFace(face, corners);
+  for (const ZavVertex* corner : corners) box.AddInside(corner->GetPoint());
+  return box;
+}
+
+// Where a limit does not reach the images of the faces, its own images bound them.
 void Impl::HandOverOptions(ZavRiloShapeOperator& son) {
-  son.CastToSingleDraftFaceOpe()->SetOptions(options);
+  ZavRiloShapeDraftOptions local = options;
+  const ZavMathBox part = son.GetLiveImplementation()->GetInputBody()->GetBoundingBox();
+  for (size_t k = 0; k < local.limits.size(); ++k) {
+    ZavBody*& limit = local.limits[k].body;
+    Bodies there;
+    const auto add = [&](ZavBody* skin) {
+      if (skin->GetBoundingBox().IsIntersecting(part))
+        there.AppendIfAbsent(GetPersistentCellInfra()->AppendInputBody(skin));
+    };
+    const ZavMathBox given = limit->GetBoundingBox();
+    add(limit);
+    for (int i = 1; i <= _Drafts.Size(); ++i)
+      if (k < _Drafts[i].limits.size() && !given.IsIntersecting(BoxOf(_Drafts[i].faces))) add(_Drafts[i].limits[k]);
+    if (there.Size() == 1) limit = there[1]->GetBody();
+    if (there.Size() > 1)
+      limit = GetPersistentCellInfra()->CreateNewPersistentBodyByMergingPersistentBodyList(there)->GetBody();
+  }
+  son.CastToSingleDraftFaceOpe()->SetOptions(local);
 }
 
 // --- Records ----------------------------------------------------------------------------------------------------

@@ -145,7 +145,8 @@ static void Set(Front& front, Impl::Inputs& inputs) {
     inputs.request.draft.faces = request.draft.faces;
     request = inputs.request;
   });
-  for (const Impl::Draft& draft : inputs.drafts) Append(front, draft);
+  for (const Impl::Draft& draft : inputs.drafts)  // the one of the creation stands in the request as well
+    if (!draft.faces.IsSameSet(inputs.request.draft.faces)) Append(front, draft);
   inputs.others.GiveTo(front);
   ZavImplementationOf<Impl>(front)->options = inputs.options;
 }

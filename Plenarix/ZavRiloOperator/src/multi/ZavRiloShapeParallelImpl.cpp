@@ -1,6 +1,7 @@
 #include "ZavRiloShapeParallelImpl.h"
 
 #include "OperatorIdentifiers.h"
+#include "ZavCarried.h"
 #include "ZavMathCircle.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
@@ -66,8 +67,8 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   GetSelectedCells(selected);
   if (images.Difference(selected).IsEmpty()) return false;
   Input::Data image = source.GetData();
-  ZavListPtrZavFace support;
-  navigator.ReplicateCells(source.GetSupportCells(), support);
+  ZavListPtrZavFace support = source.GetSupportCells();  // which both sides may share
+  ZavCarried(navigator, GetLiveInfra(), {}).Reference(support);
   image.body = bodies[1], image.support = nullptr;
   image.faces.RemoveAll(), image.edges.RemoveAll();
   ZavRiloShapeUtilities::GetFaces(images, image.faces);

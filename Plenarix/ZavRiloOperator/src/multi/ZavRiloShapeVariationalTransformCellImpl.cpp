@@ -9,12 +9,14 @@
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloMirrorUtilities.h"
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeMultiFrame.h"
 #include "ZavRiloShapeSelectFacesThroughOperator.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavVariationalManager.h"
+#include "ZavWumBaseServices.h"
 #include "ZavfynVariationalTransformCellContext.h"
 
 using Impl = ZavRiloShapeVariationalTransformCellImpl;
@@ -193,12 +195,18 @@ void Impl::JustBeforeRunPersistentOperator() {
   ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator();
 }
 
-// Forms that are edited as a whole go along.
+// Forms that are edited as a whole go along, and so do bodies of the session that hold images of what moves.
 void Impl::FillSpecificInputDataWithCellManifoldData() {
   ZavListPtrZavFace moved;
   ZavRiloShapeUtilities::GetFaces(_CellsToTransform, moved);
   _CellsToTransform.Append(
       ZavListPtrZavCell(ZavFurtherFacesOfForms(GetSoftwareConfiguration(), GetInputBodyWithCheck(), moved)));
+  if (!HasWumMirror() || !GetBodiesInSession()) return;
+  ZavListPtrZavCell cells = _CellsToTransform, images;
+  for (const Move& other : _Others) cells.AppendIfAbsent(other.cells);
+  for (const ZavMathPlane* mirror : GetWumBaseServices()->GetMirrorPlanes())
+    GetMirrorUtil()->MirrorCells(cells, *mirror, images);
+  StoreImagesOnOtherBodies(images);
 }
 
 // Cells of earlier bodies stand for what has become of them in the one that is edited.
