@@ -26,6 +26,9 @@ ZavListPtrZavCell ZavRiloShapeModifyFaceImpl::GetWholeCells(const ZavListPtrZavC
       if (body->Contains(face)) own.Append(face);
     if (own.IsEmpty()) continue;
     ZavRiloShapeSelectFaces(body, own, ZavRiloShapeSelectFacePropagateMode::SameSurface, all);
+    if (body->IsVolumic() && body->IsNonManifold())  // walls of several rooms lie in one plane
+      for (ZavFace* face : ZavListPtrZavFace(all))
+        if (face->GetSurface()->IsPlane()) all.Remove(face);
     if (const ZavLiveBody* live = body->GetLiveBody())
       for (const ZavFace* face : own)
         if (const ZavCellManifold* manifold = live->GetCellManifold(face)) manifold->GetFaces(all);
