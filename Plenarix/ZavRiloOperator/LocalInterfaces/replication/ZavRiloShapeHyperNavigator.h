@@ -42,7 +42,7 @@ class ZavRiloShapeHyperNavigator {
   bool ReplicateCellManifolds(const ZavListPtrZavCellManifold& manifolds, ZavListPtrZavCellManifold& images) const;
   // Null unless its faces have images that are one feature.
   ZavDeclarativeManifold* ReplicateDeclarativeManifold(const ZavDeclarativeManifold* feature) const;
-  // The pattern that its members have their images in; null without one, or with several.
+  // The pattern or wall that its members have their images in; null without one, or with several.
   ZavCellManifoldGroup* ReplicateCellManifoldGroup(const ZavCellManifoldGroup* pattern) const;
 
   // --- Geometry and values that belong to some cells ------------------------------------------------------------

@@ -5,6 +5,7 @@
 #include <limits>
 #include <numbers>
 
+#include "ZavDRepNavigator.h"
 #include "ZavGeoFactory.h"
 #include "ZavHVertex.h"
 #include "ZavLiveBody.h"
@@ -131,6 +132,12 @@ ZavDeclarativeManifold* ZavRiloShapeHyperNavigator::ReplicateDeclarativeManifold
   return image;
 }
 
+static ZavCellManifoldGroup* GetWall(ZavLiveBody& live, const ZavCellManifold* manifold) {
+  for (const auto& wall : ZavDRepNavigator(&live).GetCellManifoldOffsetNavigators())
+    if (wall->BelongsToOffsetGroup(manifold)) return wall->GetNetworkGroup();
+  return nullptr;
+}
+
 ZavCellManifoldGroup* ZavRiloShapeHyperNavigator::ReplicateCellManifoldGroup(
     const ZavCellManifoldGroup* pattern) const {
   ZavListPtrZavCellManifold members, images;
@@ -138,7 +145,10 @@ ZavCellManifoldGroup* ZavRiloShapeHyperNavigator::ReplicateCellManifoldGroup(
   if (members.IsEmpty() || !ReplicateCellManifolds(members, images) || images.IsEmpty()) return nullptr;
   ZavCellManifoldGroup* image = nullptr;
   for (const ZavCellManifold* each : images) {
-    ZavCellManifoldGroup* holding = ZavRiloPatternUtilities::GetPatternGroup(*GetLiveBody(each->GetCells()[1]), each);
+    ZavLiveBody& live = *GetLiveBody(each->GetCells()[1]);
+    ZavCellManifoldGroup* holding = ZavCellManifoldOffsetNavigator::IsOffset(pattern)
+                                        ? GetWall(live, each)
+                                        : ZavRiloPatternUtilities::GetPatternGroup(live, each);
     if (!holding || (image && holding != image)) return nullptr;
     image = holding;
   }
@@ -332,6 +342,7 @@ bool ZavRiloShapeHyperNavigator::UpdateManifoldParameter(const ZavManifoldParame
                                                          ZavManifoldParameter& image,
                                                          const ZavListPtrZavManifoldParameter& all) const {
   if (_Offset) return ZavRiloOffsetUtilities::UpdateManifoldParameter(*_Offset, _Instance, &source, &image, all);
+  if (source.GetKey() == ZavManifoldParameter::OffsetThickness) return image.ReplicateValue(source);
   if (source.GetDeclarationCMG()) return UpdatePatternParameter(source, image);
   if (source.GetActive() != image.GetActive()) {
     image.SetActive(source.GetActive(), ZavManifoldParameter::ByReplication);
