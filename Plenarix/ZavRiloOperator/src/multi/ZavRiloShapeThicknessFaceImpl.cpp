@@ -110,7 +110,7 @@ std::unique_ptr<ZavRiloShapeOperator> Impl::CreateTheAllDomainsOperatorSpecificP
 
 // Solids beside skins that become thick stay as they are.
 std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(ZavPersistentBody* part) {
-  if (options.thickSurface && !options.shell && GetFacesToModify().IsEmpty() && part->GetBody()->IsVolumic()) {
+  if (options.thickSurface && !options.shell && !HasOpenings() && part->GetBody()->IsVolumic()) {
     ZavListPtrZavDomain skins;
     GetInputBody()->GetDomains(2, 2, skins);
     if (!skins.IsEmpty()) return nullptr;
