@@ -2044,6 +2044,23 @@ TEST(MoveFaces, ALipTakesTheHollowRoundBelowItAlong) {
   EXPECT_TRUE(IsSolid(high, Volume(lip(20.2)), FaceCount(low), 1e-3));
 }
 
+// A ramp of three degrees beside the top: the border between them slides back below the rounded foot of a boss.
+TEST(MoveFaces, TellWhenTheBorderOfAShallowSideSlidesTooFar) {
+  BRepBuilderAPI_MakePolygon outline;
+  for (const auto& [x, z] : {std::pair{0., 0.}, {60., 0.}, {60., 18.95}, {40., 20.}, {0., 20.}})
+    outline.Add(gp_Pnt(x, 0, z));
+  outline.Close();
+  const TopoDS_Shape bar = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 30, 0));
+  const TopoDS_Shape sharp = Boolean(BooleanKind::Union, bar, Cylinder({36, 15, 10}, 2, 20)).shape;
+  const TopoDS_Shape solid = Fillet(sharp, {{{EdgeAt(sharp, 36, 17, 20), EdgeAt(sharp, 36, 13, 20)}, 0.5}}).shape;
+  try {
+    MoveFaces(solid, {FaceAt(solid, 10, 5, 20)}, Shift(0, 0, 0.2), true);
+    ADD_FAILURE() << "the boss has lost its round, or the ramp its slope";
+  } catch (const KernelFailure& refusal) {
+    EXPECT_STREQ(refusal.what(), "The border with a side that hardly bends there would slide too far.");
+  }
+}
+
 // The edge of the wall that a ledge ends at is round: the ledge runs on to the round, or to the top behind it.
 TEST(MoveFaces, RunOnToTheRoundThatTheyGetPast) {
   const auto step = [](double width, double height) { return Block(width, 10, height); };

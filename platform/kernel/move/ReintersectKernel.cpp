@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <gp_Quaternion.hxx>
 #include <gp_QuaternionSLerp.hxx>
+#include <numbers>
 
 #include "ChangeStages.h"
 #include "NormalFormKernel.h"
@@ -268,6 +269,26 @@ std::optional<KernelResult> MoveWithOtherPieces(const TopoDS_Shape& solid, const
   return OrNone([&]() -> std::optional<KernelResult> { return MoveFaces(solid, all, motion, onlyOrderly, bevels); });
 }
 
+// Flat sides that hardly bend against a flat face that moves across itself: their border slides many times as far.
+std::vector<TopoDS_Face> ShallowSides(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                      const gp_Trsf& motion) {
+  constexpr double LEAST = 1.5 * std::numbers::pi / 180, MOST = 8 * std::numbers::pi / 180;
+  std::vector<TopoDS_Face> sides;
+  if (motion.Form() != gp_Translation) return sides;
+  const FaceGraph graph(solid);
+  for (const TopoDS_Face& face : faces) {
+    const int own = graph.FindFace(face);
+    const gp_Vec across(AcrossPlane(face, motion).TranslationPart());
+    if (own < 0 || !IsFlat(face) || across.Magnitude() < LengthTolerance) continue;
+    for (const int link : graph.LinksOf(own))
+      if (const int side = graph.Across(link, own); side >= 0 && IsFlat(graph.Face(side))) {
+        const double bend = std::abs(BendAt(graph, link));
+        if (bend > LEAST && bend < MOST) sides.push_back(graph.Face(side));
+      }
+  }
+  return sides;
+}
+
 KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
                   bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
   if (LeavesNothing(solid, faces, motion)) throw KernelFailure(ZavRefusal::NothingIsLeft, {faces.begin(), faces.end()});
@@ -315,6 +336,9 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
     if (auto result = ChangeWithoutRounds(solid, {{faces}, bevels}, stage)) return *result;
     if (!onlyOrderly)
       if (auto result = MoveUpToFreeForms(solid, faces, motion, bevels)) return By("up to free forms", *result);
+    if (const std::vector<TopoDS_Face> sides = ShallowSides(solid, faces, motion); !sides.empty())
+      throw KernelFailure("The border with a side that hardly bends there would slide too far.",
+                          {sides.begin(), sides.end()});
     throw;
   }
 }
