@@ -934,6 +934,21 @@ TEST_F(MovedFaces, GetPastHolesAndPinsInTheRoundsBesideThem) {
   }
 }
 
+// Nobody can take the hollow off with them for the time being.
+TEST_F(MovedFaces, GetPastBoresThatLeadIntoAHousing) {
+  const auto housing = [&](double width) {
+    ZavBody* body = scene.Filleted(scene.Block(width, 40, 30), {{width, 20, 30}}, 6);
+    body = scene.Cut(body, scene.Block({5, 5, -1}, {52, 35, 20}));
+    return scene.Cut(scene.Cut(body, scene.Cylinder(51, 10, 1.5, 20, 15)), scene.Cylinder(51, 20, 2.5, 20, 15));
+  };
+  for (const double by : {-3., 4.}) {
+    const auto op = Move(housing(56), {{56, 2, 5}}, By(by, 0));
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(op->GetResult(), Volume(housing(56 + by)), FaceCount(housing(56 + by))));
+    EXPECT_EQ(op->GetLastWarning(), nullptr) << by;
+  }
+}
+
 // Its ledge or floor need not be picked: they only slide along themselves.
 TEST_F(MovedFaces, TheWallsOfAHoleTakeAllOfItUnderAHigherPart) {
   ZavBody* plate = scene.Joined(scene.Block(120, 60, 12), scene.Block({60, 0, 12}, {120, 60, 20}));

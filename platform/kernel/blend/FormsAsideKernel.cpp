@@ -434,8 +434,9 @@ bool PassesEnd(const TopoDS_Face& face, const gp_Vec& way, const Faces& form) {
 std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const FaceGraph& graph,
                                            const std::set<int>& moving, const std::vector<BevelToKeep>& bevels,
                                            const gp_Vec& way,
-                                           const std::function<KernelResult(const KernelResult&)>& change) {
-  const auto [found, places, hasStrips] = FindFormsOnStrips(solid, graph, moving, bevels, way);
+                                           const std::function<KernelResult(const KernelResult&)>& change,
+                                           bool boresAlone) {
+  const auto [found, places, hasStrips] = FindFormsOnStrips(solid, graph, moving, bevels, way, boresAlone);
   if (found.empty()) return {};
   constexpr double SHARE = 1;  // of the edit's work: there are other ways
   const EditEffort share(SHARE);
@@ -556,7 +557,10 @@ KernelResult ChangeWithFormsAside(const TopoDS_Shape& solid, const std::vector<T
   for (const TopoDS_Face& face : faces) moving.insert(graph.FindFace(face));
   if (moving.contains(-1) || !std::ranges::all_of(faces, IsFlat) || !HasStripsBeside(graph, moving, bevels))
     return plainly();
-  const auto aside = [&] { return WithFormsAside(solid, graph, moving, bevels, way, change); };
+  const auto aside = [&] {
+    auto result = WithFormsAside(solid, graph, moving, bevels, way, change, false);
+    return result ? result : WithFormsAside(solid, graph, moving, bevels, way, change, true);
+  };
   try {
     const KernelResult plain = plainly();
     const Arrangement arrangement = ArrangementAfter(solid, plain);

@@ -176,10 +176,21 @@ void LeaveRoundsBetweenOthers(const FaceGraph& graph, std::vector<bool>& isOpen)
   }
 }
 
+bool IsBore(const TopoDS_Face& face) {
+  const BRepAdaptor_Surface surface(face, false);
+  if (surface.GetType() != GeomAbs_Cylinder) return false;
+  const gp_Pnt2d inside = InnerParameter(face);
+  const gp_Pnt place = PointAt(face, inside);
+  const gp_Lin axis(surface.Cylinder().Axis());
+  const gp_Pnt centre = axis.Location().Translated(gp_Vec(axis.Direction()) *
+                                                   gp_Vec(axis.Location(), place).Dot(gp_Vec(axis.Direction())));
+  return gp_Vec(place, centre).Dot(gp_Vec(OutwardNormal(face, inside))) > 0;
+}
+
 // What the strips touch on their way, and what hangs together without them, their sides and the outer sides of the
 // solid. Rounds that lead there smoothly are none of it.
 std::vector<Faces> FormsOn(const TopoDS_Shape& solid, const FaceGraph& graph, const Strips& strips,
-                           const std::vector<Bnd_Box>& places) {
+                           const std::vector<Bnd_Box>& places, bool boresAlone) {
   constexpr size_t MOST = 40;  // of faces: such is no longer a form on a strip
   const auto isSide = [&](int face) {
     return std::ranges::any_of(
@@ -187,7 +198,8 @@ std::vector<Faces> FormsOn(const TopoDS_Shape& solid, const FaceGraph& graph, co
   };
   std::vector<bool> isOpen(graph.NbFaces());
   for (int face = 0; face < graph.NbFaces(); face++)
-    isOpen[face] = !strips.strips.contains(face) && !isSide(face) && !IsOuterSide(graph, face);
+    isOpen[face] = !strips.strips.contains(face) && !isSide(face) && !IsOuterSide(graph, face) &&
+                   (!boresAlone || IsBore(graph.Face(face)));
   const std::vector<bool> wasOpen = isOpen;
   LeaveRoundsBetweenOthers(graph, isOpen);
   const auto isReached = [&](int face) {
@@ -228,10 +240,10 @@ bool HasStripsBeside(const FaceGraph& graph, const std::set<int>& moving, const 
 }
 
 FormsOnStrips FindFormsOnStrips(const TopoDS_Shape& solid, const FaceGraph& graph, const std::set<int>& moving,
-                                const std::vector<BevelToKeep>& bevels, const gp_Vec& way) {
+                                const std::vector<BevelToKeep>& bevels, const gp_Vec& way, bool boresAlone) {
   const Strips strips = StripsBeside(graph, moving, bevels);
   const std::vector<Bnd_Box> places = PlacesOf(graph, strips, way);
-  return {FormsOn(solid, graph, strips, places), places, !strips.strips.empty()};
+  return {FormsOn(solid, graph, strips, places, boresAlone), places, !strips.strips.empty()};
 }
 
 }  // namespace kernel

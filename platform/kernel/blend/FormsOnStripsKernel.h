@@ -18,9 +18,10 @@ struct FormsOnStrips {
 };
 
 // `moving` are the numbers of the faces, `way` is theirs. A form whose middle the solid hides there counts as well,
-// such as a fin that leans on the wall and comes out of the top again.
+// such as a fin that leans on the wall and comes out of the top again. `boresAlone`: without what they lead to, as the
+// hollow of a housing.
 FormsOnStrips FindFormsOnStrips(const TopoDS_Shape& solid, const FaceGraph& graph, const std::set<int>& moving,
-                                const std::vector<BevelToKeep>& bevels, const gp_Vec& way);
+                                const std::vector<BevelToKeep>& bevels, const gp_Vec& way, bool boresAlone);
 
 // Whether there is any place for such forms: soon told.
 bool HasStripsBeside(const FaceGraph& graph, const std::set<int>& moving, const std::vector<BevelToKeep>& bevels);
