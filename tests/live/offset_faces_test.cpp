@@ -72,6 +72,17 @@ TEST_F(Offsets, KeepFilletsBesideTheFace) {
   EXPECT_NEAR(RadiusAt(result, {50, 1.46, 43.54}), 5, 1e-6);
 }
 
+// As when it moves by as much: it gets past the holes that end in the round beside it.
+TEST_F(Offsets, OfAFlatFaceAreMoves) {
+  const auto housing = [&](double width) {
+    ZavBody* body = scene.Filleted(scene.Block(width, 40, 30), {{width, 20, 30}}, 6);
+    body = scene.Cut(body, scene.Block({5, 5, -1}, {52, 35, 20}));
+    return scene.Cut(scene.Cut(body, scene.Cylinder(51, 10, 1.5, 20, 15)), scene.Cylinder(51, 20, 2.5, 20, 15));
+  };
+  ZavBody* wide = housing(56);
+  Expect(Offset(wide, {FaceAt(wide, {56, 2, 5})}, -3), Volume(housing(53)), FaceCount(housing(53)));
+}
+
 // That is what was asked for, and nothing to warn of.
 TEST_F(Offsets, GiveRoundsAnotherRadius) {
   ZavBody* round = scene.Filleted(block, {{100, 0, 20}}, 8);

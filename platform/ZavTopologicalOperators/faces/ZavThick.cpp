@@ -9,6 +9,7 @@
 #include "RoundFormsKernel.h"
 #include "SimpleFormsKernel.h"
 #include "ZavBevelsToKeep.h"
+#include "ZavTopMoveFaces.h"
 
 // Where bores run into others, sorting out the faces takes much longer than cutting, if it ever ends.
 static KernelResult OffsetOrRemake(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets,
@@ -36,6 +37,19 @@ static KernelResult AsNew(const TopoDS_Shape& skin, const KernelResult& offset) 
   return made;
 }
 
+// Where flat faces go that look the same way: an offset of these is a move.
+std::optional<ZavMathVector> ZavThick::FindMove(const std::vector<Offset>& offsets) const {
+  if (!_Body->IsVolumic() || offsets.size() != 1 || offsets[0].distance == 0) return {};
+  std::optional<ZavMathVector> out;
+  for (const ZavFace* face : offsets[0].faces) {
+    ZavMathVector own;
+    if (!face->GetSurface()->IsPlane() || !_Body->GetOutwardNormal(face, face->GetInnerParam(), own)) return {};
+    if (out && (*out - own).Norm() > 1e-9) return {};
+    out = own;
+  }
+  return out ? std::optional(*out * offsets[0].distance) : std::nullopt;
+}
+
 ZavBody* ZavThick::Compute() {
   if (_Body->IsSurfacic() && _Offsets.empty())
     return ZavRunAlgorithm(*this, {_Body}, "Thick", "TopOpIntBadTopology", [&] {
@@ -50,6 +64,12 @@ ZavBody* ZavThick::Compute() {
     offsets.push_back({others, _Default});
   }
   return ZavRunAlgorithm(*this, {_Body}, "Thick", "TopOpIntBadTopology", [&] {
+    if (const std::optional<ZavMathVector> way = FindMove(offsets)) {
+      ZavTopMoveFaces move(GetFactory(), nullptr, _Body);
+      move.Append(offsets[0].faces, ZavMathTransformation(*way));
+      move.SetBevelsFollow(_BevelsFollow);
+      return move.Move(ZavShapeOf(*_Body), BRepTools_History());
+    }
     std::vector<FacesToOffset> together;
     std::vector<TopoDS_Face> all;
     for (const Offset& offset : offsets) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <vector>
 
 #include "ZavBodyOperator.h"
@@ -28,6 +29,8 @@ class ZavThick : public ZavBodyOperator {
     ZavListPtrZavFace faces;
     double distance;
   };
+  std::optional<ZavMathVector> FindMove(const std::vector<Offset>& offsets) const;
+
   ZavBody* _Body;
   std::vector<Offset> _Offsets;
   double _Default = 0;

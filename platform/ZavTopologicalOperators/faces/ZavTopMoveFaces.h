@@ -41,6 +41,9 @@ class ZavTopMoveFaces : public ZavBodyOperator {
   // and they get wider or narrower.
   void SetBevelsFollow(bool follow) { _BevelsFollow = follow; }
 
+  // For operators that come to the same, on a solid that the body has become. `way` leads there from its cells.
+  KernelResult Move(const TopoDS_Shape& solid, const BRepTools_History& way) const;
+
  protected:
   ZavBody* Compute() override;
 
@@ -60,7 +63,6 @@ class ZavTopMoveFaces : public ZavBodyOperator {
   };
   std::vector<LedCell> FindLedCells(const BRepTools_History& way) const;
   std::vector<BorderMove> FindBorderMoves() const;
-  KernelResult Move(const TopoDS_Shape& solid, const BRepTools_History& way) const;
 
   ZavBody* _Body;
   std::vector<FaceMove> _Moves;
