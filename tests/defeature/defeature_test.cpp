@@ -5,12 +5,14 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepTools.hxx>
 #include <GeomAPI_PointsToBSpline.hxx>
 #include <Geom_BSplineCurve.hxx>
+#include <TopoDS.hxx>
 #include <TopoDS_Face.hxx>
 #include <TopoDS_Wire.hxx>
 #include <algorithm>
@@ -1000,6 +1002,25 @@ TEST_F(Defeature, HolesThatAreOpenAtASideGo) {
   ZavBody* ribbed = Joined(Block(100, 60, 10), Block({48, 0, 0}, {52, 60, 30}));
   for (const double bottom : {0, 10, 12})  // each cuts the rib in two: through the plate, down to it, and above it
     ExpectResult(*Create(Cut(ribbed, Cylinder(50, 30, 6, 40, bottom))), Volume(ribbed), FaceCount(ribbed));
+}
+
+// The steep slope at the mouth of the opening is no bevel. It bends with the rounds, and gets sharp corners with them.
+TEST_F(Defeature, TheCornersOfAFunnelGetSharpAllTheWay) {
+  const auto opening = [&](double radius) {
+    ZavBody* hole = Block({20, 10, -1}, {40, 30, 6});
+    if (radius > 0) hole = Filleted(hole, {{20, 10, 2}, {40, 10, 2}, {40, 30, 2}, {20, 30, 2}}, radius);
+    ZavBody* plate = Cut(Block(60, 40, 5), hole);
+    const TopoDS_Shape& solid = ZavShapeOf(*plate);
+    const TopoDS_Face top = ZavFaceOf(*FaceAt(plate, {5, 5, 5}));
+    BRepFilletAPI_MakeChamfer slope(solid);
+    slope.Add(0.5, 2, TopoDS::Edge(ZavShapeOf(*EdgeNear(plate, {30, 10, 5}))), top);
+    if (radius == 0)
+      for (const ZavMathPoint& edge : {ZavMathPoint{30, 30, 5}, {20, 20, 5}, {40, 20, 5}})
+        slope.Add(0.5, 2, TopoDS::Edge(ZavShapeOf(*EdgeNear(plate, edge))), top);
+    return ZavBodyOf(factory, slope.Shape());
+  };
+  AskForAllFillets();
+  ExpectResult(*Create(opening(2)), Volume(opening(0)), FaceCount(opening(0)));
 }
 
 // The bevel at its mouth runs on along the slot. It stays there, down to the floor of the slot.

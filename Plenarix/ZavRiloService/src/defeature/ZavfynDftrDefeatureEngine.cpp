@@ -214,6 +214,26 @@ static bool IsLedgeBehind(const ZavListPtrZavFace& faces, const ZavFace& face, c
          });
 }
 
+// Whether the face is the bend of a strip that runs on over the end of one of these, as the bevel at the mouth of a
+// pocket does in its rounded corners. What was smooth beside it there stands on the sides of the round. That of a
+// chamfer which is known follows by itself.
+static bool IsBendOver(const ZavListPtrZavFace& faces, ZavFace& face, const ZavBody& body) {
+  constexpr double Largest = 3;  // times the round
+  const ZavDeclarativeManifold* feature = body.GetLiveBody()->GetDeclarativeManifold(&face);
+  if (face.GetSurface()->IsPlane() || (feature && feature->IsContextual())) return false;
+  ZavListPtrZavFace around, strip;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell({&face}), &body, around);
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces({&face}, &body, strip);
+  const ZavListPtrZavFace below = around.Intersection(faces).Difference(strip);
+  if (strip.Size() != 2 || below.Size() != 1 || !strip.Intersection(faces).IsEmpty() ||
+      face.GetBoundingBox().GetDiagonal() > Largest * below[1]->GetBoundingBox().GetDiagonal())
+    return false;
+  ZavListPtrZavFace sides;
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(below, &body, sides);
+  return std::all_of(strip.begin(), strip.end(),
+                     [&](const ZavFace* each) { return ZavRiloShapeUtilities::AreConnected(each, sides); });
+}
+
 // Where a wall begins to lean, the rounds of its corners part and leave a ledge between them, and so does a corner that
 // gets sharp. It goes with them, unless the caller keeps it. What is left of a floor beside a hole looks alike, and so
 // does the top of a narrow bar between the chamfers that rest on it.
@@ -232,7 +252,8 @@ ZavListPtrZavFace ZavfynDftrDefeatureEngine::WithLedges(const ZavListPtrZavFace&
   for (const ZavCellManifold* support : supports) support->GetFaces(known);
   around.Remove(known);
   for (ZavFace* face : around.Difference(GetDefeatureContext().GetStoppingFacesIn(_Current->GetPersistentBody())))
-    if (IsLedgeBetween(ribbons, *face, body) || IsLedgeBehind(ribbons, *face, body)) all.Append(face);
+    if (IsLedgeBetween(ribbons, *face, body) || IsLedgeBehind(ribbons, *face, body) || IsBendOver(ribbons, *face, body))
+      all.Append(face);
   return all;
 }
 
