@@ -866,6 +866,12 @@ TEST_F(FeatureValues, OfAFilletMayMeanItsWidth) {
   ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
   const double radius = 5 / std::sqrt(2);
   EXPECT_NEAR(Volume(editor->GetResult()), 240000 - 100 * radius * radius * (1 - pi / 4), 0.01);
+
+  const auto both = Edit(Recognised(Rounded(scene)), {50, 1.4, 38.6});
+  Value<ZavManifoldIntValue>(*both, Key::FilletRadiusType)->SetValue(ZavFilletRadiusType_Chord);
+  ValueOf(*both, Key::FilletRadius)->SetValue(8);
+  ASSERT_EQ(both->Run(), 0) << both->GetLastErrorText();
+  EXPECT_NEAR(Volume(both->GetResult()), 240000 - 3200 * (1 - pi / 4), 0.01);
 }
 
 TEST_F(FeatureValues, LeanDraftedSidesAnew) {
@@ -1687,6 +1693,24 @@ TEST_F(FeatureValues, OfARingReachAnImageThatBeginsElsewhere) {
   for (const auto& [dx, dy] : {std::pair{30.0, 0.0}, {-x, y}, {-x, -y}})
     for (const ZavMathPoint& wall : {ZavMathPoint(60 + dx, 55 + dy, 5), ZavMathPoint(200 - dx, 55 + dy, 5)})
       EXPECT_LE(FaceAt(result, wall)->Locate(wall), 0) << wall.GetX() << ", " << wall.GetY();
+}
+
+// Posts with round rims: fewer, and thicker.
+TEST_F(FeatureValues, OfAPatternAndItsInstancesChangeTogether) {
+  const auto posts = [&](const std::vector<double>& places, double radius) {
+    ZavBody* body = scene.Block(160, 60, 10);
+    std::vector<EdgeAt> rims;
+    for (const double x : places) {
+      body = scene.Joined(body, scene.Cylinder(x, 30, radius, 10, 10));
+      rims.push_back({x, 30 + radius, 20});
+    }
+    return scene.Filleted(body, rims, 1);
+  };
+  const auto editor = Edit(Recognised(posts({30, 80, 130}, 10), ZavDRepBehavior::Patterns), {30, 40, 15});
+  SetCount(*editor, 2);
+  ValueOf(*editor, Key::CylinderRadius)->SetValue(12);
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  EXPECT_NEAR(Volume(editor->GetResult()), Volume(posts({30, 80}, 12)), 0.01);
 }
 
 TEST_F(FeatureValues, BringInstancesBackThatHadNoPlace) {

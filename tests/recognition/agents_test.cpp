@@ -131,6 +131,10 @@ TEST_F(Agents, AFinishedBodyGetsAPatternFromAJournal) {
   repeats.Report(ZavJournal_Modification, {reference}, {hole(20)}, 0);
   repeats.Report(ZavJournal_Creation, {reference}, {hole(50)}, 1);
   repeats.Report(ZavJournal_Creation, {reference}, {hole(80)}, 2);
+  const auto astray = ZavCreateRiloShapePatternDRepCreatorOpe(&scene.factory, &scene.topData, plate, single->GetBody(),
+                                                              &repeats, 3, By(25, 0), 1);
+  EXPECT_NE(astray->Run(), 0);
+  EXPECT_TRUE(ZavDRepNavigator(live).GetCellManifoldPatternNavigators().empty());
   const auto op = ZavCreateRiloShapePatternDRepCreatorOpe(&scene.factory, &scene.topData, plate, single->GetBody(),
                                                           &repeats, 3, By(30, 0), 1);
   ZavMathStream record;

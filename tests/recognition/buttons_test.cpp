@@ -8,6 +8,7 @@
 #include "IsSolid.h"
 #include "RecognisedScene.h"
 #include "ZavBodyKernel.h"
+#include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavHoxOutput.h"
 #include "ZavMathStream.h"
 #include "ZavRecognizerAdvBridges.h"
@@ -54,6 +55,14 @@ TEST_F(Buttons, ASupportKnowsAllOfThem) {
   const auto buttons = Navigator(body);
   EXPECT_TRUE(buttons->GetButtonDataOfFace(FaceAt(body, {30, 30, 45})));
   EXPECT_EQ(buttons->GetButtonDataListOfFace(FaceAt(body, {1, 1, 40})).size(), 2u);
+}
+
+TEST_F(Buttons, MayStandInARow) {
+  ZavBody* row = Capped(Capped(Capped(scene.Block(100, 60, 40), 20, 30), 50, 30), 80, 30);
+  const auto known =
+      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, row, ZavDRepBehavior::Patterns);
+  ASSERT_EQ(known->Run(), 0);
+  EXPECT_TRUE(Navigator(known->GetResult())->GetButtonDataOfFace(FaceAt(known->GetResult(), {50, 30, 45})));
 }
 
 TEST_F(Buttons, CanBeRecorded) {

@@ -12,6 +12,7 @@
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
 #include "ZavPersistentUtilities.h"
+#include "ZavRecognizers.h"
 #include "ZavRiloShapeAdvancedStampOpe.h"
 #include "ZavfynProjectPilot.h"
 
@@ -70,6 +71,36 @@ TEST(Stamps, AreFoundFromTheirTopAloneAndAgainFromARecord) {
     const auto again = ZavRebindOnLoadHoxReplay(in);
     ASSERT_TRUE(again);
     EXPECT_EQ(again->GetReplayDefinition()->Run(), z == 50 ? 0 : 1);
+  }
+}
+
+TEST(Stamps, MayRunOutInRounds) {
+  Scene scene;
+  const std::vector<EdgeAt> foot{{30, 30, 40}, {70, 30, 40}, {50, 15, 40}, {50, 45, 40}};
+  const auto described = ZavCreateAdvancedBRepToDRepOperator(
+      &scene.factory, &scene.topData, scene.Filleted(Pad(scene), foot, 2), ZavDRepBehavior::DirectEditing);
+  described->AddDeclarativeManifoldAgent(std::make_unique<ZavDraftAdvancedRecognizer>());
+  ASSERT_EQ(described->Run(), 0);
+  ZavBody* body = described->GetResult();
+  const auto op = ZavCreateJexLocalAdvancedStampRecognizerOpe(
+      &scene.factory, &scene.topData, body, body->GetLiveBody()->GetCellManifold(FaceAt(body, {50, 30, 50})));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_EQ(op->GetResultAdvancedStampLiveData()->drafts.Size(), 4);
+  EXPECT_TRUE(op->GetResultAdvancedStampLiveData()->support.IsEmpty());
+}
+
+TEST(Stamps, OfATopInTwoPiecesAreTwo) {
+  Scene scene;
+  const ZavBody* blocks = scene.Joined(scene.Block(40, 30, 5), scene.Block({100, 0, 0}, {140, 30, 5}));
+  ZavBody* tops = ZavPersistentUtilities(&scene.factory, &scene.configuration)
+                      .CreateBodyFromCellPack({FaceAt(blocks, {20, 15, 5}), FaceAt(blocks, {120, 15, 5})});
+  const auto op = ZavCreateRiloShapeAdvancedStampOpe(&scene.factory, &scene.topData, tops, {{0, 0, 1}, 0.1, 8, 0});
+  ASSERT_EQ(op->Run(), 0);
+  ASSERT_EQ(StampsOn(op->GetResult()).Size(), 2);
+  for (const ZavCellManifoldGroup* stamp : StampsOn(op->GetResult())) {
+    ZavListPtrZavFace faces;
+    stamp->GetFaces(faces);
+    EXPECT_EQ(faces.Size(), 5);
   }
 }
 

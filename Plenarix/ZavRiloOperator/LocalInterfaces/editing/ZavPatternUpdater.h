@@ -24,6 +24,7 @@ class ZavPatternUpdater : public ZavManifoldUpdater {
   ZavPersistentBody* ShowInstances() const override;
   // After a run: whether a feature belonged to an instance that is not there any more.
   bool HasLeft(const ZavDeclarativeManifold& feature) const;
+  ZavListPtrZavFace GetFacesThatLeft() const;  // of such instances, with their ribbons
 
  private:
   struct Edited {
@@ -37,6 +38,7 @@ class ZavPatternUpdater : public ZavManifoldUpdater {
     ZavMathTransformation WayTo(short instance) const {
       return aside * specification->GetInstanceTransformation(instance) * back;
     }
+    bool HasLeft(short before) const;
   };
   std::vector<std::unique_ptr<Edited>> GetEdited() const;  // by the new values
   bool Prepare(Edited& edited) const;                      // false for values that no pattern can have

@@ -59,6 +59,7 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
   int RunFirstPassSpecificPart() override { return 0; }
   int RunAllPassZavRiloShapeOperator() override;
   void RepeatOnOtherInstances(ZavPersistentBody*& body) override;
+  ZavListPtrZavFace GetFacesTakenAway() const override;
   void JudgeFurther(ZavPersistentBody& result, const ChangeReport& change, EditFaults& faults) override;
   void CleanAfterRedoFeature() override;
   void RunOnlyMovingFacesForBestResult() override;
@@ -72,6 +73,7 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
   ZavListPtrZavFace GetFacesOfWalls() const;
   ZavListPtrZavDeclarativeManifold GetVanished() const;
   ZavListPtrZavDeclarativeManifold GetChangedRibbons() const;
+  bool IsToldByRadius(const ZavManifoldParameter& size) const;
   ZavListPtrZavFace FindLostRibbons(ZavPersistentBody& result, const ZavLiveBody& live);
   void LockPublishedValues();
   void RefuseVaryingBesidePatterns();

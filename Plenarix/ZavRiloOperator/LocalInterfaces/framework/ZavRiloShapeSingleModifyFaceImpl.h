@@ -86,6 +86,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   const ZavHoxJournalList* GetRemoveFeatureLiveJournal() const { return _Ways.Now().removal.get(); }
   const ZavListPtrZavPersistentFace& GetPersistentFacesToModify() const { return _PersistentFacesToModify; }
   ZavListPtrZavPersistentFace GetPersistentFacesMeant();  // also those that change without having been selected
+  virtual ZavListPtrZavFace GetFacesTakenAway() const { return {}; }  // of the input, on purpose, in this run
   const ZavListPtrZavPersistentEdge& GetPersistentEdgesToModify() const { return _PersistentEdgesToModify; }
   const ZavListPtrZavPersistentVertex& GetPersistentVerticesToModify() const { return _PersistentVerticesToModify; }
 

@@ -363,7 +363,7 @@ void Impl::TransfertInputToSingleOperators() {
 
 // The values are those of features that only the described copy of a plain body has.
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputObject(GetInputBody());
+  AddInputObject(GetInputBody(), 33);
   RequireDefinitionOfOtherInputBodies();
   Base::RequireDefinitionOfInputAndOutputObjects();
 }

@@ -221,14 +221,26 @@ ZavPersistentBody* ZavPatternUpdater::Modify(Edited& edited, ZavPersistentBody* 
   return edited.repeater->Repeat(places, leaves);
 }
 
+bool ZavPatternUpdater::Edited::HasLeft(short before) const {
+  const auto now = numbers.find(before);
+  return now == numbers.end() || !IsOn(*specification, now->second);
+}
+
 bool ZavPatternUpdater::HasLeft(const ZavDeclarativeManifold& feature) const {
   ZavListPtrZavFace faces;
   feature.GetFaces(faces);
   return std::ranges::any_of(_Edited, [&](const auto& edited) {
     const short before = faces.IsEmpty() ? -1 : ZavRiloPatternUtilities::GetInstanceOf(edited->pattern, *faces[1]);
-    const auto now = edited->numbers.find(before);
-    return before >= 0 && (now == edited->numbers.end() || !IsOn(*edited->specification, now->second));
+    return before >= 0 && edited->HasLeft(before);
   });
+}
+
+ZavListPtrZavFace ZavPatternUpdater::GetFacesThatLeft() const {
+  ZavListPtrZavFace faces;
+  for (const auto& edited : _Edited)
+    for (short i = 0; i < edited->pattern.GetNumberOfInstances(); ++i)
+      if (edited->HasLeft(i)) faces.Append(ZavRiloPatternUtilities::GetFacesWithRibbons(edited->pattern, i));
+  return faces;
 }
 
 // What came along from the input tells of the old pattern.

@@ -95,7 +95,7 @@ void Impl::DumpDetection(ZavHoxOutput& output) {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
+  AddInputBody(GetInputBody(), 33);
   ZavRiloShapeExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
 }
 

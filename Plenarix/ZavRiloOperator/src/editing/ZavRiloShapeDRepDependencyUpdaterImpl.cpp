@@ -88,8 +88,8 @@ void Impl::GetPersistentBodiesNecessaryForNextRun(ZavListPtrZavPersistentBody& b
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
-  AddInputBody(_Intermediate);
+  AddInputBody(GetInputBody(), 33);
+  AddInputBody(_Intermediate, 34);
   ZavRiloShapeExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
 }
 
@@ -125,9 +125,11 @@ void Impl::WriteInput(ZavMathStream& stream) {
 void Impl::Dump(ZavHoxOutput& output) {
   ZavRiloShapeExtTopOperator::Dump(output);
   ZavDumpBanner(output, 29, "#     DRepDepedencyUpdater     ");
-  output << "\n  _InputFacesToModify.Size = " << GetInputFacesToModify().Size() << "\n";
-  for (const ZavFace* face : GetInputFacesToModify()) output << "  _InputFacesToModify = " << face->GetTag() << "\n";
-  output << "  _AllowRemovePattern = " << (_AllowRemovePattern ? "TRUE" : "FALSE") << "\n";
+  const ZavListPtrZavFace& faces = GetInputFacesToModify();
+  output << "\n  _InputFacesToModify.Size = " << faces.Size() << "\n# -----------------------------\n";
+  for (int i = 1; i <= faces.Size(); ++i)
+    output << "  _InputFacesToModify[" << i << "] = " << faces[i]->GetTag() << "\n";
+  output << "\n  _AllowRemovePattern = " << (_AllowRemovePattern ? "TRUE" : "FALSE") << "\n";
   if (!_Intermediate) return;
   output << "  intermediateBody = " << _Intermediate->GetTag() << "\n  intermediateJournal = \n";
   _Journal.Dump(output);

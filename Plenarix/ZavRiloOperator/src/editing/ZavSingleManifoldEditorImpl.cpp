@@ -401,8 +401,8 @@ static bool HasRibbon(const ZavLiveBody& live, const ZavListPtrZavFace& faces) {
 
 // Whether a ribbon got a new size and has its old one all the same: nothing has changed it, or it was built again as it
 // was, whether or not anybody takes it for a ribbon still.
-static bool HasKeptItsSize(const ZavManifoldParameter& wanted, const ZavLiveBody& live, const ZavListPtrZavFace& before,
-                           const ZavListPtrZavFace& now) {
+static bool HasKeptItsSize(const ZavManifoldParameter& wanted, bool isRadius, const ZavLiveBody& live,
+                           const ZavListPtrZavFace& before, const ZavListPtrZavFace& now) {
   const auto isAsLarge = [&](const ZavFace* face) {
     return std::any_of(before.begin(), before.end(), [&](const ZavFace* old) {
       return std::abs(old->GetArea() - face->GetArea()) <= 1e-6 * old->GetArea();
@@ -411,8 +411,7 @@ static bool HasKeptItsSize(const ZavManifoldParameter& wanted, const ZavLiveBody
   return !now.IsEmpty() && std::all_of(now.begin(), now.end(), [&](const ZavFace* face) {
     ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
     const ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr;
-    if (!fillet || !fillet->IsConstant() || wanted.GetKey() != ZavManifoldParameter::FilletRadius)
-      return isAsLarge(face);
+    if (!fillet || !fillet->IsConstant() || !isRadius) return isAsLarge(face);
     const double asked = wanted.GetAs<ZavManifoldValue>()->GetValue();
     return std::abs(fillet->GetRadius() - asked) > SameMeasuredSize * asked;
   });
@@ -490,6 +489,10 @@ static bool ChangesPattern(const ZavManifoldParameter* parameter) {
          parameter->GetKey() <= ZavManifoldParameter::PatternReference;
 }
 
+ZavListPtrZavFace Impl::GetFacesTakenAway() const {
+  return _Patterns ? _Patterns->GetFacesThatLeft() : ZavListPtrZavFace();
+}
+
 void Impl::JudgeFurther(ZavPersistentBody& result, const ChangeReport& change, EditFaults& faults) {
   ZavPersistentBody* before = GetInputPersistentBody();
   const ZavLiveBody* live = result.GetBody()->GetLiveBody();
@@ -534,6 +537,18 @@ void Impl::JudgeFurther(ZavPersistentBody& result, const ChangeReport& change, E
   faults.culprits = ZavListPtrZavCell(lost);
 }
 
+// Rounds can also be told by their width.
+bool Impl::IsToldByRadius(const ZavManifoldParameter& size) const {
+  if (size.GetKey() != ZavManifoldParameter::FilletRadius) return false;
+  const ZavListPtrZavManifoldParameter changed = GetChangedParameters();
+  const auto type = std::ranges::find_if(changed, [&](const ZavManifoldParameter* each) {
+    return each->GetKey() == ZavManifoldParameter::FilletRadiusType && each->GetDeclaration() == size.GetDeclaration();
+  });
+  if (type != changed.end()) return (*type)->GetAs<ZavManifoldIntValue>()->GetValue() == 0;
+  const ZavBoneFillet* fillet = size.GetDeclaration()->GetAsBoneFillet();
+  return !fillet || fillet->GetDefinition().radiusType == 0;
+}
+
 // Faces of rounds and bevels that did not come back, or kept the size that they should lose. Some are built again as
 // faces that nobody takes for the old ones: then there are as many as before.
 ZavListPtrZavFace Impl::FindLostRibbons(ZavPersistentBody& result, const ZavLiveBody& live) {
@@ -561,7 +576,8 @@ ZavListPtrZavFace Impl::FindLostRibbons(ZavPersistentBody& result, const ZavLive
     ribbon->GetFaces(faces);
     ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, before, &result, now);
     const auto size = resized.find(ribbon);
-    const bool stays = size != resized.end() && HasKeptItsSize(*size->second, live, faces, now);
+    const bool stays =
+        size != resized.end() && HasKeptItsSize(*size->second, IsToldByRadius(*size->second), live, faces, now);
     if (!stays && HasRibbon(live, now)) continue;
     lost.Append(faces);
     isCertain |= stays || failed.Contains(ribbon);
@@ -575,7 +591,7 @@ void Impl::ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator&, ZavLis
 // --- Records ----------------------------------------------------------------------------------------------------
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
+  AddInputBody(GetInputBody(), 33);
   ZavRiloShapeSingleModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 

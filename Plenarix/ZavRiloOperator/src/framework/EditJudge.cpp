@@ -22,6 +22,7 @@ EditJudge::EditJudge(ZavRiloShapeSingleModifyFaceImpl& op, ZavPersistentBody& re
   _Op.GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(_Op.GetPersistentFacesMeant(),
                                                                        _Op.GetInputPersistentBody(), _Edit.meant);
   _Edit.meant.AppendIfAbsent(_Op.GetFacesToModify());
+  _Edit.meant.AppendIfAbsent(_Op.GetFacesTakenAway());
   if (_Op.EditsZone()) _Edit.expected.mayEmpty = true;  // previews may show the zone alone
 }
 

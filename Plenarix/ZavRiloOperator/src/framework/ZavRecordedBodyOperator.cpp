@@ -8,6 +8,6 @@ ZavExtHoxReplay* ZavRecordedBodyOperator::IsRecordable(short& first, short& seco
 }
 
 void ZavRecordedBodyOperator::WriteInput(ZavMathStream& stream) {
-  RequireExtensible()->AddInputBody(_Body);
+  RequireExtensible()->AddInputBody(_Body, 33);
   ZavBodyOperator::WriteInput(stream);
 }

@@ -21,6 +21,10 @@ static ZavBoneFillet* FilletOf(const ZavCellManifold* manifold) {
   ZavDeclarativeManifold* feature = manifold->GetDeclarativeManifold();
   return feature ? feature->GetAsBoneFillet() : nullptr;
 }
+static bool IsCorner(const ZavCellManifold* manifold) {
+  const ZavDeclarativeManifold* feature = manifold->GetDeclarativeManifold();
+  return feature && feature->IsATypeOf(ZavTypeId_JointFillet);
+}
 static ZavDraftManifold* DraftOf(const ZavCellManifold* manifold) {
   ZavDeclarativeManifold* feature = manifold->GetDeclarativeManifold();
   return feature ? feature->GetAsDraftManifold() : nullptr;
@@ -35,8 +39,7 @@ static bool Grow(const ZavLiveBody& live, ZavCellManifold* from, ZavJexAdvancedS
     Manifolds beside;
     live.GetCellManifoldsNeighbourhood({stamp.top[i]}, beside);
     for (ZavCellManifold* manifold : beside) {
-      const ZavDeclarativeManifold* feature = manifold->GetDeclarativeManifold();
-      if (feature && feature->IsATypeOf(ZavTypeId_JointFillet)) continue;
+      if (IsCorner(manifold)) continue;
       (FilletOf(manifold) ? stamp.fillets : DraftOf(manifold) ? stamp.drafts : stamp.top).AppendIfAbsent(manifold);
     }
   }
@@ -52,9 +55,8 @@ static bool FindDraftsBehindFillets(const ZavLiveBody& live, ZavJexAdvancedStamp
   Manifolds beside, corners;
   live.GetCellManifoldsNeighbourhood(stamp.fillets, beside);
   for (ZavCellManifold* manifold : beside) {
-    const ZavDeclarativeManifold* feature = manifold->GetDeclarativeManifold();
     if (DraftOf(manifold)) stamp.drafts.AppendIfAbsent(manifold);
-    if (feature && feature->IsATypeOf(ZavTypeId_JointFillet)) corners.AppendIfAbsent(manifold);
+    if (IsCorner(manifold)) corners.AppendIfAbsent(manifold);
   }
   stamp.fillets.AppendIfAbsent(corners);
   return true;
@@ -97,13 +99,19 @@ ZavBody* ZavJexLocalAdvancedStampRecognizerOpe::Compute() {
   ZavListPtrZavFace faces, whole;
   ZavRiloShapeUtilities::GetFaces(all, faces);
   if (faces.Size() + 1 >= _Body->GetNbCells(2)) return nullptr;  // it stands on nothing: a whole body
+  // Walls may run out in rounds, and these in the face that all of it stands on.
+  ZavListPtrZavFace foot;
+  for (ZavCellManifold* manifold : stamp.support)
+    if (FilletOf(manifold) || IsCorner(manifold)) manifold->GetFaces(foot);
+  faces.AppendIfAbsent(foot);
   const auto isWhole = [&](ZavRiloShapeSelectFacePropagateMode mode) {
-    return ZavRiloShapeSelectFaces(_Body, faces, mode, whole) == S_OK && whole.Size() == faces.Size();
+    const bool found = ZavRiloShapeSelectFaces(_Body, faces, mode, whole) == S_OK;
+    return found && (whole.Size() == faces.Size() || (!foot.IsEmpty() && whole.Size() == faces.Size() + 1));
   };
   const bool isForm = isWhole(ZavRiloShapeSelectFacePropagateMode::Protrusion) ||
                       isWhole(ZavRiloShapeSelectFacePropagateMode::Depression);
   if (!isForm) return nullptr;
-  if (stamp.support.Size() != 1) stamp.support.RemoveAll();
+  if (stamp.support.Size() != 1 || !foot.IsEmpty()) stamp.support.RemoveAll();
   _Analyzed = all;
   _Result = stamp;
   return nullptr;

@@ -18,17 +18,11 @@ const ZavString* ZavRiloShapeAdvancedStampOpe::GetDefaultOperatorId() {
   return &OperatorIdentifiers::RiloShapeAdvancedStamp;
 }
 
-// The flat end away from the top: there the stamp is open to the body that it is pasted on.
-static ZavFace* FindFoot(const ZavBody& stamp, const ZavMathDirection& up) {
-  ZavListPtrZavFace faces;
-  stamp.GetAllFaces(faces);
-  for (ZavFace* face : faces) {
-    ZavMathVector outward;
-    if (face->GetSurface()->IsPlane() && stamp.GetOutwardNormal(face, face->GetInnerParam(), outward) &&
-        outward.Dot(up) < -0.999)
-      return face;
-  }
-  return nullptr;
+// Whether a face is the flat end away from the top: there a stamp is open to the body that it is pasted on.
+static bool IsFoot(const ZavFace* face, const ZavBody& stamp, const ZavMathDirection& up) {
+  ZavMathVector outward;
+  return face->GetSurface()->IsPlane() && stamp.GetOutwardNormal(face, face->GetInnerParam(), outward) &&
+         outward.Dot(up) < -0.999;
 }
 
 namespace {
@@ -98,11 +92,16 @@ ZavBody* Impl::Build() {
   if (manager.CreateImageManifolds() != S_OK) ZAV_THROW(InvalidInternalData);
   if (!_DeclaresGroup) return stamp;
   ZavLiveBody& live = *stamp->GetLiveBody();
-  ZavListPtrZavCellManifold manifolds;
-  live.GetCellManifolds(2, manifolds);
-  if (ZavFace* foot = FindFoot(*stamp, _Parameters.direction)) manifolds.Remove(live.GetCellManifold(foot));
-  live.AddGroup(std::make_shared<ZavCellManifoldGroup>(
-      GetFactory(), 0, ZavCellManifoldGroupLayerCatalog::GetCellManifoldAdvancedStampLayer(), manifolds));
+  ZavListPtrZavFace faces;
+  stamp->GetAllFaces(faces);
+  for (const std::vector<int>& places : ZavBody::ConnectedSets(ZavListPtrZavCell(faces))) {  // a stamp for each top
+    ZavListPtrZavCellManifold manifolds;
+    for (const int place : places)
+      if (ZavFace* face = faces[place + 1]; !IsFoot(face, *stamp, _Parameters.direction))
+        manifolds.AppendIfAbsent(live.GetCellManifold(face));
+    live.AddGroup(std::make_shared<ZavCellManifoldGroup>(
+        GetFactory(), 0, ZavCellManifoldGroupLayerCatalog::GetCellManifoldAdvancedStampLayer(), manifolds));
+  }
   return stamp;
 }
 

@@ -138,9 +138,10 @@ ZavBody* Recognizer::Compute() {
   ZavListPtrZavPersistentFace identities;
   _Input->GetFaces(faces);
   _Infra->GetListOfPersistentFacesInContainer(faces, input, identities);
+  ZavfynRemoveFeatureSettings settings(1);
+  settings.SetAllowPatternRemoveRedo(false);  // or caps in a row would go themselves
   try {
-    if (ZavPersistentBody* result = _Infra->RemoveFeature(input, identities, ZavfynRemoveFeatureSettings(1)))
-      bared = result;
+    if (ZavPersistentBody* result = _Infra->RemoveFeature(input, identities, settings)) bared = result;
   } catch (const ZavError& error) {
     if (error.IsInterruption()) throw;
   }

@@ -1,10 +1,14 @@
 #include "ZavRiloShapePatternDRepCreatorOpe.h"
 
+#include <algorithm>
+#include <map>
+
 #include "OperatorIdentifiers.h"
 #include "ZavCellManifoldSimplePatternCreator.h"
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
+#include "ZavLiveBody.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloPatternChecker.h"
 #include "ZavRiloShapeExtTopOperator.h"
@@ -61,20 +65,50 @@ class Impl : public ZavRiloShapeExtTopOperator {
 
   int RunPersistentOperator() override {
     ZavBody* body = GetInputBodyWithCheck();
+    if (!LeadsOn()) RefusePattern();
     ZavCellManifoldSimplePatternCreator agent(_Instances, _Step, nullptr, _Mode);
     agent.SetInstanceDefinition(body, _Reference, &_Journal, GetSoftwareConfiguration());
     const HRESULT status = agent.CreateImageManifolds();
     if (!body->GetLiveBody()) ZAV_THROW(InvalidInternalData);
-    if (ZavRiloPatternChecker(*body->GetLiveBody()).Run() != ZavRiloPatternChecker::Valid) {
-      ZavHoxOutput::GetOut() << "*** Big Error : Pattern is not valid ***\n";
-      ZAV_THROW(InvalidInternalData);
-    }
+    if (ZavRiloPatternChecker(*body->GetLiveBody()).Run() != ZavRiloPatternChecker::Valid) RefusePattern();
     return status == S_OK ? 0 : 1;
   }
 
+  [[noreturn]] static void RefusePattern() {
+    ZavHoxOutput::GetOut() << "*** Big Error : Pattern is not valid ***\n";
+    ZAV_THROW(InvalidInternalData);
+  }
+  // Whether the instances lie where the step leads: points of the first one on the surfaces of the others.
+  bool LeadsOn() const {
+    std::map<const ZavGeometry*, std::map<int, ZavListPtrZavFace>> instances;  // of each part
+    for (const ZavHoxJournalItem* item = _Journal.Next(nullptr); item; item = _Journal.Next(item))
+      for (const ZavGeometry* part : item->GetFirstObjs())
+        for (ZavGeometry* image : item->GetLastObjs())
+          if (const auto* manifold = ZavCast<ZavCellManifold>(image))
+            manifold->GetFaces(instances[part][item->GetInfo()]);
+    for (const auto& [part, faces] : instances) {
+      ZavMathTransformation way;
+      for (int i = 0; faces.contains(0) && i <= faces.rbegin()->first; ++i, way = _Step * way)
+        if (const auto own = faces.find(i); own != faces.end() && !AreImages(faces.at(0), way, own->second))
+          return false;
+    }
+    return true;
+  }
+  bool AreImages(const ZavListPtrZavFace& faces, const ZavMathTransformation& way,
+                 const ZavListPtrZavFace& others) const {
+    return std::ranges::all_of(faces, [&](const ZavFace* face) {
+      const ZavMathPoint there = way * face->GetInnerPoint();
+      return std::ranges::any_of(others, [&](const ZavFace* other) {
+        ZavSurParam at;
+        return other->GetSurface()->GetParamOfPoint(there, at) &&
+               other->GetSurface()->EvalPoint(at).DistanceTo(there) <= 10 * GetFactory()->GetResolution();
+      });
+    });
+  }
+
   void RequireDefinitionOfInputAndOutputObjects() override {
-    AddInputBody(GetInputBody());
-    AddInputBody(_Reference);
+    AddInputBody(GetInputBody(), 33);
+    AddInputBody(_Reference, 34);
     ZavRiloShapeExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
   }
 
