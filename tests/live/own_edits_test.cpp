@@ -118,6 +118,10 @@ TEST_F(OwnEdits, FindFreeFormsThatArePlanes) {
   ASSERT_EQ(ZavRiloShapeCleanGeom(&scene.factory, &scene.configuration, Recognised(converted), result, detected), S_OK);
   EXPECT_NEAR(Volume(result), Volume(exact), 0.01);
   EXPECT_TRUE(FaceAt(result, {50, 50, 40})->GetSurface()->IsPlane());
+  const ZavBody* walled = scene.Glued({scene.Block(10, 10, 10), scene.Block({10, 0, 0}, {20, 10, 10})});
+  ZavBody* splines = ZavBodyOf(scene.factory, BRepBuilderAPI_NurbsConvert(ZavShapeOf(*walled)).Shape());
+  ASSERT_EQ(ZavRiloShapeCleanGeom(&scene.factory, &scene.configuration, Recognised(splines), result, detected), S_OK);
+  EXPECT_TRUE(FaceAt(result, {10, 5, 5})->GetSurface()->IsPlane()) << "the wall between two volumes";
 
   ZavHoxOutput text;
   const auto op = ZavCreateRiloCleanGeomOpe(&scene.factory, &scene.topData, Recognised(scene.Block(100, 60, 40)));

@@ -1,5 +1,6 @@
 #include "ZavTopFaceReplaceSurface.h"
 
+#include "ExactFormsKernel.h"
 #include "OperatorKernel.h"
 #include "ReintersectKernel.h"
 #include "ZavSurfaceKernel.h"
@@ -13,6 +14,13 @@ ZavBody* ZavTopFaceReplaceSurface::Compute() {
       ZavCheckCells(*_Body, {change.face});
       changes.push_back({ZavFaceOf(*change.face), change.surface->GetKernel().surface});
     }
-    return ReplaceSurfaces(ZavShapeOf(*_Body), changes);
+    const TopoDS_Shape& solid = ZavShapeOf(*_Body);
+    try {
+      return ReplaceSurfaces(solid, changes);
+    } catch (const KernelFailure&) {  // as where volumes share a wall: surfaces that do not move faces fit all the same
+      const KernelResult same = WithSurfacesBelowEdges(solid, changes, LengthTolerance);
+      if (same.shape.IsSame(solid)) throw;
+      return same;
+    }
   });
 }
