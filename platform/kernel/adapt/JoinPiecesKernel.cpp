@@ -3,6 +3,7 @@
 #include <BRepCheck_Analyzer.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <Geom_ElementarySurface.hxx>
 #include <ShapeBuild_ReShape.hxx>
 #include <ShapeFix_Face.hxx>
 #include <Standard_Failure.hxx>
@@ -318,6 +319,17 @@ std::vector<bool> TryToJoin(KernelResult& result, std::vector<FaceRenewal> faces
 
 constexpr double TURN = 2 * std::numbers::pi;
 
+// Where a round surface begins, a face that goes all round is divided. Across its other borders that may leave no sound
+// halves, while it does elsewhere.
+bool JoinBegunElsewhere(KernelResult& result, const FaceRenewal& face, double within) {
+  const auto round = Handle(Geom_ElementarySurface)::DownCast(face.surface);
+  if (round.IsNull() || !round->IsUPeriodic()) return false;
+  return std::ranges::any_of(std::initializer_list<double>{0.25, 0.125, 0.375}, [&](double share) {
+    const auto turned = Handle(Geom_Surface)::DownCast(round->Rotated(round->Axis(), share * TURN));
+    return !TryToJoin(result, {{face.pieces, turned}}, within).front();
+  });
+}
+
 bool IsSameTurn(double a, double b) {
   constexpr double Same = 1e-6;
   return std::abs(std::remainder(a - b, TURN)) < Same;
@@ -418,10 +430,10 @@ KernelResult JoinPieces(const TopoDS_Shape& solid, const std::vector<FaceRenewal
     }
     Batch& rest = batches.emplace_back();
     for (size_t i = 0; i < batch.size(); i++)
-      if (faults[i])
-        left.insert(left.end(), batch[i].pieces.begin(), batch[i].pieces.end());
-      else
+      if (!faults[i])
         rest.push_back(batch[i]);
+      else if (!JoinBegunElsewhere(result, batch[i], within))
+        left.insert(left.end(), batch[i].pieces.begin(), batch[i].pieces.end());
   }
   return result;
 }
