@@ -23,6 +23,8 @@ class ZavRiloShapeSingleTransformFaceOpe : public ZavRiloShapeOperator {
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
   static const ZavString& GetDefaultOperatorId();
   bool CreateOrUpdate(ZavMathStream& stream) override;
+  // Takes over what another operator recorded, for who has opened the record himself and knows its version.
+  void ReadInput(ZavMathStream& stream, short version);
   ZavRiloShapeSingleTransformFaceOpe* CastToSingleTransformFaceOpe() override { return this; }
 
   // --- What changes. Cells that were given before take the new change. ------------------------------------------
@@ -34,8 +36,9 @@ class ZavRiloShapeSingleTransformFaceOpe : public ZavRiloShapeOperator {
   // can also leave walls behind or go up to a body; in their surface they just make the skin larger or smaller.
   void AppendOtherTransformation(const ZavListPtrZavEdge& edges, const ZavMathTransformation& transformation,
                                  const ZavfynRevolPrismData& data = {}, ZavPersistentBody* upToBody = nullptr);
+  // No corner goes up to a body: throws for one.
   void AppendOtherTransformation(const ZavListPtrZavVertex& vertices, const ZavMathTransformation& transformation,
-                                 const ZavfynRevolPrismData& data = {});
+                                 const ZavfynRevolPrismData& data = {}, ZavPersistentBody* upToBody = nullptr);
   void AppendSurfaceResult(const ZavListPtrZavFace& faces, ZavSurface* surface, const ZavSurLimits& limits,
                            short orientation);
   // The skin, or some of its faces, takes the place of the faces. A journal from the body to the skin tells which face
@@ -105,6 +108,9 @@ std::unique_ptr<ZavRiloShapeSingleTransformFaceOpe> ZavCreateRiloShapeSingleTran
 std::unique_ptr<ZavRiloShapeSingleTransformFaceOpe> ZavCreateRiloShapeSingleTransformFaceOpe(
     ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, ZavBody* fixedBody,
     const std::vector<ZavMathTransformation>& instances, const std::vector<int>& numbers, int pasteType);
+std::unique_ptr<ZavRiloShapeSingleTransformFaceOpe> ZavCreateRiloShapeSingleTransformFaceOpe(
+    ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, ZavBody* fixedBody,
+    const ZavListPtrZavMathTransformation& instances, const ZavListValShort& numbers, int pasteType);
 
 // From a record; null when it cannot be read. The stream's replay object keeps the recorded bodies.
 std::unique_ptr<ZavRiloShapeSingleTransformFaceOpe> ZavLoadRiloShapeSingleTransformFace(ZavMathStream& stream,

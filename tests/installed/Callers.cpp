@@ -12,6 +12,7 @@
 #include "ZavRiloShapeAutoMirrorOpe.h"
 #include "ZavRiloShapeButtonRecognizerOpe.h"
 #include "ZavRiloShapeDRepGroupOpe.h"
+#include "ZavRiloShapeSingleTransformFaceOpe.h"
 #include "ZavfynAdvancedStampDetectionOpe.h"
 
 using namespace caller;
@@ -26,7 +27,7 @@ auto withReferences = [] {
   ZavDefeatureRunCounts().Map(ZavDefeatureRunCounts(), differs);
 };
 
-auto withLists = [] {
+auto withLists = [](const ZavListPtrZavMathTransformation& places, const ZavListValShort& numbers) {
   ZavListPtrZavMathPlane planes;
   ZavCreateRiloShapeAutoMirrorOpe(&factory, body, faces, &topData)->GetPlaneOfSymmetryList(planes);
   ZavCreateRiloMirrorUtilities(body)->ComputePlaneOfSymmetryList(faces, planes);
@@ -36,6 +37,7 @@ auto withLists = [] {
   const auto recogniser = ZavCreateRiloShapeButtonRecognizerOpe(&factory, body, &data);
   recogniser->GetResultButtonData(first);
   recogniser->GetResultButtonDataList(buttons);
+  ZavCreateRiloShapeSingleTransformFaceOpe(&factory, &data, body, target, places, numbers, 0)->ReadInput(stream, 16);
 };
 
 auto withLevels = [](ZavDefeatureOpe& defeature, ZavRiloShapeDRepGroupOpe& groups,

@@ -74,7 +74,8 @@ void Front::AppendOtherTransformation(const ZavListPtrZavEdge& edges, const ZavM
 }
 
 void Front::AppendOtherTransformation(const ZavListPtrZavVertex& vertices, const ZavMathTransformation& transformation,
-                                      const ZavfynRevolPrismData& data) {
+                                      const ZavfynRevolPrismData& data, ZavPersistentBody* upToBody) {
+  if (upToBody) ZAV_THROW(InvalidInputData);
   CellList* list = RecordCells(*this, ZavListPtrZavCell(vertices), 0, CellList::Transformation);
   if (!list) return;
   list->transformation = transformation, list->revolPrism = data;
@@ -276,4 +277,17 @@ std::unique_ptr<Front> ZavCreateRiloShapeSingleTransformFaceOpe(ZavGeoFactory* f
       ZavCreateRiloShapeSingleTransformFaceOpe(factory, data, body, fixedBody, ZavMathTransformation(), pasteType);
   if (front) front->SetInputForInstances(instances, numbers);
   return front;
+}
+
+std::unique_ptr<Front> ZavCreateRiloShapeSingleTransformFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                                ZavBody* body, ZavBody* fixedBody,
+                                                                const ZavListPtrZavMathTransformation& instances,
+                                                                const ZavListValShort& numbers, int pasteType) {
+  std::vector<ZavMathTransformation> places;
+  for (const ZavMathTransformation* place : instances) {
+    if (!place) ZAV_THROW(InvalidInputData);
+    places.push_back(*place);
+  }
+  return ZavCreateRiloShapeSingleTransformFaceOpe(factory, data, body, fixedBody, places,
+                                                  std::vector<int>(numbers.begin(), numbers.end()), pasteType);
 }

@@ -312,14 +312,25 @@ std::unique_ptr<Front> ZavLoadRiloShapeSingleTransformFace(ZavMathStream& stream
 }
 ZAV_REPLAY_LOADER(RiloShapeSingleTransformFace)
 
+static void Set(Front& front, Inputs& inputs) {
+  front.SetMathTransformation(inputs.options.faceTransformation, inputs.filling);
+  if (inputs.options.pasteMode) front.SetFixedBodyForPasteMode(inputs.fixedBody);
+  front.SetExplicitPasteType(inputs.options.pasteType);
+  inputs.GiveTo(front);
+}
+
 bool Front::CreateOrUpdate(ZavMathStream& stream) {
-  return ZavUpdateLiveOperator<Inputs>(stream, *this, [&](Inputs& inputs) {
-    SetMathTransformation(inputs.options.faceTransformation, inputs.filling);
-    if (inputs.options.pasteMode) SetFixedBodyForPasteMode(inputs.fixedBody);
-    SetExplicitPasteType(inputs.options.pasteType);
-    inputs.GiveTo(*this);
-    return true;
-  });
+  return ZavUpdateLiveOperator<Inputs>(stream, *this, [&](Inputs& inputs) { return Set(*this, inputs), true; });
+}
+
+void Front::ReadInput(ZavMathStream& stream, short version) {
+  const Impl* implementation = GetImpl();
+  if (!implementation || version < 0 || version > Inputs::Newest) return ZavHoxnull();
+  ZavOperatorRecord record(stream, *GetFactory(), implementation->GetScaleRatio());
+  record.SetVersion(version);
+  Inputs inputs;
+  inputs.Exchange(record);
+  Set(*this, inputs);
 }
 
 // --- Dumps ------------------------------------------------------------------------------------------------------
