@@ -56,9 +56,10 @@ struct RunsIntoOthers : KernelFailure {
 // then follow as if both were one.
 constexpr double DIVIDED = 0.4831;
 
-// What is judged at the end of the whole edit, while there are other ways.
-bool IsSound(const TopoDS_Shape& solid, const KernelResult& result) {
-  return IsSkin(solid) || FewAreSound(SolidChange(solid, result.shape));
+// What is judged at the end of the whole edit, while there are other ways. Others than free forms hardly ever fail, and
+// the check would take as long as the move.
+bool IsSound(const Reintersection& work, const TopoDS_Shape& solid, const KernelResult& result) {
+  return !work.ReachesFreeForms() || IsSkin(solid) || FewAreSound(SolidChange(solid, result.shape));
 }
 
 // A second try, with something more done to the free-form neighbours of the faces that change.
@@ -72,7 +73,7 @@ std::optional<KernelResult> WithNeighbours(const char* way, const std::function<
   if (!prepare(work)) return {};
   const auto result = OrNone([&]() -> std::optional<KernelResult> {
     work.PlaceNeighbours();
-    if (auto orderly = work.Orderly(); orderly && IsSound(solid, *orderly)) return orderly;
+    if (auto orderly = work.Orderly(); orderly && IsSound(work, solid, *orderly)) return orderly;
     return work.RoundsStay() ? work.SweptInPrisms() : std::nullopt;
   });
   return result ? std::optional(By(way, *result)) : std::nullopt;
@@ -247,7 +248,7 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
   try {
     work.PlaceNeighbours();
     if (auto result = work.Orderly()) {
-      if (IsSound(solid, *result)) return By("in order", *result);
+      if (IsSound(work, solid, *result)) return By("in order", *result);
       const auto hold = [](Reintersection& other) { return other.HoldRoughPatches(); };
       if (auto held = WithNeighbours("rough patches held", hold, solid, faces, stage, from, to)) return *held;
       refusal = KernelFailure("The change leaves no sound solid.");

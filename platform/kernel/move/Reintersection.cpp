@@ -419,6 +419,15 @@ std::set<int> Reintersection::RoughCornersBetween(const std::set<int>& rounds) {
   return corners;
 }
 
+bool Reintersection::ReachesFreeForms() const {
+  const auto isFree = [&](int face) { return face >= 0 && changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface; };
+  return std::ranges::any_of(changes.All(), [&](const auto& each) {
+    return isFree(each.first) || std::ranges::any_of(changes.graph.LinksOf(each.first), [&](int link) {
+             return isFree(changes.graph.Across(link, each.first));
+           });
+  });
+}
+
 bool Reintersection::HoldRoughPatches() {
   constexpr double ROUGH = 11 * std::numbers::pi / 180;
   const auto isFree = [&](int face) { return changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface; };

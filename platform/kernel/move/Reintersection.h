@@ -36,6 +36,7 @@ class Reintersection {
   void PlaceNeighbours();
   // The changed solid, when faces keep their neighbours or swap them at most.
   std::optional<KernelResult> Orderly();
+  bool ReachesFreeForms() const;  // among the changed faces, or beside them
   // Where free-form neighbours of changed faces run on almost smoothly: there they are to touch these afterwards.
   std::set<int> NearlySmoothPatches();
   std::set<int> RoughCornersBetween(const std::set<int>& rounds);
