@@ -75,7 +75,7 @@ TEST_F(FilletOrder, RibbonsThatNoOtherRestsOnComeAtOnce) {
 
   const ZavTopData data(&scene.configuration);
   const std::unique_ptr<ZavRibFilOrder> order(ZavCreateRibFilOrder(&scene.factory, &data, opposite));
-  order->SetInputs(AllFillets(opposite));
+  for (int time = 0; time < 2; ++time) order->SetInputs(AllFillets(opposite));  // naming them again changes nothing
   order->SetSpec(ZavRibFilOrder::SpecBifurcations);
   ASSERT_EQ(order->Run(), 0);
   ASSERT_EQ(order->GetOrder().size(), 2u);

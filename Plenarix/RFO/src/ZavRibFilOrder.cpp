@@ -88,7 +88,9 @@ void ZavRibFilOrderImp::SetLevOpe(short value) {
 
 void ZavRibFilOrderImp::SetInputs(const Fillets& fillets) {
   for (ZavDeclarativeManifold* fillet : fillets)
-    if (!fillet || !(fillet->GetAsBoneFillet() || fillet->GetAsJointFillet()) || !_Inputs.AppendIfAbsent(fillet))
+    if (fillet && (fillet->GetAsBoneFillet() || fillet->GetAsJointFillet()))
+      _Inputs.AppendIfAbsent(fillet);
+    else
       invalidInput = true;
   if (fillets.Size() != _Inputs.Size()) invalidInput = true;  // a second list may only repeat the first one
 }
