@@ -1437,6 +1437,17 @@ TEST_F(FeatureValues, OfAPatternKeepInstancesApart) {
   EXPECT_EQ(editor->GetResult(), nullptr);
 }
 
+// They end on the plate, so that their floors look like a part of it.
+TEST_F(FeatureValues, OfOneTubeDeepenAllOfThem) {
+  ZavBody* plate = scene.Block(100, 40, 5);
+  for (const double x : {15., 40., 65.})
+    plate = scene.Cut(scene.Joined(plate, scene.Cylinder(x, 20, 6, 12, 4)), scene.Cylinder(x, 20, 3, 30, 5));
+  const auto editor = Edit(Recognised(plate, ZavDRepBehavior::Patterns), {40, 20, 5});
+  ValueOf(*editor, Key::PlaneOffset)->SetValue(-2);
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  EXPECT_NEAR(Volume(editor->GetResult()), Volume(plate) - 54 * pi, 0.01);
+}
+
 TEST_F(FeatureValues, NeverLetASolidFallApart) {
   ZavBody* ends = scene.Joined(scene.Block(20, 20, 20), scene.Block({40, 0, 0}, {60, 20, 20}));
   ZavBody* body = Recognised(scene.Joined(ends, scene.Block({10, 0, 0}, {50, 20, 4})));

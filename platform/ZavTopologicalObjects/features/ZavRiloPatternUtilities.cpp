@@ -348,12 +348,13 @@ short ZavRiloPatternUtilities::GetInstanceOf(const ZavCellManifoldPatternNavigat
   if (const short own = pattern.GetInstanceOf(&face); own >= 0) return own;
   const ZavLiveBody& live = *pattern.GetLiveBody();
   const ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(&face);
-  if (!feature || !feature->IsContextual()) return -1;
+  const bool isRibbon = feature && feature->IsContextual();  // others have to be enclosed, as the ground within a tube
   short only = -1;
   ZavListPtrZavCell edges;
   face.GetCells(1, edges);
   for (ZavCell* edge : edges) {
     const short instance = pattern.GetInstanceOf(live.GetBody()->GetAdjacentFace(&face, edge->GetAsEdge()));
+    if (instance < 0 && !isRibbon) return -1;
     if (instance < 0 || instance == only) continue;
     if (only >= 0) return -1;
     only = instance;

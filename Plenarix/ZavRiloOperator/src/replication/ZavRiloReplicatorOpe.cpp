@@ -9,6 +9,7 @@
 #include "ZavManifoldParameter.h"
 #include "ZavPatternManifoldAttribute.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
 #include "ZavWumBaseServices.h"
@@ -121,7 +122,9 @@ Navigators NavigatePatterns(Owner& owner, bool hasImages) {
     for (auto& each : ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldPatternNavigators()) {
       const std::shared_ptr<const ZavCellManifoldPatternNavigator> pattern = std::move(each);
       if (pattern->GetPatternBuildingType() != ZavPatternBuilding_Iso && !owner.NeedPatternReplicator()) continue;
-      const auto isTouched = [&](const ZavFace* face) { return pattern->GetInstanceOf(face) >= 0; };
+      const auto isTouched = [&](const ZavFace* face) {
+        return ZavRiloPatternUtilities::GetInstanceOf(*pattern, *face) >= 0;
+      };
       if (!hasImages && std::none_of(faces.begin(), faces.end(), isTouched)) continue;
       for (short instance = 0; instance < pattern->GetNumberOfInstances(); ++instance)
         if (pattern->IsActive(instance)) navigators.emplace_back(pattern, instance);
