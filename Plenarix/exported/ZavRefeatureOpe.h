@@ -29,7 +29,8 @@ class ZavRefeatureOpe : public ZavTopOperator {
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
   bool GivesBodyAsResult() const override { return false; }
 
-  // Which one to keep where an extrusion and a revolution explain the same faces. Default: the extrusion.
+  // Which one to keep where an extrusion that reaches through the whole body and a revolution explain the same faces.
+  // Default: the extrusion.
   void PreferRevolveThanExtrude(bool prefer);
 
   // Null before a run. The tree, its features and their profiles live as long as the operator. `DumpOutput` writes a
