@@ -248,7 +248,7 @@ class TurnedFaces {
   std::pair<double, double> ArcOf(int face, const gp_Ax3& reference) const {
     if (const SurfaceForm& form = _Forms[face];
         form.kind == SurfaceKind::Sphere && !form.frame.Direction().IsParallel(reference.Direction(), SmoothAngle) &&
-        !PolesIn(_Graph.Face(face), form, reference.Direction()).empty())
+        !IsRoundedCorner(face) && !PolesIn(_Graph.Face(face), form, reference.Direction()).empty())
       return {-ZavMathPI, ZavMathPI};
     double u1, u2, v1, v2;
     BRepTools::UVBounds(_Graph.Face(face), u1, u2, v1, v2);
