@@ -335,16 +335,19 @@ bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, c
 // Whether a face shifts outwards (1) or inwards (-1) wherever it changes; 0 when it stays on its surface; else nothing.
 static std::optional<int> SideOfFace(const TopoDS_Face& face, const FaceChange& change) {
   int side = 0;
-  const auto agrees = [&](const gp_Pnt& point) {
-    const double outwards = gp_Vec(point, change.carry(point)).Dot(OutwardNormal(face, point));
+  const auto agrees = [&](const gp_Pnt& point, const gp_Pnt2d& at) {
+    const double outwards = gp_Vec(point, change.carry(point)).Dot(OutwardNormal(face, at));
     if (std::abs(outwards) < LengthTolerance) return true;
     const int own = outwards > 0 ? 1 : -1;
     return std::exchange(side, own) != -own;
   };
-  if (!agrees(PointAt(face, InnerParameter(face)))) return {};
+  const gp_Pnt2d inside = InnerParameter(face);
+  if (!agrees(PointAt(face, inside), inside)) return {};
   if (change.motion && IsFlat(face)) return side;
-  for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More(); corner.Next())
-    if (!agrees(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())))) return {};
+  for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More(); corner.Next()) {
+    const TopoDS_Vertex& each = TopoDS::Vertex(corner.Current());
+    if (!agrees(BRep_Tool::Pnt(each), BRep_Tool::Parameters(each, face))) return {};
+  }
   return side;
 }
 
