@@ -377,6 +377,20 @@ TEST_F(EraseFaces, WhatFillsACornerGoesWithItsRibbons) {
   }
 }
 
+// Its border need not lie in a plane.
+TEST_F(EraseFaces, APocketGoesFromAnOpenSkin) {
+  ZavBody* solid =
+      scene.Cut(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5), scene.Block({40, 20, 30}, {60, 40, 41}));
+  ZavListPtrZavFace faces;
+  solid->GetAllFaces(faces);
+  faces.Remove({FaceAt(solid, {0, 30, 20}), FaceAt(solid, {50, 0, 20}), FaceAt(solid, {50, 30, 0})});
+  ZavBody* open = ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavCell(faces));
+  const auto op = Erase(open, {{50, 30, 30}, {40, 30, 35}, {60, 30, 35}, {50, 20, 35}, {50, 40, 35}});
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_TRUE(op->GetClosureSuccess());
+  EXPECT_EQ(FaceCount(op->GetResult()), 4);
+}
+
 // Its neighbours meet 75 beyond it.
 TEST_F(EraseFaces, TheShortSideOfASheetGoesFarOut) {
   const ZavBody* wedge = ZavBodyOf(scene.factory, BRepPrimAPI_MakeWedge(100, 50, 10, 20, 0, 80, 10).Solid());

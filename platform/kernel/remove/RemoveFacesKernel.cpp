@@ -2,6 +2,7 @@
 
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepTools.hxx>
+#include <BRepTools_ReShape.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -33,6 +34,7 @@
 #include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
 #include "SkinAsSolidKernel.h"
+#include "SkinHolesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "ToleranceGuard.h"
 #include "WorkTask.h"
@@ -601,6 +603,31 @@ int NbBorders(const TopoDS_Shape& skin) {
   return ShapeAnalysis_FreeBounds(AsShell(skin)).GetClosedWires().NbChildren();
 }
 
+// Forms in the middle of faces leave nothing but borders there, which go. Null for others.
+KernelResult RemoveFromInside(const TopoDS_Shape& skin, const std::vector<TopoDS_Face>& faces) {
+  const FaceGraph graph(skin);
+  std::vector<bool> isGone(graph.NbFaces());
+  BRepTools_ReShape without;
+  for (const TopoDS_Face& face : faces) {
+    const int own = graph.FindFace(face);
+    if (own < 0) return {};
+    isGone[own] = true;
+    without.Remove(face);
+  }
+  std::vector<TopoDS_Edge> border;
+  for (const FaceGraph::Link& link : graph.Links()) {
+    if (link.crowded) return {};
+    if (link.second >= 0 && isGone[link.first] != isGone[link.second]) border.push_back(link.edge);
+  }
+  KernelResult rest = StepOf(skin, without);
+  if (border.empty() || rest.shape.IsNull()) return {};
+  rest.Then(WithoutHoles(rest.shape, border));
+  TopTools_IndexedMapOfShape there;
+  TopExp::MapShapes(rest.shape, TopAbs_EDGE, there);
+  const bool isOpen = std::ranges::any_of(border, [&](const TopoDS_Edge& edge) { return there.Contains(edge); });
+  return isOpen ? KernelResult() : rest;
+}
+
 KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces, std::vector<TopoDS_Face>* left,
                         bool forNow, bool comeBack, bool namesAll = true) {
   if (!IsSkin(body) || faces.empty()) {
@@ -625,7 +652,8 @@ KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>
     }
   }
   if (left) left->clear();
-  KernelResult removed;
+  KernelResult removed = RemoveFromInside(body, faces);
+  if (!removed.shape.IsNull()) return removed;
   std::vector<TopoDS_Face> stuck;
   std::exception_ptr reason;
   try {
