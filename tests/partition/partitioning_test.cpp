@@ -330,14 +330,16 @@ static ZavBody* Pyramid(Scene& scene) {
   return ZavBodyOf(scene.factory, faces.Shape());
 }
 
-TEST(PartitioningOf, APyramidIsRefused) {
+TEST(PartitioningOf, APyramidOrAnEmptyBodyIsRefused) {
   Scene scene;
-  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *Pyramid(scene));
-  EXPECT_NE(op->Run(), 0);
-  EXPECT_EQ(op->GetResult(), nullptr);
-  ASSERT_TRUE(op->GetLastError());
-  EXPECT_EQ(op->GetLastError()->GetNumber(), 9120);
-  EXPECT_FALSE(op->GetLastErrorText().empty());
+  for (ZavBody* body : {Pyramid(scene), scene.factory.CreateBody()}) {
+    const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
+    EXPECT_NE(op->Run(), 0);
+    EXPECT_EQ(op->GetResult(), nullptr);
+    ASSERT_TRUE(op->GetLastError());
+    EXPECT_EQ(op->GetLastError()->GetNumber(), 9120);
+    EXPECT_FALSE(op->GetLastErrorText().empty());
+  }
 }
 
 TEST(PartitioningOf, ABlockWithoutACornerGivesASimpleSplit) {

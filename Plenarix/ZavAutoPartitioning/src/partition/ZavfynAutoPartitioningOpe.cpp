@@ -114,6 +114,7 @@ constexpr double LittleEffort = 300, EnoughEffort = 900, PlanEffort = 2000, Most
 int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   for (const ZavCell* volume : toPartition)
     if (!volume || !GetInputBodyWithCheck()->Contains(volume)) ZAV_THROW(InvalidInputData);
+  if (GetInputBody()->GetNbCells(3) == 0) return Refuse("TopOpInAutoPartitioningZeroPartition_ERR_9120");
   ZavPersistentBody* moved = ZavfynAPUtilities::ApplyAlgoStabilityTransformation(GetInputPersistentBody());
   GetPersistentContext()->SetProgress(0);
   RemoveAllWarnings();
