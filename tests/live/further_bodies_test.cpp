@@ -11,6 +11,7 @@
 #include "ZavRiloShapeFilletOpe.h"
 #include "ZavRiloShapeReplaceFaceOpe.h"
 #include "ZavRiloShapeSplitOpe.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavfynBodyUtil.h"
 
 namespace {
@@ -71,4 +72,17 @@ TEST_F(FurtherBodies, GetTheSameCaps) {
       ZavCreateRiloShapeCircularShapeOpe(scene.factory, scene.topData, *body, {FaceAt(body, {0, 0, 20})}, 3, true);
   const auto cap = [](double radius) { return M_PI * 3 / 6 * (3 * radius * radius + 9); };
   ExpectVolumes(*bulge, {FaceAt(other, {100, 0, 20})}, M_PI * 2000 + cap(10), M_PI * 64 * 20 + cap(8));
+}
+
+TEST_F(FurtherBodies, KeepValuesOfTheirOwn) {
+  const auto by = [](double way) { return ZavMathTransformation(ZavMathVector(0, -way, 0)); };
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {side}, by(3));
+  move->AppendOtherTransformation({otherSide}, by(5));
+  ExpectVolumes(*move, {otherSide}, 24000 + 3 * 800, 30000 + 5 * 1000);
+  const auto fillet = ZavCreateRiloShapeFilletOpe(&scene.factory, &scene.topData, body);
+  ZavDynFilletRadius radius(4), otherRadius(2);
+  ZavEdge* otherEdge = EdgeNear(other, {120, 0, 20});
+  fillet->AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(body, {20, 0, 20})}, {&radius}));
+  fillet->AppendRibbon(new ZavDynEdgeFilletRibbon({otherEdge}, {&otherRadius}));
+  ExpectVolumes(*fillet, {otherEdge}, 24000 - (16 - 4 * M_PI) * 40, 30000 - (4 - M_PI) * 50);
 }

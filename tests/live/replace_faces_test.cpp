@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <GeomAPI_PointsToBSplineSurface.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <TColgp_Array2OfPnt.hxx>
@@ -28,6 +30,8 @@ TEST(ReplacedFaces, TakeTheShapeOfASkinAnywhere) {
   const auto skin = [&](const TopoDS_Shape& shape) { return ZavBodyOf(scene.factory, shape); };
   ZavBody* slope = skin(PlaneThrough({{0, 0, 50}, {-1, 0, 10}}, around));
   ZavBody* vault = skin(CylinderThrough({{0, 30, 0}, {1, 0, 0}}, 50, around));
+  BRepBuilderAPI_MakePolygon gable({-10, -10, 44}, {50, -10, 50}, {110, -10, 44});
+  ZavBody* roof = skin(BRepPrimAPI_MakePrism(gable.Wire(), gp_Vec(0, 80, 0)).Shape());
   const struct {
     const char* name;
     ZavBody *body, *skin;
@@ -35,7 +39,8 @@ TEST(ReplacedFaces, TakeTheShapeOfASkinAnywhere) {
     int faces;
   } cases[] = {{"slope", block, slope, 330000, 6},
                {"slope over a hole", drilled, slope, 312721.240, 8},
-               {"vault", block, vault, 280875.277, 6}};
+               {"vault", block, vault, 280875.277, 6},
+               {"roof", block, roof, 6000 * 47.5, 7}};
   for (const auto& [name, body, with, volume, faces] : cases) {
     SCOPED_TRACE(name);
     const auto op = ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {5, 5, 40})});

@@ -109,7 +109,6 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   virtual bool NeedPatternReplicator() const { return GetCarriedInputs() != nullptr; }
   // What replications have made, for another selection or other planes of symmetry.
   virtual void ForgetImages() {}
-  const ZavListPtrZavFace& GetReplicatedFaces() const { return _Images; }
   // Knows what lies where in the input, the bodies of the session and the body that the edit goes up to.
   const std::shared_ptr<const ZavRiloMirrorUtilities>& GetMirrorUtil();
 
@@ -138,7 +137,6 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
 
   // --- Hooks, in the order of a run; they do nothing unless said otherwise --------------------------------------
   virtual void AddSelectedCellsInInputList(const ZavListPtrZavCell& cells);  // faces join the faces to modify
-  virtual void AddSelectedCellsInSpecificInputData(const ZavListPtrZavCell& cells) {}
   // Before every run: what the first input asks for, with its newest values, is done to these cells as well.
   virtual void RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell& cells) {}
   virtual void FillSpecificInputDataWithCellManifoldData() {}

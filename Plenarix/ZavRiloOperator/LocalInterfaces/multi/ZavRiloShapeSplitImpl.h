@@ -20,6 +20,7 @@ class ZavRiloShapeSplitImpl : public ZavRiloShapeInputsImpl, public ZavfynSplitC
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
   void ForgetImages() override { _Blades.ForgetImages(); }
   bool NeedPatternReplicator() const override { return true; }
+  void CheckOnlyOneInstanceIsTouched(bool*) override {}  // a blade may meet any number of them
   void GetPersistentBodiesNecessaryForNextRun(Bodies& bodies) const override;
   void GetParametersForDynFilteringOfAnomalies(ZavCX_AuthorizedAnomaliesForHoxOperator* anomalies) override;
 
@@ -44,6 +45,7 @@ class ZavRiloShapeSplitImpl : public ZavRiloShapeInputsImpl, public ZavfynSplitC
  protected:
   const char* GetReasonWithoutInputs() const override { return "There is no blade to cut with."; }
   void CleanInputParams() override { _Blades.ResetProcessedFlags(); }
+  void FillSpecificInputDataWithCellManifoldData() override;
   void RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell& cells) override;
   void GetInputCells(int i, ZavListPtrZavCell& cells) const override;
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;

@@ -67,13 +67,12 @@ void ZavRiloShapeModifyFaceImpl::AddSelectedCellsFromBody(const ZavListPtrZavCel
   AppendInputBody(body);
   AddOneVectorialBodyInput(body);
   AddSelectedCellsInInputList(cells);
-  AddSelectedCellsInSpecificInputData(cells);
 }
 
 void ZavRiloShapeModifyFaceImpl::AddSelectedCellsInInputList(const ZavListPtrZavCell& cells) {
   ZavListPtrZavFace faces;
   ZavRiloShapeUtilities::GetFaces(cells, faces);
-  if (!faces.IsEmpty() && !_FacesToModify.Contains(faces[1])) _FacesToModify.Append(faces);
+  _FacesToModify.AppendIfAbsent(faces);
 }
 
 void ZavRiloShapeModifyFaceImpl::StoreOtherBodyForMirror(ZavBody* body, const ZavListPtrZavCell& cells) {

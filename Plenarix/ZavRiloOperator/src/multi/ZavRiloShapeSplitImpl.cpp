@@ -43,14 +43,20 @@ void Impl::RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZa
   _Blades.AppendFacesCutIn(furtherBody);
 }
 
-// A blade that cuts what has images has one itself: beyond a mirror always, as none reaches across, and for instances
-// of a pattern that it doesn't cut already.
+// The faces that blades cut tell which patterns they meet.
+void Impl::FillSpecificInputDataWithCellManifoldData() {
+  if (!IsNonManifold()) _Blades.GetAllInputFaces(_FacesToModify);
+}
+
+// A blade that cuts what has images has one itself: beyond a mirror always, as none reaches across, and in a pattern
+// where it cuts nothing but one instance.
 bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   if (navigator.IsOffsetNavigator()) return false;  // a blade cuts both sides of a wall
   ZavListPtrZavCell cells, images;
   GetInputCells(i, cells);
-  navigator.ReplicateCells(cells, images);
+  const bool hasAll = navigator.ReplicateCells(cells, images);
   if (!navigator.IsMirror()) images.Remove(cells);
+  if (!navigator.IsMirror() && !hasAll) return false;
   ZavPersistentBody* image =
       images.IsEmpty() ? nullptr : navigator.ReplicatePersistentBody(_Blades.GetBladeBody(i), cells);
   if (!image) return false;
