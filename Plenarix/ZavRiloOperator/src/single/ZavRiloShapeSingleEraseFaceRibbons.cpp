@@ -287,7 +287,10 @@ static void AppendFilledCorners(const ZavLiveBody& live, const ZavListPtrZavFace
     const bool fillsCorner = (feature && feature->GetAsJointFillet()) || ZavRiloBoneUtilities::IsPatch(live, face);
     ZavListPtrZavFace around;
     ZavRiloShapeUtilities::GetAdjacentFaces(face, live.GetBody(), around);
-    if (fillsCorner && around.Difference(erased).Size() <= 2) corners.AppendIfAbsent(face);
+    // On solids a corner also goes with the last of its ribbons, and what several lean on is no corner but a floor.
+    const int nbStaying = around.Difference(erased).Size();
+    const bool isOfSkin = around.Size() == 3 && !live.GetBody()->IsVolumic();
+    if (fillsCorner && (nbStaying == 2 || (nbStaying < 2 && isOfSkin))) corners.AppendIfAbsent(face);
   }
 }
 
