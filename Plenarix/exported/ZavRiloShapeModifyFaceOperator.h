@@ -33,4 +33,7 @@ class ZavRiloShapeModifyFaceFront : public ZavRiloShapeModifyFaceOperator {
     return metaClass;
   }
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+
+ protected:
+  bool HasWorkers() const override { return true; }
 };

@@ -2,6 +2,7 @@
 #include <string>
 #include <vector>
 
+#include "ZavHoxReplay.h"
 #include "ZavListPtrTypes.h"
 #include "ZavPersistentOperator.h"
 #include "ZavRiloShapeInterruptLevel.h"
@@ -79,6 +80,7 @@ class ZavRiloShapeOperator : public ZavPersistentOperator {
   }
   int GetInterruptLevel() const;  // a ZavRiloShapeInterruptLevel; 0: complete
   void GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas) const;
+  void GetListOfMovingCellAreaOnInput(ZavListPtrListPOfZavCell& areas) const;  // appends lists, which are the caller's
   ZavPersistentBody* ComputeAndRunBrotherOperator(const ZavListPtrZavCell& cells);
 
   virtual HRESULT AppendTransfo(const ZavListPtrZavCell& cells,
@@ -86,11 +88,22 @@ class ZavRiloShapeOperator : public ZavPersistentOperator {
 
   ZavExtHoxReplay* IsRecordable(short& first, short& second) override;
 
+  // The implementation holds what was asked for. Each run makes a worker from that, which answers questions on the run.
   ZavRiloShapeExtTopOperator* GetLiveImplementation() const;  // null without implementation
+  ZavRiloShapeExtTopOperator* GetLastLiveRun() const;
+  ZavPersistentExtTopOperator* GetLastRun() const override;
 
  protected:
   // The second number that recording functions answer; null operators are never recorded.
   virtual short GetRecordingKind() const { return 2; }
+  // False for operators that run themselves.
+  virtual bool HasWorkers() const { return false; }
+
+ private:
+  int RunWorker();
+  bool MakeWorker();
+
+  std::unique_ptr<ZavHoxReplay> _Worker;  // of the last run
 };
 
 // Front of the operators that work on several bodies at once.
@@ -98,6 +111,7 @@ class ZavRiloShapeVectorialOperator : public ZavRiloShapeOperator {
  public:
   using ZavRiloShapeOperator::ZavRiloShapeOperator;
   static ZavHoxVirtualMetaClass& StaticMetaClass();
+  static ZavHoxVirtualMetaClass& ZavRiloShapeVectorialOperator_MetaClass() { return StaticMetaClass(); }
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
 
   void GetBodyInputs(ZavListPtrZavBody& bodies) const;

@@ -192,7 +192,7 @@ TEST_F(Combined, ABladeThatEndsInsideIsRefused) {
   op->SetDRepBehavior(&scene.behavior);
   EXPECT_NE(op->Run(), 0);
   EXPECT_EQ(op->GetResult(), nullptr);
-  const ZavError* error = op->GetPersistentOperatorImpl()->GetPersistentCellInfra()->GetLastError();
+  const ZavError* error = op->GetLastError();
   ASSERT_TRUE(error);
   EXPECT_EQ(error->GetKey(), "TopOpInDirectEditSplitOpe_ERR_8426");
 }

@@ -174,7 +174,7 @@ TEST_F(Drafts, SayWhenTheyBecomePartOfAnother) {
   op->SetDRepBehavior(&scene.behavior);
   ASSERT_EQ(op->Run(), 0);
   EXPECT_NEAR(Volume(op->GetResult()), 235800.544, 0.01);
-  const ZavError* warning = op->GetPersistentOperatorImpl()->GetPersistentCellInfra()->GetLastWarning();
+  const ZavError* warning = op->GetLastWarning();
   ASSERT_TRUE(warning);
   EXPECT_EQ(warning->GetKey(), "TopOpInWarningLiveDraftMergedDrafts_WNG_8816");
 }

@@ -43,7 +43,7 @@ class LiveEdits : public testing::Test {
     return op;
   }
   static const ZavPersistentCellInfra& InfraOf(const ZavRiloShapeOperator& op) {
-    return *op.GetPersistentOperatorImpl()->GetPersistentCellInfra();
+    return *op.GetLastRun()->GetPersistentCellInfra();
   }
   Scene scene;
 };

@@ -234,7 +234,7 @@ TEST_F(MovedFaces, CopiesBecomeAPatternWhenTheCallerAsks) {
   op->SetNbDuplicatedInstances(1, true);
   ASSERT_EQ(op->Run(), 0);
   EXPECT_NE(op->GetDRepPatternLevel(), ZavRiloShapeDRepPatternLevel_Complete);
-  EXPECT_EQ(op->GetPersistentOperatorImpl()->GetPersistentCellInfra()->GetLastWarning()->GetNumber(), 8803);
+  EXPECT_EQ(op->GetLastWarning()->GetNumber(), 8803);
 
   // Who moves one of them then moves them all.
   op = Move(row, {{40, 35, 5}}, By(0, 10));
@@ -262,7 +262,7 @@ TEST_F(MovedFaces, CopiesBecomeAPatternAlsoBesideCopiesOfAnInstance) {
   op->SetNbDuplicatedInstances(1, true);
   ASSERT_EQ(op->Run(), 0);
   EXPECT_NEAR(Volume(row) - Volume(op->GetResult()), (250 + 90) * std::numbers::pi, 0.01);
-  EXPECT_EQ(op->GetPersistentOperatorImpl()->GetPersistentCellInfra()->GetLastWarning()->GetNumber(), 8803);
+  EXPECT_EQ(op->GetLastWarning()->GetNumber(), 8803);
   std::vector<int> sizes;
   for (const auto& each : ZavDRepNavigator(op->GetResult()->GetLiveBody()).GetCellManifoldPatternNavigators())
     sizes.push_back(each->GetNumberOfInstances());

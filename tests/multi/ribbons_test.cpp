@@ -54,9 +54,7 @@ class Ribbons : public testing::Test {
     op->SetDRepBehavior(&scene.behavior);
     return op;
   }
-  static const ZavRiloInfra& InfraOf(const ZavRiloShapeOperator& op) {
-    return op.GetLiveImplementation()->GetLiveInfra();
-  }
+  static const ZavRiloInfra& InfraOf(const ZavRiloShapeOperator& op) { return op.GetLastLiveRun()->GetLiveInfra(); }
 
   Scene scene;
   ZavBody* block = scene.Block(100, 60, 40);

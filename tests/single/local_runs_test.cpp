@@ -129,12 +129,12 @@ TEST_F(LocalRunsOfDomains, APreviewOfAZoneIsNeverTheLastResult) {
   options.SetLastRun(false);
   for (int run = 0; run < 2; ++run) {
     ASSERT_EQ(edit->Run(), 0);
-    EXPECT_TRUE(driver.ThisRunIsLocal());
+    EXPECT_TRUE(edit->GetLastRun()->ThisRunIsLocal());
     EXPECT_LT(FaceCount(edit->GetResult()), FaceCount(plate));
   }
   options.SetLastRun(true);
   ASSERT_EQ(edit->Run(), 0);
-  EXPECT_FALSE(driver.ThisRunIsLocal());
+  EXPECT_FALSE(edit->GetLastRun()->ThisRunIsLocal());
   ExpectTheWholeBody();
 }
 
@@ -142,7 +142,7 @@ TEST_F(LocalRunsOfDomains, AreDeclaredForAll) {
   const auto local = ZavScopedSwitch::Level(29, 16);
   options.SetLastRun(false);
   ASSERT_EQ(edit->Run(), 0);
-  EXPECT_FALSE(driver.ThisRunIsLocal());
+  EXPECT_FALSE(edit->GetLastRun()->ThisRunIsLocal());
   ZavListPtrZavFace faces{FaceAt(plate, {100, 50, 30})};
   for (int ring = 0; ring < 2; ++ring) ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), plate, faces);
   faces.RemoveDuplicates();
@@ -150,11 +150,11 @@ TEST_F(LocalRunsOfDomains, AreDeclaredForAll) {
   driver.GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(faces, driver.GetInputPersistentBody(), zone);
   driver.DeclareRunAsLocal(&zone);
   ASSERT_EQ(edit->Run(), 0);
-  EXPECT_TRUE(driver.ThisRunIsLocal());
+  EXPECT_TRUE(edit->GetLastRun()->ThisRunIsLocal());
   ExpectTheWholeBody();
   driver.UnDeclareRunAsLocal();
   options.SetLastRun(true);
   ASSERT_EQ(edit->Run(), 0);
-  EXPECT_FALSE(driver.ThisRunIsLocal());
+  EXPECT_FALSE(edit->GetLastRun()->ThisRunIsLocal());
   ExpectTheWholeBody();
 }

@@ -19,6 +19,7 @@ class ZavWumBaseServices;
   METHOD(void, SetDirectEditingMode, ())                                                                        \
   METHOD(HRESULT, AppendTransfo, (const ZavListPtrZavCell& cells, const ZavMathTransformation& transformation), \
          cells, transformation)                                                                                 \
-  METHOD(void, GetListOfMovingCellAreaOnInput, (std::vector<ZavListPtrZavCell>& areas), areas)
+  METHOD(void, GetListOfMovingCellAreaOnInput, (std::vector<ZavListPtrZavCell>& areas), areas)                  \
+  METHOD(void, GetListOfMovingCellAreaOnInput, (ZavListPtrListPOfZavCell& areas), areas)
 // clang-format on
 ZAV_INTERFACE(ZavIPRiloShapeOperator, ZavIPJexPersistentOperator);

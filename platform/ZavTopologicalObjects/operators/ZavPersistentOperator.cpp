@@ -20,10 +20,22 @@ ZavPersistentExtTopOperator* ZavPersistentOperator::GetPersistentOperatorImpl() 
   return static_cast<ZavPersistentExtTopOperator*>(RequireExtensible());
 }
 
+ZavBody* ZavPersistentOperator::GetResult() {
+  ZavPersistentExtTopOperator* run = GetLastRun();
+  return run ? run->GetResult() : ZavTopOperator::GetResult();
+}
+void ZavPersistentOperator::DumpOutput(ZavHoxOutput& output) {
+  ZavPersistentExtTopOperator* run = GetLastRun();
+  run ? run->DumpOutput(output) : ZavTopOperator::DumpOutput(output);
+}
+int ZavPersistentOperator::CheckOutput(ZavHoxOutput& output) {
+  ZavPersistentExtTopOperator* run = GetLastRun();
+  return run ? run->CheckOutput(output) : ZavTopOperator::CheckOutput(output);
+}
 ZavPersistentBody* ZavPersistentOperator::GetResultPersistentBody() const {
-  ZavPersistentExtTopOperator* implementation = GetPersistentOperatorImpl();
-  if (!implementation) ZavHoxnull();
-  return implementation ? implementation->GetResultPersistentBody() : nullptr;
+  const ZavPersistentExtTopOperator* run = GetLastRun();
+  if (!run) ZavHoxnull();
+  return run ? run->GetResultPersistentBody() : nullptr;
 }
 
 void ZavPersistentOperator::EnableInterrupt(InterruptCheck check) {
@@ -79,8 +91,8 @@ int ZavPersistentOperator::RunOrRefuse() {
 }
 
 static const ZavPersistentCellInfra* InfraOf(const ZavPersistentOperator& op) {
-  const ZavPersistentExtTopOperator* implementation = op.GetPersistentOperatorImpl();
-  return implementation ? implementation->GetPersistentCellInfra() : nullptr;
+  const ZavPersistentExtTopOperator* run = op.GetLastRun();
+  return run ? run->GetPersistentCellInfra() : nullptr;
 }
 static const ZavListPtrZavCell NoCells;
 

@@ -12,6 +12,12 @@ class ZavPersistentOperator : public ZavTopOperator {
   static ZavHoxVirtualMetaClass& StaticMetaClass();
 
   ZavPersistentExtTopOperator* GetPersistentOperatorImpl() const;
+  // Who answers what is asked about the last run: another one where each run has its own.
+  virtual ZavPersistentExtTopOperator* GetLastRun() const { return GetPersistentOperatorImpl(); }
+  using ZavTopOperator::GetResult;
+  ZavBody* GetResult() override;
+  void DumpOutput(ZavHoxOutput& output) override;
+  int CheckOutput(ZavHoxOutput& output) override;
   ZavPersistentBody* GetResultPersistentBody() const;
   virtual ZavPersistentOperator* GetAsPersistentOperator() { return this; }
   void EnableInterrupt(InterruptCheck check) override;

@@ -50,6 +50,11 @@ static void Forward(ZavExtTopOperator* implementation, Call call) {
     ZavHoxnull();
 }
 
+// Fronts may ask another one than their implementation, which is why the question is theirs.
+static ZavBody* ResultOf(const ZavTopOperator& op) {
+  return const_cast<ZavTopOperator&>(op).GetResult();
+}
+
 int ZavTopOperator::Run() {
   ZavHoxJournalList* const journal = GetJournal();
   if (!journal) return RunOperatorOrNoteErrors();
@@ -58,8 +63,7 @@ int ZavTopOperator::Run() {
   const auto settle = [&](bool succeeded) {
     const ZavHoxJournalList::Span reports{start, journal->GetLastNumber()};
     if (!succeeded) journal->RemoveReports(reports);
-    ZavExtTopOperator* implementation = RequireExtensible();
-    if (!succeeded && implementation && implementation->GetResult()) return;
+    if (!succeeded && RequireExtensible() && ResultOf(*this)) return;
     journal->RemoveReports(_Reports);
     _Reports = succeeded ? reports : ZavHoxJournalList::Span();
   };
@@ -209,13 +213,11 @@ bool ZavTopOperator::GivesValidJournalAsResult(ZavHoxJournalList** journal) cons
 
 bool ZavTopOperator::HasConsistentResult(const ZavError*& reason) const {
   reason = nullptr;
-  ZavExtTopOperator* implementation = RequireExtensible();
-  return implementation && implementation->GetResult() && BasicCheckJournal(nullptr) == 0;
+  return RequireExtensible() && ResultOf(*this) && BasicCheckJournal(nullptr) == 0;
 }
 
 int ZavTopOperator::BasicCheckJournal(ZavHoxOutput* output) const {
-  ZavExtTopOperator* implementation = RequireExtensible();
-  const ZavBody* result = implementation ? implementation->GetResult() : nullptr;
+  const ZavBody* result = RequireExtensible() ? ResultOf(*this) : nullptr;
   if (!result || !GetJournal()) return 0;
   ZavListPtrZavGeometry lasts;
   GetJournal()->FindAllLastGeometry(lasts, _Reports);

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "ZavGivenValues.h"
 #include "ZavListPtrTypes.h"
 #include "ZavPersistentExtTopOperator.h"
 #include "ZavRiloShapeInterruptLevel.h"
@@ -53,7 +54,7 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator, public Za
   int GetNbBodiesInSession() const { return _BodiesInSession ? _BodiesInSession->Size() : 0; }
 
   // --- Options --------------------------------------------------------------------------------------------------
-  ZavRiloShapeRunOptions* GetRunOptions() const override { return _RunOptions; }
+  ZavRiloShapeRunOptions* GetRunOptions() const override { return _Request ? _Request->GetRunOptions() : _RunOptions; }
   void SetRunOptions(ZavRiloShapeRunOptions* options);  // stay the caller's; null clears them
   ZavWumBaseServices* GetWumBaseServices() const override { return _WumBaseServices; }
   virtual void SetWumBaseServices(ZavWumBaseServices* services) { _WumBaseServices = services; }
@@ -79,6 +80,9 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator, public Za
   void TransfertDataToSonOperator(ZavRiloShapeOperator* son);
 
   // --- Run sequence ---------------------------------------------------------------------------------------------
+  // Makes this the operator of one run: it takes from the request what no record holds, and from the run before whether
+  // that was stopped. Overrides call the base first.
+  virtual void Serve(ZavRiloShapeExtTopOperator& request, ZavRiloShapeExtTopOperator* runBefore);
   void CheckGivenValues() override;
   void JustBeforeRunPersistentOperator() override;
   int JustAfterRunSpecialInterruptCheck() override;
@@ -170,6 +174,7 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator, public Za
   void DealsWithResultBodyValidity();
   // Says so when options that ask for it are still set at the end, without reading them: they may be gone by then.
   void CheckRunOptionsAreValidForLastRun() const;
+  std::string GetWhatWasAsked() { return ZavGetGivenValues(_Request ? *_Request : *this); }
   void HighlightSymmetricCells() const;                       // green on one side of each mirror, red on the other
   ZavGlobalDRepModification& CreateGlobalDRepModification();  // when missing
   void TransfertDRepModification(ZavRiloShapeExtTopOperator& son);
@@ -182,7 +187,8 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator, public Za
   bool _ChecksRunOptionsAtDeletion = false;
   ZavWumBaseServices* _WumBaseServices = nullptr;
   std::vector<std::unique_ptr<ZavWumBaseServices>> _UnstreamedBaseServices;
-  std::string _GivenToPreview;  // all that it was asked for; empty without a complete preview
+  ZavRiloShapeExtTopOperator* _Request = nullptr;  // that this run serves; null when it is asked directly
+  std::string _GivenToPreview;                     // all that it was asked for; empty without a complete preview
   std::unique_ptr<ZavGlobalDRepModification> _GlobalDRepModification;
   ZavRiloShapeInterruptLevel _InterruptLevel = ZavRiloShapeInterruptLevel_Unknown;
   ZavRiloShapeInterruptLevel _BestInterruptLevel = ZavRiloShapeInterruptLevel_Unknown;

@@ -21,6 +21,8 @@ class ZavRiloShapeExtVectorialOperator : public ZavRiloShapeExtTopOperator {
   void GetBodyResults(ZavListPtrZavBody& bodies) const { bodies = _VectorialOutputBodyList; }
   ZavHoxJournalList* GetBodyJournal() const { return _VectorialBodyJournal.get(); }
   void AddTemporaryBody(ZavBody* body);  // removed with the operator, unless it becomes an output
+  // From an earlier run, which would remove it. False when it became an output there.
+  bool TakeTemporaryBody(ZavBody* body, ZavRiloShapeExtVectorialOperator& from);
   void SetUpToPersistentBody(ZavPersistentBody* body) { _UpToPersistentBody = body; }
   ZavPersistentBody* GetUpToPersistentBody() const { return _UpToPersistentBody; }
   ZavBody* GetUpToBody() const;

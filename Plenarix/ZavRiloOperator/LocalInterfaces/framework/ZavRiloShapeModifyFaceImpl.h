@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "Expectation.h"
 #include "ZavRiloShapeExtVectorialOperator.h"
 #include "ZavfynBodyFollower.h"
@@ -76,6 +78,7 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   bool ThisRunIsLocal() const override;
   void DeclareRunAsLocal(const ZavListPtrZavPersistentFace* faces = nullptr);
   void UnDeclareRunAsLocal();
+  void Serve(ZavRiloShapeExtTopOperator& request, ZavRiloShapeExtTopOperator* runBefore) override;
   void ResetUnifyBodies();
   bool IsOutdatedBody(const ZavBody* body) const override;
   void GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>&) override {}
@@ -198,6 +201,8 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   ZavPersistentBody* GetEditedBody(ZavBody* given);
   ZavListPtrZavBody GetSelectedBodies() const;
 
+  std::string GetWayToDescribe() const;
+  void DeclareZoneOf(ZavRiloShapeSingleModifyFaceImpl& son) const;
   void PrepareAndConfigureAllPass();
   ZavCarriedList* GetInputs();
   void StartInputs();
@@ -223,10 +228,13 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   bool _FirstPassToDo = true, _SplitInDomains = true, _AskedForWholeBodies = false;
   bool _EditsAllDomainsAtOnce = false;  // by one son, which is made anew for every run
   bool _AllowRemoveRedoFeature = true, _KeepAllSelectedRibbons = false;
-  std::string _ChoicesBefore;  // of the run before
+  std::string _ChoicesBefore;                      // of the run before
+  std::optional<ZavListPtrZavFace> _DeclaredZone;  // that the next runs keep to; empty: each son finds its own
   std::vector<OtherBody> _OtherBodies;
   ZavListPtrZavFace _Images;                                // that replications found
   std::vector<std::pair<ZavBody*, ZavBody*>> _GivenBodies;  // described copies, with what the caller gave
+  std::vector<std::pair<ZavBody*, ZavBody*>> _KnownBodies;  // the same, of the run before
+  std::string _WayDescribed;                                // callers may change it meanwhile
   std::vector<Part*> _Parts;                                // of all followers
   std::vector<std::unique_ptr<ZavHoxJournalList>> _SonJournals;
   std::shared_ptr<const ZavRiloMirrorUtilities> _MirrorUtil;

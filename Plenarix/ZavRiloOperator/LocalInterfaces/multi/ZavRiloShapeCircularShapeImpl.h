@@ -16,7 +16,7 @@ class ZavRiloShapeCircularShapeImpl : public ZavRiloShapeInputsImpl {
     void Carry(ZavCarried& way) { way.Edited(faces); }
   };
   // Of the faces given at creation, until a run; then of all.
-  void SetValue(double value, int mode);
+  void SetValue(double value, int mode, bool ofAll);
   double GetValue(int mode) const;
   void AppendCircularShapeInputData(const ZavListPtrZavFace& faces, double value, int mode);
 

@@ -11,6 +11,13 @@ Impl* ZavImplementationOf(const ZavRiloShapeModifyFaceOperator& front) {
   if (!implementation) ZavHoxnull();
   return implementation;
 }
+// The one that answers questions on the last run.
+template <class Impl>
+const Impl* ZavLastRunOf(const ZavRiloShapeModifyFaceOperator& front) {
+  const auto* run = static_cast<const Impl*>(front.GetLastRun());
+  if (!run) ZavHoxnull();
+  return run;
+}
 
 // Operators that get their bodies with their inputs.
 template <class Front, class Impl>

@@ -34,6 +34,20 @@ class ZavRiloShapeRibbonsImpl : public ZavRiloShapeModifyFaceImpl {
       return E_FAIL;
     }
   }
+  // Callers know the ribbons that they gave, not the copies that a run worked with. Both stand in the same order.
+  template <class Ribbon>
+  void NameGivenOnes(const ZavRiloShapeRibbonsImpl& run,
+                     void (ZavfynRibbonContext::*get)(ZavListPtr<Ribbon>& ribbons) const,
+                     ZavListPtr<Ribbon>& ribbons) const {
+    if (&run == this || !_RibbonContext || !run._RibbonContext) return;
+    ZavListPtr<Ribbon> given, copies, named;
+    (*_RibbonContext.*get)(given), (*run._RibbonContext.*get)(copies);
+    for (Ribbon* ribbon : ribbons) {
+      const int at = copies.Locate(ribbon);
+      named.Append(at > 0 && at <= given.Size() ? given[at] : ribbon);
+    }
+    ribbons = named;
+  }
 
  protected:
   // A son for a part with edges to change.

@@ -18,8 +18,7 @@ class ZavRiloShapeThicknessFaceImpl : public ZavRiloShapeInputsImpl {
     ZavListPtrZavCell whole = {};  // what gets a wall where no face is selected
     void Carry(ZavCarried& way);
   };
-  // Of the faces given at creation, until a run; then of all.
-  void SetThicknessValue(double value);
+  void SetThicknessValue(double value, bool ofAll);  // or of the faces given at creation
   double GetThicknessValue() const;
   void AppendThicknessFaceInputData(const ZavListPtrZavFace& faces, double value);
   void SetUpToSurface(ZavBody* skin);

@@ -40,6 +40,7 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
   OwnedBodySystems systems;
   bool impactDetected = false;
 
+  void Serve(ZavRiloShapeExtTopOperator& request, ZavRiloShapeExtTopOperator* runBefore) override;
   void JustBeforeRunPersistentOperator() override;
   int RunPersistentOperator() override;
   const ZavString* GetOperatorId() const override;

@@ -125,12 +125,27 @@ void ZavRiloShapeExtTopOperator::TransfertDataToSonOperator(ZavRiloShapeOperator
 
 // --- Run sequence -----------------------------------------------------------------------------------------------
 
+void ZavRiloShapeExtTopOperator::Serve(ZavRiloShapeExtTopOperator& request, ZavRiloShapeExtTopOperator* runBefore) {
+  _Request = &request;
+  _PreviousRunInterrupted = runBefore && runBefore->_PreviousRunInterrupted;
+  SetTopData(request.GetTopData());
+  SetDRepBehavior(request.GetDRepBehavior());
+  SetWarningMode(request.GetWarningMode());
+  SetWumBaseServices(request.GetWumBaseServices());
+  _GlobalDRepModification = std::move(request._GlobalDRepModification);
+  ZavfynPersistentContext &own = *GetPersistentContext(), &asked = *request.GetPersistentContext();
+  asked.SetProgress(0);
+  own.SetProgressCallback([&](double percent) { asked.SetProgress(percent); });
+  own.SetInterruptCallback(asked.GetInterruptCallback());
+}
+
 void ZavRiloShapeExtTopOperator::SetRunOptions(ZavRiloShapeRunOptions* options) {
   _RunOptions = options;
   _ChecksRunOptionsAtDeletion = options && options->IsCheckedAtDeletion();
 }
 
 void ZavRiloShapeExtTopOperator::CheckGivenValues() {
+  if (_Request) return;  // it was checked before its record could be read
   CheckFactory();
   const ZavBody* body = GetInputBody();
   if (body && body->GetNbDomains() == 0) ZavRefuseInput("The body is empty.", {});
@@ -140,7 +155,7 @@ void ZavRiloShapeExtTopOperator::CheckGivenValues() {
 }
 
 void ZavRiloShapeExtTopOperator::JustBeforeRunPersistentOperator() {
-  SetRunOptions(_RunOptions);  // the caller may have changed them
+  (_Request ? *_Request : *this).SetRunOptions(GetRunOptions());  // the caller may have changed them
   ZavfynPersistentContext* context = GetPersistentContext();
   if (!context) ZAV_THROW(InvalidInternalData);
   if (!IsSonRun() && IsLiveInfra()) GetLiveInfra().SetDRepBehavior(GetDRepBehavior());
@@ -150,7 +165,7 @@ void ZavRiloShapeExtTopOperator::JustBeforeRunPersistentOperator() {
   _InterruptLevel = ZavRiloShapeInterruptLevel_None;
   context->SetInterruptionRequested(false);
   context->SetProgress(0);
-  if (!IsSonRun() && _RunOptions) _RunOptions->SetPreviousRunInterrupted(_PreviousRunInterrupted);
+  if (!IsSonRun() && GetRunOptions()) GetRunOptions()->SetPreviousRunInterrupted(_PreviousRunInterrupted);
   if (!context->IsBestResultRequired() && PreviousRunInterruptedAndNotLastRun()) context->SetBestResultRequired(true);
   if (!IsSonRun()) TransfertBodyValidityStatus();
 }
@@ -172,8 +187,8 @@ void ZavRiloShapeExtTopOperator::JustAfterRunPersistentOperator() {
   context->SetProgress(100);
   if (!IsSonRun()) DealsWithResultBodyValidity();
   _GlobalDRepModification.reset();
-  const bool isWhole = !IsSonRun() && _RunOptions && !_PreviousRunInterrupted && !ThisRunIsLocal();
-  _GivenToPreview = isWhole ? ZavGetGivenValues(*this) : "";
+  const bool isWhole = !IsSonRun() && GetRunOptions() && !_PreviousRunInterrupted && !ThisRunIsLocal();
+  _GivenToPreview = isWhole ? GetWhatWasAsked() : "";
 }
 
 // A result that an interruption or a failed check left behind carries its mark, so that nobody takes it for sound.
@@ -215,20 +230,20 @@ void ZavRiloShapeExtTopOperator::DumpInterruptLevel(ZavHoxOutput& output) const 
 // --- Previews ---------------------------------------------------------------------------------------------------
 
 bool ZavRiloShapeExtTopOperator::IsLastRun() const {
-  return !AllowMultiRun() || (_RunOptions && _RunOptions->IsLastRun());
+  return !AllowMultiRun() || (GetRunOptions() && GetRunOptions()->IsLastRun());
 }
 
 bool ZavRiloShapeExtTopOperator::PreviousRunInterruptedAndNotLastRun() const {
-  if (!_RunOptions || !AllowMultiRun()) return false;
-  return _PreviousRunInterrupted && (!_RunOptions->IsLastRun() || GetNumberOfRun() <= 1);
+  return GetRunOptions() && AllowMultiRun() && _PreviousRunInterrupted && !GetRunOptions()->IsLastRun();
 }
 
 // Bodies never change, so the preview's own is the result, as long as the caller has not removed it.
 bool ZavRiloShapeExtTopOperator::ResultFromPreviousResult() {
-  const bool mayTake = _RunOptions && _RunOptions->IsLastRun() && _AllowPreviousBodyResult && !_GivenToPreview.empty();
+  const bool mayTake =
+      GetRunOptions() && GetRunOptions()->IsLastRun() && _AllowPreviousBodyResult && !_GivenToPreview.empty();
   if (!mayTake || !GetJournalForLastResult() || GetPersistentCellInfra()->GetLastError()) return false;
   const ZavBody* result = GetResult();
-  return result && GetFactory()->FindByTag(result->GetTag()) == result && ZavGetGivenValues(*this) == _GivenToPreview;
+  return result && GetFactory()->FindByTag(result->GetTag()) == result && GetWhatWasAsked() == _GivenToPreview;
 }
 
 void ZavRiloShapeExtTopOperator::CheckRunOptionsAreValidForLastRun() const {

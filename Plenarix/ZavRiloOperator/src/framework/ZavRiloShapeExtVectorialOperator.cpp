@@ -54,6 +54,13 @@ void ZavRiloShapeExtVectorialOperator::AddTemporaryBody(ZavBody* body) {
   if (body) _TemporaryBodies.AppendIfAbsent(body);
 }
 
+bool ZavRiloShapeExtVectorialOperator::TakeTemporaryBody(ZavBody* body, ZavRiloShapeExtVectorialOperator& from) {
+  if (!from._TemporaryBodies.Contains(body)) return false;
+  from._TemporaryBodies.Remove(body);
+  AddTemporaryBody(body);
+  return true;
+}
+
 ZavBody* ZavRiloShapeExtVectorialOperator::GetUpToBody() const {
   return GetPersistentCellInfra()->GetBodyFromPersistentBody(_UpToPersistentBody);
 }

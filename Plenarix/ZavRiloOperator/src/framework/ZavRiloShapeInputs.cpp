@@ -72,7 +72,7 @@ void ZavRiloShapeInputs::Exchange(ZavOperatorRecord& record) {
 void ZavRiloShapeInputs::GiveTo(ZavRiloShapeOperator& op) {
   if (!_Session.IsEmpty()) op.SetBodiesInSession(_Session);
   if (auto* driver = dynamic_cast<ZavRiloShapeModifyFaceOperator*>(&op)) {
-    const bool isUpdate = op.GetLiveImplementation()->GetNumberOfRun() > 0;  // then it has them
+    const bool isUpdate = op.GetLastRun()->GetNumberOfRun() > 0;  // then it has them
     for (int i = 0; !isUpdate && i < _Others.Size(); ++i)
       driver->AddSelectedCellsFromBody(i < static_cast<int>(_Cells.size()) ? _Cells[i] : ZavListPtrZavCell(),
                                        _Others[i + 1]);

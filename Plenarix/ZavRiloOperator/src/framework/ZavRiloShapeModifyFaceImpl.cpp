@@ -226,6 +226,7 @@ void ZavRiloShapeModifyFaceImpl::AppendInteface(std::unique_ptr<ZavRiloShapeOper
     if (auto* single = implementation ? implementation->CastToZavRiloShapeSingleModifyFaceImpl() : nullptr) {
       if (!_AllowRemoveRedoFeature) single->SetAllowRemoveRedoFeature(false);
       if (_KeepAllSelectedRibbons) single->SetKeepAllSelectedFeatures(true);
+      DeclareZoneOf(*single);
     }
   }
   (*part)->op = std::move(son);

@@ -1,6 +1,7 @@
 // The run of an edit of several domains: parts, an edit of each, and one body of their results.
 
 #include <algorithm>
+#include <sstream>
 
 #include "ZavDRepBehavior.h"
 #include "ZavError.h"
@@ -12,6 +13,7 @@
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavSoftwareConfiguration.h"
 #include "ZavTopOpInError.h"
 #include "ZavVariationalManager.h"
 #include "ZavVariationalUtilities.h"
@@ -73,6 +75,12 @@ void ZavRiloShapeModifyFaceImpl::PrepareAndConfigureAllPass() {
 // that they gave.
 void ZavRiloShapeModifyFaceImpl::DescribeInputBodies() {
   const Bodies given = GetInputPersistentBodies();
+  for (int i = 1; i <= given.Size(); ++i)
+    for (const auto& [described, plain] : _KnownBodies)
+      if (given[i]->GetBody() == plain)
+        ReplaceInputPersistentBody(i, GetPersistentCellInfra()->AppendInputBody(described));
+  _KnownBodies.clear();
+  _WayDescribed = GetWayToDescribe();
   ComputeDRepForInputBodies();
   for (int i = 1; i <= given.Size(); ++i) {
     ZavBody* described = GetInputBody(i);
@@ -229,11 +237,40 @@ bool ZavRiloShapeModifyFaceImpl::ThisRunIsLocal() const {
 }
 
 void ZavRiloShapeModifyFaceImpl::DeclareRunAsLocal(const ZavListPtrZavPersistentFace* faces) {
+  _DeclaredZone.emplace();
+  if (faces)
+    GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(*faces, GetInputPersistentBody(), *_DeclaredZone);
   for (ZavRiloShapeSingleModifyFaceImpl* son : GetSons()) son->DeclareRunAsLocal(faces);
 }
 
 void ZavRiloShapeModifyFaceImpl::UnDeclareRunAsLocal() {
+  _DeclaredZone.reset();
   for (ZavRiloShapeSingleModifyFaceImpl* son : GetSons()) son->UnDeclareRunAsLocal();
+}
+
+void ZavRiloShapeModifyFaceImpl::Serve(ZavRiloShapeExtTopOperator& request, ZavRiloShapeExtTopOperator* runBefore) {
+  ZavRiloShapeExtVectorialOperator::Serve(request, runBefore);
+  _DeclaredZone = static_cast<const ZavRiloShapeModifyFaceImpl&>(request)._DeclaredZone;
+  auto* before = static_cast<ZavRiloShapeModifyFaceImpl*>(runBefore);
+  if (!before || HasWumMirror() || before->HasWumMirror() || GetWayToDescribe() != before->_WayDescribed) return;
+  for (const auto& known : before->_GivenBodies)
+    if (TakeTemporaryBody(known.first, *before)) _KnownBodies.push_back(known);
+}
+
+// While this stays the same, a plain body need not be described again. Beyond mirrors it depends on other bodies.
+std::string ZavRiloShapeModifyFaceImpl::GetWayToDescribe() const {
+  std::ostringstream way;
+  way << GetDeclarativeApplication() << ' ' << GetDeclarativeContext() << ' ' << GetDeclarativeOriginModeler() << ' '
+      << GetFYNProjectLevel(22) << ' ';
+  if (GetSoftwareConfiguration()) way << GetSoftwareConfiguration()->Stream();
+  return way.str();
+}
+
+void ZavRiloShapeModifyFaceImpl::DeclareZoneOf(ZavRiloShapeSingleModifyFaceImpl& son) const {
+  if (!_DeclaredZone) return;
+  ZavListPtrZavPersistentFace zone;
+  GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(*_DeclaredZone, GetInputPersistentBody(), zone);
+  son.DeclareRunAsLocal(zone.IsEmpty() ? nullptr : &zone);
 }
 
 // --- One body for each input ------------------------------------------------------------------------------------

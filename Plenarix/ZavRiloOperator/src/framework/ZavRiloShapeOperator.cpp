@@ -1,5 +1,7 @@
 #include "ZavRiloShapeOperator.h"
 
+#include <algorithm>
+
 #include "EditEffort.h"
 #include "MeasuredOnce.h"
 #include "WorkOnce.h"
@@ -10,6 +12,7 @@
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeExtTopOperator.h"
 #include "ZavRiloShapeExtVectorialOperator.h"
+#include "ZavSessionReplay.h"
 #include "ZavTopOpInError.h"
 #include "ZavWaysTaken.h"
 
@@ -26,6 +29,56 @@ ZavRiloShapeExtTopOperator* ZavRiloShapeOperator::GetLiveImplementation() const 
   ZavPersistentExtTopOperator* implementation = GetPersistentOperatorImpl();
   if (!implementation) ZavHoxnull();
   return implementation ? implementation->CastToZavRiloShapeExtTopOperator() : nullptr;
+}
+
+ZavRiloShapeExtTopOperator* ZavRiloShapeOperator::GetLastLiveRun() const {
+  ZavPersistentExtTopOperator* run = GetLastRun();
+  if (!run) ZavHoxnull();
+  return run ? run->CastToZavRiloShapeExtTopOperator() : nullptr;
+}
+
+ZavPersistentExtTopOperator* ZavRiloShapeOperator::GetLastRun() const {
+  return _Worker ? static_cast<ZavRiloShapeOperator*>(_Worker->GetReplayDefinition())->GetPersistentOperatorImpl()
+                 : GetPersistentOperatorImpl();
+}
+
+// --- Runs -------------------------------------------------------------------------------------------------------
+
+// Made from what would be recorded, in the session where it belongs. False, with a reason, when that is refused.
+bool ZavRiloShapeOperator::MakeWorker() {
+  ZavRiloShapeExtTopOperator& request = *GetLiveImplementation();
+  const std::unique_ptr<ZavHoxReplay> before = std::move(_Worker);
+  ZavRiloShapeExtTopOperator* const lastRun =
+      before ? static_cast<ZavRiloShapeOperator*>(before->GetReplayDefinition())->GetLiveImplementation() : nullptr;
+  ZavPersistentCellInfra& infra = *request.GetPersistentCellInfra();
+  infra.CleanLastError();
+  try {
+    request.ZavRiloShapeExtTopOperator::CheckGivenValues();
+    const auto session = SharedPtr<ZavSessionReplay>::Take(
+        new ZavSessionReplay(*request.GetFactory(), request.GetSoftwareConfiguration()));
+    _Worker = session->Repeat(*this);
+    if (!_Worker) ZAV_THROW(InvalidInternalData);
+  } catch (const ZavError& error) {
+    infra.SetLastError(error.Clone());
+    return false;
+  }
+  GetLastLiveRun()->Serve(request, lastRun);
+  return true;
+}
+
+// Records name objects by tags, which mean others in another factory. What is pasted may come from there.
+static bool IsOfOneFactory(const ZavPersistentExtTopOperator& request) {
+  ZavListPtrZavBody bodies;
+  request.GetRefInputBodies(bodies);
+  return std::ranges::all_of(bodies, [&](const ZavBody* each) { return each->GetFactory() == request.GetFactory(); });
+}
+
+int ZavRiloShapeOperator::RunWorker() {
+  if (_Worker && GetLastLiveRun()->ResultFromPreviousResult()) {
+    if (GetJournal()) GetCMJournal()->Duplicate(GetJournal());
+    return 0;
+  }
+  return MakeWorker() ? static_cast<ZavRiloShapeOperator*>(_Worker->GetReplayDefinition())->RunOrRefuse() : 1;
 }
 
 // --- Refusals ---------------------------------------------------------------------------------------------------
@@ -46,15 +99,18 @@ int ZavRiloShapeOperator::RunOperator() {
   const EditEffort effort;  // of all ways and domains together
   const WorkOnce once;
   const MeasuredOnce faces;
-  const int status = RunOrRefuse();
-  ZavPersistentExtTopOperator* implementation = GetPersistentOperatorImpl();
-  if (!implementation || !implementation->OwnsInfra()) return status;
+  const ZavPersistentExtTopOperator* implementation = GetPersistentOperatorImpl();
+  const bool ownsInfra = implementation && implementation->OwnsInfra();
+  const bool hasWorker = ownsInfra && HasWorkers() && IsOfOneFactory(*implementation);
+  if (!hasWorker) _Worker.reset();
+  const int status = hasWorker ? RunWorker() : RunOrRefuse();
+  if (!ownsInfra) return status;
   ZavTellWork();
   if (status == 0) {
     if (const ZavBody* result = ZavAreWaysWanted() ? GetResult() : nullptr) ZavTellWays(*result);
     return status;
   }
-  if (auto* live = implementation->CastToZavRiloShapeExtTopOperator()) ShowSelection(*live);
+  if (auto* live = GetLastLiveRun()) ShowSelection(*live);
   return status;
 }
 
@@ -76,23 +132,29 @@ void ZavRiloShapeOperator::SetWumBaseServices(ZavWumBaseServices* services) {
   if (auto* implementation = GetLiveImplementation()) implementation->SetWumBaseServices(services);
 }
 bool ZavRiloShapeOperator::GetAllowPreviousBodyResult() const {
-  const auto* implementation = GetLiveImplementation();
+  const auto* implementation = GetLastLiveRun();
   return !implementation || implementation->GetAllowPreviousBodyResult();
 }
 ZavHoxJournalList* ZavRiloShapeOperator::GetCMJournal() const {
-  const auto* implementation = GetPersistentOperatorImpl();
-  return implementation ? implementation->GetJournalForLastResult() : nullptr;
+  const auto* run = GetLastRun();
+  return run ? run->GetJournalForLastResult() : nullptr;
 }
 int ZavRiloShapeOperator::GetInterruptLevel() const {
-  const auto* implementation = GetLiveImplementation();
+  const auto* implementation = GetLastLiveRun();
   return implementation ? implementation->GetInterruptLevel() : ZavRiloShapeInterruptLevel_Unknown;
 }
 void ZavRiloShapeOperator::GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas) const {
-  if (auto* implementation = GetLiveImplementation()) implementation->GetListOfMovingCellAreaOnInput(areas);
+  if (auto* run = GetLastLiveRun()) run->GetListOfMovingCellAreaOnInput(areas);
+}
+
+void ZavRiloShapeOperator::GetListOfMovingCellAreaOnInput(ZavListPtrListPOfZavCell& areas) const {
+  std::vector<ZavListPtrZavCell> found;
+  GetListOfMovingCellAreaOnInput(found);
+  for (const ZavListPtrZavCell& area : found) areas.Append(new ZavListPtrZavCell(area));
 }
 ZavPersistentBody* ZavRiloShapeOperator::ComputeAndRunBrotherOperator(const ZavListPtrZavCell& cells) {
-  auto* implementation = GetLiveImplementation();
-  return implementation ? implementation->ComputeAndRunBrotherOperator(cells) : nullptr;
+  auto* run = GetLastLiveRun();
+  return run ? run->ComputeAndRunBrotherOperator(cells) : nullptr;
 }
 HRESULT ZavRiloShapeOperator::AppendTransfo(const ZavListPtrZavCell&, const ZavMathTransformation&) {
   return E_NOTIMPL;
@@ -107,7 +169,7 @@ ZavExtHoxReplay* ZavRiloShapeOperator::IsRecordable(short& first, short& second)
 // --- Several bodies ---------------------------------------------------------------------------------------------
 
 static ZavRiloShapeExtVectorialOperator* VectorialOf(const ZavRiloShapeOperator& op) {
-  return dynamic_cast<ZavRiloShapeExtVectorialOperator*>(op.GetLiveImplementation());
+  return dynamic_cast<ZavRiloShapeExtVectorialOperator*>(op.GetLastLiveRun());
 }
 
 void ZavRiloShapeVectorialOperator::GetBodyInputs(ZavListPtrZavBody& bodies) const {

@@ -45,9 +45,11 @@ void Front::SetRedoFeatureMode() {
 }
 
 HRESULT Front::GetBoneToRibbonMatching(ZavListPtrZavBoneChamfer& bones, ZavListPtrZavDynChamferRibbon& ribbons) const {
-  const Impl* implementation = ZavImplementationOf<Impl>(*this);
-  if (!implementation) return E_FAIL;
-  return implementation->GetBoneToRibbonMatching(&ZavRiloShapeOperator::CastToSingleChamferOpe, bones, ribbons);
+  const Impl* run = ZavLastRunOf<Impl>(*this);
+  if (!run) return E_FAIL;
+  const HRESULT status = run->GetBoneToRibbonMatching(&ZavRiloShapeOperator::CastToSingleChamferOpe, bones, ribbons);
+  ZavImplementationOf<Impl>(*this)->NameGivenOnes(*run, &ZavfynRibbonContext::GetChamferRibbons, ribbons);
+  return status;
 }
 
 // --- Creation ---------------------------------------------------------------------------------------------------

@@ -25,8 +25,8 @@ Impl::ZavRiloShapeCircularShapeImpl(ZavGeoFactory* factory, const Bodies& bodies
 
 // --- Inputs -----------------------------------------------------------------------------------------------------
 
-void Impl::SetValue(double value, int mode) {
-  if (GetNumberOfRun() == 0) return AppendCircularShapeInputData(_FacesGivenAtCreation, value, mode);
+void Impl::SetValue(double value, int mode, bool ofAll) {
+  if (!ofAll) return AppendCircularShapeInputData(_FacesGivenAtCreation, value, mode);
   _Shapes.ChangeGiven([&](Shape& shape) {
     if (shape.mode != mode) ZAV_THROW(InvalidInternalData);
     shape.value = value;

@@ -18,11 +18,16 @@ void Front::AppendCircularShapeInputData(const ZavListPtrZavFace& faces, double 
   if (Impl* implementation = ZavImplementationOf<Impl>(*this))
     implementation->AppendCircularShapeInputData(faces, value, height ? Input::Height : Input::Radius);
 }
+// After a run it is the value of all caps.
+static void SetValue(const Front& front, double value, int mode) {
+  if (Impl* implementation = ZavImplementationOf<Impl>(front))
+    implementation->SetValue(value, mode, front.GetLastRun()->GetNumberOfRun() > 0);
+}
 void Front::SetRadiusValue(double radius) {
-  if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->SetValue(radius, Input::Radius);
+  SetValue(*this, radius, Input::Radius);
 }
 void Front::SetHeightValue(double height) {
-  if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->SetValue(height, Input::Height);
+  SetValue(*this, height, Input::Height);
 }
 double Front::GetRadiusValue() const {
   const Impl* implementation = ZavImplementationOf<Impl>(*this);

@@ -111,12 +111,11 @@ static ZavListPtrZavCell FindThoseThatCannotLean(const Front& front, const Impl&
 
 int Front::RunOperator() {
   const int status = ZavRiloShapeModifyFaceOperator::RunOperator();
-  const Impl* implementation = ZavImplementationOf<Impl>(*this);
-  if (status == 0 || !implementation || !implementation->OwnsInfra() || GetLastErrorCells().Size() < 2 ||
-      GetLastError()->IsInterruption())
+  const Impl* run = ZavLastRunOf<Impl>(*this);
+  if (status == 0 || !run || !run->OwnsInfra() || GetLastErrorCells().Size() < 2 || GetLastError()->IsInterruption())
     return status;
-  if (const ZavListPtrZavCell cells = FindThoseThatCannotLean(*this, *implementation); !cells.IsEmpty())
-    implementation->GetPersistentCellInfra()->SetLastError(GetLastError()->Clone(), cells);
+  if (const ZavListPtrZavCell cells = FindThoseThatCannotLean(*this, *run); !cells.IsEmpty())
+    run->GetPersistentCellInfra()->SetLastError(GetLastError()->Clone(), cells);
   return status;
 }
 

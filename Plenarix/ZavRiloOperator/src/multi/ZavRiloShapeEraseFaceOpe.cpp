@@ -60,16 +60,16 @@ void Front::SetMaxDeviationAllowed(double deviation) {
 }
 
 bool Front::GetDimensionChanged() const {
-  const Impl* implementation = ZavImplementationOf<Impl>(*this);
-  return implementation && implementation->GetDimensionChanged();
+  const Impl* run = ZavLastRunOf<Impl>(*this);
+  return run && run->GetDimensionChanged();
 }
 bool Front::GetClosureSuccess() const {
-  const Impl* implementation = ZavImplementationOf<Impl>(*this);
-  return implementation && implementation->GetClosureSuccess();
+  const Impl* run = ZavLastRunOf<Impl>(*this);
+  return run && run->GetClosureSuccess();
 }
 void Front::GetNotErasedFaces(ZavListPtrZavFace& faces) const {
   faces.RemoveAll();
-  if (const Impl* implementation = ZavImplementationOf<Impl>(*this)) faces = implementation->GetNotErasedFaces();
+  if (const Impl* run = ZavLastRunOf<Impl>(*this)) faces = run->GetNotErasedFaces();
 }
 
 // --- Creation ---------------------------------------------------------------------------------------------------

@@ -42,9 +42,11 @@ void Front::SetRedoFeatureMode(bool redo) {
 }
 
 HRESULT Front::GetBoneToRibbonMatching(ZavListPtrZavBoneFillet& bones, ZavListPtrZavDynFilletRibbon& ribbons) const {
-  const Impl* implementation = ZavImplementationOf<Impl>(*this);
-  if (!implementation) return E_FAIL;
-  return implementation->GetBoneToRibbonMatching(&ZavRiloShapeOperator::CastToSingleFilletOpe, bones, ribbons);
+  const Impl* run = ZavLastRunOf<Impl>(*this);
+  if (!run) return E_FAIL;
+  const HRESULT status = run->GetBoneToRibbonMatching(&ZavRiloShapeOperator::CastToSingleFilletOpe, bones, ribbons);
+  ZavImplementationOf<Impl>(*this)->NameGivenOnes(*run, &ZavfynRibbonContext::GetFilletRibbons, ribbons);
+  return status;
 }
 
 static constexpr int TraceNumber = TraceNumbers::Fillet;

@@ -226,7 +226,7 @@ void Impl::CollectResult(ZavRiloShapeOperator& op, int index, const ZavListPtrZa
   if (!result) return;
   AddVectorialBodyInputs(inputs);
   ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
-  const ZavRiloShapeExtTopOperator* implementation = op.GetLiveImplementation();
+  const ZavRiloShapeExtTopOperator* run = op.GetLastLiveRun();
   ZavListPtrZavBody replaced, onlyRead;
   op.GetInputBodies(replaced, onlyRead);
 
@@ -254,7 +254,7 @@ void Impl::CollectResult(ZavRiloShapeOperator& op, int index, const ZavListPtrZa
     _Edits.erase(earlier);
   }
   if (!edit.system) edit.system = FindBodySystem(index, inputs);
-  const ZavHoxJournalList* journal = implementation ? implementation->GetJournalForLastResult() : nullptr;
+  const ZavHoxJournalList* journal = run ? run->GetJournalForLastResult() : nullptr;
   edit.newest = infra.CreatePersistentBodyFromJournal(result, sources, journal);
   if (isContinued)
     infra.FillHoxJournal(edit.newest, edit.journal.get(), origins);
@@ -348,10 +348,10 @@ void Impl::ForgetIntermediateResults() {
   ZavListPtrZavBody kept;
   GetBodyResults(kept);
   for (ZavRiloShapeOperator* op : _Operators) {
-    ZavRiloShapeExtTopOperator* implementation = op->GetLiveImplementation();
+    ZavRiloShapeExtTopOperator* run = op->GetLastLiveRun();
     ZavListPtrZavBody results;
-    if (implementation && implementation->GetNumberOfRun()) implementation->GetBodiesToHandOut(results);
-    if (!results.Difference(kept).IsEmpty()) implementation->CleanResultForMultiRun();
+    if (run && run->GetNumberOfRun()) run->GetBodiesToHandOut(results);
+    if (!results.Difference(kept).IsEmpty()) run->CleanResultForMultiRun();
   }
   _Edits.clear(), _Repeated.clear();
 }

@@ -47,7 +47,7 @@ void Front::SetSplitInputData(ZavDynSplitType type, ZavDynSelectionMode selectio
 }
 
 static void GetSide(const Front& front, bool first, ZavListPtrZavDomain& domains) {
-  if (const Impl* implementation = ZavImplementationOf<Impl>(front)) implementation->GetSideDomains(first, domains);
+  if (const Impl* run = ZavLastRunOf<Impl>(front)) run->GetSideDomains(first, domains);
 }
 void Front::GetPositiveDomainList(ZavListPtrZavDomain& domains) const {
   GetSide(*this, true, domains);
@@ -59,8 +59,7 @@ void Front::GetNegativeDomainList(ZavListPtrZavDomain& domains) const {
 // --- Recorded results -------------------------------------------------------------------------------------------
 
 void Front::WriteOutput(ZavMathStream& stream) const {
-  if (const Impl* implementation = ZavImplementationOf<Impl>(*this))
-    ZavWriteInputs(stream, implementation->GetOutputs());
+  if (const Impl* run = ZavLastRunOf<Impl>(*this)) ZavWriteInputs(stream, run->GetOutputs());
 }
 
 static void DumpSide(const ZavListPtrZavDomain& domains, const char* side, ZavHoxOutput& output) {
@@ -104,12 +103,12 @@ static bool AreWhereTheyWere(const ZavListPtrZavDomain& before, const ZavListPtr
 }
 
 bool Front::ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) {
-  const Impl* implementation = ZavImplementationOf<Impl>(*this);
+  const Impl* run = ZavLastRunOf<Impl>(*this);
   Impl::Outputs before;
-  const auto mapping = implementation && _Recorded ? ZavCreateBodiesMapping(_Recorded, GetResult()) : nullptr;
+  const auto mapping = run && _Recorded ? ZavCreateBodiesMapping(_Recorded, GetResult()) : nullptr;
   ZavMathStream sides = _RecordedSides && recorded.IsAtEnd() ? *_RecordedSides : recorded;
   if (!mapping || ZavReadOutputs(sides, *_Recorded->GetFactory(), before) < 0) return false;
-  const Impl::Outputs now = implementation->GetOutputs();
+  const Impl::Outputs now = run->GetOutputs();
   const bool isSame = AreWhereTheyWere(before.positive, now.positive, *mapping) &&
                       AreWhereTheyWere(before.negative, now.negative, *mapping);
   if (!isSame) output << "  Error : other domains lie on the positive and negative side than were recorded\n";

@@ -33,8 +33,8 @@ void Impl::Offset::Carry(ZavCarried& way) {
   way.Skin(skin);
 }
 
-void Impl::SetThicknessValue(double value) {
-  if (GetNumberOfRun() == 0 && !_FacesGivenAtCreation.IsEmpty())
+void Impl::SetThicknessValue(double value, bool ofAll) {
+  if (!ofAll && !_FacesGivenAtCreation.IsEmpty())
     return _Offsets.GiveAtCreation({{_FacesGivenAtCreation, value}, options.upToSurface});
   _Offsets.ChangeGiven([&](Offset& offset) { offset.value = value; });
 }

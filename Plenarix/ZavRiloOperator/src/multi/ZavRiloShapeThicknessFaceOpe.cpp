@@ -16,7 +16,8 @@ const ZavString& Front::GetDefaultOperatorId() {
 }
 
 void Front::SetThicknessValue(const double& value) {
-  if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->SetThicknessValue(value);
+  if (Impl* implementation = ZavImplementationOf<Impl>(*this))
+    implementation->SetThicknessValue(value, GetLastRun()->GetNumberOfRun() > 0);
 }
 double Front::GetThicknessValue() const {
   const Impl* implementation = ZavImplementationOf<Impl>(*this);
@@ -50,8 +51,8 @@ void Front::SetUpToSurface(ZavBody* skin) {
   if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->SetUpToSurface(skin);
 }
 bool Front::GetUpToSurfaceSuccess() const {
-  const Impl* implementation = ZavImplementationOf<Impl>(*this);
-  return implementation && implementation->GetUpToSurfaceSuccess();
+  const Impl* run = ZavLastRunOf<Impl>(*this);
+  return run && run->GetUpToSurfaceSuccess();
 }
 
 // --- Creation ---------------------------------------------------------------------------------------------------

@@ -90,13 +90,12 @@ void Front::SetTryToCloseForPasteMode(bool close) {
   MoveTraces::TryToClose(close);
 }
 void Front::ComputeTransformedDomainList(ZavListPtrZavDomain& domains) const {
-  if (const Impl* implementation = ZavImplementationOf<Impl>(*this))
-    implementation->ComputeTransformedDomainList(domains);
+  if (const Impl* run = ZavLastRunOf<Impl>(*this)) run->ComputeTransformedDomainList(domains);
 }
 ZavRiloShapeDRepPatternLevel Front::GetDRepPatternLevel() const {
-  const Impl* implementation = ZavImplementationOf<Impl>(*this);
-  if (!implementation) ZAV_THROW(InvalidInternalData);
-  return implementation->GetDRepPatternLevel();
+  const Impl* run = ZavLastRunOf<Impl>(*this);
+  if (!run) ZAV_THROW(InvalidInternalData);
+  return run->GetDRepPatternLevel();
 }
 
 // --- Creation ---------------------------------------------------------------------------------------------------

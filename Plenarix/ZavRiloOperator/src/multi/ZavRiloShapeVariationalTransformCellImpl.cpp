@@ -184,6 +184,12 @@ void Impl::AddSession(int industry) {
     }
 }
 
+// No record holds runners.
+void Impl::Serve(ZavRiloShapeExtTopOperator& request, ZavRiloShapeExtTopOperator* runBefore) {
+  ZavRiloShapeModifyFaceImpl::Serve(request, runBefore);
+  _Runners = static_cast<const Impl&>(request)._Runners;
+}
+
 void Impl::JustBeforeRunPersistentOperator() {
   if (GetNumberOfRun() > 1 && _HasChanged) StartOver();
   _HasChanged = false;

@@ -93,9 +93,9 @@ int Front::AppendManifoldModification(const ZavListPtrZavManifoldModification& c
 // --- What moved -------------------------------------------------------------------------------------------------
 
 static const ZavfynVariationalTransformCellContext& ContextOf(const Front& front) {
-  const Impl* implementation = ZavImplementationOf<Impl>(front);
-  if (!implementation) ZAV_THROW(InvalidInternalData);
-  return implementation->GetCellContext();
+  const Impl* run = ZavLastRunOf<Impl>(front);
+  if (!run) ZAV_THROW(InvalidInternalData);
+  return run->GetCellContext();
 }
 template <class Lists>
 static auto& ListAt(const Lists& lists, int i) {
@@ -129,8 +129,8 @@ void Front::GetDataFromMovingVertices(int i, ZavListPtrZavVertex& vertices,
   transformation = list.transformation;
 }
 bool Front::GetImpactDetected() const {
-  const Impl* implementation = ZavImplementationOf<Impl>(*this);
-  return implementation && implementation->impactDetected;
+  const Impl* run = ZavLastRunOf<Impl>(*this);
+  return run && run->impactDetected;
 }
 
 // --- Creation ---------------------------------------------------------------------------------------------------
