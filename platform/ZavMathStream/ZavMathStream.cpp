@@ -10,7 +10,6 @@
 #include "ZavExtHoxReplay.h"
 #include "ZavMathLine.h"
 #include "ZavMathTransformation.h"
-#include "ZavWithoutNumbers.h"
 
 // A field is its kind (one character), its name (length and characters) and its value; numbers are little-endian.
 // Kinds: s, l, u, b integers of 64 bits; d double; t text; r record; I, D lists of integers and doubles; h header.
@@ -401,26 +400,4 @@ std::vector<std::int64_t> ZavMathStream::ReadTags(const char* key) {
     images.insert(images.end(), found.begin(), found.end());
   }
   return images;
-}
-
-// --- Records as texts -------------------------------------------------------------------------------------------
-
-std::string ZavWithoutNumbers(std::string record) {
-  std::size_t at = HeadOf(record);
-  std::memset(record.data() + Magic.size(), 0, at - Magic.size());  // the checksum
-  while (at < record.size()) {
-    const char kind = record[at];
-    at += 2 + static_cast<unsigned char>(record[at + 1]);
-    std::uint64_t size = sizeof(std::int64_t);
-    if (kind == 'h') size = sizeof(std::int32_t) + sizeof(std::uint64_t);  // what it holds follows it
-    if (std::strchr("trID", kind)) {
-      std::memcpy(&size, record.data() + at, sizeof size);
-      at += sizeof size;
-      if (kind == 'I' || kind == 'D') size *= sizeof(double);
-    }
-    if (kind == 'd' || kind == 'D') std::memset(record.data() + at, 0, size);
-    if (kind == 'r' && size) record.replace(at, size, ZavWithoutNumbers(record.substr(at, size)));
-    at += size;
-  }
-  return record;
 }

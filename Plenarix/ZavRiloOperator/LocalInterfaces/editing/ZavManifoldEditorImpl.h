@@ -53,7 +53,7 @@ class ZavManifoldEditorImpl : public ZavRiloShapeModifyFaceImpl {
   void CreateSingleOperators() override;
   bool TakesWallsAlong() const override { return true; }
   void TransfertInputToSingleOperators() override;
-  std::string GetGivenChoices() override { return {}; }  // the sons hold the values that were asked for
+  bool KeepsSons() const override { return true; }  // they hold the values that were asked for
   bool RunMirrorReplicator() override;
   bool RunPatternReplicator() override;
   bool RunOffsetReplicator() override;

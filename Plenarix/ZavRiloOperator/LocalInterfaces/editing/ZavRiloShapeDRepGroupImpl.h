@@ -46,7 +46,6 @@ class ZavRiloShapeDRepGroupImpl : public ZavRiloShapeModifyFaceImpl {
 
  private:
   void CreateSingleOperators() override {}
-  void TransfertInputToSingleOperators() override {}
 
   std::shared_ptr<const ZavHoxJournalList> _GroupJournal;  // of the last run
 };

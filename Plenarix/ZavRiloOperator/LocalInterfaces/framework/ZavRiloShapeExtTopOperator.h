@@ -48,7 +48,7 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator, public Za
   const ZavListPtrZavEdge& GetInputEdgesToModify() const { return _InputEdgesToModify; }
   const ZavListPtrZavVertex& GetInputVerticesToModify() const { return _InputVerticesToModify; }
   const ZavListPtrZavFace& GetFacesToModify() const { return _FacesToModify; }
-  // The first list stays; each call asks for the inputs to be declared again.
+  // The last list counts; each call asks for the inputs to be declared again.
   void SetBodiesInSession(const ZavListPtrZavBody& bodies);
   const ZavListPtrZavBody* GetBodiesInSession() const { return _BodiesInSession.get(); }  // null when none were given
   int GetNbBodiesInSession() const { return _BodiesInSession ? _BodiesInSession->Size() : 0; }

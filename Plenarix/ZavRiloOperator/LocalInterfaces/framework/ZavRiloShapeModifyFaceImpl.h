@@ -129,8 +129,11 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
 
  protected:
   // --- What a derived operator does -----------------------------------------------------------------------------
-  virtual void CreateSingleOperators() = 0;            // calls AppendInteface for every part
-  virtual void TransfertInputToSingleOperators() = 0;  // before every later run
+  virtual void CreateSingleOperators() = 0;  // calls AppendInteface for every part
+  // Most operators run once: see HasWorkers of their fronts. Others start over, unless their sons hold what was asked
+  // for; these are told before every run that does not make them.
+  virtual bool KeepsSons() const { return false; }
+  virtual void TransfertInputToSingleOperators() {}
 
   // One operator that moves the cells of all domains at once, where the edit can be told as such a move, else null.
   // Asked for models that were edited so at first.
@@ -144,9 +147,6 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   virtual void RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell& cells) {}
   virtual void FillSpecificInputDataWithCellManifoldData() {}
   virtual void CleanInputParams() {}  // before the replication and after the run
-  // All that was asked for but lengths and angles, which users drag. A run that was asked for something else than the
-  // one before starts over.
-  virtual std::string GetGivenChoices();
   virtual bool RunMirrorReplicator();
   virtual bool RunPatternReplicator();
   virtual bool RunOffsetReplicator();
@@ -228,7 +228,6 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   bool _FirstPassToDo = true, _SplitInDomains = true, _AskedForWholeBodies = false;
   bool _EditsAllDomainsAtOnce = false;  // by one son, which is made anew for every run
   bool _AllowRemoveRedoFeature = true, _KeepAllSelectedRibbons = false;
-  std::string _ChoicesBefore;                      // of the run before
   std::optional<ZavListPtrZavFace> _DeclaredZone;  // that the next runs keep to; empty: each son finds its own
   std::vector<OtherBody> _OtherBodies;
   ZavListPtrZavFace _Images;                                // that replications found

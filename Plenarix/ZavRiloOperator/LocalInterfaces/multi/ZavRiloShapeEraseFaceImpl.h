@@ -17,7 +17,6 @@ class ZavRiloShapeEraseFaceImpl : public ZavRiloShapeModifyFaceImpl {
   void CheckGivenValues() override;
   int GetNbInput() const override { return _Replicable.Size(); }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
-  void JustBeforeRunPersistentOperator() override;
 
   // --- After a run: of all domains; before it nothing has failed or changed -------------------------------------
   bool GetClosureSuccess() const;
@@ -39,7 +38,6 @@ class ZavRiloShapeEraseFaceImpl : public ZavRiloShapeModifyFaceImpl {
  protected:
   void FillSpecificInputDataWithCellManifoldData() override;
   void CreateSingleOperators() override;
-  void TransfertInputToSingleOperators() override;
 
  private:
   ZavListPtr<ZavRiloShapeSingleEraseFaceOpe> GetSons() const;

@@ -44,7 +44,6 @@ class ZavRiloShapeInputsImpl : public ZavRiloShapeModifyFaceImpl {
   ZavListPtrZavCell GetImages(const ZavRiloShapeHyperNavigator& navigator, const ZavListPtrZavCell& cells) const;
 
   void CreateSingleOperators() override { HandOverAll(); }
-  void TransfertInputToSingleOperators() override { HandOverAll(); }
 
  private:
   void HandOverAll();

@@ -52,22 +52,18 @@ class ZavRiloShapeRibbonsImpl : public ZavRiloShapeModifyFaceImpl {
  protected:
   // A son for a part with edges to change.
   virtual std::unique_ptr<ZavRiloShapeOperator> CreateSon(int part, const ZavListPtrZavEdge& edges) = 0;
-  // Gives a son its ribbons and what else may have changed since the last run. It refuses those that it has.
+  // Gives a son its ribbons and options. It refuses those that it has.
   virtual void HandOver(int part, ZavRiloShapeOperator& son) = 0;
 
-  void CreateSingleOperators() override { TransfertInputToSingleOperators(); }
-  // Ribbons that were added since the last run may need further sons. Throws for edges that lie elsewhere: better no
-  // result than one without a ribbon that was asked for.
-  void TransfertInputToSingleOperators() override {
+  // Throws for edges that lie elsewhere: better no result than one without a ribbon that was asked for.
+  void CreateSingleOperators() override {
     ZavListPtrZavEdge elsewhere = GetInputEdgesToModify();
     for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
       ZavListPtrZavEdge edges;
       GetLocalListOfEdgesToModify(GetSingleInputPBodyWithoutLiveCheck(i), edges);
       elsewhere.Remove(edges);
-      if (!GetSingleOperator(i)) {
-        auto son = edges.IsEmpty() ? nullptr : CreateSon(i, edges);
-        AppendInteface(std::move(son), GetSingleInputPBodyWithoutLiveCheck(i));
-      }
+      auto made = edges.IsEmpty() ? nullptr : CreateSon(i, edges);
+      AppendInteface(std::move(made), GetSingleInputPBodyWithoutLiveCheck(i));
       if (ZavRiloShapeOperator* son = GetSingleOperator(i)) HandOver(i, *son);
     }
     if (!elsewhere.IsEmpty()) RefuseForeignCells(elsewhere);

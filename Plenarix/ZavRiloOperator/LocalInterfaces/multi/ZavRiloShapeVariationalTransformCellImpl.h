@@ -54,7 +54,6 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
  protected:
   void FillSpecificInputDataWithCellManifoldData() override;
   void CreateSingleOperators() override;
-  void TransfertInputToSingleOperators() override {}  // a new value starts over
   void AddSelectedCellsInInputList(const ZavListPtrZavCell& cells) override;
   void GetSelectedCells(ZavListPtrZavCell& cells) const override;
   ZavPersistentBody* GetInputPersistentBodyForFirstBodyFollower() override;
@@ -82,7 +81,7 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
 
   CallingMode _CallingMode = Inputs::MoveCell;
   ZavListPtrZavCell _CellsToTransform, _CellsToFix;
-  bool _FixOnlyIfPossible = false, _HasChanged = false;
+  bool _FixOnlyIfPossible = false;
   ZavMathTransformation _Transformation;
   std::vector<Move> _Others;
   ZavPersistentBody *_WorkBody = nullptr, *_WorkSource = nullptr;  // the source: the input, not yet described anew

@@ -35,7 +35,6 @@ class ZavDeclarativeExtTopOperator : public ZavRiloShapeModifyFaceImpl {
 
  private:
   void CreateSingleOperators() override {}
-  void TransfertInputToSingleOperators() override {}
   int RunAllPassSpecificPart() override;
   // With their images.
   ZavListPtrZavDeclarativeManifold GetWronglyDeclared() const;

@@ -24,7 +24,6 @@ struct DeformationSettings {
 struct DeformationSettingsOwner {
   virtual ~DeformationSettingsOwner() = default;
   DeformationSettings settings;
-  bool hasNewSettings = false;
 };
 
 // Edges at which faces came apart in the last run of a deformation.

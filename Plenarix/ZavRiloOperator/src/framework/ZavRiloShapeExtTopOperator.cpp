@@ -90,7 +90,7 @@ void ZavRiloShapeExtTopOperator::CheckFactory() const {
 }
 
 void ZavRiloShapeExtTopOperator::SetBodiesInSession(const ZavListPtrZavBody& bodies) {
-  if (!_BodiesInSession) _BodiesInSession = std::make_unique<ZavListPtrZavBody>(bodies);
+  _BodiesInSession = std::make_unique<ZavListPtrZavBody>(bodies);
   SetFullyDefinedForInputAndOutputObjects(false);
 }
 

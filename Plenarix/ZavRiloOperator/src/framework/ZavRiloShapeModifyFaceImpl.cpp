@@ -331,6 +331,7 @@ static ZavRiloShapeModifyFaceImpl* DriverOf(const ZavRiloShapeOperator& op) {
 }
 
 void ZavRiloShapeModifyFaceOperator::AddSelectedCellsFromBody(const ZavListPtrZavCell& cells, ZavBody* body) {
+  if (GetLastRun() && GetLastRun()->GetNumberOfRun() > 0) ZAV_THROW(InvalidInputData);
   if (auto* driver = DriverOf(*this)) driver->AddSelectedCellsFromBody(cells, body);
 }
 

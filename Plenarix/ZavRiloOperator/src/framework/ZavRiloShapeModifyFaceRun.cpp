@@ -17,23 +17,12 @@
 #include "ZavTopOpInError.h"
 #include "ZavVariationalManager.h"
 #include "ZavVariationalUtilities.h"
-#include "ZavWithoutNumbers.h"
 #include "ZavWumBaseServices.h"
 #include "ZavfynInputs.h"
 #include "ZavfynProjectPilot.h"
 
-std::string ZavRiloShapeModifyFaceImpl::GetGivenChoices() {
-  if (!OwnsInfra()) return {};
-  ZavMathStream services;  // planes of symmetry are choices, whatever their numbers
-  ZavVariationalUtilities::StreamHoxBaseServices(services, GetWumBaseServices());
-  return ZavWithoutNumbers(ZavGetGivenValues(*this)) + services.GetBytes();
-}
-
-// Parts, sons and images serve later runs with other values. For another selection or other options they are made anew.
 int ZavRiloShapeModifyFaceImpl::RunPersistentOperator() {
-  const std::string choices = GetGivenChoices();
-  if (GetNumberOfRun() > 1 && choices != _ChoicesBefore) StartOver();
-  _ChoicesBefore = choices;
+  if (GetNumberOfRun() > 1 && !KeepsSons()) StartOver();
   PrepareAndConfigureAllPass();
   CarryInputs();
   if (_EditsAllDomainsAtOnce)
@@ -46,7 +35,6 @@ int ZavRiloShapeModifyFaceImpl::RunPersistentOperator() {
   if (status == 0) status = JudgeBodies();
   if (status == 0) status = RunVariationalBRepUpdate();
   CleanInputParams();
-  _ChoicesBefore = GetGivenChoices();  // as far as the run has completed them
   if (status == 0) status = ApplyDRepLabelRequest();
   if (status == 0) CreateVectorialBodyJournal();
   if (GetInterruptionRequested())

@@ -68,11 +68,6 @@ bool ZavRiloShapeEraseFaceImpl::ErasesVolumes() const {
   });
 }
 
-void ZavRiloShapeEraseFaceImpl::JustBeforeRunPersistentOperator() {
-  if (GetNumberOfRun() > 1 && _JoinsVolumes != MayJoinVolumes()) StartOver();
-  ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator();
-}
-
 bool ZavRiloShapeEraseFaceImpl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   if (navigator.IsOffsetNavigator() && navigator.HasWholeSkin(GetInputFacesToModify())) return false;  // fills a hollow
   ZavListPtrZavCell images;
@@ -147,15 +142,6 @@ std::unique_ptr<ZavRiloShapeSingleEraseFaceOpe> ZavRiloShapeEraseFaceImpl::Creat
   if (!walls.Intersection(faces).IsEmpty()) GetLiveInfra().GetListOfPersistentFacesInContainer(walls, part, identities);
   son->AppendNonManifoldFaces(identities);
   return son;
-}
-
-// What is erased stays as it was at the first run; how, may change.
-void ZavRiloShapeEraseFaceImpl::TransfertInputToSingleOperators() {
-  for (ZavRiloShapeSingleEraseFaceOpe* son : GetSons()) {
-    ZavRiloShapeEraseOptions changed = options;
-    changed.manifolds = son->GetImpl()->options.manifolds;
-    son->SetOptions(changed);
-  }
 }
 
 bool ZavRiloShapeEraseFaceImpl::GetClosureSuccess() const {

@@ -68,18 +68,10 @@ HRESULT Impl::UpdateRibbon(ZavDynFilletRibbon* ribbon) {
   return RequireRibbonContext().UpdateRibbon(ribbon);
 }
 
-// Later runs give the images the newest values.
 bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   if (_RedoFeatureMode && navigator.IsOffsetNavigator()) return false;  // both sides of a wall come back by themselves
   auto image = navigator.ReplicateEdgeFilletRibbon(static_cast<const ZavDynEdgeFilletRibbon&>(*GetRibbons()[i]));
   if (!image) return false;
-  if (GetNumberOfRun() > 1) {
-    Ribbons given;
-    RequireRibbonContext().GetUserFilletRibbons(given);
-    for (ZavDynFilletRibbon* ribbon : GetRibbons().Difference(given))
-      if (ZavRiloRibbonUtilities::AreRibbonsOnSameInputs(ribbon, image.get()))
-        ZavRiloRibbonUtilities::UpdateRibbon(ribbon, image.get());
-  }
   if (AppendRibbon(image.get(), this) != S_OK) return false;
   StoreImagesOnOtherBodies(ZavListPtrZavCell(image->GetInputEdges()));
   RequireRibbonContext().SetInternal(true, image.release());

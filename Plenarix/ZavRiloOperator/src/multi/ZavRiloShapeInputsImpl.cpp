@@ -66,7 +66,6 @@ void ZavRiloShapeInputsImpl::AppendBodyOfInput(ZavBody* body) {
   AppendInputBody(body);
   AddOneVectorialBodyInput(body);
   SetFullyDefinedForInputAndOutputObjects(false);
-  if (GetNumberOfRun() > 0) StartOver();
 }
 
 void ZavRiloShapeInputsImpl::RequireDefinitionOfInputAndOutputObjects() {

@@ -52,7 +52,7 @@ void Impl::SetCellsToFix(const ZavListPtrZavCell& cells, bool ifPossible, Callin
   _CallingMode = mode, _CellsToFix = cells, _FixOnlyIfPossible = ifPossible;
 }
 void Impl::SetMathTransformation(const ZavMathTransformation& transformation) {
-  _Transformation = transformation, _HasChanged = true;
+  _Transformation = transformation;
   SetUpToPersistentBody(nullptr);
 }
 void Impl::SetUpToBody(const ZavMathTransformation& transformation, ZavBody* body) {
@@ -64,7 +64,6 @@ void Impl::SetUpToBody(const ZavMathTransformation& transformation, ZavBody* bod
 }
 
 void Impl::AppendOtherTransformation(const Move& move) {
-  _HasChanged = true;
   if (move.cells.IsSameSet(_CellsToTransform)) {
     _Transformation = move.transformation, filling = move.filling;
     return SetUpToPersistentBody(move.upTo);
@@ -90,10 +89,9 @@ void Impl::AppendWorkBody(ZavBody* body, const ZavHoxJournalList* journal) {
   _WorkBody = body ? GetPersistentCellInfra()->CreatePersistentBodyFromJournal(body, {_WorkSource}, _WorkJournal.get())
                    : nullptr;
   if (_WorkBody) GetPersistentCellInfra()->AppendInputPersistentBody(_WorkBody);  // it stays the caller's
-  _HasChanged = true;
 }
 void Impl::AppendPersistentWorkBody(ZavPersistentBody* body) {
-  _WorkSource = GetInputPersistentBody(), _WorkBody = body, _HasChanged = true;
+  _WorkSource = GetInputPersistentBody(), _WorkBody = body;
 }
 
 void Impl::SetTrackedBodies(const Bodies& inputs, const Bodies& outputs) {
@@ -101,7 +99,6 @@ void Impl::SetTrackedBodies(const Bodies& inputs, const Bodies& outputs) {
     ZAV_THROW(InvalidInputData);
   _Tracked.clear();
   for (int i = 1; i <= inputs.Size(); ++i) _Tracked.emplace_back(inputs[i], outputs[i]);
-  _HasChanged = true;
 }
 
 ZavPersistentBody* Impl::GetInputPersistentBodyForFirstBodyFollower() {
@@ -118,7 +115,6 @@ void Impl::SetSession(const ZavListPtrZavRiloShapeBodySystem& session) {
       if (const LinkedRunner runner = LinkedRunner::Of(system->GetLinkedObject(body)))
         _Runners.emplace_back(body, runner);
   }
-  _HasChanged = true;
 }
 
 LinkedRunner Impl::FindRunner(const ZavListPtrZavCell& cells) const {
@@ -191,8 +187,6 @@ void Impl::Serve(ZavRiloShapeExtTopOperator& request, ZavRiloShapeExtTopOperator
 }
 
 void Impl::JustBeforeRunPersistentOperator() {
-  if (GetNumberOfRun() > 1 && _HasChanged) StartOver();
-  _HasChanged = false;
   const int industry = GetDeclarativeContext() ? GetDeclarativeContext()->GetIndustry() : 0;
   if (_CellsToTransform.IsEmpty() && IsOfAnotherIndustry(GetInputBody(), industry)) {
     _CallingMode = Inputs::ChangeOfDRepIndustry;
@@ -422,7 +416,6 @@ int Impl::AppendChanges(const ZavListPtrZavManifoldModification& changes) {
   if (changes.IsEmpty()) return 1;
   for (ZavManifoldModification* change : changes)
     if (change) _Changes.emplace_back(change);
-  _HasChanged = true;
   return 0;
 }
 
@@ -438,7 +431,6 @@ HRESULT Impl::AppendLabels(const ZavListPtrZavDRepLabelRequest& requests, bool r
   if (requests.IsEmpty()) return E_FAIL;
   for (ZavDRepLabelRequest* request : requests)
     if (request) (remove ? _Remove : _Publish).emplace_back(request);
-  _HasChanged = true;
   return S_OK;
 }
 

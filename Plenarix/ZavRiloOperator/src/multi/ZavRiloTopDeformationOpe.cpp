@@ -1,7 +1,5 @@
 #include "ZavRiloTopDeformationOpe.h"
 
-#include <utility>
-
 #include "DeformationSettings.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
@@ -23,10 +21,6 @@ class TopDeformationImpl : public ZavRiloShapeModifyFaceImpl, public Deformation
     settings.map = {std::shared_ptr<void>(), map};
   }
   const ZavString* GetOperatorId() const override { return &OperatorIdentifiers::RiloShapeTopDeformation; }
-  void JustBeforeRunPersistentOperator() override {
-    if (std::exchange(hasNewSettings, false) && GetNumberOfRun() > 1) StartOver();
-    ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator();
-  }
   void RequireDefinitionOfInputAndOutputObjects() override {
     AddInputBody(GetInputBody(), 33);
     if (settings.rigidZone) AddInputBody(settings.rigidZone, 32);
@@ -45,7 +39,6 @@ class TopDeformationImpl : public ZavRiloShapeModifyFaceImpl, public Deformation
       AppendInteface(std::move(son), part);
     }
   }
-  void TransfertInputToSingleOperators() override {}     // new settings start over
   int RunVariationalBRepUpdate() override { return 0; }  // nothing is left to follow
 };
 

@@ -59,7 +59,6 @@ static void ChangeSettings(const ZavTopOperator& front, const Change& change) {
   auto* owner = dynamic_cast<DeformationSettingsOwner*>(front.RequireExtensible());
   if (!owner) return ZavHoxnull();
   change(owner->settings);
-  owner->hasNewSettings = true;
 }
 
 template <class Base>
