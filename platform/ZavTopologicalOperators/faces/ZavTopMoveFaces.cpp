@@ -1,57 +1,17 @@
 #include "ZavTopMoveFaces.h"
 
 #include <TopoDS.hxx>
-#include <functional>
 #include <optional>
 
-#include "FormsAsideKernel.h"
-#include "FormsInRoundsKernel.h"
-#include "GainKernel.h"
-#include "GroovesKernel.h"
 #include "LeadFacesKernel.h"
+#include "MoveOverFormsKernel.h"
 #include "OperatorKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SkinBorderKernel.h"
-#include "SwallowedWallKernel.h"
-#include "SweepFacesKernel.h"
 #include "ZavBevelsToKeep.h"
 #include "ZavMathKernel.h"
 #include "ZavSurfaceKernel.h"
-
-static std::optional<KernelResult> MoveFormsUnlessRefused(const TopoDS_Shape& solid,
-                                                          const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
-  try {
-    return MoveForms(solid, faces, way);
-  } catch (const KernelFailure&) {
-    return {};
-  }
-}
-
-static bool GoDeeper(const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
-  return std::ranges::all_of(faces, [&](const TopoDS_Face& face) {
-    return IsFlat(face) && gp_Vec(OutwardNormal(face, InnerParameter(face))) * way < 0;
-  });
-}
-
-// A hole that opens at a side, say, is taken off and put there again: sorting out all faces costs more and fails
-// sooner.
-static KernelResult Shift(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way,
-                          const std::function<KernelResult(bool onlyOrderly)>& move) {
-  const std::vector<TopoDS_Face> whole = WholeFormOf(solid, faces, way);
-  if (!whole.empty()) try {
-      return move(true);
-    } catch (const KernelFailure&) {
-      if (const auto moved = MoveFormsUnlessRefused(solid, whole, way)) return *moved;
-    }
-  try {
-    return move(false);
-  } catch (const KernelFailure&) {
-    if (whole.empty())
-      if (const auto moved = MoveFormsUnlessRefused(solid, faces, way)) return *moved;
-    throw;  // this reason tells most
-  }
-}
 
 // Edges and corners that lead the faces beside them. `way` leads from the body's cells to those of the solid.
 std::vector<LedCell> ZavTopMoveFaces::FindLedCells(const BRepTools_History& way) const {
@@ -70,29 +30,8 @@ std::vector<LedCell> ZavTopMoveFaces::FindLedCells(const BRepTools_History& way)
   return led;
 }
 
-// One group of faces, with what stands in their way put aside, or taken along.
-static KernelResult Moved(const TopoDS_Shape& solid, std::vector<TopoDS_Face> faces, const gp_Trsf& place,
-                          const std::vector<BevelToKeep>& bevels, bool onlyOrderly) {
-  std::ranges::copy(AroundGrooves(solid, bevels, faces), std::back_inserter(faces));
-  const auto move = [&](bool orderly) { return MoveFaces(solid, faces, place, orderly, bevels); };
-  if (place.Form() != gp_Translation) return move(onlyOrderly);
-  const gp_Vec shift = place.TranslationPart();
-  const auto moveBare = [&](const KernelResult& bare) {
-    return MoveFaces(bare.shape, ImagesOf(faces, *bare.history), place, true, ImagesOf(bevels, *bare.history));
-  };
-  if (GoDeeper(faces, shift))
-    if (const auto moved = ChangeWithWalls(solid, faces, moveBare)) return *moved;
-  if (IsSkin(solid)) return move(onlyOrderly);
-  if (const auto moved = ChangePastForms(solid, faces, shift, bevels, moveBare)) return *moved;
-  return ChangeWithFormsAside(solid, faces, bevels, shift, moveBare,
-                              [&] { return onlyOrderly ? move(true) : Shift(solid, faces, shift, move); });
-}
-
 KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_History& way) const {
-  KernelResult result;
-  result.shape = solid;
   const auto atStart = [&](const ZavListPtrZavFace& faces) { return ImagesOf(ZavFacesOf(*_Body, faces), way); };
-  const auto now = [&](const ZavListPtrZavFace& faces) { return ImagesOf(atStart(faces), *result.history); };
 
   // Edges and corners are asked for where they were, before anything moves.
   std::vector<SurfaceChange> following;
@@ -104,29 +43,14 @@ KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_Hi
   }
 
   const std::vector<BevelToKeep> bevels = ImagesOf(ZavBevelsToKeep(*_Body, _BevelsFollow), way);
-  for (const FaceMove& each : _Moves)
-    if (const gp_Trsf place = KernelTransformation(each.move); place.Form() == gp_Translation && !IsSkin(solid))
-      if (auto filled = WithClosingGroovesFilled(solid, bevels, atStart(each.faces), place.TranslationPart())) {
-        BRepTools_History further(way);
-        further.Merge(filled->history);
-        filled->Then(Move(filled->shape, further));
-        return *filled;
-      }
-  for (const FaceMove& each : _Moves) {
-    const std::vector<BevelToKeep> beside = ImagesOf(bevels, *result.history);
-    result.Then(Moved(result.shape, now(each.faces), KernelTransformation(each.move), beside, _OnlyOrderly));
-  }
-  if (!_Moves.empty()) {
-    const std::vector<BevelToKeep> all = _BevelsFollow ? bevels : ImagesOf(ZavBevelsToKeep(*_Body), way);
-    result = WithGroovesFilled(solid, result, all);
-    for (const FaceMove& each : _Moves)
-      if (const gp_Trsf place = KernelTransformation(each.move); place.Form() == gp_Translation && !IsSkin(solid))
-        result = WithRampsCut(solid, result, all, atStart(each.faces), place.TranslationPart());
-    if (!IsSkin(solid)) result = WithTeethCut(solid, result, all);
-  }
+  const auto all = [&] { return _BevelsFollow ? bevels : ImagesOf(ZavBevelsToKeep(*_Body), way); };
+  std::vector<FacesToMove> groups;
+  for (const FaceMove& each : _Moves) groups.push_back({atStart(each.faces), KernelTransformation(each.move)});
+  KernelResult result = MoveOverForms(solid, groups, bevels, all, _OnlyOrderly);
   std::vector<SurfaceChange> changes;
   for (const Surface& each : _Surfaces)
-    for (const TopoDS_Face& face : now({each.face})) changes.push_back({face, each.surface->GetKernel().surface});
+    for (const TopoDS_Face& face : ImagesOf(atStart({each.face}), *result.history))
+      changes.push_back({face, each.surface->GetKernel().surface});
   for (const SurfaceChange& each : following)
     for (const TopoDS_Face& face : ImagesOf(std::vector{each.face}, *result.history))
       changes.push_back({face, each.surface});

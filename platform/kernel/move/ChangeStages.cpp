@@ -6,10 +6,10 @@
 #include "CutOffBevelsKernel.h"
 #include "DrawnEndsKernel.h"
 #include "EditEffort.h"
+#include "EditSearch.h"
 #include "GuardedKernel.h"
 #include "KinkedEndsKernel.h"
 #include "LoftsKernel.h"
-#include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "PolesKernel.h"
 #include "SkinAsSolidKernel.h"
@@ -17,7 +17,6 @@
 #include "SurfaceReachKernel.h"
 #include "ToleranceGuard.h"
 #include "UntangleKernel.h"
-#include "WaysTaken.h"
 #include "WorkTask.h"
 
 inline namespace kernel {
@@ -62,41 +61,89 @@ bool IsSound(const Reintersection& work, const TopoDS_Shape& solid, const Kernel
   return !work.ReachesFreeForms() || IsSkin(solid) || FewAreSound(SolidChange(solid, result.shape));
 }
 
-// A second try, with something more done to the free-form neighbours of the faces that change.
-std::optional<KernelResult> WithNeighbours(const char* way, const std::function<bool(Reintersection&)>& prepare,
-                                           const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage,
-                                           double from, double to) {
-  Reintersection work(solid);
-  work.bevels = faces.bevels;
-  work.letTopsRunOn = faces.letTopsRunOn;
-  stage(work, faces.groups, from, to);
-  if (!prepare(work)) return {};
-  const auto result = OrNone([&]() -> std::optional<KernelResult> {
-    work.PlaceNeighbours();
-    if (auto orderly = work.Orderly(); orderly && IsSound(work, solid, *orderly)) return orderly;
-    return work.RoundsStay() ? work.SweptInPrisms() : std::nullopt;
-  });
-  return result ? std::optional(By(way, *result)) : std::nullopt;
+// A change on its way from one stage to the next, 0 to 1, with what the plain attempt at it has found out.
+struct StagedChange {
+  StagedChange(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double from, double to,
+               bool onlyOrderly = false)
+      : solid(solid), faces(faces), stage(stage), from(from), to(to), onlyOrderly(onlyOrderly), plain(solid) {}
+
+  bool IsWhole() const { return from == 0 && to == 1; }
+  void Begin(Reintersection& attempt) const {
+    attempt.bevels = faces.bevels;
+    attempt.letTopsRunOn = faces.letTopsRunOn;
+    stage(attempt, faces.groups, from, to);
+  }
+  // An attempt that knows nothing yet but what is to change.
+  Reintersection& Untouched() {
+    if (!hasPlaced) return plain;
+    if (!_Untouched) Begin(_Untouched.emplace(solid));
+    return *_Untouched;
+  }
+
+  const TopoDS_Shape& solid;
+  const FacesToChange& faces;
+  const Stage& stage;
+  const double from, to;
+  const bool onlyOrderly;
+  Reintersection plain;
+  bool hasPlaced = false;                // its neighbours
+  std::optional<KernelFailure> refusal;  // of the plain attempt
+  bool isUnsound = false;                // what that has led to
+  bool runsIntoOthers = false;           // on a part of the way already
+
+ private:
+  std::optional<Reintersection> _Untouched;
+};
+
+using Result = std::optional<KernelResult>;
+
+// Another attempt, with something more done to the neighbours of the faces that change.
+Result WithNeighbours(const StagedChange& change, const std::function<bool(Reintersection&)>& prepare) {
+  Reintersection attempt(change.solid);
+  change.Begin(attempt);
+  if (!prepare(attempt)) return {};
+  attempt.PlaceNeighbours();
+  if (auto orderly = attempt.Orderly(); orderly && IsSound(attempt, change.solid, *orderly)) return orderly;
+  return attempt.RoundsStay() ? attempt.SweptInPrisms() : std::nullopt;
 }
 
-// The ways of an edit often come to this with the same solid and the same changes.
-std::optional<KernelResult> RearrangedOrderly(Reintersection& work, const TopoDS_Shape& solid,
-                                              const FacesToChange& faces) {
-  WorkTask task("RearrangedOrderly");
-  task << solid << work.mayCross << work.mayFallApart;
-  for (const auto& [face, change] : work.changes.All())
-    for (int link : work.changes.graph.LinksOf(face)) {
-      const gp_Pnt place = change.carry(work.changes.OldPoint(link, 0.5));
-      task << face << place.X() << place.Y() << place.Z();
-    }
-  try {
-    return task.AnswerUnlessRefused([&] {
-      if (auto result = work.RearrangedOrderly()) return *result;
-      throw RunsIntoOthers(faces);
-    });
-  } catch (const RunsIntoOthers&) {
-    return {};
-  }
+Result IfSound(const StagedChange& change, const Result& result) {
+  return result && !ChangeIsSound(change.solid, result->shape) ? std::nullopt : result;
+}
+
+KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double from, double to,
+                      bool onlyOrderly);
+
+// --- Before the plain attempt: neighbours that it would leave behind, or take along on a long way only
+// -----------------
+
+Result PolesAside(StagedChange& change) {
+  if (change.from != 0) return {};
+  auto turned = WithPolesAside(change.plain.changes, change.solid);
+  if (turned)
+    turned->Then(InStages(turned->shape, ImagesOf(change.faces, *turned->history), change.stage, change.from, change.to,
+                          change.onlyOrderly));
+  return turned;
+}
+
+Result LeadLoftsOn(StagedChange& change) {
+  if (change.plain.IsOpen() || !PullLofts(change.plain.changes)) return {};
+  return WithNeighbours(change, [](Reintersection& other) { return other.leadsLoftsOn = true; });
+}
+
+template <bool takesFreeFormsAlong>
+Result HoldNearlySmooth(StagedChange& change) {
+  const std::set<int> patches = change.plain.NearlySmoothPatches();
+  if (patches.empty()) return {};
+  return WithNeighbours(change, [&](Reintersection& other) {
+    for (int link : patches) other.changes.TakeAsSmooth(link);
+    other.changes.takesFreeFormsAlong = takesFreeFormsAlong;
+    return true;
+  });
+}
+
+Result GrowEnds(StagedChange& change) {
+  return WithNeighbours(change, [](Reintersection& other) { return GrowRoundEnds(other.changes); });
 }
 
 // Those that neither grow nor shrink. What was turned around an end goes with that alone, not with the sides of a nut.
@@ -114,160 +161,232 @@ BevelSides BevelsThatStay(const Reintersection& work) {
   return bevels;
 }
 
-// `work` knows nothing yet but what was to change.
-std::optional<KernelResult> WithCompanions(Reintersection& work, bool needPatches, const TopoDS_Shape& solid,
-                                           const FacesToChange& faces, const Stage& stage, double from, double to) {
-  const Companions companions = CompanionsOf(work.changes, BevelsThatStay(work), needPatches);
+// `needPatches`: only where free forms run on from them, which would hold the plain attempt.
+template <bool needPatches>
+Result TakeCompanions(StagedChange& change) {
+  Reintersection& fresh = change.Untouched();
+  const Companions companions = CompanionsOf(fresh.changes, BevelsThatStay(fresh), needPatches);
   if (companions.faces.empty()) return {};
-  const auto take = [&](Reintersection& other) {
+  return WithNeighbours(change, [&](Reintersection& other) {
     TakeAlong(other.changes, companions);
     return other.isComplete = true;
-  };
-  return WithNeighbours("companions", take, solid, faces, stage, from, to);
+  });
 }
 
 // The same where a part of the group has to follow in another way, as a large fillet beside a side that leans.
-std::optional<KernelResult> WithSomeCompanions(Reintersection& work, bool needLinkPieces, const TopoDS_Shape& solid,
-                                               const FacesToChange& faces, const Stage& stage, double from, double to) {
-  if (work.IsOpen()) return {};
-  const Companions companions = SomeCompanionsOf(work.changes, BevelsThatStay(work), needLinkPieces);
+template <bool needLinkPieces>
+Result TakeSomeCompanions(StagedChange& change) {
+  Reintersection& fresh = change.Untouched();
+  if (fresh.IsOpen()) return {};
+  const Companions companions = SomeCompanionsOf(fresh.changes, BevelsThatStay(fresh), needLinkPieces);
   if (companions.faces.empty()) return {};
-  const auto take = [&](Reintersection& other) {
+  const Result result = WithNeighbours(change, [&](Reintersection& other) {
     TakeAlong(other.changes, companions);
     return true;
-  };
-  return WithNeighbours("some companions", take, solid, faces, stage, from, to);
+  });
+  return needLinkPieces ? IfSound(change, result) : result;
 }
 
-KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double from, double to,
-                      bool onlyOrderly);
+// --- The plain attempt
+// ------------------------------------------------------------------------------------------------
 
-// After the first try has found nothing.
-KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>& refusal, const TopoDS_Shape& solid,
-                        const FacesToChange& faces, const Stage& stage, double from, double to, bool onlyOrderly) {
-  const auto& all = work.changes.All();
-  if (std::ranges::any_of(all, [](const auto& each) { return each.second.keepsBorders; })) {
-    const int found = work.changes.foundIn.value_or(0);
-    const auto fit = [&](Reintersection& other) {
-      other.changes.triesToSkip = found;
-      return !(other.changes.rollsRounds = false);
-    };
-    if (auto result = WithNeighbours("borders fitted", fit, solid, faces, stage, from, to)) return *result;
+Result InOrder(StagedChange& change) {
+  change.hasPlaced = true;
+  try {
+    change.plain.PlaceNeighbours();
+    const Result result = change.plain.Orderly();
+    if (!result || IsSound(change.plain, change.solid, *result)) return result;
+    change.isUnsound = true;
+    change.refusal = KernelFailure("The change leaves no sound solid.");
+  } catch (const KernelFailure& failure) {
+    change.refusal = failure;
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
+    change.refusal = Refusal("The surfaces around the change cannot be intersected.", change.faces);
   }
-  const auto stretch = [](Reintersection& other) {
-    return !other.IsOpen() && StretchSkirts(other.changes, other.bevels);
-  };
-  if (auto result = WithNeighbours("skirts stretched", stretch, solid, faces, stage, from, to)) return *result;
-  Reintersection fresh(solid);
-  fresh.bevels = faces.bevels;
-  stage(fresh, faces.groups, from, to);
-  if (auto result = WithCompanions(fresh, false, solid, faces, stage, from, to)) return *result;
-  if (auto result = WithSomeCompanions(fresh, false, solid, faces, stage, from, to)) return *result;
-  const auto slide = [](Reintersection& other) { return !(other.changes.takesFreeFormsAlong = false); };
-  if (work.changes.hasTakenFreeForms)
-    if (auto result = WithNeighbours("free forms slide", slide, solid, faces, stage, from, to)) return *result;
-  if (refusal && work.IsOpen()) throw *refusal;
-  if (work.IsOpen()) throw Refusal("The faces of the open skin no longer meet.", faces);
-  if (from == 0 && to == 1)  // a part of the way would come to the same, after as long again
-    if (auto result = work.WithWallsUsedUp()) return By("walls used up", *result);
-  if (auto result = work.WithLowWallsPassed(from > 0 || to < 1)) return By("low walls passed", *result);
-  bool mayGetPast = !refusal;
-  if (!refusal && to - from > SHORTEST_STAGE && work.EdgesVanish()) try {
-      const double middle = from + DIVIDED * (to - from);
-      KernelResult result = InStages(solid, faces, stage, from, middle, true);
-      result.Then(InStages(result.shape, ImagesOf(faces, *result.history), stage, middle, to, true));
-      return By("two stages", result);
-    } catch (const RunsIntoOthers&) {
-      mayGetPast = false;
-    } catch (const KernelFailure&) {  // perhaps it works in one go
-    }
-  const auto grow = [&](Reintersection& other) { return from == 0 && to == 1 && GrowKinkedEnds(other.changes); };
-  const auto hold = [](Reintersection& other) { return other.HoldRoundsBehind(); };
-  if (onlyOrderly) {
-    if (auto result = work.WithNecksClosed()) return By("necks closed", *result);
-    if (mayGetPast)
-      if (auto result = RearrangedOrderly(work, solid, faces)) return By("cells, all faces there", *result);
-    const auto bend = [&](Reintersection& other) { return from == 0 && to == 1 && other.ShapeBends(); };
-    const auto result = WithNeighbours("bends shaped", bend, solid, faces, stage, from, to);
-    if (result && ChangeIsSound(solid, result->shape)) return *result;
-    if (!faces.letTopsRunOn && work.PassesLowStep()) {
-      FacesToChange again = faces;
-      again.letTopsRunOn = true;
-      return By("a top runs on", InStages(solid, again, stage, from, to, onlyOrderly));
-    }
-    if (auto grown = WithNeighbours("kinked ends grow", grow, solid, faces, stage, from, to)) return *grown;
-    if (auto held = WithNeighbours("rounds behind held", hold, solid, faces, stage, from, to)) return *held;
-    if (refusal) throw *refusal;
-    throw RunsIntoOthers(faces);
-  }
-  if (!refusal)
-    if (auto result = work.Swept()) return By("cells", *result);
-  if (auto result = work.SweptInPrisms()) return By("prisms", *result);
-  if (auto result = WithNeighbours("kinked ends grow", grow, solid, faces, stage, from, to)) return *result;
-  if (auto result = WithNeighbours("rounds behind held", hold, solid, faces, stage, from, to)) return *result;
-  if (refusal) throw *refusal;
-  // To sort out all faces takes as long for a small part of the way, and has never led on.
-  if (to - from < SHORTEST_STAGE) throw Refusal("The faces would run into others.", faces);
-  return By("all sorted out", work.Rearranged());
+  if (change.refusal) throw *change.refusal;
+  return {};
 }
+
+// --- Other attempts, in which all faces keep their neighbours, too
+// ----------------------------------------------------
+
+Result HoldRoughPatches(StagedChange& change) {
+  if (!change.isUnsound) return {};
+  return WithNeighbours(change, [](Reintersection& other) { return other.HoldRoughPatches(); });
+}
+
+Result FitBorders(StagedChange& change) {
+  const auto keepsBorders = [](const auto& each) { return each.second.keepsBorders; };
+  if (std::ranges::none_of(change.plain.changes.All(), keepsBorders)) return {};
+  return WithNeighbours(change, [&](Reintersection& other) {
+    other.changes.triesToSkip = change.plain.changes.foundIn.value_or(0);
+    return !(other.changes.rollsRounds = false);
+  });
+}
+
+Result Stretch(StagedChange& change) {
+  return WithNeighbours(
+      change, [](Reintersection& other) { return !other.IsOpen() && StretchSkirts(other.changes, other.bevels); });
+}
+
+Result LetFreeFormsSlide(StagedChange& change) {
+  if (!change.plain.changes.hasTakenFreeForms) return {};
+  return WithNeighbours(change, [](Reintersection& other) { return !(other.changes.takesFreeFormsAlong = false); });
+}
+
+// --- Walls go, others become neighbours
+// -------------------------------------------------------------------------------
+
+Result UseUpWalls(StagedChange& change) {
+  return change.IsWhole() ? change.plain.WithWallsUsedUp() : std::nullopt;  // a part would come to the same, later
+}
+
+Result PassLowWalls(StagedChange& change) {
+  return change.plain.WithLowWallsPassed(!change.IsWhole());
+}
+
+Result InTwoStages(StagedChange& change) {
+  if (change.refusal || change.to - change.from <= SHORTEST_STAGE || !change.plain.EdgesVanish()) return {};
+  const double middle = change.from + DIVIDED * (change.to - change.from);
+  try {
+    KernelResult result = InStages(change.solid, change.faces, change.stage, change.from, middle, true);
+    result.Then(InStages(result.shape, ImagesOf(change.faces, *result.history), change.stage, middle, change.to, true));
+    return result;
+  } catch (const RunsIntoOthers&) {
+    change.runsIntoOthers = true;
+    throw;
+  }
+}
+
+Result CloseNecks(StagedChange& change) {
+  return change.plain.WithNecksClosed();
+}
+
+// The ways of an edit often come to this with the same solid and the same changes.
+Result ArrangeCells(StagedChange& change) {
+  if (change.refusal || change.runsIntoOthers) return {};
+  Reintersection& plain = change.plain;
+  WorkTask task("RearrangedOrderly");
+  task << change.solid << plain.mayCross << plain.mayFallApart;
+  for (const auto& [face, each] : plain.changes.All())
+    for (int link : plain.changes.graph.LinksOf(face)) {
+      const gp_Pnt place = each.carry(plain.changes.OldPoint(link, 0.5));
+      task << face << place.X() << place.Y() << place.Z();
+    }
+  try {
+    return task.AnswerUnlessRefused([&] {
+      if (auto result = plain.RearrangedOrderly()) return *result;
+      throw RunsIntoOthers(change.faces);
+    });
+  } catch (const RunsIntoOthers&) {
+    return {};
+  }
+}
+
+Result ShapeBends(StagedChange& change) {
+  if (!change.IsWhole()) return {};
+  return IfSound(change, WithNeighbours(change, [](Reintersection& other) { return other.ShapeBends(); }));
+}
+
+Result LetTopRunOn(StagedChange& change) {
+  if (change.faces.letTopsRunOn || !change.plain.PassesLowStep()) return {};
+  FacesToChange again = change.faces;
+  again.letTopsRunOn = true;
+  return InStages(change.solid, again, change.stage, change.from, change.to, true);
+}
+
+Result GrowKinked(StagedChange& change) {
+  if (!change.IsWhole()) return {};
+  return WithNeighbours(change, [](Reintersection& other) { return GrowKinkedEnds(other.changes); });
+}
+
+Result HoldRoundsBehind(StagedChange& change) {
+  return WithNeighbours(change, [](Reintersection& other) { return other.HoldRoundsBehind(); });
+}
+
+Result SweepCells(StagedChange& change) {
+  return change.refusal ? std::nullopt : change.plain.Swept();
+}
+
+Result SweepPrisms(StagedChange& change) {
+  return change.plain.SweptInPrisms();
+}
+
+Result SortAllOut(StagedChange& change) {
+  if (change.refusal) throw *change.refusal;
+  // That takes as long for a small part of the way, and has never led on.
+  if (change.to - change.from < SHORTEST_STAGE) throw RunsIntoOthers(change.faces);
+  return change.plain.Rearranged();
+}
+
+constexpr AfterRefusal STOP = AfterRefusal::Stop;
+
+constexpr Way<StagedChange> IN_PLACE[] = {
+    {"poles aside", "balls are turned whose poles lie where the change comes by", PolesAside, STOP},
+    {"lofts led on", "free forms between two outlines go with the one that a side changes", LeadLoftsOn},
+    {"nearly smooth patches held", "faces that run on almost smoothly stay in touch", HoldNearlySmooth<true>},
+    {"nearly smooth patches held", "the same, while free forms beside them slide", HoldNearlySmooth<false>},
+    {"round ends grow", "round ends that a file drew as curves take the new width of their side", GrowEnds},
+    {"companions", "what borders on the faces goes along as one piece", TakeCompanions<true>},
+    {"some companions", "a part of that goes along, the rest follows", TakeSomeCompanions<true>},
+    {"in order", "faces keep their neighbours, or swap them at most", InOrder},
+    {"rough patches held", "an unsound result: edges beside free forms count as smooth that are nearly so",
+     HoldRoughPatches},
+    {"borders fitted", "patches fit their borders rather than their radius", FitBorders},
+    {"skirts stretched", "free-form skirts get longer with their side", Stretch},
+    {"companions", "the same where no free forms ask for it", TakeCompanions<false>},
+    {"some companions", "", TakeSomeCompanions<false>},
+    {"free forms slide", "free forms slide along the side instead of going along", LetFreeFormsSlide},
+};
+
+constexpr Way<StagedChange> WITH_OTHER_NEIGHBOURS[] = {
+    {"walls used up", "the walls between a face with its bevels and the other side are gone", UseUpWalls, STOP},
+    {"low walls passed", "bevels end on the floor, tops on the bevels of a pad", PassLowWalls, STOP},
+    {"two stages", "half of the way first, where several edges vanish", InTwoStages},
+};
+
+// At the cost of what changes.
+constexpr Way<StagedChange> ORDERLY[] = {
+    {"necks closed", "what lies behind the neck between two borders meets the side", CloseNecks, STOP},
+    {"cells, all faces there", "the cells between old and new faces, as long as no face gets lost", ArrangeCells, STOP},
+    {"bends shaped", "shallow rounds lead from side to side as free forms", ShapeBends},
+    {"a top runs on", "one of two tops that change places in height ends at the other", LetTopRunOn, STOP},
+    {"kinked ends grow", "round ends take the new width that their sides miss a little", GrowKinked},
+    {"rounds behind held", "hollow rounds that lead back below a top go along with it", HoldRoundsBehind},
+};
+
+// At the cost of the whole body.
+constexpr Way<StagedChange> AT_ANY_COST[] = {
+    {"cells", "what lies between old and new faces is added or taken away", SweepCells, STOP},
+    {"prisms", "the same with what flat faces swept over along straight walls", SweepPrisms, STOP},
+    {"kinked ends grow", "round ends take the new width that their sides miss a little", GrowKinked},
+    {"rounds behind held", "hollow rounds that lead back below a top go along with it", HoldRoundsBehind},
+    {"all sorted out", "all faces are cut by each other, and what they enclose is kept", SortAllOut, STOP},
+};
 
 KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double from, double to,
                       bool onlyOrderly) {
   EditEffort::RefuseWhenSpent();
-  Reintersection work(solid);
-  if (from == 0 && !work.IsInNormalForm()) throw KernelFailure("The solid has faces that close on themselves.");
-  if (work.IsOpen() && !IsSkin(solid)) throw KernelFailure("The solid is not closed.", {solid});
-  work.bevels = faces.bevels;
-  work.letTopsRunOn = faces.letTopsRunOn;
-  stage(work, faces.groups, from, to);
-  if (from == 0)
-    if (auto turned = WithPolesAside(work.changes, solid)) {
-      turned->Then(InStages(turned->shape, ImagesOf(faces, *turned->history), stage, from, to, onlyOrderly));
-      return By("poles aside", *turned);
-    }
-  const auto leadOn = [](Reintersection& other) { return other.leadsLoftsOn = true; };
-  if (!work.IsOpen() && PullLofts(work.changes))
-    if (auto result = WithNeighbours("lofts led on", leadOn, solid, faces, stage, from, to)) return *result;
-  // Before all else: they would stay behind on a short way and come along on a long one.
-  if (const std::set<int> patches = work.NearlySmoothPatches(); !patches.empty())
-    for (const bool takesAlong : {true, false}) {
-      const auto hold = [&](Reintersection& other) {
-        for (int link : patches) other.changes.TakeAsSmooth(link);
-        other.changes.takesFreeFormsAlong = takesAlong;
-        return true;
-      };
-      if (auto result = WithNeighbours("nearly smooth patches held", hold, solid, faces, stage, from, to))
-        return *result;
-    }
-  const auto growEnds = [](Reintersection& other) { return GrowRoundEnds(other.changes); };
-  if (auto result = WithNeighbours("round ends grow", growEnds, solid, faces, stage, from, to)) return *result;
-  if (auto result = WithCompanions(work, true, solid, faces, stage, from, to)) return *result;
-  if (const auto result = WithSomeCompanions(work, true, solid, faces, stage, from, to))
-    if (ChangeIsSound(solid, result->shape)) return *result;
-  std::optional<KernelFailure> refusal;
-  try {
-    work.PlaceNeighbours();
-    if (auto result = work.Orderly()) {
-      if (IsSound(work, solid, *result)) return By("in order", *result);
-      const auto hold = [](Reintersection& other) { return other.HoldRoughPatches(); };
-      if (auto held = WithNeighbours("rough patches held", hold, solid, faces, stage, from, to)) return *held;
-      refusal = KernelFailure("The change leaves no sound solid.");
-    }
-  } catch (const KernelFailure& failure) {
-    refusal = failure;
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-    refusal = Refusal("The surfaces around the change cannot be intersected.", faces);
-  }
-  return TryFurther(work, refusal, solid, faces, stage, from, to, onlyOrderly);
+  StagedChange change(solid, faces, stage, from, to, onlyOrderly);
+  if (from == 0 && !change.plain.IsInNormalForm()) throw KernelFailure("The solid has faces that close on themselves.");
+  if (change.plain.IsOpen() && !IsSkin(solid)) throw KernelFailure("The solid is not closed.", {solid});
+  change.Begin(change.plain);
+  if (const Result result = FirstOf(IN_PLACE, change)) return *result;
+  if (change.plain.IsOpen())
+    throw change.refusal ? *change.refusal : Refusal("The faces of the open skin no longer meet.", faces);
+  if (const Result result = FirstOf(WITH_OTHER_NEIGHBOURS, change)) return *result;
+  if (const Result result = onlyOrderly ? FirstOf(ORDERLY, change) : FirstOf(AT_ANY_COST, change)) return *result;
+  if (change.refusal) throw *change.refusal;
+  throw RunsIntoOthers(faces);
 }
 
 }  // namespace
 
 std::optional<KernelResult> ChangeWithoutRounds(const TopoDS_Shape& solid, const FacesToChange& faces,
                                                 const Stage& stage) {
-  const auto letStay = [](Reintersection& work) { return !work.IsOpen() && work.LetRoundsStay(); };
-  return WithNeighbours("rounds stay", letStay, solid, faces, stage, 0, 1);
+  const StagedChange change(solid, faces, stage, 0, 1);
+  return WithNeighbours(change, [](Reintersection& work) { return !work.IsOpen() && work.LetRoundsStay(); });
 }
 
 KernelResult ChangeInStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double length,

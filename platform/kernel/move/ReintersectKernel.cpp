@@ -11,15 +11,14 @@
 #include <numbers>
 
 #include "ChangeStages.h"
+#include "EditSearch.h"
 #include "NormalFormKernel.h"
-#include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "PartedSolidKernel.h"
 #include "PinchedFacesKernel.h"
 #include "RoomAheadKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SurfaceFormKernel.h"
-#include "WaysTaken.h"
 #include "WorkTask.h"
 #include "ZavRefusals.h"
 
@@ -197,23 +196,79 @@ bool AreApart(const TopoDS_Shape& solid, const FaceGroups& planes) {
   });
 }
 
-// Flat faces that cannot go together, as the rounds between them would have to follow both at once: one plane after the
-// other. A plane is the same wherever it slides along itself: neighbours that cannot follow that way may follow what is
-// left.
-std::optional<KernelResult> MoveOneByOne(const TopoDS_Shape& solid, const FaceGroups& planes, const gp_Trsf& motion,
-                                         const std::vector<BevelToKeep>& bevels) {
-  const bool isOne = planes.size() == 1;
-  if (planes.empty() || (isOne && (IsSkin(solid) || !Slides(planes[0][0], motion)))) return {};
-  return OrNone([&]() -> std::optional<KernelResult> {
-    KernelResult result;
-    result.shape = solid;
-    for (const std::vector<TopoDS_Face>& plane : planes) {
-      const BRepTools_History steps = *result.history;
-      const gp_Trsf across = AcrossPlane(plane[0], motion);  // the rest of the way is that of the others
-      result.Then(MoveFaces(result.shape, ImagesOf(plane, steps), across, true, ImagesOf(bevels, steps)));
-    }
+// Some faces with the way that they are to go.
+struct FacesOnTheirWay {
+  const TopoDS_Shape& solid;
+  const std::vector<TopoDS_Face>& faces;
+  const gp_Trsf& motion;
+  const bool onlyOrderly;
+  const std::vector<BevelToKeep>& bevels;
+  const FaceGroups planes;  // see PlanesOf
+  const bool areApart;
+  const Stage stage;
+  std::optional<KernelFailure> refusal;  // of all faces together
+
+  // Does the same to what became of the solid.
+  KernelResult GoOn(KernelResult result, const gp_Trsf& way, const std::vector<TopoDS_Face>& those,
+                    bool orderly) const {
+    const BRepTools_History steps = *result.history;
+    result.Then(MoveFaces(result.shape, ImagesOf(those, steps), way, orderly, ImagesOf(bevels, steps)));
     return result;
-  });
+  }
+};
+
+using Result = std::optional<KernelResult>;
+
+Result OrderlyFirst(FacesOnTheirWay& move) {
+  constexpr int Many = 100;  // to sort them all out at once would take seconds
+  if (move.onlyOrderly || !(move.areApart || (move.planes.size() > 1 && FaceGraph(move.solid).NbFaces() > Many)))
+    return {};
+  return MoveFaces(move.solid, move.faces, move.motion, true, move.bevels);
+}
+
+Result Together(FacesOnTheirWay& move) {
+  try {
+    return ChangeInStages(move.solid, {{move.faces}, move.bevels}, move.stage, 1, move.onlyOrderly);
+  } catch (const KernelFailure& refusal) {
+    move.refusal = refusal;
+    throw;
+  }
+}
+
+// A plane is the same wherever it slides along itself: neighbours that cannot follow that way may follow what is left.
+Result OneByOne(FacesOnTheirWay& move) {
+  const bool isOne = move.planes.size() == 1;
+  if (move.planes.empty() || (isOne && (IsSkin(move.solid) || !Slides(move.planes[0][0], move.motion)))) return {};
+  KernelResult result;
+  result.shape = move.solid;
+  for (const std::vector<TopoDS_Face>& plane : move.planes)  // the rest of the way is that of the others
+    result = move.GoOn(result, AcrossPlane(plane[0], move.motion), plane, true);
+  return result;
+}
+
+Result InPart(FacesOnTheirWay& move) {
+  return move.areApart ? std::nullopt : MoveInPart(move.solid, move.faces, move.motion, move.bevels);
+}
+
+// A bore may have cut a flat side in two. Where a round runs along both pieces, it can only follow them together.
+Result WithOtherPieces(FacesOnTheirWay& move) {
+  if (move.areApart) return {};
+  const FaceGraph graph(move.solid);
+  const auto isSmooth = [&](int link) { return KindOfEdge(graph, link) == EdgeKind::Smooth; };
+  std::vector<TopoDS_Face> all = move.faces;
+  std::set<int> known;
+  for (const TopoDS_Face& face : move.faces) known.insert(graph.FindFace(face));
+  for (const int side : std::set(known))
+    for (const int border : side < 0 || !IsFlat(graph.Face(side)) ? std::vector<int>() : graph.LinksOf(side)) {
+      const int round = graph.Across(border, side);
+      for (const int link : round < 0 || !isSmooth(border) ? std::vector<int>() : graph.LinksOf(round))
+        if (const int piece = graph.Across(link, round); piece >= 0 && isSmooth(link) &&
+                                                         OnSameSurface(graph.Face(piece), graph.Face(side)) &&
+                                                         known.insert(piece).second)
+          all.push_back(graph.Face(piece));
+    }
+  if (all.size() == move.faces.size()) return {};
+  return MoveFaces(move.solid, all, move.motion, move.onlyOrderly, move.bevels);
 }
 
 // With the round faces that run on smoothly from them.
@@ -231,42 +286,18 @@ std::vector<TopoDS_Face> WithRoundsBeside(const TopoDS_Shape& solid, std::vector
   return faces;
 }
 
-// What the face or a round beside it touches in a corner, as the flat of a flange does the lens above it, stays where
-// it is.
-std::optional<KernelResult> MoveWithCornersParted(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                                                  const gp_Trsf& motion, bool onlyOrderly,
-                                                  const std::vector<BevelToKeep>& bevels) {
-  return OrNone([&]() -> std::optional<KernelResult> {
-    std::vector<TopoDS_Face> beside = WithRoundsBeside(solid, faces);
-    for (const BevelToKeep& bevel : bevels) beside.insert(beside.end(), bevel.faces.begin(), bevel.faces.end());
-    KernelResult result = WithTouchingCornersParted(solid, beside);
-    if (result.shape.IsSame(solid)) return {};
-    const BRepTools_History steps = *result.history;
-    result.Then(MoveFaces(result.shape, ImagesOf(faces, steps), motion, onlyOrderly, ImagesOf(bevels, steps)));
-    return result;
-  });
+// What the face or a round or bevel beside it touches in a corner, as the flat of a flange does the lens above it.
+Result WithCornersParted(FacesOnTheirWay& move) {
+  if (move.areApart) return {};
+  std::vector<TopoDS_Face> beside = WithRoundsBeside(move.solid, move.faces);
+  for (const BevelToKeep& bevel : move.bevels) std::ranges::copy(bevel.faces, std::back_inserter(beside));
+  const KernelResult parted = WithTouchingCornersParted(move.solid, beside);
+  if (parted.shape.IsSame(move.solid)) return {};
+  return move.GoOn(parted, move.motion, move.faces, move.onlyOrderly);
 }
 
-// A bore may have cut a flat side in two. Where a round runs along both pieces, it can only follow them together.
-std::optional<KernelResult> MoveWithOtherPieces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                                                const gp_Trsf& motion, bool onlyOrderly,
-                                                const std::vector<BevelToKeep>& bevels) {
-  const FaceGraph graph(solid);
-  const auto isSmooth = [&](int link) { return KindOfEdge(graph, link) == EdgeKind::Smooth; };
-  std::vector<TopoDS_Face> all = faces;
-  std::set<int> known;
-  for (const TopoDS_Face& face : faces) known.insert(graph.FindFace(face));
-  for (const int side : std::set(known))
-    for (const int border : side < 0 || !IsFlat(graph.Face(side)) ? std::vector<int>() : graph.LinksOf(side)) {
-      const int round = graph.Across(border, side);
-      for (const int link : round < 0 || !isSmooth(border) ? std::vector<int>() : graph.LinksOf(round))
-        if (const int piece = graph.Across(link, round); piece >= 0 && isSmooth(link) &&
-                                                         OnSameSurface(graph.Face(piece), graph.Face(side)) &&
-                                                         known.insert(piece).second)
-          all.push_back(graph.Face(piece));
-    }
-  if (all.size() == faces.size()) return {};
-  return OrNone([&]() -> std::optional<KernelResult> { return MoveFaces(solid, all, motion, onlyOrderly, bevels); });
+Result WithoutRounds(FacesOnTheirWay& move) {
+  return move.areApart ? std::nullopt : ChangeWithoutRounds(move.solid, {{move.faces}, move.bevels}, move.stage);
 }
 
 // Flat sides that hardly bend against a flat face that moves across itself: their border slides many times as far.
@@ -288,6 +319,23 @@ std::vector<TopoDS_Face> ShallowSides(const TopoDS_Shape& solid, const std::vect
   }
   return sides;
 }
+
+Result UpToFreeForms(FacesOnTheirWay& move) {
+  if (move.areApart || move.onlyOrderly) return {};
+  return MoveUpToFreeForms(move.solid, move.faces, move.motion, move.bevels);
+}
+
+constexpr Way<FacesOnTheirWay> WAYS[] = {
+    {"orderly before sorting out", "several planes, or a large solid: first without what costs the whole body",
+     OrderlyFirst},
+    {"together", "all faces at once", Together},
+    {"plane by plane", "one plane after the other, across itself only", OneByOne},
+    {"in a part", "in a part of the solid where nothing holds the faces, as beside a groove", InPart},
+    {"with other pieces", "with what a bore has cut off from the side", WithOtherPieces},
+    {"corners parted", "what the faces touch in a corner stays where it is", WithCornersParted},
+    {"rounds stay", "round ends beside the faces stay behind", WithoutRounds},
+    {"up to free forms", "free forms that touch the side in a part of their border stay", UpToFreeForms},
+};
 
 KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
                   bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
@@ -317,30 +365,12 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
   };
   if (HasNoRoomAhead(solid, faces, motion, bevels))
     throw KernelFailure(ZavRefusal::NoRoomAhead, {faces.begin(), faces.end()});
-  const bool areApart = AreApart(solid, planes);
-  constexpr int Many = 100;  // to sort them all out at once would take seconds
-  if (!onlyOrderly && (areApart || (planes.size() > 1 && FaceGraph(solid).NbFaces() > Many))) try {
-      return By("orderly before sorting out", MoveFaces(solid, faces, motion, true, bevels));
-    } catch (const KernelFailure&) {
-    }
-  try {
-    return ChangeInStages(solid, {{faces}, bevels}, stage, 1, onlyOrderly);
-  } catch (const KernelFailure&) {
-    if (auto result = MoveOneByOne(solid, planes, motion, bevels)) return By("plane by plane", *result);
-    if (areApart) throw;  // each was tried in all ways that follow here
-    if (auto result = MoveInPart(solid, faces, motion, bevels)) return By("in a part", *result);
-    if (auto result = MoveWithOtherPieces(solid, faces, motion, onlyOrderly, bevels))
-      return By("with other pieces", *result);
-    if (auto result = MoveWithCornersParted(solid, faces, motion, onlyOrderly, bevels))
-      return By("corners parted", *result);
-    if (auto result = ChangeWithoutRounds(solid, {{faces}, bevels}, stage)) return *result;
-    if (!onlyOrderly)
-      if (auto result = MoveUpToFreeForms(solid, faces, motion, bevels)) return By("up to free forms", *result);
-    if (const std::vector<TopoDS_Face> sides = ShallowSides(solid, faces, motion); !sides.empty())
-      throw KernelFailure("The border with a side that hardly bends there would slide too far.",
-                          {sides.begin(), sides.end()});
-    throw;
-  }
+  FacesOnTheirWay move{solid, faces, motion, onlyOrderly, bevels, planes, AreApart(solid, planes), stage, {}};
+  if (const Result result = FirstOf(WAYS, move)) return *result;
+  if (const std::vector<TopoDS_Face> sides = ShallowSides(solid, faces, motion); !move.areApart && !sides.empty())
+    throw KernelFailure("The border with a side that hardly bends there would slide too far.",
+                        {sides.begin(), sides.end()});
+  throw move.refusal.value_or(KernelFailure("The faces cannot move.", {faces.begin(), faces.end()}));
 }
 
 }  // namespace

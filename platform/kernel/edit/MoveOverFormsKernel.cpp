@@ -1,0 +1,127 @@
+#include "MoveOverFormsKernel.h"
+
+#include <algorithm>
+
+#include "EditSearch.h"
+#include "FormsAsideKernel.h"
+#include "FormsInRoundsKernel.h"
+#include "GainKernel.h"
+#include "GroovesKernel.h"
+#include "OrNoneKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SkinAsSolidKernel.h"
+#include "SwallowedWallKernel.h"
+#include "SweepFacesKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+using Bevels = std::vector<BevelToKeep>;
+using Result = std::optional<KernelResult>;
+
+struct MovingGroup {
+  const TopoDS_Shape& solid;
+  const std::vector<TopoDS_Face>& faces;
+  const gp_Trsf& motion;
+  const Bevels& bevels;
+  const bool onlyOrderly;
+
+  gp_Vec Shift() const { return motion.TranslationPart(); }
+  bool IsShifted() const { return motion.Form() == gp_Translation; }
+  KernelResult Move(bool orderly) const { return MoveFaces(solid, faces, motion, orderly, bevels); }
+  KernelResult MoveBare(const KernelResult& bare) const {  // after something came off
+    return MoveFaces(bare.shape, ImagesOf(faces, *bare.history), motion, true, ImagesOf(bevels, *bare.history));
+  }
+};
+
+Result WithWallsBack(MovingGroup& group) {
+  const auto goesDeeper = [&](const TopoDS_Face& face) {
+    return IsFlat(face) && gp_Vec(OutwardNormal(face, InnerParameter(face))) * group.Shift() < 0;
+  };
+  if (!group.IsShifted() || !std::ranges::all_of(group.faces, goesDeeper)) return {};
+  return ChangeWithWalls(group.solid, group.faces, [&](const KernelResult& bare) { return group.MoveBare(bare); });
+}
+
+Result PastFormsInRounds(MovingGroup& group) {
+  if (!group.IsShifted() || IsSkin(group.solid)) return {};
+  return ChangePastForms(group.solid, group.faces, group.Shift(), group.bevels,
+                         [&](const KernelResult& bare) { return group.MoveBare(bare); });
+}
+
+// A hole that opens at a side, say, is taken off and put there again: sorting out all faces costs more and fails
+// sooner.
+KernelResult MoveAsForm(const MovingGroup& group) {
+  const auto moveForm = [&](const std::vector<TopoDS_Face>& faces) {
+    return OrNone([&] { return std::optional(MoveForms(group.solid, faces, group.Shift())); });
+  };
+  const std::vector<TopoDS_Face> whole = WholeFormOf(group.solid, group.faces, group.Shift());
+  if (!whole.empty()) try {
+      return group.Move(true);
+    } catch (const KernelFailure&) {
+      if (const Result moved = moveForm(whole)) return *moved;
+    }
+  try {
+    return group.Move(false);
+  } catch (const KernelFailure&) {
+    if (whole.empty())
+      if (const Result moved = moveForm(group.faces)) return *moved;
+    throw;  // this reason tells most
+  }
+}
+
+Result AsTheyAre(MovingGroup& group) {
+  if (!group.IsShifted() || IsSkin(group.solid)) return group.Move(group.onlyOrderly);
+  return ChangeWithFormsAside(
+      group.solid, group.faces, group.bevels, group.Shift(),
+      [&](const KernelResult& bare) { return group.MoveBare(bare); },
+      [&] { return group.onlyOrderly ? group.Move(true) : MoveAsForm(group); });
+}
+
+constexpr Way<MovingGroup> WAYS[] = {
+    {"walls back", "walls that bevels have swallowed stand again while the floor beside them goes deeper",
+     WithWallsBack, AfterRefusal::Stop},
+    {"past forms in rounds", "holes and pins that end in the round beside the face lose that end meanwhile",
+     PastFormsInRounds, AfterRefusal::Stop},
+    {"with forms as they are", "what stands on the strips beside the face comes off only where it is in the way",
+     AsTheyAre, AfterRefusal::Stop},
+};
+
+}  // namespace
+
+KernelResult MoveOverForms(const TopoDS_Shape& solid, const std::vector<FacesToMove>& groups, const Bevels& following,
+                           const std::function<Bevels()>& all, bool onlyOrderly) {
+  const bool isSkin = IsSkin(solid);
+  const auto shiftOf = [&](const FacesToMove& group) -> std::optional<gp_Vec> {
+    if (isSkin || group.motion.Form() != gp_Translation) return {};
+    return gp_Vec(group.motion.TranslationPart());
+  };
+  for (const FacesToMove& group : groups)
+    if (const auto shift = shiftOf(group))
+      if (Result filled = WithClosingGroovesFilled(solid, following, group.faces, *shift)) {
+        const BRepTools_History steps = *filled->history;
+        std::vector<FacesToMove> images = groups;
+        for (FacesToMove& each : images) each.faces = ImagesOf(each.faces, steps);
+        filled->Then(MoveOverForms(
+            filled->shape, images, ImagesOf(following, steps), [&] { return ImagesOf(all(), steps); }, onlyOrderly));
+        return *filled;
+      }
+  KernelResult result;
+  result.shape = solid;
+  for (const FacesToMove& group : groups) {
+    const Bevels bevels = ImagesOf(following, *result.history);
+    std::vector<TopoDS_Face> faces = ImagesOf(group.faces, *result.history);
+    std::ranges::copy(AroundGrooves(result.shape, bevels, faces), std::back_inserter(faces));
+    const TopoDS_Shape before = result.shape;
+    MovingGroup moving{before, faces, group.motion, bevels, onlyOrderly};
+    result.Then(FirstOf(WAYS, moving).value());
+  }
+  if (groups.empty()) return result;
+  const Bevels bevels = all();
+  result = WithGroovesFilled(solid, result, bevels);
+  for (const FacesToMove& group : groups)
+    if (const auto shift = shiftOf(group)) result = WithRampsCut(solid, result, bevels, group.faces, *shift);
+  return isSkin ? result : WithTeethCut(solid, result, bevels);
+}
+
+}  // namespace kernel

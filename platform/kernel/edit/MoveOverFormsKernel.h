@@ -1,0 +1,22 @@
+#pragma once
+// The ways to move faces for which something has to come off first, or is taken along: forms in the rounds and bevels
+// beside them, walls that these have swallowed, grooves behind bevels. The ways without are in ReintersectKernel.h.
+
+#include <functional>
+
+#include "ReintersectKernel.h"
+
+inline namespace kernel {
+
+struct FacesToMove {
+  std::vector<TopoDS_Face> faces;
+  gp_Trsf motion;
+};
+
+// One group after the other. `following` go along with their sides; `all` are those that the solid has, asked for only
+// when something has moved.
+KernelResult MoveOverForms(const TopoDS_Shape& solid, const std::vector<FacesToMove>& groups,
+                           const std::vector<BevelToKeep>& following,
+                           const std::function<std::vector<BevelToKeep>()>& all, bool onlyOrderly = false);
+
+}  // namespace kernel
