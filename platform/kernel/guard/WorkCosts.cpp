@@ -79,15 +79,7 @@ double CostOfCrossing(const Handle(Geom_Curve) & curve, const Handle(Geom_Surfac
   return std::max(Usual, PerPole * form.NbUPoles() * form.NbVPoles());
 }
 
-// The kernel only knows where they meet when they lie on one axis.
-static bool AreToriApart(const Handle(Geom_Surface) & one, const Handle(Geom_Surface) & other) {
-  const GeomAdaptor_Surface first(one), second(other);
-  return first.GetType() == GeomAbs_Torus && second.GetType() == GeomAbs_Torus &&
-         !first.Torus().Axis().IsCoaxial(second.Torus().Axis(), Precision::Angular(), Precision::Confusion());
-}
-
 double CostOfCrossing(const Handle(Geom_Surface) & one, const Handle(Geom_Surface) & other) {
-  if (AreToriApart(one, other)) return 0.3;
   const bool isFlat = IsFlat(one) || IsFlat(other);
   if (!IsSimple(one) || !IsSimple(other)) return isFlat ? 2e-3 : 1e-2;
   return isFlat ? 5e-4 : 5e-5;
