@@ -628,3 +628,23 @@ TEST_F(EraseFaces, ARecordRunsAgainAlsoEnlarged) {
     EXPECT_NEAR(VolumeOfReplay(record, ZavLoadRiloShapeEraseFace, scale), 60000 * scale * scale * scale, 0.01);
   }
 }
+
+// Only ribbons lie around its walls and its floor, and none of these is a corner of them.
+TEST_F(EraseFaces, APocketStaysWhereSomeOfItsRoundsGo) {
+  const auto pocket = [&](bool hasUprights, bool hasRims) {
+    ZavBody* body = scene.Cut(scene.Block(100, 60, 40), scene.Block({20, 15, 30}, {80, 45, 50}));
+    if (hasUprights) body = scene.Filleted(body, {{20, 15, 35}, {80, 15, 35}, {20, 45, 35}, {80, 45, 35}}, 6);
+    if (!hasRims) return body;
+    body = scene.Filleted(body, {{50, 15, 30}, {50, 45, 30}, {20, 30, 30}, {80, 30, 30}}, 1.5);
+    return scene.Chamfered(body, {{50, 15, 40}, {50, 45, 40}, {20, 30, 40}, {80, 30, 40}}, 1);
+  };
+  const double off = 6 * (1 - std::sqrt(0.5)), low = 1.5 * (1 - std::sqrt(0.5));  // from an edge to its round
+  ZavBody* body = pocket(true, true);
+  const auto uprights = Erase(
+      body, {{20 + off, 15 + off, 35}, {80 - off, 15 + off, 35}, {20 + off, 45 - off, 35}, {80 - off, 45 - off, 35}});
+  ASSERT_EQ(uprights->Run(), 0);
+  EXPECT_NEAR(Volume(uprights->GetResult()), Volume(pocket(false, true)), 0.01);
+  const auto rims = Erase(body, {{50, 15 + low, 30 + low}, {50, 14.5, 39.5}});
+  ASSERT_EQ(rims->Run(), 0);
+  EXPECT_NEAR(Volume(rims->GetResult()), Volume(pocket(true, false)), 0.01);
+}

@@ -276,6 +276,13 @@ static ZavListPtrZavFace WithWholeRibbons(const ZavLiveBody& live, ZavListPtrZav
   return faces;
 }
 
+// Walls and floors of forms whose every edge has a ribbon, too, have only such beside them.
+static bool IsSideOfRibbons(const ZavLiveBody& live, ZavFace* face) {
+  bool isSide = false;
+  VisitRibbonsOn({face}, live, [&](const ZavFace*, const ZavFace*) { isSide = true; });
+  return isSide && face->GetSurface()->GetCanonicalType() != 0;  // later ribbons may run over what is left of a corner
+}
+
 // What fills the corner of three ribbons of which some are erased: two that stay meet in a mitre without it, one runs
 // on.
 static void AppendFilledCorners(const ZavLiveBody& live, const ZavListPtrZavFace& erased, ZavListPtrZavFace& corners) {
@@ -284,10 +291,11 @@ static void AppendFilledCorners(const ZavLiveBody& live, const ZavListPtrZavFace
                                           live.GetBody(), beside);
   for (ZavFace* face : beside.Difference(erased)) {
     ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
-    const bool fillsCorner = (feature && feature->GetAsJointFillet()) || ZavRiloBoneUtilities::IsPatch(live, face);
+    const bool fillsCorner = (feature && feature->GetAsJointFillet()) ||
+                             (ZavRiloBoneUtilities::IsPatch(live, face) && !IsSideOfRibbons(live, face));
     ZavListPtrZavFace around;
     ZavRiloShapeUtilities::GetAdjacentFaces(face, live.GetBody(), around);
-    // On solids a corner also goes with the last of its ribbons, and what several lean on is no corner but a floor.
+    // On solids a corner also goes with the last of its ribbons.
     const int nbStaying = around.Difference(erased).Size();
     const bool isOfSkin = around.Size() == 3 && !live.GetBody()->IsVolumic();
     if (fillsCorner && (nbStaying == 2 || (nbStaying < 2 && isOfSkin))) corners.AppendIfAbsent(face);
