@@ -39,8 +39,8 @@ endfunction()
 
 # The second line: services of the platform that no operator names.
 plenarix_reached_headers(PUBLIC_HEADERS
-  ZavBodyKernel.h ZavDRepNavigator.h ZavDRepNavigatorInterface.h ZavFillDictionary.h ZavHostProcess.h ZavHoxReplay.h
-  ZavMessageCatalogue.h ZavRecognizers.h ZavSessionReplay.h ZavWholeShape.h ZavfynContext.h)
+  ZavBodyKernel.h ZavDRepNavigator.h ZavDRepNavigatorInterface.h ZavFillDictionary.h ZavForgetRemoved.h ZavHostProcess.h
+  ZavHoxReplay.h ZavMessageCatalogue.h ZavRecognizers.h ZavSessionReplay.h ZavWholeShape.h ZavfynContext.h)
 
 # A program that calls only the one library finds the other, wherever both are installed.
 set_target_properties(Plenarix PlenarixPlatform ZavRefeatureTestFrame PROPERTIES INSTALL_RPATH "$ORIGIN"

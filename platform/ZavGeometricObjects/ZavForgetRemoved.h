@@ -8,8 +8,8 @@ class ZavGeoFactory;
 // long sessions grow with every edit. Whoever calls this promises that no journal, operator or list names them any
 // more. Answers how many objects went.
 //
-//   factory.Remove(undone);
-//   operators.clear();
-//   journal.reset();
+//   factory.Remove(result);
+//   delete op;
+//   journal.RemoveAll();
 //   ZavForgetRemoved(factory);
 size_t ZavForgetRemoved(ZavGeoFactory& factory);
