@@ -16,6 +16,7 @@
 #include "BordersOnPlanes.h"
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
+#include "CrashGuard.h"
 #include "CrossingKernel.h"
 #include "FaceGraph.h"
 #include "FaceRange.h"
@@ -187,7 +188,13 @@ class Cells {
     _Maker.SetFuzzyValue(CLOSE);
     const BordersOnPlanes stored({_Maker.Arguments().begin(), _Maker.Arguments().end()});
     const Handle(Patience) patience = new Patience(SECONDS, _Maker.Arguments());
-    _Maker.Perform(patience->Start());
+    // Where the halves of a ring lie a hair apart, the kernel may follow a null pointer.
+    const auto isRing = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Torus; };
+    const auto perform = [&] { _Maker.Perform(patience->Start()); };
+    if (std::ranges::none_of(removed, isRing))
+      perform();
+    else if (!SurvivesCrash(perform))
+      throw KernelFailure("the surfaces around the gap cannot be intersected");
     if (_Maker.HasErrors()) throw KernelFailure("the surfaces around the gap cannot be intersected");
   }
 
