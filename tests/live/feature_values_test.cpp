@@ -594,6 +594,17 @@ TEST_F(FeatureValues, OfABevelWiderThanTheRoundBelowReachAllOfIt) {
   }
 }
 
+TEST_F(FeatureValues, OfABevelDontGrowWithTheSideThatMoves) {
+  ZavBody* block = scene.Chamfered(scene.Block(100, 60, 40), {{50, 0, 40}}, 4);
+  const auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, block);
+  editor->SetDRepBehavior(&scene.behavior);
+  editor->RetrieveManifoldUpdaters(ZavListPtrZavFace{FaceAt(block, {50, 2, 38}), FaceAt(block, {50, 30, 40})});
+  for (const int key : {Key::ChamferFirst, Key::ChamferSecond}) ValueOf(*editor, key)->SetValue(6);
+  ValueOf(*editor, Key::PlaneOffset)->SetValue(5);
+  ASSERT_EQ(editor->Run(), 0);
+  EXPECT_NEAR(Volume(editor->GetResult()), 268200, 0.01);
+}
+
 // The edge beside a bevel goes with that when a wider one needs its room: it was a success that changed nothing.
 TEST_F(FeatureValues, OfABevelThatLosesItsEdgeAreRefused) {
   ZavBody* block = scene.Cut(scene.Block(100, 60, 40), scene.Block({40, 20, 35}, {60, 40, 41}));

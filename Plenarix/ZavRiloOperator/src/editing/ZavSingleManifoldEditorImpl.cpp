@@ -344,9 +344,15 @@ static bool IsDraftOnPlane(const ZavDeclarativeManifold* feature) {
 }
 
 // Planes and holes take what stands on them along. Fillets, chamfers and drafts of a wall do not stay: its other side
-// has to follow.
+// has to follow. A bevel would take the way of a side that moves at the same time for a part of its new width.
 bool Impl::MayLeaveFeaturesInPlace() const {
   const ZavListPtrZavManifoldParameter changed = GetChangedParameters();
+  const auto isOfBevel = [](const auto* each) {
+    return each->GetDeclaration() && each->GetDeclaration()->GetAsBoneChamfer();
+  };
+  const auto isOfSide = [](const auto* each) { return !ZavRiloBoneUtilities::IsRibbon(each->GetDeclaration()); };
+  if (std::any_of(changed.begin(), changed.end(), isOfBevel) && std::any_of(changed.begin(), changed.end(), isOfSide))
+    return false;
   return std::all_of(changed.begin(), changed.end(), [&](const ZavManifoldParameter* parameter) {
     return parameter->GetKey() == ZavManifoldParameter::PlaneOffset || IsRadiusOfRoundFace(*parameter) ||
            parameter->GetKey() == ZavManifoldParameter::ButtonRemoval ||
