@@ -394,7 +394,7 @@ VanishedForms::Faces VanishedForms::GetSliversBesideRounds() const {
   Faces slivers;
   for (ZavFace* wall : _Edit.change.GetChanged())
     for (ZavFace* now : _Edit.change.ImagesOf(wall)) {
-      if (!now->GetSurface()->IsPlane()) continue;
+      if (!now->GetSurface()->IsPlane() || now->GetNbLoops() > 1) continue;  // a sliver has no room for a hole
       const double width = widthOf(now);
       if (width > Widest || widthOf(wall) < Before * width) continue;
       Faces beside;
