@@ -2,6 +2,7 @@
 
 #include <BRepTools.hxx>
 #include <algorithm>
+#include <atomic>
 #include <cstdlib>
 #include <filesystem>
 #include <iostream>
@@ -28,7 +29,7 @@ static bool IsLeftOut(const char* name) {
 
 static void Keep(const char* name, const TopoDS_Shape& solid) {
   static const char* const folder = std::getenv("ZavWaysFolder");
-  static int count = 0;
+  static std::atomic<int> count = 0;  // edits may run in several threads
   if (!folder) return;
   std::string file = std::to_string(++count) + " " + name + ".brep";
   std::ranges::replace(file, ' ', '-');
