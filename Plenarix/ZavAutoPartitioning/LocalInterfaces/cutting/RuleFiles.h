@@ -9,6 +9,18 @@
 #include "ZavfynProjectPilot.h"
 #include "ZavfynTrace.h"
 
+// Those that are built in; none for any other configuration.
+template <class Choice>
+const Choice& GetRulesOf(ZavfynAutoPartition_Configuration configuration, const Choice& normal,
+                         const Choice& finalCheck, const Choice& inconsistent) {
+  static const Choice none({});
+  using Configuration = ZavfynAutoPartition_Configuration;
+  return configuration == Configuration::Normal                       ? normal
+         : configuration == Configuration::FinalCheck                 ? finalCheck
+         : configuration == Configuration::InconsistentSweepDirection ? inconsistent
+                                                                      : none;
+}
+
 // The cutting rules that count. For developers, project level 88 takes them from the folder that the debug variable
 // "AUTO_PARTITIONING_RULES" names, so that others can be tried without building anew: "RibbonChoice.fynap" and
 // "CuttingMethodChoice.fynap", with "_FinalCheck" or "_InconsistentSweepDirection" before the dot for these

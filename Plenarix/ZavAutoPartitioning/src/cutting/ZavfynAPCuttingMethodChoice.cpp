@@ -1,5 +1,6 @@
 #include "ZavfynAPCuttingMethodChoice.h"
 
+#include "RuleFiles.h"
 #include "ZavError.h"
 
 using Choice = ZavfynAPCuttingMethodChoice;
@@ -49,10 +50,5 @@ const Choice& Choice::GetBuiltIn(ZavfynAutoPartition_Configuration configuration
   static const Choice finalCheck({"fromdrawing,twointerfaceissues", "fromdrawing,gridpatternlack"});
   static const Choice inconsistent(
       {"axial,revolution&out&closed", "fromdrawing,oneinterfaceissue", "fromdrawing,twointerfaceissues"});
-  static const Choice none({});
-  using Configuration = ZavfynAutoPartition_Configuration;
-  return configuration == Configuration::Normal                       ? normal
-         : configuration == Configuration::FinalCheck                 ? finalCheck
-         : configuration == Configuration::InconsistentSweepDirection ? inconsistent
-                                                                      : none;
+  return GetRulesOf(configuration, normal, finalCheck, inconsistent);
 }

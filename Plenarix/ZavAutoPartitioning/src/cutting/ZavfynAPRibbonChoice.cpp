@@ -1,5 +1,6 @@
 #include "ZavfynAPRibbonChoice.h"
 
+#include "RuleFiles.h"
 #include "ZavError.h"
 #include "ZavfynSweepableElementContext.h"
 
@@ -68,10 +69,5 @@ const Choice& Choice::GetBuiltIn(ZavfynAutoPartition_Configuration configuration
       "revolution&out&closed",
       "roof&oneinterfaceissue&thin|roof&twointerfaceissues&thin",
   });
-  static const Choice none({});
-  using Configuration = ZavfynAutoPartition_Configuration;
-  return configuration == Configuration::Normal                       ? normal
-         : configuration == Configuration::FinalCheck                 ? finalCheck
-         : configuration == Configuration::InconsistentSweepDirection ? inconsistent
-                                                                      : none;
+  return GetRulesOf(configuration, normal, finalCheck, inconsistent);
 }
