@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "CombineKernel.h"
+#include "FaceGraph.h"
 #include "KernelSolids.h"
 #include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -189,6 +190,13 @@ TEST(Paste, AddsBossesAndCutsPockets) {
   };
   for (const auto& it : cases) EXPECT_NEAR(Volume(Paste(plate, it.body, it.kind).shape), it.volume, 0.01) << it.name;
   EXPECT_THROW(Paste(plate, cube(15), PasteKind::Depression), KernelFailure) << "far above: it would be gone";
+
+  const TopoDS_Shape halves =
+      GeneralFuse({Block(14, 60, 10), Boolean(BooleanKind::Difference, plate, Block(14, 60, 10)).shape}).shape;
+  const std::vector<TopoDS_Shape> volumes = Lumps(Paste(halves, cube(5), PasteKind::Automatic).shape);
+  ASSERT_EQ(volumes.size(), 2) << "the wall between them stays";
+  EXPECT_NEAR(Volume(volumes[1]), 14 * 600, 0.01);
+  EXPECT_NEAR(Volume(volumes[0]), 86 * 600 + 500, 0.01);
 }
 
 // Walls that leave the material and walls that enter it together move a pocket.

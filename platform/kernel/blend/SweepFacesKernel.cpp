@@ -31,6 +31,7 @@
 #include "FormOfFacesKernel.h"
 #include "GainKernel.h"
 #include "GuardedKernel.h"
+#include "JoinVolumesKernel.h"
 #include "NormalFormKernel.h"
 #include "OpenEndsKernel.h"
 #include "ReintersectKernel.h"
@@ -567,6 +568,55 @@ KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
   return result;
 }
 
+static bool ShareWalls(const std::vector<TopoDS_Shape>& solids) {
+  TopTools_MapOfShape faces;
+  const auto isKnown = [&](const TopoDS_Shape& face) { return !faces.Add(face); };
+  return std::ranges::any_of(solids, [&](auto& solid) { return std::ranges::any_of(FacesIn(solid), isKnown); });
+}
+
+// The one that a body touches most, by how much skin both lose when they become one. -1 for a body that touches none.
+static int MostTouched(const std::vector<TopoDS_Shape>& volumes, const TopoDS_Shape& body) {
+  constexpr double Least = 1e-6;  // of the body's skin
+  const double skin = MeasureArea(body).amount;
+  double most = Least * skin;
+  int touched = -1;
+  for (size_t i = 0; i < volumes.size(); i++) {
+    if (BoxOf(volumes[i]).IsOut(BoxOf(body))) continue;
+    const TopoDS_Shape united = Boolean(BooleanKind::Union, volumes[i], body).shape;
+    const double contact = MeasureArea(volumes[i]).amount + skin - MeasureArea(united).amount;
+    if (contact > most) most = contact, touched = int(i);
+  }
+  return touched;
+}
+
+// Of volumes that share walls each body joins the one that it touches most, as far as the others leave room for it. So
+// the walls stay.
+static KernelResult JoinVolumes(const TopoDS_Shape& onto, const TopoDS_Shape& bodies) {
+  std::vector<TopoDS_Shape> volumes = Lumps(onto), changed;
+  if (!ShareWalls(volumes)) return Boolean(BooleanKind::Union, onto, bodies);
+  KernelResult steps;
+  const auto apply = [&](BooleanKind how, const TopoDS_Shape& shape, const TopoDS_Shape& tool) {
+    const KernelResult step = Boolean(how, shape, tool);
+    steps.history->Merge(step.history);
+    return step.shape;
+  };
+  std::set<int> joined;
+  for (TopoDS_Shape body : Lumps(bodies)) {
+    const int touched = MostTouched(volumes, body);
+    for (int i = 0; i < int(volumes.size()); i++)
+      if (i != touched && !BoxOf(volumes[i]).IsOut(BoxOf(body)))
+        body = apply(BooleanKind::Difference, body, volumes[i]);
+    if (touched < 0)
+      changed.push_back(body);
+    else
+      volumes[touched] = apply(BooleanKind::Union, volumes[touched], body), joined.insert(touched);
+  }
+  std::vector<TopoDS_Shape> others;
+  for (int i = 0; i < int(volumes.size()); i++) (joined.contains(i) ? changed : others).push_back(volumes[i]);
+  steps.Then(GlueVolumes(changed, others, {}));
+  return steps;
+}
+
 KernelResult Paste(const TopoDS_Shape& onto, const TopoDS_Shape& body, PasteKind kind) {
   KernelResult closed;
   closed.shape = body;
@@ -576,7 +626,8 @@ KernelResult Paste(const TopoDS_Shape& onto, const TopoDS_Shape& body, PasteKind
       kind = BoundedAPocket(body, closed) ? PasteKind::Depression : PasteKind::Protrusion;
   }
   const auto combined = [&](BooleanKind how) {
-    const KernelResult step = Boolean(how, onto, closed.shape);
+    const KernelResult step =
+        how == BooleanKind::Union ? JoinVolumes(onto, closed.shape) : Boolean(how, onto, closed.shape);
     KernelResult result;
     result.history->Merge(closed.history);
     result.Then(step);

@@ -47,7 +47,8 @@ std::vector<TopoDS_Face> WholeFormOf(const TopoDS_Shape& solid, const std::vecto
                                      const gp_Vec& way);
 
 // Puts a solid or a skin onto another solid. A skin is closed first; whether it bounded a pocket or a boss tells what
-// it does there. `Automatic` adds what sticks out and cuts what does not.
+// it does there. `Automatic` adds what sticks out and cuts what does not. Volumes that share walls keep these: what is
+// added joins the one that it touches most.
 enum class PasteKind { Automatic, Depression, Protrusion };
 KernelResult Paste(const TopoDS_Shape& onto, const TopoDS_Shape& body, PasteKind kind);
 
