@@ -630,21 +630,40 @@ TEST_F(EraseFaces, ARecordRunsAgainAlsoEnlarged) {
 }
 
 // Only ribbons lie around its walls and its floor, and none of these is a corner of them.
-TEST_F(EraseFaces, APocketStaysWhereSomeOfItsRoundsGo) {
-  const auto pocket = [&](bool hasUprights, bool hasRims) {
-    ZavBody* body = scene.Cut(scene.Block(100, 60, 40), scene.Block({20, 15, 30}, {80, 45, 50}));
-    if (hasUprights) body = scene.Filleted(body, {{20, 15, 35}, {80, 15, 35}, {20, 45, 35}, {80, 45, 35}}, 6);
-    if (!hasRims) return body;
-    body = scene.Filleted(body, {{50, 15, 30}, {50, 45, 30}, {20, 30, 30}, {80, 30, 30}}, 1.5);
-    return scene.Chamfered(body, {{50, 15, 40}, {50, 45, 40}, {20, 30, 40}, {80, 30, 40}}, 1);
+TEST_F(EraseFaces, PocketsAndBossesStayWhereSomeOfTheirRoundsGo) {
+  struct Ribbons {
+    bool uprights, foot, rim;
   };
-  const double off = 6 * (1 - std::sqrt(0.5)), low = 1.5 * (1 - std::sqrt(0.5));  // from an edge to its round
-  ZavBody* body = pocket(true, true);
-  const auto uprights = Erase(
-      body, {{20 + off, 15 + off, 35}, {80 - off, 15 + off, 35}, {20 + off, 45 - off, 35}, {80 - off, 45 - off, 35}});
-  ASSERT_EQ(uprights->Run(), 0);
-  EXPECT_NEAR(Volume(uprights->GetResult()), Volume(pocket(false, true)), 0.01);
-  const auto rims = Erase(body, {{50, 15 + low, 30 + low}, {50, 14.5, 39.5}});
-  ASSERT_EQ(rims->Run(), 0);
-  EXPECT_NEAR(Volume(rims->GetResult()), Volume(pocket(true, false)), 0.01);
+  constexpr double Upright = 6, Foot = 1.5, Rim = 1;
+  const auto form = [&](double bottom, double top, const Ribbons& has) {
+    ZavBody* body = scene.Block(100, 60, 40);
+    const ZavBody* block = scene.Block({20, 15, bottom}, {80, 45, top});
+    body = top > 40 ? scene.Joined(body, block) : scene.Cut(body, block);
+    const double middle = (bottom + top) / 2;
+    const auto around = [](double z) {
+      return std::vector<EdgeAt>{{50, 15, z}, {50, 45, z}, {20, 30, z}, {80, 30, z}};
+    };
+    if (has.uprights)
+      body = scene.Filleted(body, {{20, 15, middle}, {80, 15, middle}, {20, 45, middle}, {80, 45, middle}}, Upright);
+    if (has.foot) body = scene.Filleted(body, around(bottom), Foot);
+    return has.rim ? scene.Filleted(body, around(top), Rim) : body;
+  };
+  for (const auto& [bottom, top] : {std::pair(30., 40.), std::pair(40., 46.)})
+    for (const Ribbons& off :
+         {Ribbons{true, false, false}, {false, true, true}, {true, false, true}, {true, true, false}}) {
+      SCOPED_TRACE(testing::Message() << top << off.uprights << off.foot << off.rim);
+      const double out = top > 40 ? -1 : 1;  // on a boss the rounds lie on the other side of the walls
+      const double corner = Upright * (1 - std::sqrt(0.5)), foot = Foot * (1 - std::sqrt(0.5)),
+                   rim = Rim * (1 - std::sqrt(0.5)), middle = (bottom + top) / 2;
+      std::vector<ZavMathPoint> picked;
+      if (off.uprights)
+        for (const double x : {20 + corner, 80 - corner})
+          for (const double y : {15 + corner, 45 - corner}) picked.emplace_back(x, y, middle);
+      if (off.foot) picked.emplace_back(50, 15 + out * foot, bottom + foot);
+      if (off.rim) picked.emplace_back(50, 15 - out * rim, top - rim);
+      const auto erase = Erase(form(bottom, top, {true, true, true}), picked);
+      ASSERT_EQ(erase->Run(), 0);
+      const Ribbons rest{!off.uprights, !off.foot, !off.rim};
+      EXPECT_NEAR(Volume(erase->GetResult()), Volume(form(bottom, top, rest)), 0.01);
+    }
 }

@@ -105,6 +105,7 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   // Ribbons among the faces, and beside them.
   void FindSelectedRibbons(ZavPersistentBody* body);
   bool AddCorners(ZavPersistentBody* body);
+  ZavPersistentBody* RemoveUppermost(ZavPersistentBody* body);
   Faces SimulateRemoval(ZavPersistentBody* body, const Faces& faces, bool straight);
   ZavPersistentBody* RemoveNamedFeatures(ZavPersistentBody* body);
   ZavfynRemoveFeatureSettings GetRibbonSettings(const ZavPersistentBody& body, bool straight);

@@ -157,7 +157,7 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::RemoveNamedFeatures(ZavPersi
 ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::RemoveSelectedRibbons(ZavPersistentBody* body) {
   ForgetFollowers(_FollowersOfThisPass);
   if (!GetLiveInfra().IsPersistentBodyAlreadyLive(body)) return body;
-  if (FollowsInPlace() && AddCorners(body)) return body;
+  if (FollowsInPlace() && AddCorners(body)) return RemoveUppermost(body);
   FindSelectedRibbons(body);
   if (_RibbonFaces.IsEmpty()) return body;
   const ZavRiloInfra::Followers before = GetRibbonFollowers();
@@ -222,17 +222,25 @@ bool ZavRiloShapeSingleEraseFaceImpl::HaveRibbonsComeBack(ZavPersistentBody* res
   });
 }
 
+static double AreaOf(const ZavListPtrZavFace& faces) {
+  return std::accumulate(faces.begin(), faces.end(), 0., [](double sum, auto* face) { return sum + face->GetArea(); });
+}
+
+// Rounds and bevels hold nothing: the pocket that they lie in stays without them. Small things on them may go.
+static ZavListPtrZavFace FindLostSides(const ZavLiveBody* live, const ZavListPtrZavFace& selected,
+                                       const ZavListPtrZavFace& gone) {
+  if (ZavRiloBoneUtilities::GetRibbons(live, selected).Size() != selected.Size()) return {};
+  const ZavListPtrZavFace sides = gone.Difference(ZavRiloBoneUtilities::GetRibbons(live, gone));
+  return AreaOf(sides) <= AreaOf(selected) ? ZavListPtrZavFace() : sides;
+}
+
 // Who erases one small round does not mean the whole outline that it belongs to. Empty when no more went than that.
 ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::FindTooMuchLoss(
     const ChangeReport& change) const {
   constexpr double Most = 3;  // times what was selected
   const Faces selected = Represent(GetPersistentFacesToModify(), GetInputPersistentBody());
   const Faces others = change.GetGone().Difference(selected);
-  const auto areaOf = [](const Faces& faces) {
-    return std::accumulate(faces.begin(), faces.end(), 0.,
-                           [](double sum, auto* face) { return sum + face->GetArea(); });
-  };
-  return areaOf(others) <= Most * areaOf(selected) ? Faces() : others;
+  return AreaOf(others) <= Most * AreaOf(selected) ? Faces() : others;
 }
 
 // Fillets that come off together, as they did at first, may close without a warning what lies between them.
@@ -333,6 +341,42 @@ bool ZavRiloShapeSingleEraseFaceImpl::AddCorners(ZavPersistentBody* body) {
   return true;
 }
 
+// Those that lie on others of the list, as the ring around the mouth of a pocket does on its rounded corners, and carry
+// none.
+static ZavListPtrZavFace GetUppermost(const ZavLiveBody& live, const ZavListPtrZavFace& erased) {
+  ZavListPtrZavDeclarativeManifold features;
+  ZavRiloShapeUtilities::GetDeclManifolds(ZavRiloBoneUtilities::GetRibbons(&live, erased), &live, features);
+  ZavListPtrZavFace uppermost, carriers;
+  for (const ZavDeclarativeManifold* feature : features) {
+    ZavListPtrZavCellManifold sides[2];
+    ZavRiloBoneUtilities::GetSupports(feature, sides[0], sides[1]);
+    sides[0].Append(sides[1]);
+    const ZavListPtrZavFace below =
+        ZavRiloBoneUtilities::GetRibbons(&live, ZavfynFaceUtil::FacesOf(sides[0]).Intersection(erased));
+    if (below.IsEmpty()) continue;
+    feature->GetFaces(uppermost);
+    carriers.AppendIfAbsent(below);
+  }
+  uppermost.Remove(WithWholeRibbons(live, carriers));
+  return uppermost;
+}
+
+// Ribbons that others lie on leave a gap with too many sides when all go at once. What was made last goes first.
+ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::RemoveUppermost(ZavPersistentBody* body) {
+  const ZavLiveBody& live = *body->GetBody()->GetLiveBody();
+  Faces faces = GetUppermost(live, Represent(GetPersistentFacesToModify(), body)), corners;
+  if (faces.IsEmpty() || !FindCorners(live, faces, corners)) return body;
+  faces.AppendIfAbsent(corners);
+  ZavListPtrZavPersistentFace uppermost;
+  GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(faces, body, uppermost);
+  const ZavListPtrZavPersistentFace all = std::exchange(_FacesToErase, uppermost);
+  Faces open;
+  Closure closure = Closure::Done;
+  ZavPersistentBody* rest = CloseGap(body, open, closure);
+  _FacesToErase = all;
+  return open.IsEmpty() ? rest : body;
+}
+
 // Ribbons that lie on the erased faces come off with them and return. All others may as well stay where they are, which
 // is quicker.
 std::vector<EditWay> ZavRiloShapeSingleEraseFaceImpl::GetWays() const {
@@ -365,6 +409,8 @@ void ZavRiloShapeSingleEraseFaceImpl::JudgeFurther(ZavPersistentBody& result, co
   const Faces slopes = GetSlopesOfTip();  // may stay without the face that they ran along
   faults.resized.Remove(slopes), faults.altered.Remove(slopes);
   faults.gone.RemoveAll();
+  if (const Faces sides = FindLostSides(GetInputBody()->GetLiveBody(), selected, change.GetGone()); !sides.IsEmpty())
+    return refuse("Far more would go than was selected.", sides);
   std::vector<Faces> groups;
   ZavRiloShapeUtilities::GetGroupsOfConnexFaces(change.GetGone(), groups);
   for (const Faces& group : groups)
