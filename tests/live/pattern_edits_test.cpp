@@ -13,6 +13,7 @@
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeFilletOpe.h"
 #include "ZavRiloShapeRunOptions.h"
+#include "ZavRiloShapeSingleBooleanOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavWumBaseServices.h"
 
@@ -102,6 +103,24 @@ TEST_F(Patterns, APinGoesAloneWithItsTopAndTheOthersStayEqual) {
   EXPECT_NEAR(Volume(Erased(row, {{50, 30, 12}, {40, 30, 12}})), 60000 + 2 * pin, 0.01);
   ZavBody* without = Erased(row, {{25, 30, 12}, {15, 30, 12}});
   EXPECT_NEAR(Volume(Moved(without, {{70, 30, 14}}, {0, 0, 4})), 60000 + 4 * pin, 0.01);
+}
+
+// Whichever was cut, the others go on together, and it takes part as far as it is there.
+TEST_F(Patterns, PinsStayEqualBesideOneThatWasCut) {
+  for (const double cut : {20, 45}) {
+    ZavBody* plate = scene.Joined(scene.Block(100, 60, 10), scene.Cylinder(20, 30, 5, 4, 10));
+    ZavBody* row = Moved(plate, {{25, 30, 12}, {15, 30, 12}, {20, 30, 14}}, {25, 0, 0}, 2);
+    const ZavMathPoint from(cut - 9, 30, 10), to(cut + 9, 60, 20);
+    const auto half = ZavCreateRiloShapeSingleBooleanOpe(&scene.factory, &scene.topData, row, scene.Block(from, to),
+                                                         ZavClashSolver_Difference);
+    ASSERT_EQ(half->Run(), 0);
+    ZavBody* body = half->GetResult();
+    const double end = 25 * std::numbers::pi;
+    for (const double height : {4, 6, 9}) {  // each edit goes on from the last one
+      EXPECT_NEAR(Volume(body), 60000 + 2.5 * end * height, 0.01);
+      if (height < 9) body = Moved(body, {{70, 30, 10 + height}}, {0, 0, height / 2});
+    }
+  }
 }
 
 // Alone or with its row.

@@ -15,6 +15,7 @@
 #include "ZavMathBox.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynBodyUtil.h"
+#include "ZavfynFaceUtil.h"
 
 // --- Making -----------------------------------------------------------------------------------------------------
 
@@ -110,11 +111,32 @@ ZavListPtrZavCellManifold MovedOnto(const ZavCellManifold& manifold, const ZavMa
 
 }  // namespace
 
+static double AreaOf(const ZavListPtrZavFace& faces) {
+  double area = 0;
+  for (const ZavFace* face : faces) area += face->GetArea();
+  return area;
+}
+
+// The first one of those that are as most are, of the first few: a cut may have changed one alone.
+static std::vector<ZavListPtrZavFace>::const_iterator GetTypical(const std::vector<ZavListPtrZavFace>& instances) {
+  constexpr size_t Few = 5;
+  std::vector<std::pair<double, size_t>> areas;
+  for (size_t i = 0; i < instances.size() && areas.size() < Few; ++i)
+    if (!instances[i].IsEmpty()) areas.emplace_back(AreaOf(instances[i]), i);
+  auto typical = instances.end();
+  long most = 0;
+  for (const auto& [area, place] : areas) {
+    const auto isLike = [area = area](const auto& other) { return std::abs(other.first - area) <= 1e-6 * area; };
+    if (const long like = std::ranges::count_if(areas, isLike); like > most)
+      most = like, typical = instances.begin() + static_cast<std::ptrdiff_t>(place);
+  }
+  return typical;
+}
+
 ZavCellManifoldGroup* ZavRiloPatternUtilities::DeclarePattern(
     ZavLiveBody& live, const std::vector<ZavListPtrZavFace>& instances,
     const SharedPtr<ZavPatternManifoldSpecificationAttribute>& specification) {
-  const auto first =
-      std::find_if(instances.begin(), instances.end(), [](const auto& instance) { return !instance.IsEmpty(); });
+  const auto first = GetTypical(instances);
   if (first == instances.end() || !specification) return nullptr;
   ZavMathTransformation toReference;
   if (specification->GetInstanceTransformation(static_cast<short>(first - instances.begin())).GetInverse(toReference) !=
@@ -162,24 +184,26 @@ ZavCellManifoldGroup* ZavRiloPatternUtilities::DeclarePattern(
   return add({}, members, Attribute(specification.get()));
 }
 
-// Whether the first instance that is there still looks like the reference: as many faces of the same sizes.
+// By their places; empty where one is off or missing.
+static std::vector<ZavListPtrZavFace> GetInstances(const ZavCellManifoldPatternNavigator& pattern) {
+  std::vector<ZavListPtrZavFace> instances(pattern.GetNumberOfInstances());
+  for (short i = 0; i < pattern.GetNumberOfInstances(); ++i)
+    if (const ZavCellManifoldGroup* group = pattern.GetInstanceGroup(i)) group->GetFaces(instances[i]);
+  return instances;
+}
+
+// Whether the instances still look like the reference: as many faces of the same sizes.
 static bool IsUpToDate(const ZavCellManifoldPatternNavigator& pattern) {
-  const auto areaOf = [](const ZavListPtrZavCellManifold& manifolds) {
-    double area = 0;
-    ZavListPtrZavFace faces;
-    for (const ZavCellManifold* manifold : manifolds) manifold->GetFaces(faces);
-    for (const ZavFace* face : faces) area += face->GetArea();
-    return area;
-  };
-  short first = 0;
-  while (first < pattern.GetNumberOfInstances() && !pattern.GetInstanceGroup(first)) ++first;
+  const std::vector<ZavListPtrZavFace> instances = GetInstances(pattern);
+  const auto typical = static_cast<short>(GetTypical(instances) - instances.begin());
   ZavListPtrZavCellManifold references;
   pattern.GetReferenceCellManifolds(references);
   return std::all_of(references.begin(), references.end(), [&](ZavCellManifold* reference) {
     ZavListPtrZavCellManifold images;
-    pattern.GetReferenceCellManifoldImages(reference, first, images);
-    const double before = areaOf({reference});
-    return std::abs(areaOf(images) - before) <= 1e-6 * before + Resolution(*pattern.GetLiveBody());
+    pattern.GetReferenceCellManifoldImages(reference, typical, images);
+    const double before = AreaOf(ZavfynFaceUtil::FacesOf({reference}));
+    return std::abs(AreaOf(ZavfynFaceUtil::FacesOf(images)) - before) <=
+           1e-6 * before + Resolution(*pattern.GetLiveBody());
   });
 }
 
@@ -288,17 +312,14 @@ HRESULT ZavRiloPatternUtilities::UpdatePatternReferences(ZavBody* body) {
       UpdateActivation(*pattern);
       continue;
     }
-    std::vector<ZavListPtrZavFace> instances(pattern->GetNumberOfInstances());
-    for (short i = 0; i < pattern->GetNumberOfInstances(); ++i)
-      if (const ZavCellManifoldGroup* group = pattern->GetInstanceGroup(i)) {
-        group->GetFaces(instances[i]);
-        AddEnclosed(*body, instances[i]);
-      }
+    std::vector<ZavListPtrZavFace> instances = GetInstances(*pattern);
+    for (ZavListPtrZavFace& instance : instances)
+      if (!instance.IsEmpty()) AddEnclosed(*body, instance);
     const std::vector<ZavListPtrZavFace> larger = WithCommonRibbons(*live, instances);
-    std::vector<ZavListPtrZavFace> present = larger;
-    std::erase_if(present, [](const ZavListPtrZavFace& instance) { return instance.IsEmpty(); });
-    const bool isInPieces = !present.empty() && HasFallenApart(present[0], *pattern);
-    if (isInPieces && present.size() > 1) return E_FAIL;
+    const auto isThere = [](const ZavListPtrZavFace& instance) { return !instance.IsEmpty(); };
+    const auto typical = GetTypical(larger);
+    const bool isInPieces = typical != larger.end() && HasFallenApart(*typical, *pattern);
+    if (isInPieces && std::ranges::count_if(larger, isThere) > 1) return E_FAIL;
     const auto specification = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
         new ZavPatternManifoldSpecificationAttribute(pattern->GetSpecification()));
     const ZavCellManifoldGroup* old = pattern->GetNetworkGroup();
