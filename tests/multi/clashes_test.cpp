@@ -126,6 +126,7 @@ TEST_F(Clashes, OfVolumesThatOnlyTouchCanBeUnited) {
   const Status status = Compare(apart, Together({a, Cube(10)}));
   EXPECT_EQ(Options(*status), (std::vector<std::pair<int, int>>{{0, 0}, {3, 1}}));
   EXPECT_TRUE(IsSolid(OnlyResult(*Solve(status, ZavClashSolver_Union)), 2000, 6));
+  EXPECT_EQ(Options(*Compare(a, Together({a, Cube(10)}))), Options(*status)) << "a new one beside the old one";
 }
 
 TEST_F(Clashes, AreOnlyWhatTheEditCaused) {
@@ -186,6 +187,11 @@ TEST_F(Clashes, OfWiresAndSkinsAreSolvedToo) {
   ZavBody* crossed = OnlyResult(*Solve(status, ZavClashSolver_Union));
   EXPECT_NEAR(Area(crossed), 200, 1e-6);
   EXPECT_EQ(FaceCount(crossed), 4);
+
+  ZavBody* halfWay = skin(scene.Block({5, 5, -5}, {15, 15, 5}), {5, 10, 0});  // parts neither of both
+  ZavBody* both = OnlyResult(*Solve(Compare(floor, Together({floor, halfWay}), 3), ZavClashSolver_Union));
+  EXPECT_NEAR(Area(both), 200, 1e-6);
+  EXPECT_TRUE(IsValid(both));
 }
 
 TEST_F(Clashes, WithoutAChoiceAreRefused) {

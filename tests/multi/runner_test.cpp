@@ -18,6 +18,7 @@
 #include "ZavRiloShapeSingleBooleanOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavWumBaseServices.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynTransformFaceContext.h"
 
@@ -66,6 +67,37 @@ TEST_F(Runner, OperatorsGoOnFromWhatEarlierOnesMade) {
   EXPECT_EQ(images, ZavListPtrZavGeometry{FaceAt(result, {110, 30, 20})}) << "one journal for both";
   runner.reset(), move.reset(), round.reset();
   EXPECT_EQ(Bodies(), (ZavListPtrZavBody{block, result})) << "those in between are gone";
+}
+
+// A ceiling goes up, then the block goes up to it: the second operator edits another body than the first one.
+TEST_F(Runner, OperatorsGoOnFromWhatTheyOnlyRead) {
+  ZavBody* upper = scene.Block({-10, -10, 60}, {110, 70, 80});
+  ZavBody* ceiling = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(upper, {50, 30, 60})}, upper);
+  ZavRiloShapeBodySystem skin(nullptr, nullptr, ceiling, nullptr);
+  auto move = Move(ceiling, {50, 30, 60}, {0, 0, 10});
+  auto upTo = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &data, block, {FaceAt(block, {50, 30, 40})},
+                                                 By(0, 0, 1), ZavRiloShapeRevolPrismMode_Prism);
+  upTo->SetUpToBody(By(0, 0, 1), ceiling);
+  auto runner = Run({move.get(), upTo.get()}, {&skin, &part});
+  ASSERT_EQ(runner->Run(), 0) << runner->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(part.GetBody(4), 420000, 6));
+}
+
+// Two like blocks beside a plane of symmetry: a side moves, then the top.
+TEST_F(Runner, RecordsKnowTheBodiesInSession) {
+  ZavWumBaseServices symmetry;
+  symmetry.AppendMirrorPlane(ZavMathPlane({0, 0, 0}, {1, 0, 0}));
+  ZavBody* like = scene.Block({-100, 0, 0}, {0, 60, 40});
+  ZavRiloShapeBodySystem other(nullptr, nullptr, nullptr, like);
+  const auto side = Move(block, {100, 30, 20}, {10, 0, 0}), top = Move(block, {50, 30, 40}, {0, 0, 10});
+  const auto runner = Run({side.get(), top.get()}, {&part, &other});
+  runner->SetWumBaseServices(&symmetry);
+  runner->SetAllBodySystemsInSession({&part, &other});
+  ASSERT_EQ(runner->Run(), 0) << runner->GetLastErrorText();
+  EXPECT_NEAR(Volume(runner->GetResult()), 660000, 0.01);
+  ZavMathStream record;
+  runner->WriteInput(record);
+  EXPECT_NEAR(VolumeOfReplay(record, ZavLoadRiloShapeRunner), 660000, 0.01);
 }
 
 // An operator that a program has written itself, and that this library knows by its interface alone.

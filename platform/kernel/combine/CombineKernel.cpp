@@ -206,6 +206,13 @@ TopoDS_Shape WithPiecesJoined(const TopoDS_Shape& outcome) {
   return CompoundOf(pieces);
 }
 
+// Sheets that cross without parting each other share no edge any more in normal form: one skin can't hold both.
+TopoDS_Shape WithSkinsParted(const TopoDS_Shape& outcome) {
+  for (TopExp_Explorer skin(outcome, TopAbs_SHELL, TopAbs_SOLID); skin.More(); skin.Next())
+    if (PiecesOf(FaceGraph(skin.Current())).size() > 1) return ArrangeCells(outcome);
+  return outcome;
+}
+
 KernelResult Combined(BRepAlgoAPI_BuilderAlgo& algorithm, const std::vector<TopoDS_Shape>& inputs, bool mergeSeams,
                       bool onCopies = true) {
   algorithm.SetRunParallel(Standard_False);
@@ -218,7 +225,7 @@ KernelResult Combined(BRepAlgoAPI_BuilderAlgo& algorithm, const std::vector<Topo
   KernelResult result = StepOf(inputs, WithPiecesJoined(algorithm.Shape()), ImagesOf(algorithm));
   if (mergeSeams) MergeSeams(inputs, result);
   result.Then(ToNormalForm(result.shape));
-  result.shape = Unpacked(result.shape);
+  result.shape = Unpacked(WithSkinsParted(result.shape));
   return result;
 }
 

@@ -27,7 +27,10 @@ class ZavRiloShapeRunnerImpl : public ZavRiloShapeExtVectorialOperator {
                          const Systems& systems, bool absorption, bool preview);
   ~ZavRiloShapeRunnerImpl() override;
 
-  void SetAllBodySystemsInSession(const Systems& systems) { _Session = systems; }
+  void SetAllBodySystemsInSession(const Systems& systems) {
+    _Session = systems;
+    _InputSession = OwnedBodySystems(systems);
+  }
   void SetCheckIfTouchedPattern(bool check) { _CheckIfTouchedPattern = check; }
   void SetVariationalMode() { _VariationalMode = true; }
   // Of a record: they go with this operator.
@@ -56,6 +59,8 @@ class ZavRiloShapeRunnerImpl : public ZavRiloShapeExtVectorialOperator {
   int RunTheOperators();
   int RunTheVariationalOperator();
   int RunOneOperator(ZavRiloShapeOperator& given, int index);
+  void TellSession(ZavRiloShapeOperator& op) const;
+  std::unique_ptr<ZavHoxReplay> RepeatOnImages(ZavRiloShapeOperator& given) const;
   void Prepare(ZavRiloShapeOperator& op) const;
   int RunStoppable(ZavRiloShapeOperator& op) const;
   bool IsChanged(const ZavBody* body) const;
@@ -73,7 +78,7 @@ class ZavRiloShapeRunnerImpl : public ZavRiloShapeExtVectorialOperator {
   std::vector<std::unique_ptr<ZavRiloShapeOperator>> _OfProgram;
   Operators _Operators;
   Systems _Systems, _Session;
-  OwnedBodySystems _InputSystems;
+  OwnedBodySystems _InputSystems, _InputSession;  // as they were given: runs change the originals
   bool _Absorption, _CheckIfTouchedPattern = false, _VariationalMode = false;
   std::vector<Edit> _Edits;
   ZavListPtrZavBody _Gone;  // of which nothing is left

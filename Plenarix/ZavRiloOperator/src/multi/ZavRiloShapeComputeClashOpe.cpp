@@ -49,6 +49,12 @@ ZavListPtrZavDomain DomainsOf(const ZavBody* body) {
   return domains;
 }
 
+bool HaveSameCells(const ZavDomain& a, const ZavDomain& b) {
+  ZavListPtrZavCell cells, others;
+  a.GetCells(cells), b.GetCells(others);
+  return cells.IsSameSet(others);
+}
+
 }  // namespace
 
 class ZavRiloShapeComputeClashImpl : public ZavfynAnalysisImpl {
@@ -121,7 +127,12 @@ void ZavRiloShapeComputeClashImpl::SortDomains() {
   else
     _Modified = DomainsOf(inputs.current);
   _Untouched = BodiesOf(untouched);
-  _Former = BodiesOf(DomainsOf(inputs.previous).Difference(untouched));
+  ZavListPtrZavDomain former;  // a domain that stayed has the same cells in another object
+  for (ZavDomain* domain : DomainsOf(inputs.previous))
+    if (std::none_of(untouched.begin(), untouched.end(),
+                     [&](const ZavDomain* kept) { return HaveSameCells(*domain, *kept); }))
+      former.Append(domain);
+  _Former = BodiesOf(former);
   for (ZavDomain* domain : _Modified) _Changed.push_back({BodiesOf({domain})[1], FormerOf(domain)});
 }
 

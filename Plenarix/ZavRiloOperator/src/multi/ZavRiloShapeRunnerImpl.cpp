@@ -93,15 +93,38 @@ static ZavListPtrZavBody InputsOf(const ZavRiloShapeOperator& op) {
   return inputs;
 }
 
+// The operator once more on what earlier ones made of anything that it works on: bodies, blades, targets, cells. Null
+// when none of that has changed.
+std::unique_ptr<ZavHoxReplay> Impl::RepeatOnImages(ZavRiloShapeOperator& given) const {
+  if (_Edits.empty()) return nullptr;
+  bool isAnyChanged = false;
+  const auto session = SharedPtr<ZavSessionReplay>::Take(new ZavSessionReplay(
+      *GetFactory(), GetSoftwareConfiguration(), [&](ZavGeometry& object, ZavListPtrZavGeometry& images) {
+        FindImages(object, images);
+        isAnyChanged |= images != ZavListPtrZavGeometry{&object};
+      }));
+  std::unique_ptr<ZavHoxReplay> repeated = session->Repeat(given);
+  if (repeated) return isAnyChanged ? std::move(repeated) : nullptr;
+  const ZavListPtrZavBody inputs = InputsOf(given);  // of a program's own operator, which has no record
+  if (std::any_of(inputs.begin(), inputs.end(), [&](const ZavBody* body) { return IsChanged(body); }))
+    ZAV_THROW(InvalidInputData);
+  return nullptr;
+}
+
+// As the record of an operator names them: what became of them is found when it runs.
+void Impl::TellSession(ZavRiloShapeOperator& op) const {
+  if (_Session.IsEmpty()) return;
+  if (_Session.Contains(nullptr)) ZAV_THROW(InvalidInternalData);
+  ZavListPtrZavBody bodies;
+  ZavfynBodySystemUtil::GetBodyList(_InputSession.Get(), bodies);
+  op.SetBodiesInSession(bodies);
+}
+
 int Impl::RunOneOperator(ZavRiloShapeOperator& given, int index) {
+  TellSession(given);
   ZavRiloShapeOperator* op = &given;
-  const ZavListPtrZavBody inputs = InputsOf(given);
-  if (std::any_of(inputs.begin(), inputs.end(), [&](const ZavBody* body) { return IsChanged(body); })) {
-    const auto session = SharedPtr<ZavSessionReplay>::Take(new ZavSessionReplay(
-        *GetFactory(), GetSoftwareConfiguration(),
-        [this](ZavGeometry& object, ZavListPtrZavGeometry& images) { FindImages(object, images); }));
-    std::unique_ptr<ZavHoxReplay> repeated = session->Repeat(given);
-    op = repeated ? GetIPJexRunnerOperator(repeated->GetReplayDefinition()) : nullptr;
+  if (std::unique_ptr<ZavHoxReplay> repeated = RepeatOnImages(given)) {
+    op = GetIPJexRunnerOperator(repeated->GetReplayDefinition());
     if (!op) ZAV_THROW(InvalidInputData);
     if (const auto* implementation = given.GetLiveImplementation()) op->SetRunOptions(implementation->GetRunOptions());
     _Repeated.push_back(std::move(repeated));
@@ -394,7 +417,9 @@ void Impl::WriteInput(ZavMathStream& stream) {
   const auto session = CreateSession(*GetFactory(), GetSoftwareConfiguration());
   for (int i = 1; i <= _Operators.Size(); ++i) {
     records[i - 1].SetReplay(session.get());
-    if (_Operators[i]) ZavSaveHoxReplay(*_Operators[i], records[i - 1]);  // some are never recorded
+    if (!_Operators[i]) continue;
+    TellSession(*_Operators[i]);
+    ZavSaveHoxReplay(*_Operators[i], records[i - 1]);  // some are never recorded
   }
   WriteSystemInputs(stream, Inputs{!IsLastRun(), _Absorption, _CheckIfTouchedPattern, _VariationalMode,
                                    std::move(records), _InputSystems, ZavRiloShapeInputs(*this)});
