@@ -981,4 +981,18 @@ TEST_F(BevelsBesideEditedFaces, FollowWithTheRoundsThatAreYounger) {
   }
 }
 
+// Around the screw in a bevelled corner the material stands up to the end: its round wall is no corner of the bevels.
+TEST_F(BevelsBesideEditedFaces, LeaveTheWallAroundAScrewWhereItIs) {
+  const auto solid = [&](double length) {
+    ZavBody* block = scene.Filleted(scene.Block({0, 0, 0}, {length, 30, 10}), {{length, 0, 5}}, 2);
+    block = scene.Chamfered(block, {{length / 2, 0, 10}}, 0.5);
+    return scene.Drilled(scene.Joined(block, scene.Cylinder(37.6, 2.2, 2.1, 10)), {{37.6, 2.2, 0.75}});
+  };
+  ZavBody* body = solid(40);
+  const auto move =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {40, 15, 5})}, By(0.1, 0));
+  const ZavBody* wanted = solid(40.1);
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted)));
+}
+
 }  // namespace

@@ -840,4 +840,22 @@ TEST_F(RoundsBesideEdits, StaySmoothWhereASheetGetsWiderBesideThem) {
   EXPECT_TRUE(IsSolid(body, Volume(sheet), FaceCount(sheet)));
 }
 
+// The upright of a corner is cut away: the ball of the corner is left between the two rounds of the rim.
+TEST_F(RoundsBesideEdits, TakeTheBallAlongOnWhichTwoOfThemMeet) {
+  const auto solid = [&](double height) {
+    ZavBody* block = Rounded(scene.Block(40, 30, height), {{{20, 0, height}, 3}, {{0, 15, height}, 3}, {{0, 0, 5}, 3}});
+    return scene.Cut(block, scene.Block({-1, -1, -1}, {12, 11, 18.5}));
+  };
+  for (const double way : {0.3, -0.3}) {
+    const ZavBody* wanted = solid(20 + way);
+    ZavBody* body = solid(20);
+    const auto move =
+        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {25, 20, 20})}, Up(way));
+    move->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+    EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
+    EXPECT_TRUE(IsSolid(move->GetResult(), Volume(wanted), FaceCount(wanted)));
+  }
+}
+
 }  // namespace

@@ -267,16 +267,18 @@ CurvePiece TouchingCurve(FaceChanges& changes, int link) {
     const Sheet& rolled = changes.SheetOf(contact.tube);
     return rolled.Type() == GeomAbs_Cone ? rolled.FootNear(beside, {}).point : beside;
   };
-  // Beyond its end a free form does not go on exactly as the next one does.
-  const auto isFree = [&](int face) { return changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface; };
-  const double within = isFree(edge.first) && isFree(edge.second) ? LengthTolerance / 2 : LengthTolerance / 10;
-  if (Touch(changes, link, touched, within + 3 * ToleranceAt(changes, link))) return CurveThrough(touched);
+  // Beyond its end a free form does not go on exactly as the next one does, and patches fit no better than that.
+  const int free = std::ranges::count_if(std::array{edge.first, edge.second}, [&](int face) {
+    return changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface;
+  });
+  const double within = LengthTolerance / (free == 2 ? 2 : free == 1 ? 3 : 10) + 3 * ToleranceAt(changes, link);
+  if (Touch(changes, link, touched, within)) return CurveThrough(touched);
   const bool areBevels = changes.bevels.contains(edge.first) && changes.bevels.contains(edge.second);
-  if (areBevels || (isFree(edge.first) && isFree(edge.second)))  // these go by their widths, or waver as they were made
-    for (int face : {edge.first, edge.second}) {
-      const auto carried = [&](double fraction) { return changes.Carry(face, changes.OldPoint(link, fraction)); };
-      if (Touch(changes, link, carried, LengthTolerance / 2)) return CurveThrough(carried);
-    }
+  const double carriedWithin = areBevels ? LengthTolerance / 2 : within;  // these go by their widths
+  for (int face : {edge.first, edge.second}) {
+    const auto carried = [&](double fraction) { return changes.Carry(face, changes.OldPoint(link, fraction)); };
+    if (Touch(changes, link, carried, carriedWithin)) return CurveThrough(carried);
+  }
   throw KernelFailure("A smooth neighbour cannot follow the face.",
                       {changes.graph.Face(edge.first), changes.graph.Face(edge.second)});
 }

@@ -32,8 +32,8 @@ bool Bevels::IsCorner(int face) {
     return std::ranges::none_of(others, [&](int other) { return other < 0 || sides.contains(other); }) &&
            std::ranges::all_of(_Changes.graph.LinksOf(face), isConvex) && ShiftOfAllAround({face});
   if (strips.size() < 3 || others.empty()) return strips.size() > 2;
-  return std::includes(sides.begin(), sides.end(), others.begin(), others.end()) && !IsFlat(face) &&
-         ShiftOfAllAround({face});
+  const bool isWall = IsFlat(face) || _Changes.OldSheetOf(face).Type() == GeomAbs_Cylinder;  // as around a screw
+  return std::includes(sides.begin(), sides.end(), others.begin(), others.end()) && !isWall && ShiftOfAllAround({face});
 }
 
 std::set<int> Bevels::CornersBesideChanges() {

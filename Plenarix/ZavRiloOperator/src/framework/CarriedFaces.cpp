@@ -350,9 +350,20 @@ CarriedFaces::Faces CarriedFaces::GetFollowing(const Faces& displaced) const {
                     !IsWhereItWas(next, _Edit.change.ImagesOf({next}));
            }) > 1;
   };
+  // A ball on which two rounds run on into each other goes where they go.
+  const auto isBallBetweenRounds = [&](ZavFace* face) {
+    if (face->GetSurface()->GetCanonicalType() != ZavTypeId_Sphere) return false;
+    Faces smooth;
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces({face}, &_Edit.before, smooth);
+    return std::ranges::count_if(smooth, [&](ZavFace* next) {
+             ZavDeclarativeManifold* feature = _Edit.live->GetDeclarativeManifold(next);
+             return feature && feature->GetAsBoneFillet() && !IsWhereItWas(next, _Edit.change.ImagesOf({next}));
+           }) > 1;
+  };
   Faces following = GetFacetsBetweenBevels(displaced, _Edit.before);
   for (ZavFace* face : displaced.Difference(following))
-    if (isBetweenPieces(face) || std::any_of(_Edit.meant.begin(), _Edit.meant.end(), [&](ZavFace* moved) {
+    if (isBetweenPieces(face) || isBallBetweenRounds(face) ||
+        std::any_of(_Edit.meant.begin(), _Edit.meant.end(), [&](ZavFace* moved) {
           const Faces both{face, moved};
           return IsCutOffFrom(moved, face, _Edit.before) || IsCutOffBevel(moved, face, _Edit.before) ||
                  IsLedgeBelowBevel(face, _Edit.before) ||
