@@ -20,6 +20,9 @@ class ZavGeoFactory;
 //     if (const auto* hole = group->GetAsHoleNavigatorInterface())
 //       std::cout << hole->GetDiameter() << (hole->IsThrough() ? " through, " : " blind, ") << hole->GetDepth() <<
 //       "\n";
+//
+// Holes are told as they were drilled, whatever runs across them. Their depth counts on the axis, down to the tip of
+// the drill; one that ends in another hole is as deep as the wall that it runs through.
 class ZavBToD_BdgAdv : public ZavBToD_Bdg {
  public:
   enum FeatureType : int { Holes = 1, Slots = 2, PadsAndPockets = 3, Notches = 4, Cutouts = 8, WallsAndBends = 9 };

@@ -1,8 +1,10 @@
 #include "ZavDRepNavigatorInterface.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "ZavBody.h"
+#include "ZavFaceAnalyzer.h"
 #include "ZavLiveBody.h"
 #include "ZavMathConstants.h"
 
@@ -63,6 +65,27 @@ ZavHoleNavigator::ZavHoleClogType ZavHoleNavigator::GetClogType() const {
   const bool isFlat = !ends.IsEmpty() && std::all_of(ends.begin(), ends.end(),
                                                      [](const ZavFace* end) { return end->GetSurface()->IsPlane(); });
   return isFlat ? FlatEnd : OtherEnd;
+}
+
+double ZavHoleNavigator::GetSinkDiameter() const {
+  ZavListPtrZavCellManifold manifolds = _Form.walls;
+  manifolds.AppendIfAbsent(_Form.transitions);
+  ZavListPtrZavFace faces;
+  for (const ZavCellManifold* manifold : manifolds) manifold->GetFaces(faces);
+  double widest = GetSecondDiameter() + ZavResolution;
+  for (ZavFace* face : faces) {
+    ZavMathPoint apex;
+    ZavMathDirection direction;
+    double halfAngle = 0;
+    if (!ZavFaceAnalyzer(face).GetCone(apex, direction, halfAngle)) continue;
+    ZavListPtrZavCell edges;
+    face->GetCells(1, edges);
+    for (ZavCell* edge : edges) {
+      const double depth = std::clamp(_Form.axis.GetParam(edge->GetAsEdge()->GetMiddlePoint()), 0., _Form.depth);
+      widest = std::max(widest, 2 * std::abs(depth - _Form.axis.GetParam(apex)) * std::tan(halfAngle));
+    }
+  }
+  return widest > GetSecondDiameter() + ZavResolution ? widest : 0;
 }
 
 double ZavCellManifoldShaftsAndGroovesNavigatorInterface::GetAngle() const {

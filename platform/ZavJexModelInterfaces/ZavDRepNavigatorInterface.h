@@ -60,6 +60,7 @@ class ZavHoleNavigator : public ZavFormNavigator, public ZavCellManifoldHoleNavi
   ZavHoleClogType GetClogType() const;
   double GetDiameter() const { return _Form.radii.empty() ? 0 : 2 * _Form.radii.front(); }
   double GetSecondDiameter() const { return _Form.radii.empty() ? 0 : 2 * _Form.radii.back(); }  // the largest one
+  double GetSinkDiameter() const;  // of the widest countersink or bevel at its ends, 0 without one
   bool IsThrough() const { return !_Form.exits.IsEmpty(); }
 };
 

@@ -6,6 +6,9 @@
 
 // What a run of defeaturing looks for and takes. Everything is off at first. To recognise features finds those that
 // touch a given face; to select all takes every feature of the kind that the filters let pass.
+//
+// The countersink of a hole is a chamfer around its mouth: it goes with the chamfers, and the hole stays without it.
+// Who wants to keep countersinks limits the chamfers by a filter, or names their faces as those that stop the run.
 class ZavPJexDefeatureRunOptions : public ZavHoxVirtual {
  public:
   virtual void SetRecognizeFillets(bool on) = 0;

@@ -1,10 +1,17 @@
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <functional>
+#include <gp.hxx>
 
 #include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavBToD_BdgAdv.h"
+#include "ZavBodyKernel.h"
 #include "ZavDRepNavigatorInterface.h"
 #include "ZavDomain.h"
 #include "ZavHoxFeatSpecFilletCst.h"
@@ -541,6 +548,42 @@ TEST_F(Refeaturing, TheBridgeFindsWhatItIsAskedFor) {
     const auto navigator = ZavPJexCreateDRepNavigatorInterface(&configuration, recognised);
     ASSERT_TRUE(navigator);
     EXPECT_EQ(navigator->GetGroupNavigators().size(), found);
+  }
+}
+
+// Two bores that cross are as long as the body, however wide they are; a slanted one is as deep as its axis runs.
+TEST_F(Refeaturing, ATableOfHolesHasThemAsTheyWereDrilled) {
+  const auto along = [](gp_Pnt from, gp_Dir way, double radius, double depth) {
+    return BRepPrimAPI_MakeCylinder(gp_Ax2(from, way), radius, depth).Shape();
+  };
+  const TopoDS_Shape sink = BRepPrimAPI_MakeCone(gp_Ax2({30, 30, 30}, -gp::DZ()), 6, 3, 3).Shape();
+  const struct {
+    std::vector<TopoDS_Shape> cuts;
+    std::vector<std::string> holes;
+  } cases[]{
+      {{along({-1, 30, 15}, gp::DX(), 5, 62), along({30, -1, 15}, gp::DY(), 5, 62)}, {"10 0 60.0", "10 0 60.0"}},
+      {{along({-1, 30, 15}, gp::DX(), 5, 62), along({30, -1, 15}, gp::DY(), 3, 30)}, {"10 0 60.0", "6 0 25.0"}},
+      {{along({10, 30, 40}, {1, 0, -1}, 2, 60)}, {"4 0 42.4"}},
+      {{along({30, 30, -1}, gp::DZ(), 3, 32), sink}, {"6 12 30.0"}},
+  };
+  for (const auto& [cuts, holes] : cases) {
+    SCOPED_TRACE(holes[0]);
+    TopoDS_Shape solid = BRepPrimAPI_MakeBox(60, 60, 30).Shape();
+    for (const TopoDS_Shape& cut : cuts) solid = BRepAlgoAPI_Cut(solid, cut).Shape();
+    ZavBody* body = ZavSolidBodyOf(factory, solid);
+    const std::unique_ptr<ZavBToD_Bdg> bridge(ZavBToD_BdgAdvCreate(&factory, &topData, body));
+    bridge->AddFeatureType(ZavBToD_BdgAdv::Holes);
+    bridge->AddFeatureType(ZavBToD_BdgAdv::PadsAndPockets);
+    ASSERT_EQ(bridge->Run(), 0);
+    bridge->GetResult(body);
+    std::vector<std::string> found;
+    for (const auto& group : ZavPJexCreateDRepNavigatorInterface(&configuration, body)->GetGroupNavigators()) {
+      char text[99] = "no hole";
+      if (const auto* hole = group->GetAsHoleNavigatorInterface())
+        snprintf(text, sizeof text, "%.0f %.0f %.1f", hole->GetDiameter(), hole->GetSinkDiameter(), hole->GetDepth());
+      found.push_back(text);
+    }
+    EXPECT_THAT(found, testing::UnorderedElementsAreArray(holes));
   }
 }
 

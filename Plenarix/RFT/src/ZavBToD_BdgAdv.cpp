@@ -44,8 +44,16 @@ void ZavBToD_BdgAdv::Recognise() {
   const auto add = [&](int type, auto&& create) {
     if (_FeatureTypes.Contains(type)) op->AddDeclarativeManifoldAgent(create());
   };
-  add(PadsAndPockets, [] { return std::make_unique<ZavPadPocketManifoldCreator>(); });
-  add(Holes, [] { return std::make_unique<ZavHoleManifoldCreator>(); });
+  add(PadsAndPockets, [&] {
+    auto forms = std::make_unique<ZavPadPocketManifoldCreator>();
+    forms->SetFindsCrossingHoles(!_FeatureTypes.Contains(Holes));
+    return forms;
+  });
+  add(Holes, [] {
+    auto holes = std::make_unique<ZavHoleManifoldCreator>();
+    holes->SetFindsDrilled(true), holes->SetFindCrossingHoles(true), holes->SetMeasuresOnAxis(true);
+    return holes;
+  });
   add(Slots, [] { return std::make_unique<ZavSlotManifoldCreator>(); });
   add(Notches, [] { return std::make_unique<ZavNotchManifoldCreator>(); });
   add(Cutouts, ZavCreateCutoutAdvancedRecognizer);

@@ -40,18 +40,18 @@ class ZavFormManifoldCreator::Declarer {
         extrusion.contour.empty() ? TopoDS::Edge(TopoDS_Iterator(extrusion.profile).Value()) : extrusion.contour[0];
     Declare(extrusion, kind, radii, ProfileOf(extrusion), gp_Ax1(MiddlePoint(first), extrusion.direction));
   }
-  void DeclareHole(const FormFeature& hole) {
+  void DeclareHole(const FormFeature& hole, bool onAxis = false) {
     const Extrusion extrusion = ExtrusionOfHole(hole);
     const bool isPlain = hole.radii.size() == 1 && extrusion.blends.empty();
     // Of the round faces themselves: the profile of a turned hole ends exactly there.
     const bool isOpposite = hole.axis.Direction().Dot(extrusion.direction) < 0;
     const gp_Lin axis(isOpposite ? hole.axis.Reversed() : hole.axis);
     const gp_Pnt start = ElCLib::Value(ElCLib::Parameter(axis, MiddlePoint(hole.contour[0])), axis);
-    Declare(extrusion, ZavFormManifoldAttribute::Hole, hole.radii,
-            isPlain ? ProfileOf(extrusion) : ProfileOf(RevolutionOf(hole)), gp_Ax1(start, axis.Direction()));
+    const TopoDS_Wire profile = isPlain ? ProfileOf(extrusion) : ProfileOf(RevolutionOf(hole));
+    DeclareHole(hole, extrusion, profile, gp_Ax1(start, axis.Direction()), onAxis);
   }
-  void DeclareHole(const DrilledHole& hole) {
-    Declare(hole.extrusion, ZavFormManifoldAttribute::Hole, hole.form.radii, hole.extrusion.profile, hole.axis);
+  void DeclareHole(const DrilledHole& hole, bool onAxis) {
+    DeclareHole(hole.form, hole.extrusion, hole.extrusion.profile, hole.axis, onAxis);
   }
   void Declare(const Revolution& revolution) {
     Form form;
@@ -77,6 +77,13 @@ class ZavFormManifoldCreator::Declarer {
   ZavFormRecognition::Kernel& known;
 
  private:
+  void DeclareHole(const FormFeature& hole, Extrusion extrusion, const TopoDS_Wire& profile, const gp_Ax1& axis,
+                   bool onAxis) {
+    HoleSpan span{axis, extrusion.depth};
+    if (onAxis) span = SpanOnAxis(hole, span);
+    extrusion.depth = span.depth;
+    Declare(extrusion, ZavFormManifoldAttribute::Hole, hole.radii, profile, span.axis);
+  }
   void Declare(const Extrusion& extrusion, ZavFormManifoldAttribute::Kind kind, const std::vector<double>& radii,
                const TopoDS_Wire& profile, const gp_Ax1& axis) {
     Form form;
@@ -131,9 +138,10 @@ HRESULT ZavFormManifoldCreator::CreateImageManifolds() {
 void ZavHoleManifoldCreator::Declare(Declarer& declarer) const {
   ZavFormRecognition::Kernel& known = declarer.known;
   if (_FindsDrilled)
-    for (const DrilledHole& hole : known.Holes()) declarer.DeclareHole(hole);
+    for (const DrilledHole& hole : known.Holes()) declarer.DeclareHole(hole, _MeasuresOnAxis);
   for (const FormFeature& form : _FindsCrossing ? RoundHoles(known.graph, known.Forms()) : known.Forms())
-    if (form.kind == FormKind::Hole && !(_FindsDrilled && known.IsDrilled(form.faces[0]))) declarer.DeclareHole(form);
+    if (form.kind == FormKind::Hole && !(_FindsDrilled && known.IsDrilled(form.faces[0])))
+      declarer.DeclareHole(form, _MeasuresOnAxis);
 }
 
 void ZavSlotManifoldCreator::Declare(Declarer& declarer) const {
@@ -194,7 +202,7 @@ void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
   }
   for (const FormFeature& feature : declarer.known.Forms()) {
     if (feature.kind == FormKind::Hole) continue;
-    if (_FindsAttached && declarer.known.IsDrilled(feature)) continue;
+    if ((_FindsAttached || !_FindsCrossingHoles) && declarer.known.IsDrilled(feature)) continue;
     std::vector<Extrusion> parts = _FindsAttached ? DraftedFormOf(feature) : std::vector<Extrusion>();
     if (parts.empty())
       if (std::optional<Extrusion> extrusion = ExtrusionOf(feature)) parts.push_back(std::move(*extrusion));

@@ -30,12 +30,14 @@ class ZavHoleManifoldCreator : public ZavFormManifoldCreator {
   void SetFindCrossingHoles(bool find) { _FindsCrossing = find; }
   // All of them as they are drawn: in one piece, whatever crosses them. Default: off.
   void SetFindsDrilled(bool finds) { _FindsDrilled = finds; }
+  // Where they begin, and how deep they are, as a table has it: on their axis. Default: all that they reach through.
+  void SetMeasuresOnAxis(bool measures) { _MeasuresOnAxis = measures; }
 
  protected:
   void Declare(Declarer& declarer) const override;
 
  private:
-  bool _FindsCrossing = false, _FindsDrilled = false;
+  bool _FindsCrossing = false, _FindsDrilled = false, _MeasuresOnAxis = false;
 };
 
 // Pockets with two straight walls and round ends. Grooves that run out of the body are none.
@@ -72,6 +74,8 @@ class ZavPadPocketManifoldCreator : public ZavFormManifoldCreator {
   // Without a direction: the straight legs of bent rods, and ribs. Default: they are no pads. What has leaning sides is
   // then told as one with a draft, or as an upright one with wedges.
   void SetFindsAttached(bool finds) { _FindsAttached = finds; }
+  // What is nothing but holes that cross counts as a pocket. Default: it does.
+  void SetFindsCrossingHoles(bool finds) { _FindsCrossingHoles = finds; }
   // In place of all others: ribs of which one side goes on beside them, as the flanges of sheet metal at a corner do.
   void FindOnlyWiderRibs() { _FindsOnlyWiderRibs = true; }
   // Along a direction, in place of all others: pads, and pockets in them, that make the body up roughly whatever its
@@ -85,6 +89,7 @@ class ZavPadPocketManifoldCreator : public ZavFormManifoldCreator {
  private:
   std::optional<ZavMathDirection> _Direction;
   bool _FindsRounded = true, _FindsStock = true, _FindsAttached = false, _FindsOnlyWiderRibs = false;
+  bool _FindsCrossingHoles = true;
   bool _FindsSpecialPads = false, _FindsSpecialPockets = false;
 };
 

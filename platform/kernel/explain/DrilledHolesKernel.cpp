@@ -3,6 +3,8 @@
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <Bnd_Box.hxx>
+#include <ElCLib.hxx>
+#include <Geom_Line.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS_Compound.hxx>
 #include <algorithm>
@@ -13,6 +15,7 @@
 #include <utility>
 
 #include "BoresKernel.h"
+#include "CrossingKernel.h"
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
 #include "RaysKernel.h"
@@ -442,7 +445,24 @@ class Drill {
   std::vector<Bnd_Box> _Boxes;  // of the faces
 };
 
+// Where an axis crosses faces that all lie on one surface, nearest to a place on it.
+std::optional<double> CrossingNear(const gp_Ax1& axis, const std::vector<TopoDS_Face>& faces, double place) {
+  const auto isOther = [&](const TopoDS_Face& face) { return !OnSameSurface(face, faces[0]); };
+  if (faces.empty() || std::ranges::any_of(faces, isOther)) return {};
+  std::vector<double> places = CrossingsOf(new Geom_Line(axis), WholeSurfaceOf(faces[0]));
+  const auto distance = [&](double each) { return std::abs(each - place); };
+  return places.empty() ? std::nullopt : std::optional(*std::ranges::min_element(places, {}, distance));
+}
+
 }  // namespace
+
+HoleSpan SpanOnAxis(const FormFeature& hole, const HoleSpan& whole) {
+  const double slightly = LengthTolerance;  // a hole that ends in the middle of another one comes out at the near side
+  const double start = CrossingNear(whole.axis, hole.bases, slightly).value_or(0),
+               end = CrossingNear(whole.axis, hole.exits, whole.depth - slightly).value_or(whole.depth);
+  if (end - start < LengthTolerance) return whole;
+  return {gp_Ax1(ElCLib::Value(start, gp_Lin(whole.axis)), whole.axis.Direction()), end - start};
+}
 
 Extrusion ExtrusionOfHole(const FormFeature& hole) {
   if (std::optional<Extrusion> straight = ExtrusionOf(hole)) return std::move(*straight);

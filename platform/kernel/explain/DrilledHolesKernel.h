@@ -16,6 +16,14 @@ struct DrilledHole {
 };
 std::vector<DrilledHole> DrilledHoles(const FaceGraph& graph, const std::vector<FormFeature>& forms);
 
+// A hole as a table lists it: from the place where its axis runs in, to where it comes out or to the deepest one. What
+// is drilled at a slant, or into a round side, reaches farther than that beside the axis.
+struct HoleSpan {
+  gp_Ax1 axis;  // inwards
+  double depth;
+};
+HoleSpan SpanOnAxis(const FormFeature& hole, const HoleSpan& whole);
+
 // A shaft as it was before holes were drilled along its axis.
 Revolution WithoutHoles(const Revolution& shaft, const std::vector<DrilledHole>& holes);
 
