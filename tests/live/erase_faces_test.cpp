@@ -667,3 +667,14 @@ TEST_F(EraseFaces, PocketsAndBossesStayWhereSomeOfTheirRoundsGo) {
       EXPECT_NEAR(Volume(erase->GetResult()), Volume(form(bottom, top, rest)), 0.01);
     }
 }
+
+// As files store it whose sketches were not exact.
+TEST_F(EraseFaces, AHoleGoesByOneHalfAlsoWhereTheOtherLiesALittleOff) {
+  ZavBody* body = scene.Block(100, 60, 40);
+  for (const auto& [x, other] : {std::pair(50., 50.), {50.002, 30.}})
+    body = scene.Cut(body,
+                     scene.Cut(scene.Cylinder(x, 30, 10, 50, -5), scene.Block({other, 0, -10}, {other + 20, 60, 60})));
+  const auto erase = Erase(body, {{60, 30, 20}});
+  ASSERT_EQ(erase->Run(), 0);
+  EXPECT_NEAR(Volume(erase->GetResult()), 240000, 0.01);
+}

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "ZavRiloShapeUtilities.h"
+#include "ZavSurfaceKernel.h"
 
 ZavListPtrZavFace ZavfynFaceUtil::FacesOf(const ZavListPtrZavCellManifold& manifolds) {
   ZavListPtrZavFace faces;
@@ -12,6 +13,18 @@ ZavListPtrZavFace ZavfynFaceUtil::FacesOf(const ZavListPtrZavCellManifold& manif
 
 bool ZavfynFaceUtil::IsConfused2Surfaces(const ZavSurface* a, const ZavSurface* b) {
   return a && a->IsSameAs(b);
+}
+
+void ZavfynFaceUtil::AppendOtherHalves(const ZavBody& body, ZavListPtrZavFace& faces) {
+  constexpr double Apart = 0.01;
+  for (int i = 1; i <= faces.Size(); ++i) {
+    const SurfaceForm& form = faces[i]->GetSurface()->GetKernel().GetForm();
+    if (form.kind == SurfaceKind::Plane || form.kind == SurfaceKind::Free) continue;
+    ZavListPtrZavFace around;
+    GetAllAdjacentFaces(faces[i], &body, around);
+    for (ZavFace* next : around)
+      if (SameSurface(form, next->GetSurface()->GetKernel().GetForm(), Apart)) faces.AppendIfAbsent(next);
+  }
 }
 
 void ZavfynFaceUtil::GetAllAdjacentFaces(const ZavFace* face, const ZavBody* body, ZavListPtrZavFace& faces) {

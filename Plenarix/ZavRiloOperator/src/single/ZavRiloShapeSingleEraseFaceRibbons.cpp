@@ -24,6 +24,7 @@
 // The selected ribbons wait for the erase, which knows which of them go with other faces. On a body that nobody has
 // described, and beside a mirror, a face still takes along what continues it.
 void ZavRiloShapeSingleEraseFaceImpl::TreatmentBeforeRemoveFeature() {
+  if (GetInputBody()->IsVolumic()) ZavfynFaceUtil::AppendOtherHalves(*GetInputBody(), _FacesToModify);
   if (!GetLiveBodyHox() || HasWumMirror())
     ZavRiloShapeSelectFaces(GetInputBody(), Faces(GetFacesToModify()), ZavRiloShapeSelectFacePropagateMode::SameSurface,
                             _FacesToModify);
