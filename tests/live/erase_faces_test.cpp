@@ -678,3 +678,16 @@ TEST_F(EraseFaces, AHoleGoesByOneHalfAlsoWhereTheOtherLiesALittleOff) {
   ASSERT_EQ(erase->Run(), 0);
   EXPECT_NEAR(Volume(erase->GetResult()), 240000, 0.01);
 }
+
+// One corner keeps two of its bevels, the other one just the bevel between both.
+TEST_F(EraseFaces, NoFacetStaysWhereBevelsMet) {
+  const std::vector<EdgeAt> staying{{0, 30, 40}, {50, 60, 40}};
+  std::vector<EdgeAt> all{{0, 0, 10}, {50, 0, 40}, {0, 60, 10}};
+  all.insert(all.end(), staying.begin(), staying.end());
+  const auto erase =
+      Erase(scene.Chamfered(scene.Block(100, 60, 40), all, 3), {{1.5, 1.5, 10}, {50, 1.5, 38.5}, {1.5, 58.5, 10}});
+  ASSERT_EQ(erase->Run(), 0);
+  const ZavBody* right = scene.Chamfered(scene.Block(100, 60, 40), staying, 3);
+  EXPECT_NEAR(Volume(erase->GetResult()), Volume(right), 0.01);
+  EXPECT_EQ(FaceCount(erase->GetResult()), FaceCount(right));
+}

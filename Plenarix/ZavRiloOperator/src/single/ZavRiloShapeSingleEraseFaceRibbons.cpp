@@ -298,17 +298,20 @@ static void AppendFilledCorners(const ZavLiveBody& live, const ZavListPtrZavFace
   ZavListPtrZavFace beside;
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ZavRiloBoneUtilities::GetRibbons(&live, erased)),
                                           live.GetBody(), beside);
+  ZavListPtrZavFace withLastRibbon;
   for (ZavFace* face : beside.Difference(erased)) {
     ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
     const bool fillsCorner = (feature && feature->GetAsJointFillet()) ||
                              (ZavRiloBoneUtilities::IsPatch(live, face) && !IsSideOfRibbons(live, face));
     ZavListPtrZavFace around;
     ZavRiloShapeUtilities::GetAdjacentFaces(face, live.GetBody(), around);
-    // On solids a corner also goes with the last of its ribbons.
     const int nbStaying = around.Difference(erased).Size();
     const bool isOfSkin = around.Size() == 3 && !live.GetBody()->IsVolumic();
     if (fillsCorner && (nbStaying == 2 || (nbStaying < 2 && isOfSkin))) corners.AppendIfAbsent(face);
+    if (fillsCorner && nbStaying < 2) withLastRibbon.Append(face);
   }
+  // On solids a corner also goes by itself with the last but one of its ribbons, unless all go at once.
+  if (!corners.IsEmpty()) corners.AppendIfAbsent(withLastRibbon);
 }
 
 // A ribbon that turned a corner over an erased one like it meets itself there: without the piece in between, its other
