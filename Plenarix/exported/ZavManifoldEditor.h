@@ -69,9 +69,6 @@ class ZavManifoldEditor : public ZavRiloShapeModifyFaceFront<ZavManifoldEditor> 
   void SetNoTopologicalBuild();  // features around the edited ones stay as they are. Default: off
 
   bool CreateOrUpdate(ZavMathStream& stream) override;
-
- protected:
-  bool HasWorkers() const override { return false; }  // its values are objects that callers change
 };
 
 std::unique_ptr<ZavManifoldEditor> ZavCreateManifoldEditor(ZavGeoFactory* factory, const ZavTopData* data,

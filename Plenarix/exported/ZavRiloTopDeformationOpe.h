@@ -53,9 +53,6 @@ class ZavRiloTopDeformationOpe : public ZavDeformationFront<ZavRiloShapeModifyFa
   static constexpr const char* Name = "ZavRiloTopDeformationOpe";
   using ZavDeformationFront::ZavDeformationFront;
   static const ZavString& GetDefaultOperatorId();
-
- protected:
-  bool HasWorkers() const override { return false; }  // no record holds its map as it is
 };
 
 // The map stays the caller's and must outlive the runs.

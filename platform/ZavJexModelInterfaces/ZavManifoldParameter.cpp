@@ -24,11 +24,14 @@ bool ZavManifoldParameter::IsSameParameter(const ZavManifoldParameter& other) co
 }
 
 HRESULT ZavManifoldParameter::UpdateParameter(const ZavManifoldParameter& other) {
-  if (&other == this) return S_OK;
-  if (!IsSameParameter(other) || !TakeValue(other)) return E_FAIL;
-  _Changed = other._Changed;
-  _Active = other._Active;
-  _Propagated = other._Propagated;
+  return &other == this || IsSameParameter(other) ? TakeState(other) : E_FAIL;
+}
+
+HRESULT ZavManifoldParameter::TakeState(const ZavManifoldParameter& like) {
+  if (!TakeValue(like)) return E_FAIL;
+  _Changed = like._Changed;
+  _Active = like._Active;
+  _Propagated = like._Propagated;
   return S_OK;
 }
 

@@ -72,8 +72,9 @@ class ZavManifoldParameter : public ZavCounted {
 
   // Its owner, one of the two.
   ZavDeclarativeManifold* GetDeclaration() const { return _Declaration; }
-  void SetDeclaration(ZavDeclarativeManifold* declaration) { _Declaration = declaration; }
   ZavCellManifoldGroup* GetDeclarationCMG() const { return _Group; }
+  // Another description of the same body has owners of its own.
+  void SetOwner(const ZavManifoldParameter& same) { _Declaration = same._Declaration, _Group = same._Group; }
 
   bool GetHasChanged() const { return _Changed != 0; }
   bool GetHasChangedSystem() const { return _Changed == BySystem; }
@@ -99,6 +100,7 @@ class ZavManifoldParameter : public ZavCounted {
   bool IsSameParameter(const ZavManifoldParameter& other) const;
   // Takes over the state of another one; E_FAIL, and nothing changed, when that is not the same parameter.
   HRESULT UpdateParameter(const ZavManifoldParameter& other);
+  HRESULT TakeState(const ZavManifoldParameter& like);  // the same for any value of its kind
   // Sets the value of a like one, as a copy to a repeated feature. False when it is of another kind or equal already.
   virtual bool ReplicateValue(const ZavManifoldParameter& source) = 0;
   virtual void Scale(double ratio) {}  // lengths alone

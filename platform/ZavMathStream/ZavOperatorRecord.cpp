@@ -11,6 +11,7 @@ short Record::Version(short newest, const char* key) {
   if (!IsReading()) return _Stream.WriteShort(newest, key), newest;
   _Version = -1;
   _Stream.ReadShort(_Version, key);
+  if (newest > 0 && _Version > newest) ZAV_THROW(InvalidInternalData);  // 0: for who looks himself
   return _Version;
 }
 

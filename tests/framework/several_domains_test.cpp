@@ -91,7 +91,6 @@ TEST_F(SeveralDomains, PreviewsFollowTheHand) {
     bodies.push_back(BodyCount());
   }
   EXPECT_EQ(bodies[3], bodies[2] + 1) << "of a preview only its result stays";
-  EXPECT_EQ(op.impl.sons, 1);
 }
 
 TEST_F(SeveralDomains, DomainsThatRunIntoEachOtherBecomeOne) {

@@ -148,7 +148,8 @@ TEST_F(Session, PatternsGoAlongBeyondAPlaneOfSymmetryWhereNobodyHasAskedForThem)
   }
 }
 
-// Whether the plane and the other body were named before the values were found or after.
+// Whether the plane and the other body were named before the values were found or after, and whether the program keeps
+// a value or asks for it anew.
 TEST_F(Session, ValuesReachABodyBeyondAPlaneOfSymmetry) {
   ZavWumBaseServices services;
   services.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));
@@ -162,14 +163,18 @@ TEST_F(Session, ValuesReachABodyBeyondAPlaneOfSymmetry) {
     };
     if (early) nameTheOther();
     ASSERT_EQ(editor->RetrieveManifoldUpdaters(ZavListPtrZavFace{FaceAt(left, {25, 30, 5})}), S_OK);
-    ZavListPtrZavManifoldParameter values;
-    editor->GetManifoldParameters(values);
-    const auto radius = std::ranges::find_if(
-        values, [](const auto* each) { return each->GetKey() == ZavManifoldParameter::CylinderRadius; });
-    ASSERT_NE(radius, values.end());
+    const auto findRadius = [&] {
+      ZavListPtrZavManifoldParameter values;
+      editor->GetManifoldParameters(values);
+      const auto radius = std::ranges::find_if(
+          values, [](const auto* each) { return each->GetKey() == ZavManifoldParameter::CylinderRadius; });
+      return radius == values.end() ? nullptr : (*radius)->GetAsValue();
+    };
+    ZavManifoldValue* const kept = findRadius();
+    ASSERT_TRUE(kept);
     if (!early) nameTheOther();
-    for (const double value : {6, 7}) {
-      (*radius)->GetAsValue()->SetValue(value);
+    for (const double value : {6, 7, 4, 3}) {
+      (value > 5 ? kept : findRadius())->SetValue(value);
       ASSERT_EQ(editor->Run(), 0);
       ZavListPtrZavBody results;
       editor->GetBodyResults(results);

@@ -135,6 +135,16 @@ TEST_F(WhatOperatorsTell, WhatMovesAreMadeOf) {
     EXPECT_THAT(text.GetText(), HasSubstr(told));
 }
 
+TEST_F(WhatOperatorsTell, HowBodiesAreCutAndPutTogether) {
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(&factory, &data, block, {top}, Up(5));
+  ZavHoxOutput text;
+  const ZavScopedTrace listening(text);
+  ASSERT_EQ(move->Run(), 0);
+  for (const char* told : {"CutPersistBodyToOneDomainBodyList_V2 : Beginning",
+                           "CutPersistBodyToOneDomainBodyList_V2 : End", "Global Unify Journal"})
+    EXPECT_THAT(text.GetText(), HasSubstr(told));
+}
+
 // With rounds at its ends, which come off for another try, and without.
 TEST_F(WhatOperatorsTell, WhyABevelCannotBeBuilt) {
   ZavBody* plate = scene.Block(60, 40, 8);

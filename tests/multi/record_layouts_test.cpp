@@ -83,6 +83,19 @@ TEST_F(RecordLayouts, AreThoseOfEachOperator) {
   EXPECT_THAT(FieldsOf(*deform), testing::HasSubstr(" s:NbCurveOnSurf s:NbPointOnSurf"));
 }
 
+TEST_F(RecordLayouts, VersionsThatNobodyKnowsAreRefused) {
+  for (const short version : {short{0}, short{1}, short{2}, short{77}}) {
+    ZavMathStream out;
+    out.WriteShort(version, "iVersion");
+    ZavMathStream in(out.GetBytes());
+    ZavOperatorRecord fields(in, factory);
+    if (version > 1)
+      EXPECT_THROW(fields.Version(1), ZavError) << version;
+    else
+      EXPECT_EQ(fields.Version(1), version);
+  }
+}
+
 // Each version has the fields that there were then; the others keep their defaults.
 TEST_F(RecordLayouts, OldVariationalMovesLackTheLaterFields) {
   for (short version = 1; version <= 18; ++version) {

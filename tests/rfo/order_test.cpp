@@ -235,6 +235,7 @@ TEST_F(FilletOrder, ARunWithinAnotherOne) {
   const std::unique_ptr<ZavRibFilOrder> order(ZavCreateRibFilOrder(&scene.factory, &data, body));
   order->SetInputs(AllFillets(body));
   order->SetSpec(ZavRibFilOrder::SpecBifurcations);
+  order->SetCreRes();
   order->SetCnxCertified();
   EXPECT_THROW(order->SetLevOpe(3), ZavTopOpIntError);
   EXPECT_THROW(order->HasTritangentOrder(), ZavTopOpIntError);
@@ -242,6 +243,8 @@ TEST_F(FilletOrder, ARunWithinAnotherOne) {
   ASSERT_EQ(order->Run(), 0);
   ASSERT_EQ(order->GetOrder().size(), 1u);
   EXPECT_EQ(order->GetOrder()[0].Size(), 4);
+  ASSERT_TRUE(order->GetResult() && order->GetJournal()) << "the caller has given none";
+  EXPECT_FALSE(order->GetJournal()->IsEmpty());
   ZavHoxOutput text;
   order->Dump(text);
   EXPECT_THAT(text.GetText(), testing::HasSubstr("- Shell  : 0\n- Spec : 7\n- LevelOp : 2\n"

@@ -30,11 +30,6 @@ class BodyFaceMoverImpl : public ZavRiloShapeModifyFaceImpl {
       AppendInteface(std::move(son), part);
     }
   }
-  bool KeepsSons() const override { return true; }  // as the editor of values does
-  void TransfertInputToSingleOperators() override {
-    for (int i = 1; i <= GetNbSingleInputPBodies(); ++i)
-      if (auto* son = static_cast<FaceMover*>(GetSingleOperator(i))) son->impl.move = move;
-  }
 };
 
 class BodyFaceMover : public ZavRiloShapeModifyFaceOperator {

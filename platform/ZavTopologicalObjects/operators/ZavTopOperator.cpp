@@ -94,9 +94,12 @@ int ZavTopOperator::RunOperatorOrNoteErrors() {
 }
 
 int ZavTopOperator::RunOperator() {
-  return Forward(RequireExtensible(), -1, [](auto& implementation) {
+  return Forward(RequireExtensible(), -1, [this](auto& implementation) {
     const StopRequest asked([&] { implementation.StopIfAsked(); });
-    return WithOwnErrors([&] { return implementation.RunOperator(); });
+    const int status = WithOwnErrors([&] { return implementation.RunOperator(); });
+    // Some results come with a journal where the caller has none.
+    if (!GetJournal()) _TopData.SetJournal(implementation.GetTopData().GetJournal());
+    return status;
   });
 }
 

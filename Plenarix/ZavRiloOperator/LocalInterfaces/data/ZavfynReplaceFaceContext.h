@@ -59,9 +59,6 @@ class ZavfynReplaceFaceContext : public ZavfynPersistentContext {
   void ResetProcessedFlags();
 
   // Indexes count from 1; null outside.
-  void ForgetImages() {
-    ZavDropInputs(GetInputs(), [](const Input& input) { return input.isInternal; });
-  }
   int GetNbInputs() const { return GetInputs().Size(); }
   ZavListPtrZavFace GetInputFaces(int index) const;                        // none outside
   void GetAllSubstituteBodies(ZavListPtrZavPersistentBody& bodies) const;  // appends them

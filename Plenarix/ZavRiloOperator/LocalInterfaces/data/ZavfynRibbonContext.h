@@ -33,9 +33,6 @@ class ZavfynRibbonContext : public ZavfynPersistentContext {
   // Ribbons on the same edges take the values of the given one over, which is deleted in any case.
   int UpdateRibbon(ZavDynFilletRibbon* ribbon);
   void ResetNewFlags();
-  void ForgetImages() {
-    ZavDropInputs(GetInputs(), [](const ZavfynRibbonInputData& input) { return input.isInternal; });
-  }
   void SetInternal(bool internal, const ZavDynFilletRibbon* ribbon);
 
   // These append.

@@ -63,9 +63,6 @@ class ZavfynSplitContext : public ZavfynLiveContext {
   void AppendFacesCutIn(ZavPersistentBody* furtherBody);  // to those of the body itself
   void ResetProcessedFlags();
 
-  void ForgetImages() {
-    ZavDropInputs(GetInputs(), [](const Input& input) { return input.isInternal; });
-  }
   int GetNbInputs() const { return GetInputs().Size(); }
   ZavPersistentBody* GetExtrapolatedBlade(int index, ZavPersistentBody* bodyToSplit);
   ZavPersistentBody* GetStoredExtrapolatedBlade(int index) const;

@@ -39,9 +39,6 @@ class ZavfynThicknessFaceContext : public ZavfynPersistentContext {
   void SetInputFaces(int index, const ZavListPtrZavFace& faces);
 
   // Indexes count from 1; outside there are no faces and the value is 0.
-  void ForgetImages() {
-    ZavDropInputs(GetInputs(), [](const Input& input) { return input.isInternal; });
-  }
   int GetNbInputs() const { return GetInputs().Size(); }
   void GetInputFaces(int index, ZavListPtrZavFace& faces) const;
   void GetAllInputFaces(ZavListPtrZavFace& faces) const;

@@ -5,26 +5,28 @@
 #include "ZavManifoldUpdater.h"
 #include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
-
-class ZavSingleManifoldEditor;
+#include "ZavSingleManifoldEditor.h"
 
 // Changes the values of features of whole bodies: an editor of one domain does each domain that holds some of them.
-// Before that, changed values go to what is repeated beyond a mirror and on other instances of patterns.
+// Before that, changed values go to what is repeated beyond a mirror and on other instances of patterns. Callers change
+// values that this finds for them; a run works with copies, and just tells them whether it took them.
 class ZavManifoldEditorImpl : public ZavRiloShapeModifyFaceImpl {
  public:
   using ZavRiloShapeModifyFaceImpl::ZavRiloShapeModifyFaceImpl;
 
   HRESULT RetrieveManifoldUpdaters(const ZavListPtrZavFace& faces);
   HRESULT RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected, bool create);
-  void SetInputListOfCellManifold(const ZavListPtrZavCellManifold& selected) { _Selected = _Given = selected; }
-  void GetManifoldParameters(ZavListPtrZavManifoldParameter& parameters) const;
+  void SetInputListOfCellManifold(const ZavListPtrZavCellManifold& selected);
+  void SetRecordedValues(ZavManifoldUpdater::Parameters values) { _Recorded = std::move(values); }
+  void GetManifoldParameters(ZavListPtrZavManifoldParameter& parameters);
   HRESULT UpdateParameters(const ZavManifoldParameter& parameter);
   void UpdateParameters();
   void AppendParameter(ZavManifoldParameter& parameter);
   HRESULT IsSelectionFullyCovered(const ZavListPtrZavCellManifold& selected, bool& covered) const;
-  void SetNoTopologicalBuild();
+  void SetNoTopologicalBuild() { SetAllowRemoveRedoFeature(false); }
   HRESULT SetLocationCell(ZavCell* cell, const ZavManifold* manifold);
-  HRESULT CreateUXDRep(ZavBody*& main, ZavListPtrZavBody& shown, ZavListPtrZavManifoldParameter& parameters);
+  HRESULT CreateUXDRep(ZavManifoldEditorImpl& lastRun, ZavBody*& main, ZavListPtrZavBody& shown,
+                       ZavListPtrZavManifoldParameter& parameters) const;
 
   struct Inputs {
     static constexpr short Newest = 3;
@@ -35,6 +37,7 @@ class ZavManifoldEditorImpl : public ZavRiloShapeModifyFaceImpl {
     void Exchange(ZavOperatorRecord& record);
   };
 
+  void Serve(ZavRiloShapeExtTopOperator& request, ZavRiloShapeExtTopOperator* runBefore) override;
   void JustBeforeRunPersistentOperator() override;
   int RunPersistentOperator() override;
   int GetNbInput() const override { return _Selected.Size(); }
@@ -52,29 +55,34 @@ class ZavManifoldEditorImpl : public ZavRiloShapeModifyFaceImpl {
  protected:
   void CreateSingleOperators() override;
   bool TakesWallsAlong() const override { return true; }
-  void TransfertInputToSingleOperators() override;
-  bool KeepsSons() const override { return true; }  // they hold the values that were asked for
-  bool RunMirrorReplicator() override;
-  bool RunPatternReplicator() override;
-  bool RunOffsetReplicator() override;
 
  private:
-  std::string GetSurroundings() const;
-  void FindValuesAgain();
-  void DescribeBodiesInSession();
-  ZavListPtrZavBody GetOtherDescribedBodies() const;
-  std::vector<ZavSingleManifoldEditor*> GetSons() const;
-  ZavListPtrZavManifoldParameter GetAllParameters() const;
-  bool Spread(ZavRiloReplicatorOpe* replicator) const;
+  using Parameters = ZavManifoldUpdater::Parameters;
+  // What callers change.
+  void FindValues();
+  void Share(ZavManifoldParameter& value);
+  Parameters GetValues() const;
+  bool IsOfSelection(const ZavManifoldParameter& value) const;
 
-  ZavListPtrZavCellManifold _Selected, _Given;  // with what goes along elsewhere; by the caller
-  ZavListPtrZavBody _Described;                 // in session, without features of their own
-  ZavListPtrZavManifoldParameter _Behind;       // values of walls on the volume that they are not counted for
-  bool _IsRetrieving = false;
-  std::string _Surroundings;                // when the values were found
-  ZavListPtrZavManifoldParameter _Earlier;  // in other ones; callers may still change them
+  // What a run works with.
+  void DescribeBodiesInSession();
+  std::unique_ptr<ZavSingleManifoldEditor> CreateSon(ZavPersistentBody* part, const ZavListPtrZavFace& faces);
+  std::vector<ZavSingleManifoldEditor*> GetSons() const;
+  void GiveValues();
+  void SpreadValues();
+  void GiveValuesOfWalls();
+
+  ZavListPtrZavBody GetOtherDescribedBodies() const;
+
+  ZavListPtrZavCellManifold _Given;                                // by the caller
+  std::vector<std::unique_ptr<ZavSingleManifoldEditor>> _Finders;  // of their values, one for each body; never run
+  Parameters _Recorded;                                            // changed values, before anybody asked for all
+  Parameters _HandedOut;  // callers may still hold those of an earlier selection
   ZavDRepBehavior _OwnBehavior{nullptr, ZavDRepBehavior::DirectEditing};  // for callers that name none
   ZavCell* _Location = nullptr;
   ZavListPtrZavManifoldParameter _LocationParameters;
-  ZavManifoldUpdater::Parameters _HandedOut;  // callers may still hold those of an earlier selection
+
+  ZavListPtrZavCellManifold _Selected;      // with what goes along elsewhere
+  ZavListPtrZavManifoldParameter _OfParts;  // values
+  ZavListPtrZavManifoldParameter _Behind;   // those of walls, on the volume that they are not counted for
 };

@@ -30,6 +30,8 @@ class ZavManifoldUpdater {
   const Parameters& GetParameters() const { return _Parameters; }
   // Takes over the state of a parameter that is the same as one here; E_FAIL when none is.
   HRESULT UpdateParameters(const ZavManifoldParameter& parameter);
+  // Puts a parameter of somebody else in the place of the same one here; false when there is none.
+  bool ShareParameter(ZavManifoldParameter& parameter);
   // Lets values that exclude each other follow the latest change.
   virtual void PropagateParameterChanges() {}
 

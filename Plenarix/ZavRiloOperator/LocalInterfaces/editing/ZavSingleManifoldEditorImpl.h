@@ -24,7 +24,8 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
   void GetManifoldParameters(ZavListPtrZavManifoldParameter& parameters) const;  // appends them
   HRESULT UpdateParameters(const ZavManifoldParameter& parameter);               // E_FAIL when it is unknown
   void PropagateParameterChanges();
-  void AppendParameter(ZavManifoldParameter& parameter);  // one that was made elsewhere; shares it
+  void AppendParameter(ZavManifoldParameter& parameter);  // one that was made elsewhere; shares it when it is new
+  void ShareParameter(ZavManifoldParameter& parameter);   // the same, in place of its own
   // Planes of symmetry that patterns may stand across: these stay symmetrical.
   void SetMirrors(const std::vector<ZavRiloShapeHyperNavigator>& mirrors);
   // A corner of fillets counts only when one of them is selected, too.

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <optional>
 
 #include "Expectation.h"
@@ -71,9 +72,6 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
 
   // --- Run ------------------------------------------------------------------------------------------------------
   int RunPersistentOperator() override;
-  // For operators that need the parts or the sons before the run.
-  void SearchSingleBodies();
-  int RunFirstPassBeforeRegularRun() { return RunFirstPassZavRiloShapeOperator(); }
   // Whether any part was edited in a zone only; see the edit of one domain for the declarations.
   bool ThisRunIsLocal() const override;
   void DeclareRunAsLocal(const ZavListPtrZavPersistentFace* faces = nullptr);
@@ -110,8 +108,6 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   virtual bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i);
   // Whether the edit changes each instance of a pattern by itself; else the others follow the one that it edits.
   virtual bool NeedPatternReplicator() const { return GetCarriedInputs() != nullptr; }
-  // What replications have made, for another selection or other planes of symmetry.
-  virtual void ForgetImages() {}
   // Knows what lies where in the input, the bodies of the session and the body that the edit goes up to.
   const std::shared_ptr<const ZavRiloMirrorUtilities>& GetMirrorUtil();
 
@@ -129,11 +125,8 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
 
  protected:
   // --- What a derived operator does -----------------------------------------------------------------------------
-  virtual void CreateSingleOperators() = 0;  // calls AppendInteface for every part
-  // Most operators run once: see HasWorkers of their fronts. Others start over, unless their sons hold what was asked
-  // for; these are told before every run that does not make them.
-  virtual bool KeepsSons() const { return false; }
-  virtual void TransfertInputToSingleOperators() {}
+  // Calls AppendInteface for every part. Each run has an operator of its own: see HasWorkers of the fronts.
+  virtual void CreateSingleOperators() = 0;
 
   // One operator that moves the cells of all domains at once, where the edit can be told as such a move, else null.
   // Asked for models that were edited so at first.
@@ -146,20 +139,13 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   // Before every run: what the first input asks for, with its newest values, is done to these cells as well.
   virtual void RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell& cells) {}
   virtual void FillSpecificInputDataWithCellManifoldData() {}
-  virtual void CleanInputParams() {}  // before the replication and after the run
-  virtual bool RunMirrorReplicator();
-  virtual bool RunPatternReplicator();
-  virtual bool RunOffsetReplicator();
-  void RunReplicator();  // all of them, until nothing new is found
+  // Takes what the edit is asked for to wherever it holds as well.
+  void RunReplicator();
+  // The same for what was found there since: beyond mirrors, on patterns, across walls, until nothing new comes of it.
+  void RepeatWhileNew(const std::function<bool(ZavRiloReplicatorOpe&)>& repeat);
   // With what users take for one with them: the other half of a round face, the rest of a form.
   virtual ZavListPtrZavCell GetWholeCells(const ZavListPtrZavCell& cells) const;
   void DescribeInputBodies();  // finds the features of those that have none
-  // Forgets parts, sons and images, for another selection.
-  void StartOver();
-  // Those that a run has made, for edits that repeat values instead of cells.
-  ZavRiloReplicatorOpe* GetMirrorReplicator() const { return _MirrorReplicator.get(); }
-  ZavRiloReplicatorOpe* GetPatternReplicator() const { return _PatternReplicator.get(); }
-  ZavRiloReplicatorOpe* GetOffsetReplicator() const { return _OffsetReplicator.get(); }
   virtual ZavPersistentBody* GetInputPersistentBodyForFirstBodyFollower() { return GetInputPersistentBody(); }
   virtual void AddInputBodyFromVariationalImpactList(ZavListPtrZavBody& bodies) const {}  // that the edit changes too
   virtual int RunAllPassSpecificPart() { return 0; }
@@ -210,8 +196,9 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   void UpdateRunOptions();
   using CreateReplicator = std::unique_ptr<ZavRiloReplicatorOpe>(ZavGeoFactory*, ZavPersistentBody*, const ZavTopData&,
                                                                  ZavRiloInfra&, ZavRiloShapeModifyFaceImpl&);
-  bool RunReplicator(std::shared_ptr<ZavRiloReplicatorOpe>& replicator, CreateReplicator create);
-  int RunFirstPassZavRiloShapeOperator();
+  void AddReplicator(CreateReplicator create);
+  void CreateSons();
+  void SearchSingleBodies();
   std::unique_ptr<ZavRiloShapeOperator> CreateTheAllDomainsOperator();
   void CreateAllBodyFollowers();
   void CheckListsAreParallel() const;
@@ -225,17 +212,16 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   void SetResultWithJournal(ZavPersistentBody* result);
   void CreateVectorialBodyJournal();
 
-  bool _FirstPassToDo = true, _SplitInDomains = true, _AskedForWholeBodies = false;
-  bool _EditsAllDomainsAtOnce = false;  // by one son, which is made anew for every run
+  bool _SplitInDomains = true, _AskedForWholeBodies = false;
+  bool _EditsAllDomainsAtOnce = false;  // by one son
   bool _AllowRemoveRedoFeature = true, _KeepAllSelectedRibbons = false;
   std::optional<ZavListPtrZavFace> _DeclaredZone;  // that the next runs keep to; empty: each son finds its own
   std::vector<OtherBody> _OtherBodies;
-  ZavListPtrZavFace _Images;                                // that replications found
   std::vector<std::pair<ZavBody*, ZavBody*>> _GivenBodies;  // described copies, with what the caller gave
   std::vector<std::pair<ZavBody*, ZavBody*>> _KnownBodies;  // the same, of the run before
   std::string _WayDescribed;                                // callers may change it meanwhile
   std::vector<Part*> _Parts;                                // of all followers
   std::vector<std::unique_ptr<ZavHoxJournalList>> _SonJournals;
   std::shared_ptr<const ZavRiloMirrorUtilities> _MirrorUtil;
-  std::shared_ptr<ZavRiloReplicatorOpe> _MirrorReplicator, _PatternReplicator, _OffsetReplicator;
+  std::vector<std::shared_ptr<ZavRiloReplicatorOpe>> _Replicators;
 };

@@ -62,6 +62,7 @@ class ZavfynBodyFollower : public ZavfynModifyFaceAlgoElt {
   void CreatePart(const std::vector<const Piece*>& pieces);
   void FindTouchingParts();
 
+  void TellOfResult() const;
   ZavPersistentBody* Merge(const Bodies& toRemove);
   void AppendOutcomes(const std::vector<const Part*>& touching, std::vector<Outcome>& outcomes) const;
   static std::unordered_set<const ZavCell*> FindSharedCells(const std::vector<const Part*>& parts);

@@ -41,7 +41,6 @@ class ZavRiloExtrudeImpl : public ZavRiloShapeTransformFaceImpl {
   void GetFurtherSourcesOfResult(Bodies& sources) const override;
   void ReportFurtherBodies(ZavHoxJournalList& bodies) const override;
   void CreateSingleOperators() override;
-  void TransfertInputToSingleOperators() override;
 
  private:
   struct Feature {  // a skin that is used up, and the volume that it goes into

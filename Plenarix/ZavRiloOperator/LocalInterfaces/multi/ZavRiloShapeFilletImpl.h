@@ -33,7 +33,6 @@ class ZavRiloShapeFilletImpl : public ZavRiloShapeRibbonsImpl {
   void RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell& cells) override;
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(int part, const ZavListPtrZavEdge& edges) override;
   void HandOver(int part, ZavRiloShapeOperator& son) override;
-  void CleanInputParams() override;
 
  private:
   ZavListPtrZavDynFilletRibbon GetRibbons() const;

@@ -69,9 +69,6 @@ class ZavRiloShapeRibbonsImpl : public ZavRiloShapeModifyFaceImpl {
     if (!elsewhere.IsEmpty()) RefuseForeignCells(elsewhere);
   }
 
-  void ForgetImages() override {
-    if (_RibbonContext) _RibbonContext->ForgetImages();
-  }
   ZavfynRibbonContext& RequireRibbonContext() {
     if (!_RibbonContext) _RibbonContext = std::make_unique<ZavfynRibbonContext>(*GetInputBodyWithCheck(), this);
     return *_RibbonContext;

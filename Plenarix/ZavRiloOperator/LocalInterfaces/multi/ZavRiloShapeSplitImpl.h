@@ -18,7 +18,6 @@ class ZavRiloShapeSplitImpl : public ZavRiloShapeInputsImpl, public ZavfynSplitC
 
   int GetNbInput() const override { return _Blades.GetNbInputs(); }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
-  void ForgetImages() override { _Blades.ForgetImages(); }
   bool NeedPatternReplicator() const override { return true; }
   void CheckOnlyOneInstanceIsTouched(bool*) override {}  // a blade may meet any number of them
   void GetPersistentBodiesNecessaryForNextRun(Bodies& bodies) const override;
@@ -44,7 +43,6 @@ class ZavRiloShapeSplitImpl : public ZavRiloShapeInputsImpl, public ZavfynSplitC
 
  protected:
   const char* GetReasonWithoutInputs() const override { return "There is no blade to cut with."; }
-  void CleanInputParams() override { _Blades.ResetProcessedFlags(); }
   void FillSpecificInputDataWithCellManifoldData() override;
   void RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell& cells) override;
   void GetInputCells(int i, ZavListPtrZavCell& cells) const override;

@@ -60,7 +60,7 @@ class ZavRiloShapeTransformFaceImpl : public ZavRiloShapeModifyFaceImpl {
   bool TakesWallsAlong() const override;
   void ReportFurtherBodies(ZavHoxJournalList& bodies) const override;
   void CreateSingleOperators() override;
-  void TransfertInputToSingleOperators() override;
+  void HandOverMoves();  // to the sons
   std::unique_ptr<ZavRiloShapeOperator> CreateTheAllDomainsOperatorSpecificPart(const ZavTopData& data) override;
 
  private:

@@ -90,6 +90,7 @@ ZavPersistentBody* Input::ComputeFill(int flatFaceMode, bool canonicalDetection,
 
 short Input::Data::Exchange(ZavOperatorRecord& record) {
   const short version = record.Version(2);
+  if (version < 1) ZAV_THROW(InvalidInternalData);
   record.Objects(bodies);
   record.Objects(edges);
   record.Any(modes);
@@ -106,8 +107,7 @@ void Input::WriteInputData(ZavMathStream& stream) const {
 
 void Input::ReadRecord(ZavMathStream& stream, const ZavGeoFactory& factory, double scale) {
   ZavOperatorRecord record(stream, factory, scale);
-  const short version = _Data.Exchange(record);
-  if (version != 1 && version != 2) ZAV_THROW(InvalidInternalData);
+  _Data.Exchange(record);
 }
 
 void Input::AppendTo(ZavPersistentOperator& op) const {

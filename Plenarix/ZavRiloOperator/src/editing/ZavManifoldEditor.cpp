@@ -31,7 +31,7 @@ void Front::SetInputListOfCellManifold(const ZavListPtrZavCellManifold& selected
 }
 
 void Front::GetManifoldParameters(ZavListPtrZavManifoldParameter& parameters) const {
-  if (const Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->GetManifoldParameters(parameters);
+  if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->GetManifoldParameters(parameters);
 }
 
 HRESULT Front::UpdateParameters(const ZavManifoldParameter* parameter) {
@@ -62,8 +62,9 @@ HRESULT Front::SetLocationCell(ZavCell* cell, ZavManifold* manifold) {
   return implementation ? implementation->SetLocationCell(cell, manifold) : E_FAIL;
 }
 HRESULT Front::CreateUXDRep(ZavBody*& main, ZavListPtrZavBody& shown, ZavListPtrZavManifoldParameter& parameters) {
-  Impl* implementation = ZavImplementationOf<Impl>(*this);
-  return implementation ? implementation->CreateUXDRep(main, shown, parameters) : E_FAIL;
+  const Impl* implementation = ZavImplementationOf<Impl>(*this);
+  if (!implementation) return E_FAIL;
+  return implementation->CreateUXDRep(static_cast<Impl&>(*GetLastRun()), main, shown, parameters);
 }
 
 static constexpr int TraceNumber = TraceNumbers::ManifoldEditor;
@@ -91,10 +92,10 @@ std::unique_ptr<Front> ZavLoadManifoldEditor(ZavMathStream& stream, double scale
           ZavListPtrZavCellManifold selected;
           inputs.faces.RemoveNulls();
           live->GetCellManifolds(ZavListPtrZavCell(inputs.faces), selected);
-          if (front->RetrieveManifoldUpdaters(selected) != S_OK) return ZavHoxnull(), nullptr;
+          if (front->RetrieveManifoldUpdaters(selected, false) != S_OK) return ZavHoxnull(), nullptr;
         }
         if (inputs.noTopologicalBuild) front->SetNoTopologicalBuild();
-        ZavTakeRecordedParameters(*ZavImplementationOf<Impl>(*front), inputs.changed);
+        ZavImplementationOf<Impl>(*front)->SetRecordedValues(std::move(inputs.changed));
         return front;
       });
 }

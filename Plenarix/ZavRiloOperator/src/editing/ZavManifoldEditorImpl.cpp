@@ -33,6 +33,29 @@ const ZavString* Impl::GetOperatorId() const {
 
 // --- Values -----------------------------------------------------------------------------------------------------
 
+static ZavListPtrZavFace FacesOf(const ZavManifoldParameter& parameter) {
+  ZavListPtrZavFace faces;
+  if (parameter.GetDeclaration()) parameter.GetDeclaration()->GetFaces(faces);
+  if (parameter.GetDeclarationCMG()) parameter.GetDeclarationCMG()->GetFaces(faces);
+  return faces;
+}
+
+// Each description of a body has features of its own, and so has each of its volumes: there, faces tell what is meant.
+static ZavListPtrZavManifoldParameter FindSame(const ZavListPtrZavManifoldParameter& all,
+                                               const ZavManifoldParameter& value) {
+  ZavListPtrZavManifoldParameter same;
+  for (ZavManifoldParameter* each : all)
+    if (each->IsSameParameter(value)) same.Append(each);
+  if (!same.IsEmpty()) return same;
+  const ZavListPtrZavFace faces = FacesOf(value);
+  for (ZavManifoldParameter* each : all) {
+    if (each->GetKey() != value.GetKey() || each->GetId() != value.GetId()) continue;
+    const ZavListPtrZavFace own = FacesOf(*each);
+    if (!own.IsEmpty() && own.Difference(faces).IsEmpty()) same.Append(each);
+  }
+  return same;
+}
+
 HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavFace& faces) {
   if (!GetDRepBehavior()) SetDRepBehavior(&_OwnBehavior);
   SetDirectEditingMode();
@@ -60,156 +83,92 @@ HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected
   };
   if (selected.IsEmpty() || !std::all_of(selected.begin(), selected.end(), isKnown)) return E_FAIL;
   SetInputListOfCellManifold(selected);
-  if (!create) return S_OK;
-  if (HasWumMirror()) DescribeBodiesInSession();
-  StartOver();
-  SetInputFacesToModify(ZavfynFaceUtil::FacesOf(_Given));
-  _IsRetrieving = true;
-  RunReplicator();
-  _IsRetrieving = false;
-  SetInputFacesToModify(ZavfynFaceUtil::FacesOf(_Selected));
-  RunFirstPassBeforeRegularRun();
-  for (ZavManifoldParameter* parameter : GetAllParameters()) _HandedOut.emplace_back(parameter);
-  _Earlier.RemoveAll();
-  _Surroundings = GetSurroundings();
+  if (create) FindValues();
   return S_OK;
 }
 
-// Where images of the selection may lie.
-std::string Impl::GetSurroundings() const {
-  ZavMathStream services;
-  ZavVariationalUtilities::StreamHoxBaseServices(services, GetWumBaseServices());
-  std::string all = services.GetBytes();
-  if (GetBodiesInSession())
-    for (const ZavBody* body : *GetBodiesInSession()) all += " " + std::to_string(body->GetTag());
-  return all;
+void Impl::SetInputListOfCellManifold(const ZavListPtrZavCellManifold& selected) {
+  for (const auto& value : GetValues()) _HandedOut.push_back(value);
+  _Finders.clear(), _Recorded.clear();
+  _Given = selected;
+  SetInputFacesToModify(ZavfynFaceUtil::FacesOf(_Given));
 }
 
-// Values have images only among features that somebody has found.
-void Impl::DescribeBodiesInSession() {
-  if (!GetBodiesInSession()) return;
-  const ZavRiloMirrorUtilities sides(*GetBodiesInSession());
-  ZavListPtrZavCell images;
-  for (const ZavMathPlane* plane : GetWumBaseServices()->GetMirrorPlanes())
-    sides.MirrorCells(ZavListPtrZavCell(ZavfynFaceUtil::FacesOf(_Given)), *plane, images);
-  for (const ZavCell* image : images) {
-    ZavBody* const body = sides.GetBody(image);
-    if (!body->GetLiveBody() && body != GetGivenBody(GetInputBody()) && _Described.AppendIfAbsent(body))
-      AppendInputBody(body);
+// Those that are known already stay the same objects: the caller may hold them.
+void Impl::FindValues() {
+  const Parameters known = GetValues();
+  _Finders.clear(), _Recorded.clear();
+  for (ZavPersistentBody* body : GetInputPersistentBodies()) {
+    const ZavLiveBody* live = body->GetBody()->GetLiveBody();
+    ZavListPtrZavCellManifold own;
+    for (ZavCellManifold* manifold : _Given)
+      if (live && live->Contains(manifold)) own.Append(manifold);
+    if (own.IsEmpty()) continue;
+    const ZavTopData data = CreateTopDataForSon();
+    _Finders.push_back(ZavCreateSingleManifoldEditor(GetFactory(), &data, body, &GetLiveInfra()));
+    _Finders.back()->GetImpl()->RetrieveManifoldUpdaters(own, true);
   }
-  DescribeInputBodies();
+  for (const auto& value : known) Share(*value);
 }
 
-void Impl::FindValuesAgain() {
-  ZavListPtrZavManifoldParameter before, earlier = _Earlier;
-  GetManifoldParameters(before);
-  earlier.AppendIfAbsent(before);
-  if (RetrieveManifoldUpdaters(ZavListPtrZavCellManifold(_Given), true) != S_OK) ZAV_THROW(InvalidInternalData);
-  for (ZavManifoldParameter* parameter : before)
-    if (parameter->GetHasChanged()) AppendParameter(*parameter);
-  _Earlier = earlier;
-}
-
-bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
-  ZavListPtrZavCellManifold images;
-  navigator.ReplicateCellManifolds({_Selected[i]}, images);
-  images.Remove(_Selected);
-  StoreImagesOnOtherBodies(ZavListPtrZavCell(ZavfynFaceUtil::FacesOf(images)));
-  _Selected.Append(images);
-  return !images.IsEmpty();
-}
-
-static ZavListPtrZavFace FacesOf(const ZavManifoldParameter& parameter) {
-  ZavListPtrZavFace faces;
-  if (parameter.GetDeclaration()) parameter.GetDeclaration()->GetFaces(faces);
-  if (parameter.GetDeclarationCMG()) parameter.GetDeclarationCMG()->GetFaces(faces);
-  return faces;
-}
-
-void Impl::CreateSingleOperators() {
-  _Behind.RemoveAll();
-  for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
-    ZavPersistentBody* part = GetSingleInputPBodyWithoutLiveCheck(i);
-    ZavListPtrZavFace faces;
-    GetLocalListOfFacesToModify(part, faces);
-    std::unique_ptr<ZavSingleManifoldEditor> son;
-    if (!faces.IsEmpty()) {
-      part = GetSingleInputPBodyWithLiveCheck(i);
-      const ZavLiveBody* live = part->GetBody()->GetLiveBody();
-      if (!live) ZavRefuseInput("Nobody knows the features of a selected body.", ZavListPtrZavCell(faces));
-      const ZavTopData data = CreateTopDataForSon();
-      son = ZavCreateSingleManifoldEditor(GetFactory(), &data, part, &GetLiveInfra());
-      ZavListPtrZavCellManifold local;
-      live->GetCellManifolds(ZavListPtrZavCell(faces), local);
-      son->GetImpl()->RetrieveManifoldUpdaters(local, true);
-      if (!GetAllowRemoveRedoFeature()) son->GetImpl()->SetNoTopologicalBuild();
-      const ZavListPtrZavFace behind = GetChangeOn(part, GetFacesToModify()).behind;
-      ZavListPtrZavManifoldParameter own;
-      son->GetImpl()->GetManifoldParameters(own);
-      for (ZavManifoldParameter* parameter : own)
-        if (!FacesOf(*parameter).Intersection(behind).IsEmpty()) _Behind.Append(parameter);
-    }
-    AppendInteface(std::move(son), part);
+void Impl::Share(ZavManifoldParameter& value) {
+  const ZavListPtrZavFace faces = FacesOf(value);
+  for (const auto& finder : _Finders) {
+    ZavListPtrZavManifoldParameter own;
+    finder->GetImpl()->GetManifoldParameters(own);
+    const ZavListPtrZavManifoldParameter same = FindSame(own, value);
+    if (!same.IsEmpty()) value.SetOwner(*same[1]);
+    if (same.IsEmpty() && (faces.IsEmpty() || !finder->GetImpl()->GetInputBody()->Contains(faces[1]))) continue;
+    return finder->GetImpl()->ShareParameter(value);
   }
 }
 
-std::vector<ZavSingleManifoldEditor*> Impl::GetSons() const {
-  std::vector<ZavSingleManifoldEditor*> sons;
-  for (int i = 1; i <= GetNbSingleInputPBodies(); ++i)
-    if (ZavRiloShapeOperator* op = GetSingleOperator(i)) sons.push_back(op->CastToSingleManifoldEditor());
-  return sons;
+Impl::Parameters Impl::GetValues() const {
+  Parameters values = _Recorded;
+  for (const auto& finder : _Finders) {
+    ZavListPtrZavManifoldParameter own;
+    finder->GetImpl()->GetManifoldParameters(own);
+    for (ZavManifoldParameter* each : own) values.emplace_back(each);
+  }
+  return values;
 }
 
-ZavListPtrZavManifoldParameter Impl::GetAllParameters() const {
-  ZavListPtrZavManifoldParameter parameters;
-  for (const ZavSingleManifoldEditor* son : GetSons()) son->GetImpl()->GetManifoldParameters(parameters);
-  return parameters;
+bool Impl::IsOfSelection(const ZavManifoldParameter& value) const {
+  return !FacesOf(value).Intersection(GetInputFacesToModify()).IsEmpty();
 }
 
-void Impl::GetManifoldParameters(ZavListPtrZavManifoldParameter& parameters) const {
-  const ZavListPtrZavFace given = ZavfynFaceUtil::FacesOf(_Given);
-  for (ZavManifoldParameter* parameter : GetAllParameters())
-    if (!_Behind.Contains(parameter) && !FacesOf(*parameter).Intersection(given).IsEmpty())
-      parameters.Append(parameter);
+void Impl::GetManifoldParameters(ZavListPtrZavManifoldParameter& parameters) {
+  if (_Finders.empty()) FindValues();
+  for (const auto& value : GetValues())
+    if (IsOfSelection(*value)) parameters.Append(value.get());
 }
 
 HRESULT Impl::UpdateParameters(const ZavManifoldParameter& parameter) {
+  ZavListPtrZavManifoldParameter values;
+  GetManifoldParameters(values);
   HRESULT taken = E_FAIL;
-  for (const ZavSingleManifoldEditor* son : GetSons())
-    if (son->GetImpl()->UpdateParameters(parameter) == S_OK) taken = S_OK;
+  for (ZavManifoldParameter* same : FindSame(values, parameter))
+    if (same->TakeState(parameter) == S_OK) taken = S_OK;
   return taken;
 }
 
 void Impl::UpdateParameters() {
-  for (const ZavSingleManifoldEditor* son : GetSons()) son->GetImpl()->PropagateParameterChanges();
+  for (const auto& finder : _Finders) finder->GetImpl()->PropagateParameterChanges();
 }
 
-// Of a feature that was not picked the values are found first. Each description of a plain body has features of its
-// own: there, their faces tell which one is meant.
+// Of a feature that was not picked the values are found first.
 void Impl::AppendParameter(ZavManifoldParameter& parameter) {
   const ZavListPtrZavFace faces = FacesOf(parameter);
   if (UpdateParameters(parameter) == S_OK || faces.IsEmpty()) return;
   ZavListPtrZavBody bodies;
   GetRefInputBodies(bodies);
-  ZavListPtrZavCellManifold feature;
   for (const ZavBody* body : bodies)
     if (body->GetLiveBody() && body->Contains(faces[1]))
-      body->GetLiveBody()->GetCellManifolds(ZavListPtrZavCell(faces), feature);
-  if (!feature.Difference(_Given).IsEmpty()) _Given.AppendIfAbsent(feature), FindValuesAgain();
-  for (const ZavManifoldParameter* own : GetAllParameters()) {
-    if (own->GetKey() != parameter.GetKey() || own->GetId() != parameter.GetId() || !FacesOf(*own).IsSameSet(faces))
-      continue;
-    parameter.SetDeclaration(own->GetDeclaration());
-    if (UpdateParameters(parameter) != S_OK) continue;
-    _HandedOut.emplace_back(&parameter);
-    _Earlier.AppendIfAbsent(&parameter);
-    return;
-  }
-  for (const ZavSingleManifoldEditor* son : GetSons()) {
-    if (!son->GetImpl()->GetInputBody()->Contains(faces[1])) continue;
-    son->GetImpl()->AppendParameter(parameter);
-    return;
-  }
+      body->GetLiveBody()->GetCellManifolds(ZavListPtrZavCell(faces), _Given);
+  _Given.RemoveDuplicates();
+  SetInputFacesToModify(ZavfynFaceUtil::FacesOf(_Given));
+  FindValues();
+  Share(parameter);
 }
 
 HRESULT Impl::IsSelectionFullyCovered(const ZavListPtrZavCellManifold& selected, bool& covered) const {
@@ -218,12 +177,6 @@ HRESULT Impl::IsSelectionFullyCovered(const ZavListPtrZavCellManifold& selected,
     if (!manifold || !manifold->GetDeclarativeManifold()) return E_FAIL;
   covered = ZavSingleManifoldEditorImpl::IsSelectionFullyCovered(selected);
   return S_OK;
-}
-
-// Those of the domains are there already when values have been asked for.
-void Impl::SetNoTopologicalBuild() {
-  SetAllowRemoveRedoFeature(false);
-  for (const ZavSingleManifoldEditor* son : GetSons()) son->GetImpl()->SetNoTopologicalBuild();
 }
 
 // --- Showing a feature while its values change ------------------------------------------------------------------
@@ -242,17 +195,19 @@ HRESULT Impl::SetLocationCell(ZavCell* cell, const ZavManifold* manifold) {
 }
 
 // A skin of the feature, and one of what each of its values is about.
-HRESULT Impl::CreateUXDRep(ZavBody*& main, ZavListPtrZavBody& shown, ZavListPtrZavManifoldParameter& parameters) {
+HRESULT Impl::CreateUXDRep(Impl& lastRun, ZavBody*& main, ZavListPtrZavBody& shown,
+                           ZavListPtrZavManifoldParameter& parameters) const {
   main = nullptr;
   shown.RemoveAll();
   parameters = _LocationParameters;
   if (!_Location || parameters.IsEmpty()) return E_FAIL;
-  const bool hasRun = GetResultPersistentBody() && GetResult();
-  ZavBody* body = hasRun ? GetResult() : GetInputBodyWithCheck();
+  const bool hasRun = lastRun.GetResultPersistentBody() && lastRun.GetResult();
+  ZavBody* body = hasRun ? lastRun.GetResult() : GetInputBodyWithCheck();
   const auto imagesOf = [&](ZavCell* cell) {
     ZavListPtrZavCell images;
     if (hasRun)
-      GetPersistentCellInfra()->GetCellImages(cell, GetInputPersistentBody(), GetResultPersistentBody(), images);
+      lastRun.GetPersistentCellInfra()->GetCellImages(cell, lastRun.GetInputPersistentBody(),
+                                                      lastRun.GetResultPersistentBody(), images);
     return images.IsEmpty() ? ZavListPtrZavCell{cell} : images;
   };
   const auto skinOf = [&](const ZavListPtrZavCell& faces, const std::string& name) {
@@ -278,19 +233,23 @@ HRESULT Impl::CreateUXDRep(ZavBody*& main, ZavListPtrZavBody& shown, ZavListPtrZ
 
 // --- The run ----------------------------------------------------------------------------------------------------
 
-// Planes of symmetry and bodies that were named after the values were found count, too.
+void Impl::Serve(ZavRiloShapeExtTopOperator& request, ZavRiloShapeExtTopOperator* runBefore) {
+  Base::Serve(request, runBefore);
+  const Impl& asked = static_cast<const Impl&>(request);
+  if (!asked._Given.IsEmpty()) SetInputListOfCellManifold(asked._Given);
+  _Recorded = asked.GetValues();  // the caller's own objects, as they are now
+}
+
 void Impl::JustBeforeRunPersistentOperator() {
-  if (!GetSons().empty() && GetSurroundings() != _Surroundings) FindValuesAgain();
-  for (const ZavManifoldParameter* parameter : _Earlier)
-    if (parameter->GetHasChanged()) UpdateParameters(*parameter);
   Base::JustBeforeRunPersistentOperator();
+  UpdateParameters();
+  _Selected = _Given;
+  if (HasWumMirror()) DescribeBodiesInSession();
 }
 
 int Impl::RunPersistentOperator() {
-  ZavListPtrZavManifoldParameter parameters = GetAllParameters();
-  parameters.AppendIfAbsent(_Earlier);
   const auto settle = [&](void (ZavManifoldParameter::*how)()) {
-    for (ZavManifoldParameter* parameter : parameters) (parameter->*how)();
+    for (const auto& value : GetValues()) (value.get()->*how)();
   };
   // Whatever fails gives the old values back. A run that was stopped goes on with the new ones.
   try {
@@ -307,46 +266,101 @@ int Impl::RunPersistentOperator() {
   }
 }
 
-// Instances that come and go make previews look odd until the last run.
-void Impl::GetParametersForDynFilteringOfAnomalies(ZavCX_AuthorizedAnomaliesForHoxOperator* anomalies) {
-  Base::GetParametersForDynFilteringOfAnomalies(anomalies);
-  const ZavListPtrZavManifoldParameter parameters = GetAllParameters();
-  const auto changesInstances = [](const ZavManifoldParameter* each) {
-    return each->GetHasChanged() && (each->GetKey() == ZavManifoldParameter::PatternCount ||
-                                     each->GetKey() == ZavManifoldParameter::PatternActivation);
-  };
-  if (!anomalies || std::none_of(parameters.begin(), parameters.end(), changesInstances)) return;
-  anomalies->AllowPreviewAnomalies();
+// Values have images only among features that somebody has found.
+void Impl::DescribeBodiesInSession() {
+  if (!GetBodiesInSession()) return;
+  const ZavRiloMirrorUtilities sides(*GetBodiesInSession());
+  ZavListPtrZavCell images;
+  for (const ZavMathPlane* plane : GetWumBaseServices()->GetMirrorPlanes())
+    sides.MirrorCells(ZavListPtrZavCell(GetInputFacesToModify()), *plane, images);
+  for (const ZavCell* image : images) {
+    ZavBody* const body = sides.GetBody(image);
+    if (!body->GetLiveBody() && body != GetGivenBody(GetInputBody())) AppendInputBody(body);
+  }
+  DescribeInputBodies();
 }
 
-bool Impl::Spread(ZavRiloReplicatorOpe* replicator) const {
-  for (const ZavSingleManifoldEditor* son : GetSons()) son->GetImpl()->PropagateParameterChanges();
-  ZavListPtrZavManifoldParameter given;
-  GetManifoldParameters(given);
-  return replicator && replicator->UpdateManifoldParameterList(GetAllParameters(), given);
+bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
+  ZavListPtrZavCellManifold images;
+  navigator.ReplicateCellManifolds({_Selected[i]}, images);
+  images.Remove(_Selected);
+  StoreImagesOnOtherBodies(ZavListPtrZavCell(ZavfynFaceUtil::FacesOf(images)));
+  _Selected.Append(images);
+  return !images.IsEmpty();
 }
 
-bool Impl::RunMirrorReplicator() {
-  if (_IsRetrieving) return Base::RunMirrorReplicator();
+void Impl::CreateSingleOperators() {
+  _FacesToModify.AppendIfAbsent(ZavfynFaceUtil::FacesOf(_Selected));
+  _OfParts.RemoveAll(), _Behind.RemoveAll();
+  for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
+    ZavPersistentBody* part = GetSingleInputPBodyWithoutLiveCheck(i);
+    ZavListPtrZavFace faces;
+    GetLocalListOfFacesToModify(part, faces);
+    AppendInteface(faces.IsEmpty() ? nullptr : CreateSon(GetSingleInputPBodyWithLiveCheck(i), faces), part);
+  }
+  GiveValues();
+  SpreadValues();
+  GiveValuesOfWalls();
+}
+
+std::unique_ptr<ZavSingleManifoldEditor> Impl::CreateSon(ZavPersistentBody* part, const ZavListPtrZavFace& faces) {
+  const ZavLiveBody* live = part->GetBody()->GetLiveBody();
+  if (!live) ZavRefuseInput("Nobody knows the features of a selected body.", ZavListPtrZavCell(faces));
+  const ZavTopData data = CreateTopDataForSon();
+  auto son = ZavCreateSingleManifoldEditor(GetFactory(), &data, part, &GetLiveInfra());
+  ZavListPtrZavCellManifold local;
+  live->GetCellManifolds(ZavListPtrZavCell(faces), local);
+  son->GetImpl()->RetrieveManifoldUpdaters(local, true);
+  if (!GetAllowRemoveRedoFeature()) son->GetImpl()->SetNoTopologicalBuild();
+  const ZavListPtrZavFace behind = GetChangeOn(part, GetFacesToModify()).behind;
+  ZavListPtrZavManifoldParameter own;
+  son->GetImpl()->GetManifoldParameters(own);
+  _OfParts.Append(own);
+  for (ZavManifoldParameter* parameter : own)
+    if (!FacesOf(*parameter).Intersection(behind).IsEmpty()) _Behind.Append(parameter);
+  return son;
+}
+
+std::vector<ZavSingleManifoldEditor*> Impl::GetSons() const {
+  std::vector<ZavSingleManifoldEditor*> sons;
+  for (int i = 1; i <= GetNbSingleInputPBodies(); ++i)
+    if (ZavRiloShapeOperator* op = GetSingleOperator(i)) sons.push_back(op->CastToSingleManifoldEditor());
+  return sons;
+}
+
+void Impl::GiveValues() {
+  for (const auto& value : GetValues()) {
+    if (!value->GetHasChanged()) continue;
+    const ZavListPtrZavManifoldParameter same = FindSame(_OfParts, *value).Difference(_Behind);
+    for (ZavManifoldParameter* each : same) each->TakeState(*value);
+    const ZavListPtrZavFace faces = FacesOf(*value);
+    for (int i = 1; same.IsEmpty() && !faces.IsEmpty() && i <= GetNbSingleInputPBodies(); ++i)
+      if (ZavRiloShapeOperator* son = GetSingleOperator(i);
+          son && GetSingleInputPBodyWithoutLiveCheck(i)->Contains(faces[1]))
+        son->CastToSingleManifoldEditor()->GetImpl()->ShareParameter(*value);
+  }
+}
+
+// What is changed on one side of a mirror, on an instance of a pattern or on a wall goes to the others.
+void Impl::SpreadValues() {
   std::vector<ZavRiloShapeHyperNavigator> mirrors;
   if (HasWumMirror())
     for (const ZavMathPlane* plane : GetWumBaseServices()->GetMirrorPlanes())
       mirrors.emplace_back(GetMirrorUtil(), *plane);
+  ZavListPtrZavManifoldParameter given;
+  for (ZavManifoldParameter* each : _OfParts.Difference(_Behind))
+    if (IsOfSelection(*each)) given.Append(each);
   for (const ZavSingleManifoldEditor* son : GetSons()) son->GetImpl()->SetMirrors(mirrors);
-  return Spread(GetMirrorReplicator());
-}
-bool Impl::RunPatternReplicator() {
-  return _IsRetrieving ? Base::RunPatternReplicator() : Spread(GetPatternReplicator());
-}
-bool Impl::RunOffsetReplicator() {
-  return _IsRetrieving ? Base::RunOffsetReplicator() : Spread(GetOffsetReplicator());
+  RepeatWhileNew([&](ZavRiloReplicatorOpe& replicator) {
+    for (const ZavSingleManifoldEditor* son : GetSons()) son->GetImpl()->PropagateParameterChanges();
+    return replicator.UpdateManifoldParameterList(_OfParts, given);
+  });
 }
 
 // What a wall gives to one of its volumes it takes from the other one, and a hole is as large as the pin that fills it.
-void Impl::TransfertInputToSingleOperators() {
-  const ZavListPtrZavManifoldParameter all = GetAllParameters();
+void Impl::GiveValuesOfWalls() {
   for (ZavManifoldParameter* behind : _Behind)
-    for (ZavManifoldParameter* front : all) {
+    for (ZavManifoldParameter* front : _OfParts) {
       const bool isSameWall = front->GetKey() == behind->GetKey() && front->GetId() == behind->GetId() &&
                               !FacesOf(*front).Intersection(FacesOf(*behind)).IsEmpty();
       if (!isSameWall || _Behind.Contains(front) || !front->GetHasChanged()) continue;
@@ -359,6 +373,15 @@ void Impl::TransfertInputToSingleOperators() {
     }
 }
 
+// Instances that come and go make previews look odd until the last run.
+void Impl::GetParametersForDynFilteringOfAnomalies(ZavCX_AuthorizedAnomaliesForHoxOperator* anomalies) {
+  Base::GetParametersForDynFilteringOfAnomalies(anomalies);
+  const auto changesInstances = [](const auto& each) {
+    return each->GetHasChanged() && (each->GetKey() == ZavManifoldParameter::PatternCount ||
+                                     each->GetKey() == ZavManifoldParameter::PatternActivation);
+  };
+  if (anomalies && std::ranges::any_of(GetValues(), changesInstances)) anomalies->AllowPreviewAnomalies();
+}
 // --- Records ----------------------------------------------------------------------------------------------------
 
 // The values are those of features that only the described copy of a plain body has.
@@ -389,16 +412,15 @@ ZavListPtrZavBody Impl::GetOtherDescribedBodies() const {
 }
 
 void Impl::WriteInput(ZavMathStream& stream) {
+  UpdateParameters();
   const bool isFirst = FirstWriteInput(stream);
   if (isFirst) {
     const ZavLeftOutOfRecords without(*GetFactory(), GetOtherDescribedBodies());
     Base::WriteInput(stream);
   }
   Inputs inputs{ZavfynFaceUtil::FacesOf(_Given), {}, !GetAllowRemoveRedoFeature(), ZavRiloShapeModifyFaceInputs(*this)};
-  ZavListPtrZavManifoldParameter parameters;
-  GetManifoldParameters(parameters);
-  for (ZavManifoldParameter* parameter : parameters)
-    if (parameter->GetHasChanged()) inputs.changed.emplace_back(parameter);
+  for (const auto& value : GetValues())
+    if (value->GetHasChanged()) inputs.changed.push_back(value);
   ZavWriteInputs(stream, std::move(inputs), isFirst);
 }
 
@@ -406,10 +428,8 @@ void Impl::Dump(ZavHoxOutput& output) {
   DumpOperatorName(output, "Manifold Editor");
   ZavDumpSelectedFaces(output, ZavfynFaceUtil::FacesOf(_Given));
   output << "\n";
-  ZavListPtrZavManifoldParameter parameters;
-  GetManifoldParameters(parameters);
-  for (const ZavManifoldParameter* parameter : parameters)
-    if (parameter->GetHasChanged()) parameter->Dump(output);
+  for (const auto& value : GetValues())
+    if (value->GetHasChanged()) value->Dump(output);
   output << "  _NoTopologicalBuild  = " << (GetAllowRemoveRedoFeature() ? 0 : 1) << "\n";
   Base::Dump(output);
 }

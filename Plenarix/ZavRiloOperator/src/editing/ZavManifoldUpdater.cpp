@@ -1,5 +1,7 @@
 #include "ZavManifoldUpdater.h"
 
+#include <algorithm>
+
 #include "ZavRiloInfra.h"
 
 bool ZavManifoldUpdater::IsLive(ZavPersistentBody* body) {
@@ -17,6 +19,14 @@ HRESULT ZavManifoldUpdater::UpdateParameters(const ZavManifoldParameter& paramet
   for (const auto& own : _Parameters)
     if (own->UpdateParameter(parameter) == S_OK) taken = S_OK;
   return taken;
+}
+
+bool ZavManifoldUpdater::ShareParameter(ZavManifoldParameter& parameter) {
+  const auto own =
+      std::ranges::find_if(_Parameters, [&](const auto& each) { return each->IsSameParameter(parameter); });
+  if (own == _Parameters.end()) return false;
+  *own = SharedPtr<ZavManifoldParameter>(&parameter);
+  return true;
 }
 
 ZavRiloInfra& ZavManifoldUpdater::GetInfra() const {

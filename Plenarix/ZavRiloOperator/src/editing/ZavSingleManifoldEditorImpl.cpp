@@ -159,6 +159,11 @@ void Impl::AppendParameter(ZavManifoldParameter& parameter) {
   if (UpdateParameters(parameter) != S_OK) _Appended.emplace_back(&parameter);
 }
 
+void Impl::ShareParameter(ZavManifoldParameter& parameter) {
+  const auto takes = [&](const auto& updater) { return updater->ShareParameter(parameter); };
+  if (std::ranges::none_of(_Updaters, takes)) _Appended.emplace_back(&parameter);
+}
+
 bool Impl::IsSelectionFullyCovered(const ZavListPtrZavCellManifold& selected) {
   Features features;
   for (const ZavCellManifold* manifold : selected) features.AppendIfAbsent(manifold->GetDeclarativeManifold());

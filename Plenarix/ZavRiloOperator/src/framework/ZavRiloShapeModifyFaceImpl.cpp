@@ -94,9 +94,6 @@ void ZavRiloShapeModifyFaceImpl::StoreOtherBodyListForMirror(const ZavListPtrZav
 }
 
 void ZavRiloShapeModifyFaceImpl::StoreImagesOnOtherBodies(const ZavListPtrZavCell& images) {
-  ZavListPtrZavFace faces;
-  ZavRiloShapeUtilities::GetFaces(images, faces);
-  _Images.AppendIfAbsent(faces);
   if (!GetBodiesInSession()) return;
   ZavListPtrZavBody bodies;
   ZavListPtrZavCell cells;

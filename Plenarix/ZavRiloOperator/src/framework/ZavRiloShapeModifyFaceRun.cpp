@@ -22,19 +22,13 @@
 #include "ZavfynProjectPilot.h"
 
 int ZavRiloShapeModifyFaceImpl::RunPersistentOperator() {
-  if (GetNumberOfRun() > 1 && !KeepsSons()) StartOver();
   PrepareAndConfigureAllPass();
   CarryInputs();
-  if (_EditsAllDomainsAtOnce)
-    _FirstPassToDo = true;
-  else if (!_FirstPassToDo)
-    TransfertInputToSingleOperators();
-  int status = RunFirstPassZavRiloShapeOperator();
-  if (status == 0) status = RunAllPassCommunPart();
+  CreateSons();
+  int status = RunAllPassCommunPart();
   if (status == 0) status = UnifyBodies();
   if (status == 0) status = JudgeBodies();
   if (status == 0) status = RunVariationalBRepUpdate();
-  CleanInputParams();
   if (status == 0) status = ApplyDRepLabelRequest();
   if (status == 0) CreateVectorialBodyJournal();
   if (GetInterruptionRequested())
@@ -50,9 +44,7 @@ static void InitMirrorPlaneForTest(ZavWumBaseServices* services) {
 }
 
 void ZavRiloShapeModifyFaceImpl::PrepareAndConfigureAllPass() {
-  UpdateRunOptions();
-  if (!_FirstPassToDo) return;
-  if (GetNumberOfRun() == 1) InitMirrorPlaneForTest(GetWumBaseServices());
+  InitMirrorPlaneForTest(GetWumBaseServices());
   CheckSelectedCells();
   DescribeInputBodies();
   FillInTheFacesToModifyWithCellManifoldData();
@@ -64,15 +56,16 @@ void ZavRiloShapeModifyFaceImpl::PrepareAndConfigureAllPass() {
 void ZavRiloShapeModifyFaceImpl::DescribeInputBodies() {
   const Bodies given = GetInputPersistentBodies();
   for (int i = 1; i <= given.Size(); ++i)
-    for (const auto& [described, plain] : _KnownBodies)
-      if (given[i]->GetBody() == plain)
-        ReplaceInputPersistentBody(i, GetPersistentCellInfra()->AppendInputBody(described));
+    for (const auto* known : {&_KnownBodies, &_GivenBodies})
+      for (const auto& [described, plain] : *known)
+        if (given[i]->GetBody() == plain)
+          ReplaceInputPersistentBody(i, GetPersistentCellInfra()->AppendInputBody(described));
   _KnownBodies.clear();
   _WayDescribed = GetWayToDescribe();
   ComputeDRepForInputBodies();
   for (int i = 1; i <= given.Size(); ++i) {
     ZavBody* described = GetInputBody(i);
-    if (GetInputPersistentBody(i) == given[i]) continue;
+    if (GetInputPersistentBody(i) == given[i] || GetGivenBody(described) != described) continue;
     _GivenBodies.emplace_back(described, given[i]->GetBody());
     AddTemporaryBody(described);
   }
@@ -94,25 +87,12 @@ void ZavRiloShapeModifyFaceImpl::UpdateRunOptions() {
     if (part->op) part->op->SetRunOptions(GetRunOptions());
 }
 
-void ZavRiloShapeModifyFaceImpl::StartOver() {
-  _FirstPassToDo = true;
-  _MirrorReplicator.reset(), _PatternReplicator.reset(), _OffsetReplicator.reset();
-  _MirrorUtil.reset();
-  ForgetImages();
-  _FacesToModify.Remove(_Images.Difference(GetInputFacesToModify()));
-  _Images.RemoveAll();
-  for (OtherBody& other : _OtherBodies) other.images.RemoveAll();
-  std::erase_if(_OtherBodies, [](const OtherBody& other) { return other.cells.IsEmpty(); });
-}
+// --- Parts and their sons ---------------------------------------------------------------------------------------
 
-// --- First pass -------------------------------------------------------------------------------------------------
-
-int ZavRiloShapeModifyFaceImpl::RunFirstPassZavRiloShapeOperator() {
-  if (!_FirstPassToDo) return 0;
+void ZavRiloShapeModifyFaceImpl::CreateSons() {
   auto forAll = CreateTheAllDomainsOperator();
   _EditsAllDomainsAtOnce = forAll != nullptr;
   SearchSingleBodies();
-  for (Part* part : _Parts) part->op.reset(), part->isRegistered = false;
   if (forAll)
     AppendInteface(std::move(forAll), GetSingleInputPBodyWithLiveCheck(1));
   else
@@ -120,8 +100,6 @@ int ZavRiloShapeModifyFaceImpl::RunFirstPassZavRiloShapeOperator() {
   CheckListsAreParallel();
   UpdateRunOptions();
   TransfertProgessBar();
-  _FirstPassToDo = false;
-  return 0;
 }
 
 std::unique_ptr<ZavRiloShapeOperator> ZavRiloShapeModifyFaceImpl::CreateTheAllDomainsOperator() {
@@ -174,7 +152,7 @@ void ZavRiloShapeModifyFaceImpl::CheckListsAreParallel() const {
   ZAV_THROW(InvalidInternalData);
 }
 
-// --- Every pass -------------------------------------------------------------------------------------------------
+// --- Their edits ------------------------------------------------------------------------------------------------
 
 int ZavRiloShapeModifyFaceImpl::RunAllPassCommunPart() {
   if (const int status = RunAllPassSpecificPart()) return status;
@@ -238,7 +216,15 @@ void ZavRiloShapeModifyFaceImpl::UnDeclareRunAsLocal() {
 
 void ZavRiloShapeModifyFaceImpl::Serve(ZavRiloShapeExtTopOperator& request, ZavRiloShapeExtTopOperator* runBefore) {
   ZavRiloShapeExtVectorialOperator::Serve(request, runBefore);
-  _DeclaredZone = static_cast<const ZavRiloShapeModifyFaceImpl&>(request)._DeclaredZone;
+  const auto& asked = static_cast<const ZavRiloShapeModifyFaceImpl&>(request);
+  _DeclaredZone = asked._DeclaredZone;
+  _GivenBodies = asked._GivenBodies;  // for questions before the run; they stay the request's
+  if (!_GivenBodies.empty()) {
+    ZavListPtrZavBody inputs;
+    asked.GetBodyInputs(inputs);
+    CleanVectorialResults();
+    AddVectorialBodyInputs(inputs);
+  }
   auto* before = static_cast<ZavRiloShapeModifyFaceImpl*>(runBefore);
   if (!before || HasWumMirror() || before->HasWumMirror() || GetWayToDescribe() != before->_WayDescribed) return;
   for (const auto& known : before->_GivenBodies)

@@ -4,6 +4,7 @@
 #include <numeric>
 #include <unordered_map>
 
+#include "TraceNumbers.h"
 #include "ZavDRepBehavior.h"
 #include "ZavDRepLabelRequest.h"
 #include "ZavDRepNavigator.h"
@@ -19,6 +20,7 @@
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynBodyClashUtil.h"
 #include "ZavfynBodyUtil.h"
+#include "ZavfynTrace.h"
 
 // The smallest thing that can be edited alone: a domain, or one volume of a lump that has several.
 struct ZavfynBodyFollower::Piece {
@@ -65,13 +67,17 @@ ZavfynBodyFollower::ZavfynBodyFollower(ZavPersistentBody* input, ZavfynModifyFac
 
 void ZavfynBodyFollower::CutPersistBodyToOneDomainBodyList_V2(bool split, bool lumpsStayWhole) {
   if (_Cut == split) return;
+  const auto tell = [](const std::string& what) {
+    FYNTraceLevelN(TraceNumbers::VectorialOperator, 4, "CutPersistBodyToOneDomainBodyList_V2 : " + what);
+  };
+  tell("Beginning");
   if (!_Input->GetBody()) ZAV_THROW(InvalidInternalData);
   _Parts.clear();
   const std::vector<Piece> pieces = split ? FindPieces(lumpsStayWhole) : std::vector<Piece>();
   if (pieces.size() < 2) {
     _Parts.push_back({_Input, _Input, {}});
     _Cut = split;
-    return;
+    return tell("End");
   }
 
   // What a pattern holds together is edited together.
@@ -99,6 +105,7 @@ void ZavfynBodyFollower::CutPersistBodyToOneDomainBodyList_V2(bool split, bool l
   }
   FindTouchingParts();
   _Cut = split;
+  tell("End");
 }
 
 std::vector<ZavfynBodyFollower::Piece> ZavfynBodyFollower::FindPieces(bool lumpsStayWhole) {
@@ -170,7 +177,18 @@ int ZavfynBodyFollower::Unify(const Bodies& toRemove) {
     return 0;
   }
   _UnifyResult = _Parts.size() == 1 ? _Parts[0].output : Merge(toRemove);
+  if (_UnifyResult) TellOfResult();
   return _UnifyResult ? 0 : 1;
+}
+
+void ZavfynBodyFollower::TellOfResult() const {
+  ZavHoxOutput* const trace = GetFYNTraceOuput();
+  if (!trace) return;
+  ZavHoxJournalList journal(GetModifyFaceContext()->GetSoftwareConfiguration());
+  _Input->GetInfra()->FillHoxJournal(_UnifyResult, &journal, {_Input});
+  if (_Parts.size() > 1) *trace << "Unify Body\nUnify Journal\n";
+  *trace << "Global Unify Journal\n";
+  journal.Dump(*trace);
 }
 
 void ZavfynBodyFollower::ReportLeftOut(ZavHoxJournalList& journal) const {

@@ -117,11 +117,7 @@ void Impl::CreateSingleOperators() {
     part = GetSingleInputPBodyWithLiveCheck(i);
     AppendInteface(ZavCreateRiloExtrudeSpecialSingleOpe(GetFactory(), &data, part, skins, all, GetLiveInfra()), part);
   }
-  TransfertInputToSingleOperators();
-}
-
-void Impl::TransfertInputToSingleOperators() {
-  ZavRiloShapeTransformFaceImpl::TransfertInputToSingleOperators();
+  HandOverMoves();
   for (int i = 1; i <= GetNbSingleInputPBodies(); ++i)
     if (auto* son = dynamic_cast<ZavRiloExtrudeSpecialSingleOpe*>(GetSingleOperator(i)))
       son->SetMove(GetOptions().faceTransformation, GetRevolPrismData(), GetUpToPersistentBody());

@@ -142,10 +142,6 @@ void Impl::HandOver(int i, ZavRiloShapeOperator& op) {
   }
 }
 
-void Impl::CleanInputParams() {
-  for (ZavDynFilletRibbon* ribbon : GetRibbons()) ribbon->SetIsUpdated(false);
-}
-
 // --- Records ----------------------------------------------------------------------------------------------------
 
 const ZavString* Impl::GetOperatorId() const {

@@ -246,7 +246,7 @@ void ZavRiloShapeTransformFaceImpl::CreateSingleOperators() {
     TransfertDataToSonOperator(son.get());
     AppendInteface(std::move(son), part);
   }
-  TransfertInputToSingleOperators();
+  HandOverMoves();
 }
 
 ZavRiloShapeSingleTransformFaceOpe* ZavRiloShapeTransformFaceImpl::GetSon(int i) const {
@@ -254,7 +254,7 @@ ZavRiloShapeSingleTransformFaceOpe* ZavRiloShapeTransformFaceImpl::GetSon(int i)
   return op ? op->CastToSingleTransformFaceOpe() : nullptr;
 }
 
-void ZavRiloShapeTransformFaceImpl::TransfertInputToSingleOperators() {
+void ZavRiloShapeTransformFaceImpl::HandOverMoves() {
   const Options& options = _Options;
   for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
     ZavRiloShapeSingleTransformFaceOpe* son = GetSon(i);

@@ -26,6 +26,11 @@ class TopDeformationImpl : public ZavRiloShapeModifyFaceImpl, public Deformation
     if (settings.rigidZone) AddInputBody(settings.rigidZone, 32);
     RequireDefinitionOfOtherInputBodies();
   }
+  // No record holds the map as it is.
+  void Serve(ZavRiloShapeExtTopOperator& request, ZavRiloShapeExtTopOperator* runBefore) override {
+    ZavRiloShapeModifyFaceImpl::Serve(request, runBefore);
+    settings = static_cast<const TopDeformationImpl&>(request).settings;
+  }
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
 

@@ -23,6 +23,7 @@
 #include "ZavfynBodyUtil.h"
 #include "ZavfynContext.h"
 #include "ZavfynJournalUtil.h"
+#include "ZavfynTrace.h"
 
 namespace {
 
@@ -109,7 +110,13 @@ void ZavfynDispatchBodyInputData::Dump(ZavHoxOutput& output, int index) const {
   if (_Journal) _Journal->Dump(output);
 }
 
+static void Tell(const std::string& what) {
+  FYNTraceMessage1Run("DispatchBodyInputData::" + what);
+}
+
 void ZavfynDispatchBodyInputData::Stream(ZavMathStream& stream) const {
+  Tell("Stream");
+  if (ZavHoxOutput* trace = GetFYNTraceOuput()) Dump(*trace);
   stream.WriteShort(1, "version");
   stream.WriteObjects(_Copied);
   stream.WriteObjects(_NotCopied);
@@ -119,6 +126,7 @@ void ZavfynDispatchBodyInputData::Stream(ZavMathStream& stream) const {
 
 void ZavfynDispatchBodyInputData::UnStream(ZavMathStream& stream, const ZavGeoFactory& factory,
                                            ZavSoftwareConfiguration* configuration) {
+  Tell("UnStream");
   short version = -1;
   stream.ReadShort(version, "version");
   if (version != 0 && version != 1) ZAV_THROW(InvalidInternalData);
@@ -302,9 +310,12 @@ void Entry::RunRemoveCells(ZavfynPersistentContext& context, const ZavListPtrZav
   ZavBody* rest = erase->GetResult();
   system.RemoveBody(body);
   if (rest) system.DispatchResultBody(rest, configuration, *context.GetFactory());
+  FYNTraceMessage1Run("Remove Domains Done");
   if (!_ClosedShells.IsEmpty()) return;  // the volumes hold what was removed
   if (forgetDeletions) ZavfynJournalUtil::RemoveDeletionOrder(journal.get());
   journal->Tass();
+  Tell("RunRemoveCells");
+  if (ZavHoxOutput* trace = GetFYNTraceOuput()) journal->Dump(*trace);
   _RemovalJournal = std::move(journal);
 }
 

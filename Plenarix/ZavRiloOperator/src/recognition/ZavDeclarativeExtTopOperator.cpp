@@ -83,9 +83,7 @@ int ZavDeclarativeExtTopOperator::RunPersistentOperator() {
   _FacesToModify.RemoveAll();
   _Images.RemoveAll(), _PatternImages.RemoveAll(), _RequestImages.clear();
   for (const ZavDeclarativeManifold* feature : GetWronglyDeclared()) feature->GetFaces(_FacesToModify);
-  RunMirrorReplicator();
-  RunPatternReplicator();
-  RunOffsetReplicator();
+  RunReplicator();
   return RunAllPassSpecificPart();
 }
 

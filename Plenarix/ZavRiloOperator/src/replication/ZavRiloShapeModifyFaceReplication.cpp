@@ -68,27 +68,29 @@ void ZavRiloShapeModifyFaceImpl::CarryInputs() {
 }
 
 void ZavRiloShapeModifyFaceImpl::RunReplicator() {
-  CleanInputParams();
+  _Replicators.clear();
+  if (!GetInputPersistentBody()) return;
+  if (HasWumMirror()) AddReplicator(ZavCreateRiloMirrorReplicatorOpe);
+  AddReplicator(ZavCreateRiloPatternReplicatorOpe);
+  AddReplicator(ZavCreateRiloOffsetReplicatorOpe);
+  RepeatWhileNew([](ZavRiloReplicatorOpe& each) { return each.Run() == 0 && each.HasReplicated(); });
+}
+
+void ZavRiloShapeModifyFaceImpl::AddReplicator(CreateReplicator create) {
+  _Replicators.push_back(create(GetFactory(), GetInputPersistentBody(), CreateTopDataForSon(), GetLiveInfra(), *this));
+  TransfertDataToSonOperator(_Replicators.back().get());
+  if (GetBodiesInSession()) _Replicators.back()->SetBodiesInSession(*GetBodiesInSession());
+}
+
+void ZavRiloShapeModifyFaceImpl::RepeatWhileNew(const std::function<bool(ZavRiloReplicatorOpe&)>& repeat) {
   // An image may have images of another kind, but where there is only one kind all are found at once.
   const bool again = HasDRepOffset() + HasDRepPattern() + HasWumMirror() > 1;
   constexpr int MostPasses = 100;
   for (int pass = 1; pass <= MostPasses; ++pass) {
-    bool replicated = RunMirrorReplicator();
-    replicated |= RunPatternReplicator();
-    replicated |= RunOffsetReplicator();
-    if (!replicated || !again) return;
+    bool isNew = false;
+    for (const auto& each : _Replicators) isNew |= repeat(*each);
+    if (!isNew || !again) return;
   }
-}
-
-bool ZavRiloShapeModifyFaceImpl::RunReplicator(std::shared_ptr<ZavRiloReplicatorOpe>& replicator,
-                                               CreateReplicator create) {
-  if (!GetInputPersistentBody()) return false;
-  if (!replicator) {
-    replicator = create(GetFactory(), GetInputPersistentBody(), CreateTopDataForSon(), GetLiveInfra(), *this);
-    TransfertDataToSonOperator(replicator.get());
-    if (GetBodiesInSession()) replicator->SetBodiesInSession(*GetBodiesInSession());
-  }
-  return replicator->Run() == 0 && replicator->HasReplicated();
 }
 
 const std::shared_ptr<const ZavRiloMirrorUtilities>& ZavRiloShapeModifyFaceImpl::GetMirrorUtil() {
@@ -113,14 +115,4 @@ bool ZavRiloShapeModifyFaceImpl::ReplicateParam(ZavRiloShapeHyperNavigator& navi
   const ZavListPtrZavCell images = inputs->Carry(i, navigator, GetLiveInfra());
   StoreImagesOnOtherBodies(images);
   return !images.IsEmpty();
-}
-
-bool ZavRiloShapeModifyFaceImpl::RunMirrorReplicator() {
-  return HasWumMirror() && RunReplicator(_MirrorReplicator, ZavCreateRiloMirrorReplicatorOpe);
-}
-bool ZavRiloShapeModifyFaceImpl::RunPatternReplicator() {
-  return RunReplicator(_PatternReplicator, ZavCreateRiloPatternReplicatorOpe);
-}
-bool ZavRiloShapeModifyFaceImpl::RunOffsetReplicator() {
-  return RunReplicator(_OffsetReplicator, ZavCreateRiloOffsetReplicatorOpe);
 }

@@ -138,8 +138,8 @@ class Deformed {
 template <class Condition>
 ZavListPtrZavBody FindZones(const ZavRiloShapeOperator& front, ZavHoxJournalList* journal, const Condition& isMeant) {
   ZavListPtrZavBody found;
-  const Deformed deformed(front.GetLiveImplementation());
-  const auto* owner = dynamic_cast<DeformationSettingsOwner*>(front.RequireExtensible());
+  const Deformed deformed(front.GetLastLiveRun());
+  const auto* owner = dynamic_cast<const DeformationSettingsOwner*>(front.GetLastRun());
   if (!owner || !deformed) return found;
   for (const ZavListPtrZavFace& zone : owner->settings.GetRigidZones()) {
     if (!isMeant(deformed, zone)) continue;
@@ -163,22 +163,21 @@ ZavListPtrZavEdge FindOpenEdges(const ZavRiloShapeExtTopOperator& op) {
 template <class Base>
 int ZavDeformationFront<Base>::G0MaxError(ZavEdge* edge, double& error, bool before) const {
   double bend = 0;
-  return Deformed(this->GetLiveImplementation()).MeasureFit(edge, before, error, bend) ? 0 : 1;
+  return Deformed(this->GetLastLiveRun()).MeasureFit(edge, before, error, bend) ? 0 : 1;
 }
 template <class Base>
 int ZavDeformationFront<Base>::G1MaxError(ZavEdge* edge, double& error, bool before) const {
   double gap = 0;
-  return Deformed(this->GetLiveImplementation()).MeasureFit(edge, before, gap, error) ? 0 : 1;
+  return Deformed(this->GetLastLiveRun()).MeasureFit(edge, before, gap, error) ? 0 : 1;
 }
 template <class Base>
 int ZavDeformationFront<Base>::GetOpenEdges(ZavListPtrZavEdge& edges) const {
-  if (const auto* op = this->GetLiveImplementation()) edges.Append(FindOpenEdges(*op));
+  if (const auto* op = this->GetLastLiveRun()) edges.Append(FindOpenEdges(*op));
   return 0;
 }
 template <class Base>
 int ZavDeformationFront<Base>::GetSharpEdges(ZavListPtrZavEdge& edges) const {
-  Deformed(this->GetLiveImplementation())
-      .AppendSpoiltEdges([](double, double bend) { return bend <= ZavSmoothAngle; }, edges);
+  Deformed(this->GetLastLiveRun()).AppendSpoiltEdges([](double, double bend) { return bend <= ZavSmoothAngle; }, edges);
   return 0;
 }
 template <class Base>
