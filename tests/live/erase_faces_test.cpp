@@ -67,6 +67,12 @@ TEST_F(EraseFaces, WhatStoodThereIsGoneAndTheRestStays) {
                                                     {{20, 20, 35}, {50, 20, 35}, {20, 50, 35}, {50, 50, 35}}, 4));
   for (const Case& each : std::vector<Case>{
            {"one hole of two", plate, {{25, 25, 5}}, 60000 - 250 * Pi, 8},
+           {"a pocket with its island",
+            scene.Joined(scene.Cut(block, scene.Block({20, 10, 20}, {80, 50, 41})),
+                         scene.Block({40, 25, 20}, {60, 35, 30})),
+            {{20, 30, 30}, {80, 30, 30}, {50, 10, 30}, {50, 50, 30}, {25, 15, 20}},
+            240000,
+            6},
            {"a hole beside a fillet", scene.Filleted(drilled, {{50, 0, 40}}, 5), {{25, 25, 20}}, 240000 - fillet, 7},
            {"the fillet beside a hole",
             scene.Filleted(drilled, {{50, 0, 40}}, 5),

@@ -885,6 +885,30 @@ TEST_F(FeatureValues, OfAFilletMayMeanItsWidth) {
   EXPECT_NEAR(Volume(both->GetResult()), 240000 - 3200 * (1 - pi / 4), 0.01);
 }
 
+// Rounded and then leaned, a block is the same as leaned and then rounded.
+TEST_F(FeatureValues, AFilletKeepsItsWidthAsASideLeans) {
+  const auto rounded = [&](ZavBody* body, double y) {
+    ZavDynFilletRadius five(5);
+    auto* ribbon = new ZavDynEdgeFilletRibbon({EdgeNear(body, {50, y, 40})}, {&five});
+    ribbon->SetFilletRadiusType(ZavFilletRadiusType_Chord);
+    const auto fillet = ZavCreateRiloShapeFilletOpe(&scene.factory, &scene.topData, body);
+    fillet->AppendRibbon(ribbon);
+    fillet->SetDRepBehavior(&scene.behavior);
+    EXPECT_EQ(fillet->Run(), 0) << fillet->GetLastErrorText();
+    return fillet->GetResult();
+  };
+  const auto leaned = [&](ZavBody* body) {
+    const auto draft = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {50, 0, 15})},
+                                                      5 * ZavDegreeToRadian);
+    draft->SetNeutral(ZavListPtrZavFace{FaceAt(body, {50, 30, 0})});
+    EXPECT_EQ(draft->Run(), 0) << draft->GetLastErrorText();
+    return draft->GetResult();
+  };
+  const double top = 40 * std::tan(5 * ZavDegreeToRadian);
+  EXPECT_NEAR(Volume(leaned(rounded(scene.Block(100, 60, 40), 0))),
+              Volume(rounded(leaned(scene.Block(100, 60, 40)), top)), 0.01);
+}
+
 TEST_F(FeatureValues, LeanDraftedSidesAnew) {
   ZavBody* block = scene.Block(100, 60, 40);
   const auto draft = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, block,

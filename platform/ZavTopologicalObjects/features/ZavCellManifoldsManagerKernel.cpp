@@ -102,7 +102,7 @@ bool IsFilletStill(const ZavBody& body, const ZavBoneFillet& fillet, const ZavLi
   const ZavBoneFillet::Definition& definition = fillet.GetDefinition();
   if (!definition.firstSupports.IsEmpty() && !TouchesSmoothly(body, faces, first)) return false;
   if (!definition.secondSupports.IsEmpty() && !TouchesSmoothly(body, faces, second)) return false;
-  return !fillet.IsConstant() || definition.sectionType != 0 ||
+  return !fillet.IsConstant() || definition.sectionType != 0 || definition.radiusType != 0 ||  // a chord is no radius
          std::all_of(faces.begin(), faces.end(),
                      [&](const ZavFace* face) { return BendsLike(*face, fillet.GetRadius()); });
 }

@@ -1,5 +1,7 @@
 #include "ZavFilletManifoldCreatorInfraContext.h"
 
+#include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepExtrema_DistShapeShape.hxx>
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -7,9 +9,11 @@
 
 #include "Same.h"
 #include "TolerancesKernel.h"
+#include "ZavBodyKernel.h"
 #include "ZavCellManifoldsManager.h"
 #include "ZavChamferManifoldCreatorInfraContext.h"
 #include "ZavMathConstants.h"
+#include "ZavMathKernel.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloBoneUtilities.h"
@@ -105,12 +109,37 @@ static void UpdatePlaces(ZavBoneFillet& fillet) {
   if (moved) fillet.SetLocalRadii(std::move(radii));
 }
 
+// Measured, a fillet has a radius. One that was built with a chord keeps that, also when its sides turn later.
+static bool TakeOverChord(ZavLiveBody& live, ZavBoneFillet& now, ZavRiloContextualFeatureFollower& follower) {
+  const ZavBoneFillet& bone = *follower.GetAsBoneFollower()->GetBoneManifold()->GetAsBoneFillet();
+  if (bone.GetDefinition().radiusType == 0 || now.GetDefinition().radiusType != 0 || !now.IsConstant()) return false;
+  const double chord = ZavRiloFilletUtilities::GetTargetRadius(&bone, follower.GetNumOperatorIdForFollowers(),
+                                                               follower.GetPersistentInfra()->GetSpecInfra());
+  ZavListPtrZavEdge tracks[2];
+  ZavRiloBoneUtilities::GetBoneTracks(&now, tracks[0], tracks[1]);
+  if (tracks[0].IsEmpty()) return false;
+  const TopoDS_Vertex from = BRepBuilderAPI_MakeVertex(KernelPoint(tracks[0][1]->GetMiddlePoint()));
+  if (std::none_of(tracks[1].begin(), tracks[1].end(), [&](const ZavEdge* edge) {
+        const BRepExtrema_DistShapeShape across(from, ZavEdgeOf(*edge));
+        return across.IsDone() && std::abs(across.Value() - chord) < LengthTolerance;
+      }))
+    return false;  // it was built with another one
+  ZavBoneFillet::Definition definition = now.GetDefinition();
+  definition.radiusType = bone.GetDefinition().radiusType, definition.radius = chord;
+  const ZavListPtrZavCellManifold own = now.GetCellManifolds();
+  live.RemoveDeclarativeManifold(&now);
+  live.AddDeclarativeManifold(
+      std::make_shared<ZavBoneFillet>(live.GetBody()->GetFactory(), 0, own, std::move(definition)));
+  return true;
+}
+
 HRESULT ZavFilletManifoldCreatorInfraContext::CreateImageManifolds() {
   if (ZavFilletRecognizer::CreateImageManifolds() == E_FAIL) return E_FAIL;
   for (const auto& [follower, own, first, second] : _Followers.Find(*GetManager(), true)) {
     ZavBoneFillet* now = own[1]->GetDeclarativeManifold()->GetAsBoneFillet();
     const ZavBoneFillet* bone = follower->GetAsBoneFollower()->GetBoneManifold()->GetAsBoneFillet();
-    if (!now || !bone || now->IsConstant() || bone->IsConstant()) continue;
+    if (!now || !bone || TakeOverChord(*GetManager()->GetOutputLiveBody(), *now, *follower)) continue;
+    if (now->IsConstant() || bone->IsConstant()) continue;
     LocalRadii asked = RadiiAsAsked(now->GetDefinition().localRadii, bone->GetDefinition().localRadii);
     if (!asked.empty()) now->SetLocalRadii(std::move(asked));
   }

@@ -164,8 +164,8 @@ KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const TopoDS_Shape& body, con
   try {
     KernelResult removed = RemoveAmongSimpleForms(body, faces, left, remove);
     if (left.empty() || !_Deviation) return removed;
-    std::vector<TopoDS_Face> now;
-    for (const TopoDS_Face& face : left) now.push_back(TopoDS::Face(ImageOf(face, *removed.history)));
+    const std::vector<TopoDS_Face> now = ImagesOf(left, *removed.history);
+    if (now.empty()) return left.clear(), removed;
     if (const auto level = RemoveStep(removed.shape, now, _Deviation)) removed.Then(*level), left.clear();
     return removed;
   } catch (const KernelFailure& failure) {

@@ -117,6 +117,7 @@ std::optional<KernelResult> RunRemover(const TopoDS_Shape& solid, const std::vec
 std::optional<KernelResult> RemoveBesideSimple(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
   const FaceGraph graph(solid);
   std::set<int> stored;
+  if (std::ranges::any_of(faces, [&](const TopoDS_Face& face) { return graph.FindFace(face) < 0; })) return {};
   for (const TopoDS_Face& face : faces)
     for (const int link : graph.LinksOf(graph.FindFace(face)))
       if (const int other = graph.Across(link, graph.FindFace(face)); other >= 0 && IsFree(graph.Face(other)))

@@ -48,6 +48,7 @@ std::vector<SurfaceChange> LevelBeside(const FaceGraph& graph, const std::vector
                                        double deviation) {
   std::set<int> removed, beside;
   for (const TopoDS_Face& face : faces) removed.insert(graph.FindFace(face));
+  if (removed.contains(-1)) throw KernelFailure("the face does not belong to the solid", {faces.begin(), faces.end()});
   for (int face : removed)
     for (int link : graph.LinksOf(face))
       if (const int other = graph.Across(link, face); other >= 0 && !removed.contains(other)) beside.insert(other);
@@ -107,9 +108,7 @@ std::optional<KernelResult> RemoveStep(const TopoDS_Shape& body, const std::vect
   try {
     if (!IsSkin(body)) return Level(body, faces, deviation);
     return WorkAsSolid(body, [&](const TopoDS_Shape& solid, const BRepTools_History& way) {
-      std::vector<TopoDS_Face> now;
-      for (const TopoDS_Face& face : faces) now.push_back(TopoDS::Face(ImageOf(face, way)));
-      return Level(solid, now, deviation);
+      return Level(solid, ImagesOf(faces, way), deviation);
     });
   } catch (const KernelFailure&) {
     return {};

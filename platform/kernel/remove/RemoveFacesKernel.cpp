@@ -190,6 +190,8 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
     progress = false;
     std::vector<Group> left;
     for (Group& group : groups) {
+      std::erase_if(group.faces, [&](int face) { return net.Face(face).IsNull(); });  // gone with another gap
+      if (group.faces.empty()) continue;
       if (someMayStay && EditEffort::IsSpent()) {
         left.push_back(group);
         continue;
@@ -278,11 +280,10 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
   const double end = EditEffort::Worked() + PATIENCE_FOR_ALL;
   for (const Group& group : hard) {
     if (!namesAll && !stuck.empty()) break;
-    std::vector<TopoDS_Face> now;
-    for (int index : group.faces) {
-      const TopTools_ListOfShape& images = steps.history->Modified(given[index]);
-      now.push_back(images.IsEmpty() ? given[index] : TopoDS::Face(images.First()));
-    }
+    std::vector<TopoDS_Face> own, now;  // a search may have added others to the gap
+    for (int index : group.faces) given.contains(index) ? own.push_back(given[index]) : now.push_back(net.Face(index));
+    for (const TopoDS_Face& image : ImagesOf(own, *steps.history)) now.push_back(image);
+    if (now.empty()) continue;  // gone with an earlier gap
     const bool isHopeless = group.isBlocked || (someMayStay && EditEffort::IsSpent()) || EditEffort::Worked() > end ||
                             RemoverHasNoEnd(net, group.faces);
     const auto byKernel = [&] { return RemoveByKernel(steps.shape, now); };
@@ -295,7 +296,7 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
       steps.Then(*removed);
     } else {
       if (!someMayStay) EditEffort::RefuseWhenSpent();
-      for (int index : group.faces) stuck.push_back(given[index]);
+      stuck.insert(stuck.end(), own.begin(), own.end());
     }
   }
   effort.reset();
