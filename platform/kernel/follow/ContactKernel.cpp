@@ -248,6 +248,12 @@ CurvePiece TouchingCurve(FaceChanges& changes, int link) {
     const auto carried = [&](double fraction) { return changes.Carry(face, changes.OldPoint(link, fraction)); };
     if (Touch(changes, link, carried)) return CurveThrough(carried);
   }
+  // A free form that has gone along knows its border best, as far as the file did.
+  for (int face : {edge.first, edge.second}) {
+    if (changes.closesGaps || !changes.Of(face) || changes.OldSheetOf(face).Type() < GeomAbs_BezierSurface) continue;
+    const auto carried = [&](double fraction) { return changes.Carry(face, changes.OldPoint(link, fraction)); };
+    if (Touch(changes, link, carried, ToleranceAt(changes, link))) return CurveThrough(carried);
+  }
   const Contact contact = ContactOf(changes, link, 0.5);
   const auto touched = [&](double fraction) {
     const Tube ball = BallAt(changes, contact, link, fraction);

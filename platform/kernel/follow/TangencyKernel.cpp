@@ -481,8 +481,9 @@ bool Followers::Find() {
 
     if (worstRest > hopeless * worst && std::ranges::all_of(rows, isSmall)) return Finish(first);
     if (worstRest > std::max(hopeless * worst, rough)) {
-      if (!AddFor(rows, rest, 1e-3 * worst) && !Bend(rows, rest, 0.5 * worstRest)) return false;
-      continue;
+      if (AddFor(rows, rest, 1e-3 * worst) || Bend(rows, rest, 0.5 * worstRest)) continue;
+      // Rough rounds run on into each other no better, whoever else comes along.
+      if (_Freedom < Freedom::Supports || worstRest > least) return false;
     }
     GoOn(moves);
   }

@@ -290,23 +290,56 @@ bool Reintersection::OpenAll() {
   return areDone();
 }
 
-// Corners that opened one by one beside a sliver may have left no place for the next ones, or lead its borders through
-// each other: then that goes first.
-bool Reintersection::SettlesWithoutSlivers(const std::vector<TopoDS_Vertex>& lost) {
+// Another arrangement from the start: `open` lets some corners go together, the others follow as they have to.
+bool Reintersection::SettlesWith(const std::function<bool()>& open) {
   std::vector<Opening> before;
   std::swap(before, _Work.openings);
-  std::set<int> touched;
-  bool swallowed = false;
-  for (const TopoDS_Vertex& vertex : lost) swallowed = SwallowFaceAt(vertex, touched) || swallowed;
-  if (swallowed) {
+  const bool opened = open();
+  if (opened) {
     _Gone = _Work.Reshape();
     if (Settles()) return true;
   }
   std::swap(before, _Work.openings);
-  if (!swallowed) return false;
+  if (!opened) return false;
   _Gone = _Work.Reshape();
   if (_Gone.empty() && _Work.LostCorners().empty()) RunsThroughItself();  // it tells who is crossed
   return false;
+}
+
+// Corners that opened one by one beside a sliver may have left no place for the next ones, or lead its borders through
+// each other: then that goes first.
+bool Reintersection::SettlesWithoutSlivers(const std::vector<TopoDS_Vertex>& lost) {
+  return SettlesWith([&] {
+    std::set<int> touched;
+    bool swallowed = false;
+    for (const TopoDS_Vertex& vertex : lost) swallowed = SwallowFaceAt(vertex, touched) || swallowed;
+    return swallowed;
+  });
+}
+
+// An edge beside a lost corner that is shorter than the way of its faces has gone with it, though its other end may
+// still find a place.
+bool Reintersection::SettlesWithoutSpecks(const std::vector<TopoDS_Vertex>& lost) {
+  const auto isSpeck = [&](int link) {
+    const gp_Pnt start = changes.OldPoint(link, 0);
+    const double length = start.Distance(changes.OldPoint(link, 1));
+    return std::ranges::any_of(changes.SidesOf(link),
+                               [&](int side) { return length < start.Distance(changes.Carry(side, start)); });
+  };
+  return SettlesWith([&] {
+    std::set<int> touched;
+    bool opened = false;
+    for (const TopoDS_Vertex& vertex : lost) {
+      std::set<int> specks;
+      std::vector<TopoDS_Vertex> corners = {vertex};
+      for (const int link : changes.graph.LinksAt(vertex))
+        if (isSpeck(link) && specks.insert(link).second)
+          for (const TopoDS_Vertex& end : changes.EndsOf(link))
+            if (!end.IsSame(vertex)) corners.push_back(end);
+      opened = (!specks.empty() && Open(corners, specks, touched)) || opened;
+    }
+    return opened;
+  });
 }
 
 // Whether a face has been carried off as a whole. Then its borders lie to each other as they did, however roughly.
@@ -497,7 +530,7 @@ bool Reintersection::TakeBordersAlong() {
 
 bool Reintersection::FindsPlace() {
   const std::vector<TopoDS_Vertex> lost = _Work.LostCorners();
-  return Settles() || SettlesWithoutSlivers(lost);
+  return Settles() || SettlesWithoutSlivers(lost) || SettlesWithoutSpecks(lost);
 }
 
 void Reintersection::PlaceNeighbours() {

@@ -95,6 +95,8 @@ class Reintersection {
   bool OpenCorners();
   bool OpenAll();
   bool Settles() { return OpenAll() && !RunsThroughItself(); }
+  bool SettlesWith(const std::function<bool()>& open);  // some corners first
+  bool SettlesWithoutSpecks(const std::vector<TopoDS_Vertex>& lost);
   bool SettlesWithoutSlivers(const std::vector<TopoDS_Vertex>& lost);
   bool FindsPlace();
   bool TearCorners(const std::vector<TopoDS_Vertex>& lost);

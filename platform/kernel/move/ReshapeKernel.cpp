@@ -371,7 +371,8 @@ std::optional<gp_Pnt> Reshaping::NewPlaceOf(const TopoDS_Vertex& vertex, const s
   std::optional<gp_Pnt> met = MeetingPoint(start, faces, guides, within);
   if (!met) met = MeetingPoint(old, faces, guides, within);
   if (!met && isFitted) met = PointBesideGuides(vertex, start, faces, guides, within);
-  if (!met && faces.size() + guides.size() > 3)  // of a rough file
+  const auto isFreeSeam = [&](int link) { return IsFreeSeam(link); };  // whose sides may lean a little
+  if (!met && (faces.size() + guides.size() > 3 || std::ranges::any_of(links, isFreeSeam)))  // of a rough file
     met = MeetingPoint(start, faces, guides, LengthTolerance / 1.5);
   if (!met && FreeBentSeams(links)) return NewPlaceOf(vertex, links);
   return met && !guides.empty() ? PlaceBeyondContact(vertex, links, *met) : met;

@@ -151,7 +151,10 @@ CarriedFaces::Faces CarriedFaces::GetAstray(const Faces& displaced, const Faces&
   for (ZavFace* face : astray) {
     Faces walls;
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces({face}, &_Edit.before, walls);
-    if (face->GetSurface()->GetCanonicalType() == 0 && !walls.Difference(astray).IsEmpty()) around.Append(face);
+    const Faces now = _Edit.change.ImagesOf(face);  // a ring that led there may be none any more
+    const bool isFree = RibbonJudge::IsFreeForm(face) ||
+                        (!now.IsEmpty() && std::all_of(now.begin(), now.end(), RibbonJudge::IsFreeForm));
+    if (isFree && !walls.Difference(astray).IsEmpty()) around.Append(face);
   }
   astray.Remove(around);
   // Splinters may lie apart from the rim, behind what has followed it: they go where that goes.
