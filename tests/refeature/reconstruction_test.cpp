@@ -320,6 +320,7 @@ TEST_F(Reconstruction, EndsWithSmallSteps) {
   ZavBody* star = scene.Joined(scene.Block({-25, -2, 5}, {25, 2, 35}), scene.Block({-2, -25, 5}, {2, 25, 35}));
   ZavBody* socket = scene.Cut(scene.Cylinder(0, 0, 20, 30), scene.Block({-8, -8, 10}, {8, 8, 31}));
   ZavBody* funnel = scene.Cut(scene.Cylinder(0, 0, 15, 6, 18), scene.Cone(0, 0, 6, 10, 6, 18));
+  ZavBody* angle = Without(Block(), {50, 30, -1}, {101, 61, 41});
   const struct {
     const char* name;
     ZavBody* solid;
@@ -337,6 +338,12 @@ TEST_F(Reconstruction, EndsWithSmallSteps) {
        "extrude+ extrude- extrude- extrude- extrude-"},
       {"round corners, bevelled top", scene.Chamfered(plate, {{50, 0, 40}}, 3),
        "extrude+ revolve- revolve- revolve- revolve- extrude- extrude- extrude- extrude-"},
+      {"bevelled mouth of a socket", scene.Chamfered(socket, {{8, 0, 30}, {-8, 0, 30}, {0, 8, 30}, {0, -8, 30}}, 1),
+       "revolve+ drafted- extrude-"},
+      {"bevels that meet in an inner corner", scene.Chamfered(angle, {{50, 45, 40}, {75, 30, 40}}, 3),
+       "extrude+ extrude- extrude- extrude+ extrude+"},
+      {"rounds that meet in an inner corner", scene.Filleted(angle, {{50, 45, 40}, {75, 30, 40}}, 3),
+       "extrude+ extrude- extrude- extrude+ extrude+"},
   };
   for (const auto& one : cases) ExpectTree(one.name, one.solid, one.features);
 }

@@ -253,7 +253,9 @@ void ZavSmallStepManifoldCreator::Declare(Declarer& declarer) const {
   const EdgeSteps steps = StepsAtEdges(graph);
   if (_FindsStraight)
     for (const Extrusion& step : steps.straight)
-      declarer.Declare(step, step.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Notch);
+      declarer.Declare(step, step.adds         ? ZavFormManifoldAttribute::Pad
+                             : step.draft != 0 ? ZavFormManifoldAttribute::Pocket
+                                               : ZavFormManifoldAttribute::Notch);
   if (!_FindsTurned) return;
   for (const Revolution& turn : TurnsAmongSides(graph)) declarer.Declare(turn);
   const AroundAxis around = FormsAroundAxes(declarer.known.shape, graph);

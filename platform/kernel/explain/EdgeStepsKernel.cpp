@@ -2,7 +2,11 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepTools.hxx>
 #include <GC_MakeArcOfCircle.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <cmath>
 
@@ -10,6 +14,7 @@
 #include "FeaturesKernel.h"
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
+#include "Same.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -92,6 +97,52 @@ std::vector<Strip> StripsIn(const FaceGraph& graph) {
   for (const Bone& round : RecogniseFillets(graph).bones) AddStrips(graph, round, strips);
   for (const Bevel& bevel : RecogniseChamfers(graph).chamfers) AddStrips(graph, bevel, strips);
   return strips;
+}
+
+// The mouth of a hole or pocket that is bevelled all around, as one cut with leaning sides: where two bevels meet in a
+// corner, what one took off its edge reaches into the other's side. Nothing for a border without such corners.
+std::optional<Extrusion> BevelledMouth(const FaceGraph& graph, const TopoDS_Face& seat, const TopoDS_Wire& border,
+                                       const std::vector<Strip>& strips) {
+  Extrusion mouth;
+  const gp_Dir up = OutwardNormal(seat, gp_Pnt2d());
+  mouth.direction = up.Reversed();
+  mouth.supports = {seat};
+  mouth.profile = border;
+  const gp_Pnt start = FormOf(seat).frame.Location();
+  for (TopExp_Explorer it(border, TopAbs_EDGE); it.More(); it.Next()) {
+    const int link = graph.FindLink(it.Current()), side = link < 0 ? -1 : graph.Across(link, graph.FindFace(seat));
+    if (side < 0) return {};
+    const TopoDS_Face& face = graph.Face(side);
+    const auto lean = SlopeAlong(face, up);
+    if (!lean || *lean <= SmoothAngle || *lean >= ZavMathPI / 2 - SmoothAngle) return {};
+    if (std::ranges::none_of(strips, [&](const Strip& strip) { return strip.convex && strip.face.IsSame(face); }))
+      return {};
+    const double depth = ExtentOf({face}, start, mouth.direction).second;
+    if (!mouth.walls.empty() &&
+        (std::abs(*lean - mouth.draft) > NearlySameDirection || std::abs(depth - mouth.depth) > LengthTolerance))
+      return {};
+    mouth.draft = *lean, mouth.depth = depth;
+    mouth.walls.push_back(face);
+  }
+  const auto isWall = [&](int face) {
+    return std::ranges::any_of(mouth.walls, [&](const TopoDS_Face& wall) { return wall.IsSame(graph.Face(face)); });
+  };
+  for (const TopoDS_Face& wall : mouth.walls)
+    for (const int link : graph.LinksOf(graph.FindFace(wall)))
+      if (isWall(graph.Across(link, graph.FindFace(wall))) && BendAt(graph, link) < -SmoothAngle) return mouth;
+  return {};
+}
+std::vector<Extrusion> BevelledMouths(const FaceGraph& graph, const std::vector<Strip>& strips) {
+  std::vector<Extrusion> mouths;
+  for (int face = 0; face < graph.NbFaces(); ++face) {
+    if (graph.Face(face).NbChildren() < 2 || FormOf(graph.Face(face)).kind != SurfaceKind::Plane) continue;
+    const TopoDS_Wire outer = BRepTools::OuterWire(graph.Face(face));
+    for (TopoDS_Iterator it(graph.Face(face)); it.More(); it.Next())
+      if (!it.Value().IsSame(outer))
+        if (auto mouth = BevelledMouth(graph, graph.Face(face), TopoDS::Wire(it.Value()), strips))
+          mouths.push_back(std::move(*mouth));
+  }
+  return mouths;
 }
 
 class Finder {
@@ -247,11 +298,20 @@ class Finder {
 }  // namespace
 
 EdgeSteps StepsAtEdges(const FaceGraph& graph) {
+  std::vector<Strip> strips = StripsIn(graph);
+  std::vector<Extrusion> mouths = BevelledMouths(graph, strips);
+  std::erase_if(strips, [&](const Strip& strip) {
+    return std::ranges::any_of(mouths, [&](const Extrusion& mouth) {
+      return std::ranges::any_of(mouth.walls, [&](const TopoDS_Face& wall) { return wall.IsSame(strip.face); });
+    });
+  });
   Finder finder(graph);
-  for (const Strip& strip : StripsIn(graph)) OrNone([&] { finder.Add(strip); });
+  for (const Strip& strip : strips) OrNone([&] { finder.Add(strip); });
   for (int face = 0; face < graph.NbFaces(); ++face)
     if (FormOf(graph.Face(face)).kind == SurfaceKind::Sphere) OrNone([&] { finder.AddCorner(face); });
-  return finder.Take();
+  EdgeSteps steps = finder.Take();
+  steps.straight.insert(steps.straight.begin(), mouths.begin(), mouths.end());
+  return steps;
 }
 
 std::vector<TopoDS_Face> FacesOfEdgeSteps(const FaceGraph& graph) {

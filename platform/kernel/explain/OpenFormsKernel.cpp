@@ -21,6 +21,7 @@
 #include "LostPieceKernel.h"
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
+#include "PrismAroundKernel.h"
 #include "ProfilesKernel.h"
 #include "RevolutionsKernel.h"
 #include "SimplifyKernel.h"
@@ -289,7 +290,13 @@ static void Explain(const TopoDS_Shape& piece, bool adds, const CutSolid& from, 
   std::optional<TurnedPiece> turned = TurnedPieceOf(piece, adds, solid, graph);
   constexpr double Noise = 1e-5;  // part of the piece
   if (!turned || turned->left > Noise * MeasureVolume(piece).amount) {
-    const CutPrisms straight = PrismsOf(WithWholeFlatFaces(piece), {}, from);
+    const TopoDS_Shape whole = WithWholeFlatFaces(piece);
+    const CutPrisms straight = PrismsOf(whole, {}, from);
+    if (std::min(straight.left, turned ? turned->left : straight.left) > Noise * MeasureVolume(piece).amount)
+      if (const std::optional<Prism> around = OrNone([&] { return PrismAround(whole, from.solid); })) {
+        found.straight.push_back(SmallExtrusionOf(*around, adds, graph));
+        return;
+      }
     if (!turned || straight.left < turned->left) {
       for (const Prism& prism : straight.prisms) found.straight.push_back(SmallExtrusionOf(prism, adds, graph));
       return;
@@ -300,7 +307,7 @@ static void Explain(const TopoDS_Shape& piece, bool adds, const CutSolid& from, 
 
 Differences DifferencesBetween(const TopoDS_Shape& made, const TopoDS_Shape& solid, const FaceGraph& graph) {
   const TopoDS_Shape other = WithWholeFlatFaces(made);  // the kernel loses its way where many pieces coincide
-  constexpr double Seen = 1e-7;  // part of the volume: what makes one plain solid differ from another
+  constexpr double Seen = 1e-8;  // part of the volume: what makes one plain solid differ from another
   const double least = Seen * MeasureVolume(solid).amount;
   Bnd_Box box = BoxOf(solid);
   box.Add(BoxOf(other));

@@ -32,6 +32,7 @@ constexpr double MostSeconds = 3;             // to find the tree
 constexpr double LeastSecondsToFinish = 0.5;  // it, also where the search has used up all, or more
 constexpr double MostSecondsForMore = 0.4;    // to look for rougher features
 constexpr double MostSecondsForShortest = 1;  // to look for a tree with fewer features
+constexpr double MostSecondsForPieces = 1.5;  // to explain where a tree that nearly gives the solid differs
 constexpr double MostSecondsToBuild = 2.2;    // a tree again, to compare it with the solid
 constexpr double MostSecondsToFinish = 0.6;   // one that does not give the solid
 constexpr double MostSecondsToCompare = 0.3;  // to show where both differ
@@ -133,6 +134,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   const bool isShort = (findsSteps || (isExact && HasSplits())) && TakeShortest();
   if (!isExact && !isShort && (findsSteps || RoughErrorOf(_Outcome) <= NearEnough)) AddOverlooked();
   if (!IsExact(_Outcome) && RoughErrorOf(_Outcome) > NearEnough) BringNearer(FindUncoveredFaces());
+  effort.emplace(std::max(EditEffort::Left(MostSecondsForPieces), MostSecondsForPieces));
   for (int i = 0; i < MostDifferences && !IsExact(_Outcome) && AddDifferences(); ++i) continue;
   effort.emplace(std::max(EditEffort::Left(MostSecondsToFinish), LeastSecondsToFinish));
   FinishTree();
@@ -494,7 +496,12 @@ std::shared_ptr<const ZavRebuiltFeatureTree> ZavHoxRefeatureImpl::RebuiltFrom(At
 
 double ZavHoxRefeatureImpl::DifferenceOf(Attempt& outcome) const {
   const EditEffort effort(MostSecondsToBuild);
-  if (!outcome.difference) outcome.difference = RebuiltFrom(outcome)->GetDifference(*_Body);
+  if (!outcome.difference) {
+    outcome.difference = RebuiltFrom(outcome)->GetDifference(*_Body);
+    // Simple forms may lie farther from the solid than the features that were drawn.
+    if (_Body != _Given)
+      outcome.difference = std::min(*outcome.difference, RebuiltFrom(outcome)->GetDifference(*_Given));
+  }
   return *outcome.difference;
 }
 
@@ -586,7 +593,7 @@ void ZavHoxRefeatureImpl::FinishTree() {
     LeaveOut(rebuilt->GetFailed());
     rebuilt = RebuiltFrom(_Outcome);
   }
-  _MakesSolid = rebuilt->IsSameAs(*_Body);
+  _MakesSolid = rebuilt->IsSameAs(*_Body) || (_Body != _Given && rebuilt->IsSameAs(*_Given));
   if (_MakesSolid)
     NameFacesMade();
   else if (GetWarningMode() != NoWarnings)
