@@ -858,4 +858,29 @@ TEST_F(RoundsBesideEdits, TakeTheBallAlongOnWhichTwoOfThemMeet) {
   }
 }
 
+// Put back after the edit, the round in the corner of the pocket rolled over the border of the hole and cut in too
+// deep.
+TEST_F(RoundsBesideEdits, AreCutByAHoleThatAPocketGetsTo) {
+  const auto solid = [&](double y) {
+    const ZavBody* pocket = scene.Cut(scene.Block(80, 80, 20), scene.Block({20, y, 12}, {60, y + 24, 21}));
+    return scene.Cut(scene.Filleted(pocket, {{40, y, 12}}, 1.5), scene.Cylinder(40, 50, 4, 22, -1));
+  };
+  for (const double y : {45.25, 45., 44.}) {
+    SCOPED_TRACE(y);
+    ZavBody* body = solid(10);
+    ZavListPtrZavFace all, pocket;
+    body->GetAllFaces(all);
+    for (ZavFace* face : all) {
+      const ZavMathPoint at = face->GetInnerPoint();
+      if (at.GetX() > 19 && at.GetX() < 61 && at.GetY() > 9 && at.GetY() < 35 && at.GetZ() > 11 && at.GetZ() < 19.5)
+        pocket.Append(face);
+    }
+    const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, pocket, By(0, y - 10));
+    move->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+    EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
+    EXPECT_NEAR(Volume(move->GetResult()), Volume(solid(y)), 1e-3);
+  }
+}
+
 }  // namespace

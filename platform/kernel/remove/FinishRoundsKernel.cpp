@@ -16,6 +16,7 @@
 #include "GainKernel.h"
 #include "GroovesKernel.h"
 #include "MitresKernel.h"
+#include "RoundsOverBoresKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -148,13 +149,16 @@ static const RoundedEdge* FormerOf(const RoundedEdge& round, const std::vector<R
 
 std::optional<KernelResult> WithRoundsFinished(const TopoDS_Shape& before, const TopoDS_Shape& now) {
   const auto isRound = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Cylinder; };
-  if (std::ranges::none_of(FacesExchanged(before, now).come, isRound)) return {};
+  const FacesOfTwo exchanged = FacesExchanged(before, now);
+  if (std::ranges::none_of(exchanged.come, isRound)) return {};
+  KernelResult result;
+  result.shape = now;
+  LetRoundsRunOverBores(before, exchanged, result);
+  if (!result.shape.IsSame(now)) return result;
   const FaceGraph first(before), last(now);
   const std::vector<RoundedEdge> rounds = RoundedEdgesOf(last, first);
   if (rounds.empty()) return {};
   const std::vector<RoundedEdge> formerRounds = RoundedEdgesOf(first, last);
-  KernelResult result;
-  result.shape = now;
   std::vector<TopoDS_Shape> teeth;
   for (const RoundedEdge& round : rounds) {
     const RoundedEdge* former = FormerOf(round, formerRounds);
