@@ -636,6 +636,19 @@ TEST(PartitioningOf, ADrilledManifoldEnds) {
   EXPECT_NEAR(Volume(op->GetResult()), Volume(body), 0.01);
 }
 
+// Cuts leave quarters of the studs' walls that touch and are to be joined in pairs.
+TEST(PartitioningOf, APlateWithStudsAboveABoreEnds) {
+  Scene scene;
+  ZavBody* body = scene.Block(100, 60, 40);
+  for (const auto& [x, y, radius, height] : {std::tuple(34, 33, 8, 10), {22, 21, 9, 12}, {75, 13, 7, 9}})
+    body = scene.Joined(body, scene.Cylinder(x, y, radius, height + 1, 39));
+  const gp_Ax2 axis({-1, 30, 20}, gp::DX());
+  body = scene.Cut(body, ZavBodyOf(scene.factory, BRepPrimAPI_MakeCylinder(axis, 4, 102).Shape()));
+  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_NEAR(Volume(op->GetResult()), Volume(body), 0.01);
+}
+
 // Their planes, each for itself, would cut what lies beside them, too.
 TEST(PartitioningOf, WallsOfABlindHoleGoOnTogether) {
   BRepBuilderAPI_MakePolygon outline(gp_Pnt(20, 20, 10), gp_Pnt(30, 20, 10), gp_Pnt(25, 28, 10), true);

@@ -3,7 +3,6 @@
 #include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
-#include <BRepOffsetAPI_DraftAngle.hxx>
 #include <BRepPrimAPI_MakeHalfSpace.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRep_Tool.hxx>
@@ -104,27 +103,6 @@ std::vector<SurfaceChange> ChangesOf(const TopoDS_Shape& solid, const std::vecto
   for (const FaceDraft& draft : drafts)
     for (const TopoDS_Face& face : draft.limits) changes.push_back({face, BRep_Tool::Surface(face)});
   return changes;
-}
-
-std::optional<KernelResult> DraftByKernel(const TopoDS_Shape& solid, const std::vector<FaceDraft>& drafts) {
-  constexpr double Least = 1e-4;  // below it, the kernel leaves the face as it is
-  if (std::any_of(drafts.begin(), drafts.end(), [](const FaceDraft& draft) { return std::abs(draft.angle) <= Least; }))
-    return {};
-  try {
-    OCC_CATCH_SIGNALS
-    BRepOffsetAPI_DraftAngle maker(solid);
-    for (const FaceDraft& draft : drafts)
-      for (const TopoDS_Face& face : draft.faces) {
-        if (maker.ModifiedFaces().Contains(face)) continue;
-        maker.Add(face, draft.direction, draft.angle, draft.neutral);
-        if (!maker.AddDone()) return {};
-      }
-    maker.Build();
-    if (maker.IsDone() && ChangeIsSound(solid, maker.Shape())) return OutcomeOf({solid}, maker);
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-  }
-  return {};
 }
 
 // Takes the fillets beside the faces off for the time of the draft.
@@ -319,7 +297,6 @@ KernelResult Draft(const TopoDS_Shape& solid, const std::vector<FaceDraft>& draf
     } catch (const KernelFailure&) {
     }
   }
-  if (const auto result = DraftByKernel(solid, drafts)) return *result;
   throw KernelFailure("the neighbours of the drafted faces do not meet them any more", {faces.begin(), faces.end()});
 }
 

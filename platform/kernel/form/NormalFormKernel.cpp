@@ -181,6 +181,50 @@ bool IsValid(const TopoDS_Face& face) {
   return face.NbChildren() > MANY_BORDERS || BRepCheck_Analyzer(face).IsValid();
 }
 
+// The kernel's merger may lose its way for ever between pairs that touch and reach far around one surface together:
+// each gets a turn of its own.
+std::vector<std::vector<TopoDS_Edge>> InTurns(const TopoDS_Shape& shape, const std::vector<TopoDS_Edge>& seams) {
+  if (seams.size() < 2) return {seams};
+  constexpr double FAR_AROUND = 1.25 * std::numbers::pi;  // most have halves, and slivers beside them
+  using Faces = NCollection_DataMap<TopoDS_Shape, std::vector<TopoDS_Face>, TopTools_ShapeMapHasher>;
+  Faces beside;
+  for (const TopoDS_Edge& seam : seams) beside.Bind(seam, {});
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
+    for (TopExp_Explorer edge(face.Current(), TopAbs_EDGE); edge.More(); edge.Next())
+      if (std::vector<TopoDS_Face>* faces = beside.ChangeSeek(edge.Current()))
+        faces->push_back(TopoDS::Face(face.Current()));
+
+  std::vector<std::vector<TopoDS_Edge>> turns;
+  std::vector<Faces> atCorners;
+  for (const TopoDS_Edge& seam : seams) {
+    const std::vector<TopoDS_Face>& own = beside.Find(seam);
+    const int across = std::max(ParameterAcross(seam, own.front()), 0);
+    const auto reachFar = [&](const Faces& others) {
+      double around = 0;
+      TopTools_MapOfShape known;
+      for (const TopoDS_Face& face : own)
+        if (known.Add(face)) around += ExtentOf(face, across);
+      for (const TopoDS_Face& face : own)
+        for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More(); corner.Next())
+          if (const std::vector<TopoDS_Face>* at = others.Seek(corner.Current()))
+            for (const TopoDS_Face& other : *at)
+              if (!known.Contains(other) && SameRoundSurface(face, other) && known.Add(other))
+                around += ExtentOf(other, across);
+      return around > FAR_AROUND;
+    };
+    size_t turn = 0;
+    while (turn < turns.size() && reachFar(atCorners[turn])) turn++;
+    if (turn == turns.size()) turns.emplace_back(), atCorners.emplace_back();
+    turns[turn].push_back(seam);
+    for (const TopoDS_Face& face : own)
+      for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More(); corner.Next()) {
+        if (!atCorners[turn].IsBound(corner.Current())) atCorners[turn].Bind(corner.Current(), {});
+        atCorners[turn].ChangeFind(corner.Current()).push_back(face);
+      }
+  }
+  return turns;
+}
+
 // Merging is not worth a failure: faces that do not merge soundly stay apart.
 void Merge(KernelResult& result, const std::vector<TopoDS_Edge>& seams) {
   if (seams.empty()) return;
@@ -391,7 +435,11 @@ KernelResult ToNormalForm(const TopoDS_Shape& shape, const TopTools_MapOfShape& 
     TakeSpecksOut(result, whole);
     result.Then(WithoutPinchedFaces(result.shape, whole));
   }
-  Merge(result, NeedlessSeams(result.shape, edgesToKeep));
+  const TopoDS_Shape divided = result.shape;
+  KernelResult merged{divided};
+  for (const std::vector<TopoDS_Edge>& turn : InTurns(divided, NeedlessSeams(divided, edgesToKeep)))
+    Merge(merged, ImagesOf(turn, *merged.history));
+  result.Then(merged);
   if (HasClosedEdge(result.shape)) result.Then(DivideEdges(result.shape));
   return result;
 }
