@@ -412,6 +412,30 @@ TEST_F(HostProgram, FollowsTheFacesOfItsOwnShapeToTheOneThatLeaves) {
   EXPECT_EQ(left, 6);
 }
 
+TEST_F(HostProgram, PaintsCopiesAsWhatTheyAreCopiedFrom) {
+  TopoDS_Shape own = BRepPrimAPI_MakeBox(100, 60, 10).Shape();
+  for (const double x : {20, 45})
+    own = BRepAlgoAPI_Cut(own, BRepPrimAPI_MakeCylinder(gp_Ax2({x, 30, -1}, gp::DZ()), 5, 20));
+  ZavBody* body = ZavSolidBodyOf(scene.factory, own);
+  ZavTopData sameData = data;
+  const auto known = ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &sameData, body, ZavDRepBehavior::Patterns);
+  ASSERT_EQ(known->Run(), 0);
+  const auto editor = ZavCreateManifoldEditor(&scene.factory, &data, known->GetResult());
+  ASSERT_EQ(editor->RetrieveManifoldUpdaters(ZavListPtrZavFace{FaceAt(body, {25, 30, 5})}), S_OK);
+  ZavListPtrZavManifoldParameter values;
+  editor->GetManifoldParameters(values);
+  for (ZavManifoldParameter* each : values)
+    if (each->GetKey() == ZavManifoldParameter::PatternCount) each->GetAs<ZavManifoldIntValue>()->SetValue(3);
+  ASSERT_EQ(editor->Run(), 0);
+  const ZavWholeShape whole(*editor->GetResult());
+  TopTools_IndexedMapOfShape there, found;
+  TopExp::MapShapes(whole.GetShape(), TopAbs_FACE, there);
+  EXPECT_EQ(there.Extent(), 9);
+  for (TopExp_Explorer face(own, TopAbs_FACE); face.More(); face.Next())
+    for (const TopoDS_Face& now : whole.Modified(TopoDS::Face(face.Current()), data.GetJournal())) found.Add(now);
+  EXPECT_EQ(found.Extent(), 9);
+}
+
 TEST_F(HostProgram, GetsFacesWhoseNormalsLeaveTheMaterial) {
   const ZavBody* block = scene.Block(100, 60, 40);
   ZavListPtrZavFace faces;

@@ -1,5 +1,7 @@
 #include "ZavWholeShape.h"
 
+#include <unordered_set>
+
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "OwnErrors.h"
@@ -24,11 +26,24 @@ std::vector<TopoDS_Face> ZavWholeShape::Modified(const ZavListPtrZavGeometry& ce
   return ImagesOf(faces, *_Whole.history);
 }
 
+// What a cell became, step by step, and its copies in patterns: of all that grew out of others, these have a number.
+static void Follow(ZavGeometry* cell, const ZavHoxJournalList& edits, std::unordered_set<const ZavGeometry*>& seen,
+                   ZavListPtrZavGeometry& found) {
+  if (!seen.insert(cell).second) return;
+  found.Append(cell);
+  ZavListPtr<ZavHoxJournalItem> reports;
+  edits.SearchReportsAbout(cell, reports);
+  for (const ZavHoxJournalItem* report : reports) {
+    if (!report->GetFirstObjs().Contains(cell)) continue;
+    if (report->GetType() == ZavJournal_Creation && !report->HasInfo()) continue;
+    for (ZavGeometry* last : report->GetLastObjs()) Follow(last, edits, seen, found);
+  }
+}
+
 std::vector<TopoDS_Face> ZavWholeShape::Modified(const TopoDS_Face& given, const ZavHoxJournalList* edits) const {
   ZavListPtrZavGeometry cells;
-  for (ZavCell* cell : _Body.GetFactory()->GetKernel().FindCells(given)) {
-    cells.Append(cell);  // unless the journal names it, it is the same one
-    if (edits) edits->FindLasts(cell, cells);
-  }
+  std::unordered_set<const ZavGeometry*> seen;
+  for (ZavCell* cell : _Body.GetFactory()->GetKernel().FindCells(given))
+    edits ? Follow(cell, *edits, seen, cells) : cells.Append(cell);  // which is the same one unless the journal names it
   return Modified(cells);
 }

@@ -9,7 +9,8 @@
 //   const ZavWholeShape whole(*op->GetResult());
 //   for (const TopoDS_Face& now : whole.Modified(red, data.GetJournal())) ...
 //
-// None for what is gone, several for what was cut in pieces; a round face is whole, whichever half was asked about.
+// None for what is gone, several for what was cut in pieces or copied, as into new instances of a pattern; a round face is
+// whole, whichever half was asked about.
 class ZavWholeShape {
  public:
   explicit ZavWholeShape(const ZavBody& body);  // which must outlive it
