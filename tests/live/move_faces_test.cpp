@@ -607,9 +607,11 @@ TEST_F(MovedFaces, FeaturesThatComeWithSkinsAndPastedBodiesAreKnown) {
     auto paste = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, pasted, scene.Block(100, 60, 10),
                                                     By(20, 20, 5), 0);
     paste->SetDRepBehavior(&scene.behavior);
-    ASSERT_EQ(paste->Run(), 0);
-    EXPECT_NEAR(Volume(paste->GetResult()), 60500 - 5 * 4 * (1 - std::numbers::pi / 4), 0.01);
-    EXPECT_TRUE(isFillet(paste->GetResult(), {20.586, 20.586, 12}));
+    for (int runs = 0; runs < 2; ++runs) {
+      ASSERT_EQ(paste->Run(), 0);
+      EXPECT_NEAR(Volume(paste->GetResult()), 60500 - 5 * 4 * (1 - std::numbers::pi / 4), 0.01);
+      EXPECT_TRUE(isFillet(paste->GetResult(), {20.586, 20.586, 12}));
+    }
   }
 }
 

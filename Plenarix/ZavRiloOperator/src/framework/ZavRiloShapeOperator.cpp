@@ -66,10 +66,12 @@ bool ZavRiloShapeOperator::MakeWorker() {
   return true;
 }
 
-// Records name objects by tags, which mean others in another factory. What is pasted may come from there.
+// Records name objects by tags, which mean others in another factory. What is pasted may come from there. A run may
+// have put a copy in the place of a body: here that counts which the caller gave.
 static bool IsOfOneFactory(const ZavPersistentExtTopOperator& request) {
-  ZavListPtrZavBody bodies;
-  request.GetRefInputBodies(bodies);
+  ZavListPtrZavBody bodies, onlyRead;
+  request.GetInputBodies(bodies, onlyRead);
+  bodies.Append(onlyRead);
   return std::ranges::all_of(bodies, [&](const ZavBody* each) { return each->GetFactory() == request.GetFactory(); });
 }
 
