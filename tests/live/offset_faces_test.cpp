@@ -9,6 +9,7 @@
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavLiveBody.h"
+#include "ZavRiloShapeChamferOpe.h"
 #include "ZavRiloShapeSingleThicknessFaceOpe.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavWumBaseServices.h"
@@ -90,6 +91,15 @@ TEST_F(Offsets, GiveRoundsAnotherRadius) {
       ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, round, {FaceAt(round, {97.66, 2.34, 20})}, -1);
   Expect(Run(op), 240000 - 81 * (1 - pi / 4) * 40, 7);
   EXPECT_FALSE(op->GetLastWarning());
+}
+
+// Such a wide one is a bevel for who built it alone: it leaves less of the wall than it took.
+TEST_F(Offsets, GiveWideBevelsAnotherLength) {
+  ZavBody* boss = scene.Joined(block, scene.Block({40, 20, 40}, {60, 40, 45}));
+  ZavBody* wide = Run(ZavCreateRiloShapeChamferOpe(&scene.factory, &scene.topData, boss, {EdgeNear(boss, {50, 20, 45})},
+                                                   {}, ZavDynChamfer_TwoLengths, 4, 4));
+  for (const double length : {4.5, 2.})
+    Expect(Offset(wide, {FaceAt(wide, {50, 22, 43})}, 4 - length), 242000 - 10 * length * length, 12);
 }
 
 TEST_F(Offsets, OfOneHoleGoForAllOfItsPattern) {

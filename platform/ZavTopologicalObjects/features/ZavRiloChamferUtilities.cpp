@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "TopologicalBasic.h"
 #include "ZavJexSpecInfra.h"
 #include "ZavRiloBoneUtilities.h"
 
@@ -34,8 +35,14 @@ HRESULT ZavRiloChamferUtilities::GetChamferMaxDistance(const ZavBoneChamfer* bon
   return distance > 0 && std::isfinite(distance) ? S_OK : E_FAIL;
 }
 
-short ZavRiloChamferUtilities::GetChamferBoneConvexity(const ZavBoneChamfer* bone, const ZavBody*) {
-  return bone ? bone->GetDefinition().convexity : 0;
+short ZavRiloChamferUtilities::GetChamferBoneConvexity(const ZavBoneChamfer* bone, const ZavBody* body) {
+  if (!bone) return 0;
+  if (bone->GetDefinition().convexity != 0 || !body) return bone->GetDefinition().convexity;
+  ZavListPtrZavEdge tracks;
+  ZavRiloBoneUtilities::GetBoneTracks(bone, tracks, tracks);
+  for (const ZavEdge* edge : tracks)
+    if (const short convexity = TopologicalBasic::GetGlobalSharpness(edge, body).GetConvexity()) return convexity;
+  return 0;
 }
 
 HRESULT ZavRiloChamferUtilities::GetChamferBoneRelimitingCellManifolds(const ZavLiveBody* liveBody,

@@ -133,6 +133,16 @@ static bool TakeOverChord(ZavLiveBody& live, ZavBoneFillet& now, ZavRiloContextu
   return true;
 }
 
+// A ribbon that only its builder knows: whether it breaks an outer edge shows on the body.
+template <class Bone>
+static void Declare(ZavLiveBody& live, const ZavListPtrZavCellManifold& own, typename Bone::Definition definition,
+                    short (*convexityOf)(const Bone*, const ZavBody*)) {
+  ZavGeoFactory* factory = live.GetBody()->GetFactory();
+  const Bone built(factory, 0, own, definition);
+  definition.convexity = convexityOf(&built, live.GetBody());
+  live.AddDeclarativeManifold(std::make_shared<Bone>(factory, 0, own, std::move(definition)));
+}
+
 HRESULT ZavFilletManifoldCreatorInfraContext::CreateImageManifolds() {
   if (ZavFilletRecognizer::CreateImageManifolds() == E_FAIL) return E_FAIL;
   for (const auto& [follower, own, first, second] : _Followers.Find(*GetManager(), true)) {
@@ -155,8 +165,8 @@ HRESULT ZavFilletManifoldCreatorInfraContext::CreateImageManifolds() {
     definition.over.RemoveAll();
     definition.radius = ZavRiloFilletUtilities::GetTargetRadius(bone, follower->GetNumOperatorIdForFollowers(),
                                                                 follower->GetPersistentInfra()->GetSpecInfra());
-    GetManager()->GetOutputLiveBody()->AddDeclarativeManifold(
-        std::make_shared<ZavBoneFillet>(GetManager()->GetOutputBody()->GetFactory(), 0, own, std::move(definition)));
+    Declare<ZavBoneFillet>(*GetManager()->GetOutputLiveBody(), own, std::move(definition),
+                           ZavRiloFilletUtilities::GetFilletBoneConvexity);
   }
   return S_OK;
 }
@@ -206,8 +216,8 @@ HRESULT ZavChamferManifoldCreatorInfraContext::CreateImageManifolds() {
     ZavRiloChamferUtilities::GetTargetChamferValues(bone, definition.firstValue, definition.secondValue,
                                                     definition.type, swapped, follower->GetNumOperatorIdForFollowers(),
                                                     follower->GetPersistentInfra()->GetSpecInfra());
-    GetManager()->GetOutputLiveBody()->AddDeclarativeManifold(
-        std::make_shared<ZavBoneChamfer>(GetManager()->GetOutputBody()->GetFactory(), 0, own, std::move(definition)));
+    Declare<ZavBoneChamfer>(*GetManager()->GetOutputLiveBody(), own, std::move(definition),
+                            ZavRiloChamferUtilities::GetChamferBoneConvexity);
   }
   return S_OK;
 }
