@@ -417,6 +417,7 @@ TEST(Combine, SmoothLidsOfRoundRimsArePartsOfBalls) {
 TEST(Combine, ThickensAndHollows) {
   const TopoDS_Shape block = Block(100, 60, 40), pin = Cylinder({0, 0, 0}, 10, 30);
   const TopoDS_Face top = FaceAt(block, 50, 30, 40);
+  const TopoDS_Shape pocketed = Boolean(BooleanKind::Difference, block, Moved(Block(20, 20, 20), 40, 20, 30)).shape;
   const TopoDS_Shape corner = Sew({top, FaceAt(block, 100, 30, 20)}).shape;
   const TopoDS_Shape tube = Sew({FaceAt(pin, 0, 10, 15), FaceAt(pin, 0, -10, 15)}).shape;
   const struct {
@@ -436,6 +437,8 @@ TEST(Combine, ThickensAndHollows) {
       {"closed, outwards", HollowBetween(block, {}, -2, 0).shape, 104 * 64 * 44 - 240000, 12},
       {"open on top, around the old faces", HollowBetween(block, {top}, -1, 2).shape, 102 * 62 * 41 - 96 * 56 * 38, 11},
       {"closed, away from the old faces", HollowBetween(block, {}, 1, 3).shape, 98 * 58 * 38 - 94 * 54 * 34, 12},
+      {"a pocket in the opening goes with it", HollowBetween(pocketed, {FaceAt(pocketed, 5, 5, 40)}, 0, 2).shape, 35712,
+       11},
       {"cup", HollowBetween(pin, {FaceAt(pin, 0, 0, 30)}, 0, 2).shape, M_PI * (100 * 30 - 64 * 28), 7},
   };
   for (const auto& it : cases) {

@@ -147,7 +147,11 @@ KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const TopoDS_Shape& body, con
     return removed;
   }
   std::vector<TopoDS_Face> others = faces;
-  if (auto removed = RemoveRoundsBeforeWall(body, others)) {
+  const auto removeRounds = [&] {
+    const EditEffort effort(EditEffort::Left(EditEffort::Enough) * (_Partial ? 0.25 : 1));  // others wait
+    return RemoveRoundsBeforeWall(body, others);
+  };
+  if (auto removed = removeRounds()) {
     const BRepTools_History first = *removed->history;
     if (!others.empty()) removed->Then(Remove(removed->shape, others, left));
     for (TopoDS_Face& stuck : left)

@@ -1,18 +1,25 @@
 #include "HollowKernel.h"
 
+#include <BRepTools.hxx>
+#include <BRepTools_ReShape.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <algorithm>
 #include <optional>
+#include <set>
 
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
 #include "CrashGuard.h"
 #include "EditEffort.h"
 #include "FaceGraph.h"
+#include "GroupsKernel.h"
 #include "GuardedKernel.h"
 #include "HollowCoreKernel.h"
 #include "NormalFormKernel.h"
+#include "OutcomeKernel.h"
 #include "PlacementKernel.h"
+#include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
 #include "WallThicknessKernel.h"
 
@@ -32,10 +39,75 @@ KernelResult CutOut(const std::vector<TopoDS_Face>& faces, const KernelResult& o
   return result;
 }
 
+// Faces of the solid that hang together without the openings, and meet these only within one of them: a pocket in it,
+// or a boss on it.
+std::vector<std::vector<TopoDS_Face>> FormsInOpenings(const TopoDS_Shape& solid,
+                                                      const std::vector<TopoDS_Face>& openings) {
+  const FaceGraph graph(solid);
+  std::set<int> open;
+  for (const TopoDS_Face& opening : openings) open.insert(graph.FindFace(opening));
+  Groups groups(graph.NbFaces());
+  for (const FaceGraph::Link& link : graph.Links())
+    if (link.second >= 0 && !open.contains(link.first) && !open.contains(link.second))
+      groups.Join(link.first, link.second);
+  std::vector<std::vector<TopoDS_Face>> forms;
+  for (const std::vector<int>& group : groups.Members()) {
+    if (open.contains(group.front())) continue;
+    std::set<int> around;
+    bool isWithin = true;
+    for (const int face : group)
+      for (const int link : graph.LinksOf(face)) {
+        const int beside = graph.Across(link, face);
+        if (!open.contains(beside)) continue;
+        around.insert(beside);
+        TopExp_Explorer outer(BRepTools::OuterWire(graph.Face(beside)), TopAbs_EDGE);
+        while (outer.More() && !outer.Current().IsSame(graph.Links()[link].edge)) outer.Next();
+        isWithin = isWithin && !outer.More();
+      }
+    if (!isWithin || around.size() != 1) continue;
+    std::vector<TopoDS_Face>& form = forms.emplace_back();
+    for (const int face : group) form.push_back(graph.Face(face));
+  }
+  return forms;
+}
+
+// Without its opening, nothing holds the wall of such a form: it goes, too, unless it is as much as the rest, as the
+// shank of a screw whose head is opened. `gone` are the faces that it had.
+void DropLooseWalls(const std::vector<std::vector<TopoDS_Face>>& forms, KernelResult& hollow,
+                    std::vector<TopoDS_Face>& gone) {
+  constexpr double Most = 0.25;  // of all walls
+  const double all = MeasureVolume(hollow.shape).amount;
+  double loose = 0;
+  BRepTools_ReShape without;
+  for (const std::vector<TopoDS_Face>& form : forms) {
+    const std::vector<TopoDS_Face> now = ImagesOf(form, *hollow.history);
+    for (TopExp_Explorer piece(hollow.shape, TopAbs_SOLID); piece.More(); piece.Next()) {
+      TopTools_IndexedMapOfShape own;
+      TopExp::MapShapes(piece.Current(), TopAbs_FACE, own);
+      if (std::ranges::none_of(now, [&](const TopoDS_Face& face) { return own.Contains(face); })) continue;
+      without.Remove(piece.Current());
+      loose += MeasureVolume(piece.Current()).amount;
+      gone.insert(gone.end(), form.begin(), form.end());
+    }
+  }
+  if (loose > Most * all) gone.clear();
+  if (gone.empty()) return;
+  hollow.Then(StepOf(hollow.shape, without));
+  if (const TopoDS_Shape rest = OnlySolidOf(hollow.shape); !rest.IsNull()) hollow.shape = rest;
+}
+
 // What a way to hollow a solid made of it: the solid with its faces where the walls begin, and the walls.
 struct Attempt {
   KernelResult outside, hollow;
+  std::vector<TopoDS_Face> gone = {};  // with the opening that held them
 };
+
+std::vector<TopoDS_Face> Without(const std::vector<TopoDS_Face>& gone, std::vector<TopoDS_Face> faces) {
+  std::erase_if(faces, [&](const TopoDS_Face& face) {
+    return std::ranges::any_of(gone, [&](const TopoDS_Face& other) { return other.IsSame(face); });
+  });
+  return faces;
+}
 
 Attempt HollowWith(const CoreMaker& core, const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings,
                    double from, double to) {
@@ -46,6 +118,8 @@ Attempt HollowWith(const CoreMaker& core, const TopoDS_Shape& solid, const std::
   attempt.hollow = CutOut(FacesIn(solid), attempt.outside, room);
   attempt.hollow.Then(WithoutLocations(attempt.hollow.shape));  // what is judged is what comes out
   attempt.hollow.Then(ToNormalForm(attempt.hollow.shape));
+  if (TopExp_Explorer pieces(attempt.hollow.shape, TopAbs_SOLID); pieces.More())
+    if (pieces.Next(), pieces.More()) DropLooseWalls(FormsInOpenings(solid, openings), attempt.hollow, attempt.gone);
   return attempt;
 }
 
@@ -69,7 +143,8 @@ std::optional<KernelResult> HollowOn(const CoreMaker& core, const TopoDS_Shape& 
   try {
     if (SurvivesCrash(cut, PATIENCE, [&] { return !attempt.hollow.shape.IsNull(); }) &&
         !attempt.hollow.shape.IsNull() && ChangeIsSound(solid, attempt.hollow.shape) &&
-        IsHollow(attempt.hollow.shape, attempt.outside.shape, now(AllBut(openings, solid)), now(openings), to - from))
+        IsHollow(attempt.hollow.shape, attempt.outside.shape, now(Without(attempt.gone, AllBut(openings, solid))),
+                 now(openings), to - from))
       return attempt.hollow;
   } catch (const KernelFailure&) {  // it takes too long
   }

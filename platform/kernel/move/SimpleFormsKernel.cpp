@@ -9,6 +9,7 @@
 #include <map>
 #include <set>
 
+#include "EditEffort.h"
 #include "ExactFormsKernel.h"
 #include "FaceGraph.h"
 #include "PlainFormsKernel.h"
@@ -81,6 +82,7 @@ KernelResult WithSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceCh
   std::vector<SurfaceChange> all;
   for (const auto& [index, surface] : surfaces) all.push_back({graph.Face(index), surface});
   try {
+    const EditEffort effort(EditEffort::Left(EditEffort::Enough) / 4);  // the rest is for what needs the simple forms
     const KernelResult simple = ReplaceSurfaces(solid, all, false, true);
     MakeFormsPlain(simple.shape, solid);  // the lines between halves of round faces
     if (ChangeIsSound(solid, simple.shape)) return simple;

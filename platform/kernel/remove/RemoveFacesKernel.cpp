@@ -240,6 +240,12 @@ class ApartFailure : public KernelFailure {
   using KernelFailure::KernelFailure;
 };
 
+// What the neighbours have closed spoils the solid.
+class SpoiltFailure : public CrossingFailure {
+ public:
+  using CrossingFailure::CrossingFailure;
+};
+
 // A rod that held two eyes together leaves them as two solids.
 bool FellApart(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   if (after.NbChildren() <= before.NbChildren()) return false;
@@ -248,8 +254,15 @@ bool FellApart(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   return outer > 1;
 }
 
+constexpr const char* Crossing = "the faces around would run through others";
+CrossingFailure CrossingOf(const std::vector<TopoDS_Face>& faces) {
+  return CrossingFailure(Crossing, {faces.begin(), faces.end()});
+}
+
+// With `isJudged`, what comes out is sound, else a SpoiltFailure: what the neighbours have closed is judged before the
+// kernel's remover takes the time for that.
 KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces, std::vector<TopoDS_Face>* left,
-                    bool forNow, bool namesAll = true) {
+                    bool forNow, bool namesAll = true, bool isJudged = false) {
   if (left) left->clear();
   if (faces.empty()) throw KernelFailure("no face to remove");
   const TopoDS_Shape solid = OnlySolidOf(body);
@@ -276,6 +289,12 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
   steps.shape = net.Solid();
   if (FellApart(solid, steps.shape)) throw ApartFailure("the solid would fall apart", {faces.begin(), faces.end()});
   if (!parted.empty()) steps.Then(Simplify(steps.shape, SameSurfaceGap, parted));
+  if (isJudged && hard.size() < groups.size()) {
+    effort.reset();
+    if (!std::exchange(tidy, true)) steps.Then(ToNormalForm(steps.shape));
+    if (!RemovalIsSound(body, steps, false)) throw SpoiltFailure(Crossing, {faces.begin(), faces.end()});
+    effort.emplace(Most * EditEffort::Left(EditEffort::Enough));
+  }
   std::vector<TopoDS_Shape> stuck;
   const double end = EditEffort::Worked() + PATIENCE_FOR_ALL;
   for (const Group& group : hard) {
@@ -292,7 +311,7 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
                          : someMayStay
                              ? RunWithin(ShareOfEach(hard.size(), Half), TaskOf("ByKernel", net, group.faces), search)
                              : search();
-    if (removed) {
+    if (removed && (!isJudged || RemovalIsSound(steps.shape, *removed, false))) {
       steps.Then(*removed);
     } else {
       if (!someMayStay) EditEffort::RefuseWhenSpent();
@@ -300,19 +319,15 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
     }
   }
   effort.reset();
-  EditEffort::RefuseWhenSpent();
+  if (!isJudged || EditEffort::IsStopped() || stuck.size() == given.size()) EditEffort::RefuseWhenSpent();
   if (!stuck.empty() && (!left || stuck.size() == given.size())) {
     if (std::all_of(hard.begin(), hard.end(), [](const Group& group) { return group.isBlocked || group.isTwisted; }))
-      throw CrossingFailure("the faces around would run through others", stuck);
+      throw CrossingFailure(Crossing, stuck);
     throw KernelFailure("the faces around cannot close the gap", stuck);
   }
   for (const TopoDS_Shape& face : stuck) left->push_back(TopoDS::Face(face));
   if (!tidy) steps.Then(ToNormalForm(steps.shape));
   return steps;
-}
-
-CrossingFailure CrossingOf(const std::vector<TopoDS_Face>& faces) {
-  return CrossingFailure("the faces around would run through others", {faces.begin(), faces.end()});
 }
 
 // Some gaps seem closed and spoil the whole. So that they do not hold the others back, these are closed half by half,
@@ -321,10 +336,10 @@ KernelResult RemoveWhatCanGo(const TopoDS_Shape& body, const std::vector<TopoDS_
                              std::vector<TopoDS_Face>& left, double end) {
   std::exception_ptr reason;
   try {
-    const KernelResult removed = Remove(body, faces, &left, false);
-    if (RemovalIsSound(body, removed, false)) return removed;
-    reason = std::make_exception_ptr(CrossingOf(faces));
+    return Remove(body, faces, &left, false, true, true);
   } catch (const ApartFailure&) {
+    reason = std::current_exception();
+  } catch (const SpoiltFailure&) {
     reason = std::current_exception();
   }
   const FaceNet net(OnlySolidOf(body));
