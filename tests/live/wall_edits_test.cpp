@@ -188,9 +188,10 @@ TEST_F(Walls, KnowEachOtherAroundNarrowCorners) {
 TEST_F(Walls, GetAnotherThickness) {
   ZavBody* round = scene.Filleted(block, {{100, 0, 20}}, 5);
   const double corner = 1 - pi / 4;
-  for (const double thickness : {3, 1}) {
+  for (const double thickness : {3, 1, 5, 6}) {
     ZavBody* box = Hollow(round, 0, 2);
-    const double hollow = (100 - 2 * thickness) * (60 - 2 * thickness) - corner * (5 - thickness) * (5 - thickness);
+    const double inside = std::max(0., 5 - thickness);  // a wall as thick as the round has a sharp corner there
+    const double hollow = (100 - 2 * thickness) * (60 - 2 * thickness) - corner * inside * inside;
     EXPECT_NEAR(Edited(box, {50, 30, 0}, ZavManifoldParameter::OffsetThickness, thickness),
                 (6000 - corner * 25) * 40 - hollow * (40 - thickness), 0.01);
   }

@@ -184,6 +184,14 @@ bool ZavRiloOffsetUtilities::EndsWithin(const ZavBody& body, ZavDeclarativeManif
   if (const ZavBoneFillet* fillet = ribbon ? ribbon->GetAsBoneFillet() : nullptr)
     return fillet->GetRadius() - ZavRiloFilletUtilities::GetFilletBoneConvexity(fillet, &body) * distance <=
            body.GetFactory()->GetResolution();
+  if (const ZavJointFillet* corner = ribbon ? ribbon->GetAsJointFillet() : nullptr) {  // as soon as one of its rounds
+    ZavListPtrZavCellManifold rounds;
+    std::vector<int> types;
+    corner->GetAdjacentBones(rounds, types);
+    return std::any_of(rounds.begin(), rounds.end(), [&](const ZavCellManifold* round) {
+      return EndsWithin(body, round->GetDeclarativeManifold(), distance);
+    });
+  }
   const ZavBoneChamfer* chamfer = ribbon ? ribbon->GetAsBoneChamfer() : nullptr;
   if (!chamfer) return false;
   double length = chamfer->GetDefinition().firstValue, other = chamfer->GetDefinition().secondValue;

@@ -3,6 +3,7 @@
 #include <TopExp.hxx>
 
 #include "GroovesKernel.h"
+#include "LostRoundsKernel.h"
 #include "OffsetSkinKernel.h"
 #include "OperatorKernel.h"
 #include "ReintersectKernel.h"
@@ -19,9 +20,12 @@ static KernelResult OffsetOrRemake(const TopoDS_Shape& solid, const std::vector<
   try {
     return OffsetFaces(solid, offsets, false, false, bevels);
   } catch (const KernelFailure&) {
-    const auto remade = RemakeRoundForms(solid, offsets);
-    if (!remade) throw;
-    return *remade;
+    if (const auto remade = RemakeRoundForms(solid, offsets)) return *remade;
+    std::vector<FacesToOffset> left = offsets;
+    std::optional<KernelResult> bare = WithoutLostRounds(solid, left);
+    if (!bare) throw;
+    bare->Then(OffsetFaces(bare->shape, left, false, false, ImagesOf(bevels, *bare->history)));
+    return *bare;
   }
 }
 

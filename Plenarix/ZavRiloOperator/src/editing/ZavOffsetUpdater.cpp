@@ -1,5 +1,6 @@
 #include "ZavOffsetUpdater.h"
 
+#include <cmath>
 #include <vector>
 
 #include "ZavCellManifoldGroupUtilities.h"
@@ -7,6 +8,7 @@
 #include "ZavGeoFactory.h"
 #include "ZavOffsetDeclaration.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloOffsetUtilities.h"
 #include "ZavThick.h"
 
 void ZavOffsetUpdater::ComputeParameters() {
@@ -60,6 +62,22 @@ ZavPersistentBody* ZavOffsetUpdater::ModifyBRep(ZavPersistentBody* body, ZavfynP
   return changed.IsEmpty() ? body : infra.RunTopOperator(&thick, {body}, context);
 }
 
+// Whether a round or bevel has nothing across the wall because it is too narrow for one as thick as that.
+static bool IsTooNarrow(const ZavCellManifoldOffsetNavigator& wall, const ZavCellManifold& member, short skin,
+                        const std::vector<double>& distances) {
+  ZavListPtrZavCellManifold references;
+  wall.GetReferenceCellManifold(&member, references);
+  for (short other = 0; other < wall.GetNumberOfSkins(); ++other) {
+    ZavListPtrZavCellManifold opposite;
+    for (const ZavCellManifold* each : references) wall.GetReferenceCellManifoldImages(each, other, opposite);
+    if (opposite.IsEmpty() &&
+        ZavRiloOffsetUtilities::EndsWithin(*wall.GetLiveBody()->GetBody(), member.GetDeclarativeManifold(),
+                                           std::abs(distances[skin] - distances[other])))
+      return true;
+  }
+  return false;
+}
+
 // What came along from the input tells of the old distances.
 void ZavOffsetUpdater::UpdateDeclaration(ZavPersistentBody* result) {
   const ZavListPtrZavManifoldParameter changed = GetChangedParameters();
@@ -83,6 +101,7 @@ void ZavOffsetUpdater::UpdateDeclaration(ZavPersistentBody* result) {
       ZavListPtrZavCellManifold members;
       offset->GetSkinCellManifolds(skin, members);
       for (ZavCellManifold* member : members) {
+        if (IsTooNarrow(*offset, *member, skin, distances)) continue;
         ZavListPtrZavCellManifold references;
         offset->GetReferenceCellManifold(member, references);
         wall.Append(skin, {{member}, references, distances[skin]});
