@@ -88,12 +88,15 @@ TEST_F(CommonWalls, MoveWithTheSideThatTheyArePartOf) {
   }
 }
 
+// Also when the caller asks for the body as a whole.
 TEST_F(CommonWalls, GiveToOneVolumeWhatTheyTakeFromTheOther) {
-  for (const ZavMathPoint& face : {ZavMathPoint(30, 30, 10), ZavMathPoint(15, 15, 10)}) {
+  for (const auto& [face, isWhole] :
+       {std::pair(ZavMathPoint(30, 30, 10), false), {{15, 15, 10}, false}, {{30, 30, 10}, true}}) {
     SCOPED_TRACE(face.GetX());
     const auto offset =
         ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, onPlate, FacesOf(onPlate, {face}), 3);
     offset->SetDRepBehavior(&scene.behavior);
+    if (isWhole) offset->SetNoSplitInDomains();
     ASSERT_EQ(offset->Run(), 0) << offset->GetLastErrorText();
     EXPECT_EQ(VolumesOf(offset->GetResult()), (std::vector<double>{20800, 700}));
   }

@@ -60,8 +60,9 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
 
   // --- Options --------------------------------------------------------------------------------------------------
   // The body is edited as a whole, however many domains it has: where the edit needs it, or because the caller asks.
+  // Then domains that share cells are still edited one by one, as these would be lost.
   void SetNoSplitInDomains(bool whole = true) { _SplitInDomains = !whole; }
-  void AskForWholeBodies() { _AskedForWholeBodies = true, SetNoSplitInDomains(); }
+  void AskForWholeBodies() { _AskedForWholeBodies = true; }
   bool IsAskedForWholeBodies() const { return _AskedForWholeBodies; }
   // Off: features around the edit stay as they are. Default: on.
   void SetAllowRemoveRedoFeature(bool allow) { _AllowRemoveRedoFeature = allow; }

@@ -113,7 +113,10 @@ void ZavRiloShapeModifyFaceImpl::SearchSingleBodies() {
   CreateAllBodyFollowers();
   _Parts.clear();
   for (ZavfynBodyFollower* follower : GetFollowers()) {
-    follower->CutPersistBodyToOneDomainBodyList_V2(_SplitInDomains && !_EditsAllDomainsAtOnce, !EditsVolumesOneByOne());
+    const bool splits = _SplitInDomains && !_EditsAllDomainsAtOnce;
+    follower->CutPersistBodyToOneDomainBodyList_V2(splits, !EditsVolumesOneByOne());
+    if (splits && _AskedForWholeBodies && std::ranges::none_of(follower->GetParts(), &Part::touchGroup))
+      follower->CutPersistBodyToOneDomainBodyList_V2(false, true);
     for (Part& part : follower->GetParts()) _Parts.push_back(&part);
   }
 }

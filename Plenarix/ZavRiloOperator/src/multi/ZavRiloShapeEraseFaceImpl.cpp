@@ -43,7 +43,7 @@ void ZavRiloShapeEraseFaceImpl::FillSpecificInputDataWithCellManifoldData() {
   _Replicable.Append(GetInputEdgesToModify());
   _Replicable.Append(GetInputVerticesToModify());
   _JoinsVolumes = MayJoinVolumes();
-  SetNoSplitInDomains(_JoinsVolumes || IsAskedForWholeBodies());
+  SetNoSplitInDomains(_JoinsVolumes);
 }
 
 // Whether only walls between volumes are to go.
