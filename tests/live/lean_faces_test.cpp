@@ -46,6 +46,8 @@ TEST_F(Drafts, GiveALeaningFaceItsNewAngle) {
         ZavCast<ZavDraftManifold>(body->GetLiveBody()->GetDeclarativeManifold(FaceAt(body, {98, 30, 20})));
     EXPECT_EQ(draft != nullptr, degrees > 0);
     EXPECT_NEAR(draft ? draft->GetDraftAngle() : 0, degrees * ZavDegreeToRadian, 1e-9);
+    ZavFace* leaning = FaceAt(body, {98, 30, 20});
+    EXPECT_TRUE(Lean(body, {leaning}, degrees)->Contains(leaning)) << "it has this angle already";
   }
   EXPECT_EQ(FaceAt(body, {0, 30, 20}), FaceAt(block, {0, 30, 20})) << "untouched";
 }
@@ -300,6 +302,17 @@ TEST_F(Drafts, LeaveUprightEdgesSharpAboveRounds) {
   ZavBody* result = Lean(before, {FaceAt(before, {52, 0, 15})}, 1);
   EXPECT_NEAR(Volume(result), Volume(rounded(both)), 0.01);
   EXPECT_EQ(FaceCount(result), 10);
+}
+
+// Also on a body that nobody has described.
+TEST_F(Drafts, NameWhatTheyLeaveNoRoom) {
+  ZavBody* body = scene.Cut(block, scene.Cylinder(80, 30, 8, 30, 30));
+  const auto op =
+      ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {100, 30, 20})}, 1.3);
+  op->SetNeutral({FaceAt(body, {50, 30, 0})});
+  ASSERT_EQ(op->Run(), 0);
+  ASSERT_NE(op->GetLastWarning(), nullptr);
+  EXPECT_EQ(op->GetLastWarning()->GetKey(), "TopOpInWarningFacesWithoutRoom");
 }
 
 TEST_F(Drafts, KeepFilletsBesideTheFace) {

@@ -105,6 +105,18 @@ std::vector<SurfaceChange> ChangesOf(const TopoDS_Shape& solid, const std::vecto
   return changes;
 }
 
+// Whether a face has its new surface already: it leans as it should.
+bool StaysAsItIs(const SurfaceChange& change) {
+  constexpr double Exact = 1e-7;
+  const TopoDS_Face now = BRepBuilderAPI_MakeFace(change.surface, VertexSize);
+  const auto liesOn = [&](const gp_Pnt& point) { return ProjectOnSurface(now, point).distance < Exact; };
+  TopTools_IndexedMapOfShape corners;
+  TopExp::MapShapes(change.face, TopAbs_VERTEX, corners);
+  return liesOn(PointAt(change.face, InnerParameter(change.face))) &&
+         std::all_of(corners.cbegin(), corners.cend(),
+                     [&](const TopoDS_Shape& corner) { return liesOn(BRep_Tool::Pnt(TopoDS::Vertex(corner))); });
+}
+
 // Takes the fillets beside the faces off for the time of the draft.
 KernelResult DraftBelowFillets(const TopoDS_Shape& solid, std::vector<FaceDraft> drafts,
                                const std::vector<TopoDS_Face>& faces) {
@@ -285,6 +297,11 @@ KernelResult Draft(const TopoDS_Shape& solid, const std::vector<FaceDraft>& draf
     return result;
   }
   const std::vector<SurfaceChange> changes = ChangesOf(solid, drafts);
+  if (std::ranges::all_of(changes, StaysAsItIs)) {
+    KernelResult unchanged;
+    unchanged.shape = solid;
+    return unchanged;
+  }
   const std::function<KernelResult()> ways[] = {
       [&] { return ReplaceSurfaces(solid, changes); },
       [&] { return DraftBelowFillets(solid, drafts, faces); },

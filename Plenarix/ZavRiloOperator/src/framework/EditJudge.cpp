@@ -36,6 +36,8 @@ EditFaults EditJudge::FindFaults(bool compares) const {
   if (_Edit.live && compares) {
     CompareFaces(faults);
     FindRoundedEdges(faults);
+  } else if (!_Edit.live) {
+    faults.vanished = VanishedForms(_Edit).GetFeaturesWithoutRoom(_Edit.change.GetGone());
   }
   if (!faults.IsWrong() && !_Op.FollowsInPlace() && !IsRibbonMeant()) {
     if (!_Edit.expected.rounds && !faults.roundedEdges.IsEmpty())

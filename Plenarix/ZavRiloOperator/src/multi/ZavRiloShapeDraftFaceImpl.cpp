@@ -69,7 +69,8 @@ static ZavMathDirection FindDirection(const Impl::Draft& draft, const ZavBody& b
   if (draft.neutralPlane)
     plane = *draft.neutralPlane;
   else if (draft.neutralFaces.IsEmpty() || !draft.neutralFaces[1]->GetSurface()->GetPlane(plane))
-    ZAV_THROW(InvalidInputData);
+    ZavRefuseInput("What is neutral is not flat and tells no pulling direction: that has to be given.",
+                   ZavListPtrZavCell(draft.faces));
   ZavListPtrZavFace faces = draft.faces.Difference(draft.neutralFaces);
   if (faces.IsEmpty()) body.GetAllFaces(faces);
   const ZavMathDirection normal = plane.GetNormal();
