@@ -14,6 +14,7 @@
 #include <cmath>
 #include <gp_Circ.hxx>
 
+#include "BlendKernel.h"
 #include "IsSolid.h"
 #include "NormalFormKernel.h"
 #include "RecordToRead.h"
@@ -696,4 +697,30 @@ TEST_F(EraseFaces, NoFacetStaysWhereBevelsMet) {
   const ZavBody* right = scene.Chamfered(scene.Block(100, 60, 40), staying, 3);
   EXPECT_NEAR(Volume(erase->GetResult()), Volume(right), 0.01);
   EXPECT_EQ(FaceCount(erase->GetResult()), FaceCount(right));
+}
+
+// What fills their corner reaches a side as well.
+TEST_F(EraseFaces, UnequalRoundsGoFromTheCornerOfASkin) {
+  const std::vector<ZavMathPoint> edges{{0, 30, 0}, {50, 60, 0}, {0, 60, 20}};
+  ZavBody* block = scene.Block(100, 60, 40);
+  ZavListPtrZavCell sides;
+  for (const ZavMathPoint& at :
+       std::vector<ZavMathPoint>{{50, 30, 0}, {0, 30, 20}, {100, 30, 20}, {50, 0, 20}, {50, 60, 20}})
+    sides.Append(FaceAt(block, at));
+  ZavBody* open = ZavfynBodyUtil::CreateBodyByExtract(sides, block);
+  const auto rounded = [&](unsigned which) {
+    std::vector<FilletRibbon> ribbons;
+    for (unsigned i = 0; i < 3; ++i)
+      if (which >> i & 1) ribbons.push_back({{ZavEdgeOf(*EdgeNear(open, edges[i]))}, 3. + i});
+    return which ? ZavBodyOf(scene.factory, Fillet(ZavShapeOf(*open), ribbons).shape) : open;
+  };
+  for (const unsigned left : {0u, 1u, 6u}) {
+    SCOPED_TRACE(left);
+    std::vector<ZavMathPoint> picked;
+    for (unsigned i = 0; i < 3; ++i)
+      if (!(left >> i & 1)) picked.push_back(edges[i]);
+    const auto erase = Erase(rounded(7), picked);
+    ASSERT_EQ(erase->Run(), 0);
+    EXPECT_NEAR(Area(erase->GetResult()), Area(rounded(left)), 0.01);
+  }
 }

@@ -305,9 +305,13 @@ static void AppendFilledCorners(const ZavLiveBody& live, const ZavListPtrZavFace
                              (ZavRiloBoneUtilities::IsPatch(live, face) && !IsSideOfRibbons(live, face));
     ZavListPtrZavFace around;
     ZavRiloShapeUtilities::GetAdjacentFaces(face, live.GetBody(), around);
-    const int nbStaying = around.Difference(erased).Size();
-    const bool isOfSkin = around.Size() == 3 && !live.GetBody()->IsVolumic();
-    if (fillsCorner && (nbStaying == 2 || (nbStaying < 2 && isOfSkin))) corners.AppendIfAbsent(face);
+    const int nbRibbons = ZavRiloBoneUtilities::GetRibbons(&live, around).Size();
+    around.Remove(erased);
+    const int nbStaying =
+        ZavRiloBoneUtilities::GetRibbons(&live, around).Size();  // between unequal ones there is a side
+    const bool isOfSkin = nbRibbons == 3 && !live.GetBody()->IsVolumic();
+    if (fillsCorner && (nbStaying == 2 || around.Size() == 2 || (nbStaying < 2 && isOfSkin)))
+      corners.AppendIfAbsent(face);
     if (fillsCorner && nbStaying < 2) withLastRibbon.Append(face);
   }
   // On solids a corner also goes by itself with the last but one of its ribbons, unless all go at once.
