@@ -102,6 +102,33 @@ TEST(ContextualRemoval, BevelsBesideThoseOfTheGivenWidthsStay) {
   EXPECT_TRUE(IsSolid(remove->GetBodyWithoutContextuals(), 240000 - 20, 7));
 }
 
+// Rings that turned the corners over them meet there now. One at the foot of a boss would have no way around.
+TEST(ContextualRemoval, UprightsGoBetweenRingsThatStay) {
+  for (const bool isBoss : {false, true}) {
+    SCOPED_TRACE(isBoss);
+    Scene scene;
+    const double foot = isBoss ? 40 : 20, rim = foot + 20, middle = foot + 10;
+    const auto around = [](double z) {
+      return std::vector<EdgeAt>{{50, 15, z}, {50, 45, z}, {20, 30, z}, {80, 30, z}};
+    };
+    const auto form = [&](bool hasUprights) {
+      ZavBody *body = scene.Block(100, 60, 40), *block = scene.Block({20, 15, foot}, {80, 45, rim});
+      body = isBoss ? scene.Joined(body, block) : scene.Cut(body, block);
+      if (hasUprights)
+        body = scene.Filleted(body, {{20, 15, middle}, {80, 15, middle}, {20, 45, middle}, {80, 45, middle}}, 6);
+      return scene.Chamfered(scene.Filleted(body, around(foot), 1.5), around(rim), 1);
+    };
+    const auto remove = ZavCreateContextualRemoveOpe(&scene.factory, &scene.topData, form(true));
+    remove->SetFilletRadiusInterval(5, 7);
+    remove->SetChamferChordLengthInterval(50, 60);
+    ASSERT_EQ(remove->Run(), 0);
+    ZavListPtrZavFace left;
+    remove->GetUnRemovedFilletFaces(left);
+    EXPECT_EQ(left.Size(), isBoss ? 4 : 0);
+    EXPECT_NEAR(Volume(remove->GetBodyWithoutContextuals()), Volume(form(isBoss)), 0.01);
+  }
+}
+
 TEST(ContextualRemoval, RoundsComeOffVolumesThatShareAWall) {
   Scene scene;
   ZavBody* left = scene.Filleted(scene.Block(50, 60, 40), {{0, 60, 20}}, 3);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "RibbonCorners.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepBehavior.h"
 #include "ZavDeclarativeContext.h"
@@ -67,6 +68,15 @@ ZavListPtrZavDeclarativeManifold GetRoundsWithoutWalls(const ZavListPtrZavDeclar
       if (leansOnWall(round)) rounds.Remove(round);
   }
   return rounds;
+}
+
+// Rounds that others lie on which stay and would have no way around the sharp corner.
+ZavListPtrZavFace GetHeldByOthers(const ZavLiveBody& live, const ZavListPtrZavFace& selected) {
+  ZavListPtrZavFace held;
+  RibbonCorners::VisitRibbonsOn(selected, live, [&](const ZavFace* piece, ZavFace* carrier) {
+    if (RibbonCorners::TurnsOnTheSpot(live, *piece, *carrier)) held.AppendIfAbsent(carrier);
+  });
+  return RibbonCorners::WithWholeRibbons(live, held);
 }
 
 }  // namespace
@@ -173,6 +183,8 @@ ZavBody* ZavContextualRemoveOpe::Compute() {
   for (const ZavListPtrZavFace& faces : selection.toKeep) kept.AppendIfAbsent(faces);
   if (!kept.IsEmpty()) WarnOfKept(kept);
   if (all.IsEmpty()) return selection.TraceCounts(output, 0, 0), nullptr;
+  const ZavListPtrZavFace held = GetHeldByOthers(*recognised->GetLiveBody(), all);
+  all.Remove(held);
 
   ZavDRepBehavior defeaturing(nullptr, ZavDRepBehavior::Defeaturing);
   _Infra = std::make_unique<ZavRiloInfra>(*GetFactory(), GetSoftwareConfiguration());
@@ -187,7 +199,8 @@ ZavBody* ZavContextualRemoveOpe::Compute() {
   ZavRemoveFeatureResultData outcome;
   _Result = recognised;
   try {
-    ZavPersistentBody* bared = _Infra->RemoveFeature(input, faces, settings, nullptr, &outcome);
+    ZavPersistentBody* bared =
+        faces.IsEmpty() ? input : _Infra->RemoveFeature(input, faces, settings, nullptr, &outcome);
     if (!bared) output << "Remove Fillet & Chamfer Failed\n";
     if (bared == input) output << "Nothing changed in Remove Filet & Chamfer\n";
     if (bared && bared->GetBody()) _Result = bared->GetBody();
@@ -204,6 +217,7 @@ ZavBody* ZavContextualRemoveOpe::Compute() {
     const ZavListPtrZavFace& selected = selection.toRemove[kind];
     _Removed[kind] = selected.Intersection(gone);
     _Unremoved[kind] = outcome.IsComputed() ? selected.Intersection(left) : selected;
+    _Unremoved[kind].AppendIfAbsent(selected.Intersection(held));
   }
   _Removed[0].AppendIfAbsent(corners);
   ZavRiloInfra::Followers followers;

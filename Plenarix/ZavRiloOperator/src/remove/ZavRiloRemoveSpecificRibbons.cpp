@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "LibrarySwitches.h"
+#include "RibbonCorners.h"
 #include "TopologicalBasic.h"
 #include "TraceNumbers.h"
 #include "ZavError.h"
@@ -107,6 +108,10 @@ ZavRiloRemoveSpecificRibbons::Faces ZavRiloRemoveSpecificRibbons::PrepareRibbons
   }
   all.RemoveDuplicates();
   AddPatches(live, _Ribbons, faces.toClose);
+  bool carryOthers = false;  // that stay
+  RibbonCorners::VisitRibbonsOn(all, live, [&](const ZavFace*, const ZavFace*) { carryOthers = true; });
+  if (ZavListPtrZavFace corners; carryOthers && RibbonCorners::Find(live, all, corners))
+    faces.toClose.AppendIfAbsent(corners);
   all.AppendIfAbsent(faces.toClose);
   SetAllFacesToRemove(all);
   faces.toClose.Remove(faces.toCutOut);

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "RibbonCorners.h"
 #include "ZavCellManifoldPatternNavigator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
@@ -250,98 +251,12 @@ static bool TakesFilletsOffAtOnce(const ZavSoftwareConfiguration* configuration)
          GetHoxLevel(configuration, "RemoveFeature_Cleaning") < ZavHoxVersionLevel_RiloShapeLevelJ;
 }
 
-// 1 on an outer edge, -1 in an inner corner, 0 for what is no ribbon.
-static short ConvexityOf(ZavDeclarativeManifold* feature) {
-  if (feature && feature->GetAsBoneFillet()) return feature->GetAsBoneFillet()->GetDefinition().convexity;
-  if (feature && feature->GetAsBoneChamfer()) return feature->GetAsBoneChamfer()->GetDefinition().convexity;
-  return 0;
-}
-
-// Calls with each piece of another ribbon that lies on one of the faces, and with that face.
-template <class Visit>
-static void VisitRibbonsOn(const ZavListPtrZavFace& faces, const ZavLiveBody& live, Visit visit) {
-  for (ZavFace* carrier : faces) {
-    ZavListPtrZavFace around;
-    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell({carrier}), live.GetBody(), around);
-    for (ZavFace* piece : around) {
-      ZavDeclarativeManifold* ribbon = faces.Contains(piece) ? nullptr : live.GetDeclarativeManifold(piece);
-      if (!ZavRiloBoneUtilities::IsRibbon(ribbon)) continue;
-      ZavListPtrZavCellManifold sides[2];
-      ZavRiloBoneUtilities::GetSupports(ribbon, sides[0], sides[1]);
-      if (ZavfynFaceUtil::FacesOf(sides[0]).Contains(carrier) || ZavfynFaceUtil::FacesOf(sides[1]).Contains(carrier))
-        visit(piece, carrier);
-    }
-  }
-}
-
-// A ribbon goes as a whole, by whichever part of it was picked.
-static ZavListPtrZavFace WithWholeRibbons(const ZavLiveBody& live, ZavListPtrZavFace faces) {
-  for (const ZavFace* face : ZavListPtrZavFace(faces))
-    if (ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face); ZavRiloBoneUtilities::IsRibbon(feature)) {
-      ZavListPtrZavFace whole;
-      feature->GetFaces(whole);
-      faces.AppendIfAbsent(whole);
-    }
-  return faces;
-}
-
-// Walls and floors of forms whose every edge has a ribbon, too, have only such beside them.
-static bool IsSideOfRibbons(const ZavLiveBody& live, ZavFace* face) {
-  bool isSide = false;
-  VisitRibbonsOn({face}, live, [&](const ZavFace*, const ZavFace*) { isSide = true; });
-  return isSide && face->GetSurface()->GetCanonicalType() != 0;  // later ribbons may run over what is left of a corner
-}
-
-// What fills the corner of three ribbons of which some are erased: two that stay meet in a mitre without it, one runs
-// on.
-static void AppendFilledCorners(const ZavLiveBody& live, const ZavListPtrZavFace& erased, ZavListPtrZavFace& corners) {
-  ZavListPtrZavFace beside;
-  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ZavRiloBoneUtilities::GetRibbons(&live, erased)),
-                                          live.GetBody(), beside);
-  ZavListPtrZavFace withLastRibbon;
-  for (ZavFace* face : beside.Difference(erased)) {
-    ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
-    const bool fillsCorner = (feature && feature->GetAsJointFillet()) ||
-                             (ZavRiloBoneUtilities::IsPatch(live, face) && !IsSideOfRibbons(live, face));
-    ZavListPtrZavFace around;
-    ZavRiloShapeUtilities::GetAdjacentFaces(face, live.GetBody(), around);
-    const int nbRibbons = ZavRiloBoneUtilities::GetRibbons(&live, around).Size();
-    around.Remove(erased);
-    const int nbStaying =
-        ZavRiloBoneUtilities::GetRibbons(&live, around).Size();  // between unequal ones there is a side
-    const bool isOfSkin = nbRibbons == 3 && !live.GetBody()->IsVolumic();
-    if (fillsCorner && (nbStaying == 2 || around.Size() == 2 || (nbStaying < 2 && isOfSkin)))
-      corners.AppendIfAbsent(face);
-    if (fillsCorner && nbStaying < 2) withLastRibbon.Append(face);
-  }
-  // On solids a corner also goes by itself with the last but one of its ribbons, unless all go at once.
-  if (!corners.IsEmpty()) corners.AppendIfAbsent(withLastRibbon);
-}
-
-// A ribbon that turned a corner over an erased one like it meets itself there: without the piece in between, its other
-// two grow. `corners` receives these pieces. False when a ribbon has to run elsewhere.
-static bool FindCorners(const ZavLiveBody& live, const ZavListPtrZavFace& erased, ZavListPtrZavFace& corners) {
-  bool found = true;
-  VisitRibbonsOn(erased, live, [&](ZavFace* piece, const ZavFace* carrier) {
-    ZavDeclarativeManifold* ribbon = live.GetDeclarativeManifold(piece);
-    ZavListPtrZavFace own, around;
-    ribbon->GetFaces(own);
-    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell({piece}), live.GetBody(), around);
-    const bool turnsOnTheSpot =
-        ribbon->GetAsBoneFillet() && ConvexityOf(ribbon) != ConvexityOf(live.GetDeclarativeManifold(carrier));
-    found = found && !turnsOnTheSpot && around.Intersection(own).Size() == 2;
-    corners.AppendIfAbsent(piece);
-  });
-  AppendFilledCorners(live, erased, corners);
-  return found;
-}
-
 // Whether there are some: the gap closes over them and the selected ribbons at once.
 bool ZavRiloShapeSingleEraseFaceImpl::AddCorners(ZavPersistentBody* body) {
   Faces corners;
   const ZavLiveBody& live = *body->GetBody()->GetLiveBody();
-  const Faces faces = WithWholeRibbons(live, Represent(_FacesToErase, body));
-  if (!FindCorners(live, faces, corners) || corners.IsEmpty()) return false;
+  const Faces faces = RibbonCorners::WithWholeRibbons(live, Represent(_FacesToErase, body));
+  if (!RibbonCorners::Find(live, faces, corners) || corners.IsEmpty()) return false;
   _OnlyRibbons = ZavRiloBoneUtilities::GetRibbons(&live, faces).Size() == faces.Size();
   corners.Append(faces);
   _FacesToErase.RemoveAll();
@@ -349,31 +264,11 @@ bool ZavRiloShapeSingleEraseFaceImpl::AddCorners(ZavPersistentBody* body) {
   return true;
 }
 
-// Those that lie on others of the list, as the ring around the mouth of a pocket does on its rounded corners, and carry
-// none.
-static ZavListPtrZavFace GetUppermost(const ZavLiveBody& live, const ZavListPtrZavFace& erased) {
-  ZavListPtrZavDeclarativeManifold features;
-  ZavRiloShapeUtilities::GetDeclManifolds(ZavRiloBoneUtilities::GetRibbons(&live, erased), &live, features);
-  ZavListPtrZavFace uppermost, carriers;
-  for (const ZavDeclarativeManifold* feature : features) {
-    ZavListPtrZavCellManifold sides[2];
-    ZavRiloBoneUtilities::GetSupports(feature, sides[0], sides[1]);
-    sides[0].Append(sides[1]);
-    const ZavListPtrZavFace below =
-        ZavRiloBoneUtilities::GetRibbons(&live, ZavfynFaceUtil::FacesOf(sides[0]).Intersection(erased));
-    if (below.IsEmpty()) continue;
-    feature->GetFaces(uppermost);
-    carriers.AppendIfAbsent(below);
-  }
-  uppermost.Remove(WithWholeRibbons(live, carriers));
-  return uppermost;
-}
-
 // Ribbons that others lie on leave a gap with too many sides when all go at once. What was made last goes first.
 ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::RemoveUppermost(ZavPersistentBody* body) {
   const ZavLiveBody& live = *body->GetBody()->GetLiveBody();
-  Faces faces = GetUppermost(live, Represent(GetPersistentFacesToModify(), body)), corners;
-  if (faces.IsEmpty() || !FindCorners(live, faces, corners)) return body;
+  Faces faces = RibbonCorners::GetUppermost(live, Represent(GetPersistentFacesToModify(), body)), corners;
+  if (faces.IsEmpty() || !RibbonCorners::Find(live, faces, corners)) return body;
   faces.AppendIfAbsent(corners);
   ZavListPtrZavPersistentFace uppermost;
   GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(faces, body, uppermost);
@@ -394,7 +289,7 @@ std::vector<EditWay> ZavRiloShapeSingleEraseFaceImpl::GetWays() const {
       options.closureMode == ZavRiloShapeEraseOptions::NoClosure)
     return ways;
   Faces corners;
-  if (FindCorners(*live, WithWholeRibbons(*live, GetFacesToModify()), corners))
+  if (RibbonCorners::Find(*live, RibbonCorners::WithWholeRibbons(*live, GetFacesToModify()), corners))
     return {&EditWays::FollowInPlace, &EditWays::TakeFeaturesOff, &EditWays::TakeNeighboursOff};
   return {&EditWays::TakeFeaturesOff, &EditWays::TakeNeighboursOff, &EditWays::FollowInPlace};
 }
@@ -409,7 +304,7 @@ void ZavRiloShapeSingleEraseFaceImpl::JudgeFurther(ZavPersistentBody& result, co
   if (HaveRibbonsComeBack(&result)) return refuse("What was erased came back.", GetFacesToModify());
   const Faces selected = Represent(GetPersistentFacesToModify(), GetInputPersistentBody());
   if (const ZavLiveBody* live = GetInputBody()->GetLiveBody(); live && FollowsInPlace())
-    VisitRibbonsOn(selected, *live, [&](ZavFace* piece, const ZavFace*) {  // nothing holds it any longer
+    RibbonCorners::VisitRibbonsOn(selected, *live, [&](ZavFace* piece, const ZavFace*) {  // nothing holds it any longer
       ZavListPtrZavPersistentFace identity;
       CreatePersistentFacesList({piece}, identity);
       if (!Represent(identity, &result).IsEmpty()) faults.altered.AppendIfAbsent(piece);
