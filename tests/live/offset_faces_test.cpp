@@ -93,6 +93,22 @@ TEST_F(Offsets, GiveRoundsAnotherRadius) {
   EXPECT_FALSE(op->GetLastWarning());
 }
 
+TEST_F(Offsets, GiveRoundsAnotherRadiusWhileOtherFacesMove) {
+  ZavBody* round = scene.Filleted(block, {{100, 0, 20}}, 4);
+  const double lost = 4.5 * 4.5 * (1 - pi / 4);
+  const struct {
+    ZavMathPoint face;
+    double volume;
+  } cases[] = {{{50, 30, 40}, (6000 - lost) * 40.5}, {{100, 30, 20}, 40 * (6030 - lost)}};
+  for (const auto& [face, volume] : cases) {
+    const auto op = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, round,
+                                                       {FaceAt(round, {98.83, 1.17, 20})}, -0.5);
+    op->AppendThicknessFaceInputData({FaceAt(round, face)}, 0.5);
+    Expect(Run(op), volume, 7);
+    EXPECT_FALSE(op->GetLastWarning());
+  }
+}
+
 // Such a wide one is a bevel for who built it alone: it leaves less of the wall than it took.
 TEST_F(Offsets, GiveWideBevelsAnotherLength) {
   ZavBody* boss = scene.Joined(block, scene.Block({40, 20, 40}, {60, 40, 45}));

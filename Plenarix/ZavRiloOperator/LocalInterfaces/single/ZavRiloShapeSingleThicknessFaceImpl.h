@@ -33,6 +33,7 @@ class ZavRiloShapeSingleThicknessFaceImpl : public ZavRiloShapeSingleModifyFaceI
   void Dump(ZavHoxOutput& output) override;
 
  protected:
+  void CheckBeforeRun() override;
   void TreatmentBeforeRemoveFeature() override;
   void CheckBeforeRemoveFeature() override;
   bool MayLeaveFeaturesInPlace() const override;
@@ -46,8 +47,12 @@ class ZavRiloShapeSingleThicknessFaceImpl : public ZavRiloShapeSingleModifyFaceI
 
  private:
   ZavListPtrZavFace GetFacesToOffset(int input) const;
+  ZavListPtrZavFace GetFacesToOffset(int input, ZavPersistentBody* body) const;
   ZavPersistentBody* RunThickness(ZavPersistentBody* body);
-  ZavPersistentBody* RunWithManifoldEditor(ZavPersistentBody* body);
+  bool GivesSizes(int input) const;
+  ZavPersistentBody* GiveSizes(ZavPersistentBody* body);
+  ZavPersistentBody* MoveFaces(ZavPersistentBody* body);
+  ZavPersistentBody* RunSizesAndMoves(ZavPersistentBody* body);
   ZavPersistentBody* RunShell(ZavPersistentBody* body);
   void RecordOffset(ZavPersistentBody* solid, double from, double to);
   ZavPersistentBody* RunThickSurface(ZavPersistentBody* body);
@@ -56,5 +61,6 @@ class ZavRiloShapeSingleThicknessFaceImpl : public ZavRiloShapeSingleModifyFaceI
 
   ZavRiloShapeThicknessOptions _Options;
   ZavfynThicknessFaceContext _Offsets;
-  bool _UpToSurfaceSuccess = false, _OnlyRibbons = false;
+  bool _UpToSurfaceSuccess = false;
+  bool _GivesSizes = false, _MovesFaces = false;  // in this run
 };

@@ -5,11 +5,13 @@
 #include "ZavLiveBody.h"
 #include "ZavMathConstants.h"
 #include "ZavRiloInfra.h"
-#include "ZavRiloShapeSingleThicknessFaceImpl.h"
+#include "ZavRiloShapeSingleThicknessFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavSingleManifoldEditor.h"
 #include "ZavfynLiveContext.h"
 #include "ZavfynManifoldEditorUtilities.h"
+
+using Impl = ZavRiloShapeSingleThicknessFaceImpl;
 
 // By how much a value of a fillet or chamfer changes when its face is offset: an outer one gets smaller.
 static double ChangeOf(const ZavManifoldParameter& parameter, double offset) {
@@ -39,16 +41,21 @@ static ZavListPtrZavFace WithFilletsOfCorners(const ZavListPtrZavFace& faces, co
   return all;
 }
 
-ZavPersistentBody* ZavRiloShapeSingleThicknessFaceImpl::RunWithManifoldEditor(ZavPersistentBody* body) {
+ZavPersistentBody* Impl::GiveSizes(ZavPersistentBody* body) {
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   const auto editor = ZavCreateSingleManifoldEditor(GetFactory(), &data, body, &GetLiveInfra());
-  std::vector<ZavListPtrZavFace> offset;
+  const ZavLiveBody* live = body->GetBody()->GetLiveBody();
+  if (!live) return nullptr;
+  std::vector<std::pair<ZavListPtrZavFace, double>> offsets;
   ZavListPtrZavFace all;
   for (int i = 1; i <= _Offsets.GetNbInputs(); ++i)
-    all.AppendIfAbsent(offset.emplace_back(WithFilletsOfCorners(GetFacesToOffset(i), *GetLiveBodyHox())));
+    if (GivesSizes(i)) {
+      offsets.emplace_back(WithFilletsOfCorners(GetFacesToOffset(i, body), *live), _Offsets.GetInputValue(i));
+      all.AppendIfAbsent(offsets.back().first);
+    }
   ZavListPtrZavCellManifold manifolds;
-  GetLiveBodyHox()->GetCellManifolds(ZavListPtrZavCell(all), manifolds);
+  live->GetCellManifolds(ZavListPtrZavCell(all), manifolds);
   if (editor->GetImpl()->RetrieveManifoldUpdaters(manifolds, true) != S_OK) return nullptr;
   ZavListPtrZavManifoldParameter parameters;
   editor->GetImpl()->GetManifoldParameters(parameters);
@@ -60,11 +67,30 @@ ZavPersistentBody* ZavRiloShapeSingleThicknessFaceImpl::RunWithManifoldEditor(Za
       continue;
     ZavListPtrZavFace faces;
     parameter->GetDeclaration()->GetFaces(faces);
-    for (size_t i = 0; i < offset.size(); ++i)
-      if (const double change = ChangeOf(*parameter, _Offsets.GetInputValue(static_cast<int>(i) + 1));
-          change != 0 && !faces.Intersection(offset[i]).IsEmpty())
+    for (const auto& [offset, way] : offsets)
+      if (const double change = ChangeOf(*parameter, way); change != 0 && !faces.Intersection(offset).IsEmpty())
         value->SetValue(value->GetInitialValue() + change);
   }
   ZavPersistentBody* result = nullptr;
   return GetLiveInfra().RunSameInfraOperator(editor.get(), result, GetPersistentContext()) == 0 ? result : nullptr;
+}
+
+ZavPersistentBody* Impl::MoveFaces(ZavPersistentBody* body) {
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto mover = ZavCreateRiloShapeSingleThicknessFaceOpe(GetFactory(), &data, body, &GetLiveInfra());
+  for (int i = 1; i <= _Offsets.GetNbInputs(); ++i)
+    if (!GivesSizes(i)) mover->AppendThicknessFaceInputData(GetFacesToOffset(i, body), _Offsets.GetInputValue(i));
+  ZavPersistentBody* result = nullptr;
+  return GetLiveInfra().RunSameInfraOperator(mover.get(), result, GetPersistentContext()) == 0 ? result : nullptr;
+}
+
+// One after the other, as if each were asked for alone. A new size may need the room that a move makes, or make room
+// for it.
+ZavPersistentBody* Impl::RunSizesAndMoves(ZavPersistentBody* body) {
+  if (ZavPersistentBody* sized = GiveSizes(body))
+    if (ZavPersistentBody* result = MoveFaces(sized)) return result;
+  GetLiveInfra().CleanLastError();
+  ZavPersistentBody* moved = MoveFaces(body);
+  return moved ? GiveSizes(moved) : nullptr;
 }

@@ -243,7 +243,6 @@ EditJudge::Ribbons EditJudge::SortFaces(EditFaults& faults) const {
       if (!RibbonJudge::IsFreeForm(face) && haveAll(RibbonJudge::IsFreeForm)) faults.reshaped.Append(face);
     }
   }
-  if (_Edit.expected.resizes) ribbons.kept.Remove(ribbons.meant);  // all of a ribbon, whichever piece was picked
   return ribbons;
 }
 

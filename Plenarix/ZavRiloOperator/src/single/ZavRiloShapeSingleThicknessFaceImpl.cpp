@@ -11,6 +11,7 @@
 #include "ZavHoxnull.h"
 #include "ZavJexDRepLabelUtilities.h"
 #include "ZavLiveBody.h"
+#include "ZavRiloBoneUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloPatternUtilities.h"
@@ -55,6 +56,26 @@ void Impl::SetOptions(const ZavRiloShapeThicknessOptions& options) {
 
 // --- Before the run ---------------------------------------------------------------------------------------------
 
+// Whether an input is about fillets and chamfers by themselves: they change their values, not their place. The round
+// back of a wall has none: it is as wide as the wall.
+bool Impl::GivesSizes(int input) const {
+  ZavListPtrZavFace faces;
+  _Offsets.GetInputFaces(input, faces);
+  const ZavLiveBody* live = GetInputBody()->GetLiveBody();
+  return live && !faces.IsEmpty() && std::all_of(faces.begin(), faces.end(), [&](const ZavFace* face) {
+           ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face);
+           const ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr;
+           return ZavRiloBoneUtilities::IsRibbon(feature) && !(fillet && ZavRiloFilletUtilities::IsBackOfWall(fillet));
+         });
+}
+
+void Impl::CheckBeforeRun() {
+  _GivesSizes = _MovesFaces = false;
+  for (int i = 1; i <= _Offsets.GetNbInputs() && !_Options.ChangesWholeDomain(); ++i)
+    (GivesSizes(i) ? _GivesSizes : _MovesFaces) |= _Offsets.GetInputValue(i) != 0;
+  if (_GivesSizes) SetAllowRemoveRedoFeature(false);
+}
+
 // Instances of a pattern stay equal: what is offset on one of them is offset on all, unless another input names it.
 ZavListPtrZavFace Impl::GetFacesToOffset(int input) const {
   ZavListPtrZavFace faces, named;
@@ -87,24 +108,11 @@ void Impl::CheckBeforeRemoveFeature() {
   if (!live) return;
   if (_Options.shell && ZavRiloPatternUtilities::AtLeastOneFaceBelongToPattern(GetInputFacesToModify(), live))
     ZAV_THROW(InvalidInternalData);  // an opening that the other instances would need, too
-  if (_Options.ChangesWholeDomain()) return;
-  // Fillets and chamfers by themselves change their values, not their place. The round back of a wall has none: it is
-  // as wide as the wall.
-  ZavListPtrZavCellManifold all, others;
-  _Offsets.GetInputCellManifolds(all, live, true);
-  _Offsets.GetInputCellManifolds(others, live, false);
-  const bool hasBack = std::any_of(all.begin(), all.end(), [](ZavCellManifold* manifold) {
-    ZavDeclarativeManifold* feature = manifold->GetDeclarativeManifold();
-    const ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr;
-    return fillet && ZavRiloFilletUtilities::IsBackOfWall(fillet);
-  });
-  _OnlyRibbons = !all.IsEmpty() && others.IsEmpty() && !hasBack;
-  if (_OnlyRibbons) SetAllowRemoveRedoFeature(false);
 }
 
 // Thin walls and small parts leave little room for fillets and chamfers to come off and return.
 bool Impl::MayLeaveFeaturesInPlace() const {
-  return !_Options.ChangesWholeDomain() && !_Options.upToSurface && !_OnlyRibbons;
+  return !_Options.ChangesWholeDomain() && !_Options.upToSurface && !_GivesSizes;
 }
 
 // Flat faces go where a move along their normals would lead them.
@@ -134,8 +142,8 @@ int Impl::RunAllPassZavRiloShapeOperator() {
     result = RunShell(body);
   else if (_Options.thickSurface)
     result = RunThickSurface(body);
-  else if (_OnlyRibbons)
-    result = RunWithManifoldEditor(body);
+  else if (_GivesSizes)
+    result = _MovesFaces ? RunSizesAndMoves(body) : GiveSizes(body);
   else
     result = RunThickness(body);
   if (result && _Options.upToSurface && !_Options.ChangesWholeDomain()) result = RunUpToSurface(result);
@@ -154,6 +162,10 @@ static ZavListPtrZavFace FacesOn(ZavPersistentBody* body, const ZavListPtrZavFac
   return now;
 }
 
+ZavListPtrZavFace Impl::GetFacesToOffset(int input, ZavPersistentBody* body) const {
+  return FacesOn(body, GetFacesToOffset(input), GetInputPersistentBody());
+}
+
 ZavPersistentBody* Impl::RunThickness(ZavPersistentBody* body) {
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
@@ -161,7 +173,7 @@ ZavPersistentBody* Impl::RunThickness(ZavPersistentBody* body) {
   thick.SetBevelsFollow(FollowsInPlace());
   bool changes = false;
   for (int i = 1; i <= _Offsets.GetNbInputs(); ++i) {
-    const ZavListPtrZavFace faces = FacesOn(body, GetFacesToOffset(i), GetInputPersistentBody());
+    const ZavListPtrZavFace faces = GetFacesToOffset(i, body);
     if (faces.IsEmpty() || _Offsets.GetInputValue(i) == 0) continue;
     thick.Append(faces, _Offsets.GetInputValue(i));
     changes = true;
