@@ -435,12 +435,13 @@ std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const Face
                                            const std::set<int>& moving, const std::vector<BevelToKeep>& bevels,
                                            const gp_Vec& way,
                                            const std::function<KernelResult(const KernelResult&)>& change,
-                                           bool boresAlone) {
+                                           bool boresAlone, double toPutBack) {
   const auto [found, places, hasStrips] = FindFormsOnStrips(solid, graph, moving, bevels, way, boresAlone);
   if (found.empty()) return {};
   constexpr double SHARE = 1;  // of the edit's work: there are other ways
-  const EditEffort share(SHARE);
+  const EditEffort share(SHARE + toPutBack);
   return OrNone([&]() -> std::optional<KernelResult> {
+    std::optional<EditEffort> ownShare(std::in_place, SHARE);
     Faces all;
     for (const Faces& each : found) all.insert(all.end(), each.begin(), each.end());
     const KernelResult without = RemoveFaces(solid, all);
@@ -452,6 +453,7 @@ std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const Face
     KernelResult result;
     result.Then(without);
     result.Then(change(result));
+    ownShare.reset();
     const TopoDS_Shape changed = result.shape;
     std::map<BooleanKind, TopoDS_Shape> spaces;  // where the solid has given way below posts, or grown above pockets
     const auto spaceFor = [&](BooleanKind kind) -> const TopoDS_Shape& {
@@ -557,15 +559,15 @@ KernelResult ChangeWithFormsAside(const TopoDS_Shape& solid, const std::vector<T
   for (const TopoDS_Face& face : faces) moving.insert(graph.FindFace(face));
   if (moving.contains(-1) || !std::ranges::all_of(faces, IsFlat) || !HasStripsBeside(graph, moving, bevels))
     return plainly();
-  const auto aside = [&] {
-    auto result = WithFormsAside(solid, graph, moving, bevels, way, change, false);
-    return result ? result : WithFormsAside(solid, graph, moving, bevels, way, change, true);
+  const auto aside = [&](double toPutBack) {
+    auto result = WithFormsAside(solid, graph, moving, bevels, way, change, false, toPutBack);
+    return result ? result : WithFormsAside(solid, graph, moving, bevels, way, change, true, toPutBack);
   };
   try {
     const KernelResult plain = plainly();
     const Arrangement arrangement = ArrangementAfter(solid, plain);
     if (arrangement == Arrangement::Kept) return plain;
-    const auto result = aside();
+    const auto result = aside(0);
     if (result && arrangement == Arrangement::Turned) return *result;
     // What is left of a form that was passed has faces of its own. Else the plain one tells more of what became of the
     // cells.
@@ -576,7 +578,8 @@ KernelResult ChangeWithFormsAside(const TopoDS_Shape& solid, const std::vector<T
     };
     return result && isOther() ? *result : plain;
   } catch (const KernelFailure&) {
-    if (const auto result = aside()) return *result;
+    constexpr double ToPutBack = 3;  // where the faces have arrived without the forms, that is most of the way
+    if (const auto result = aside(ToPutBack)) return *result;
     throw;
   }
 }
