@@ -22,7 +22,8 @@ class ZavGeoFactory;
 //       "\n";
 //
 // Holes are told as they were drilled, whatever runs across them. Their depth counts on the axis, down to the tip of
-// the drill; one that ends in another hole is as deep as the wall that it runs through.
+// the drill; one that ends in another hole is as deep as the wall that it runs through. Asked for both, a slot is told
+// as a pocket, too. Grooves that are turned into a shaft are not among what is found.
 class ZavBToD_BdgAdv : public ZavBToD_Bdg {
  public:
   enum FeatureType : int { Holes = 1, Slots = 2, PadsAndPockets = 3, Notches = 4, Cutouts = 8, WallsAndBends = 9 };

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
@@ -549,6 +550,20 @@ TEST_F(Refeaturing, TheBridgeFindsWhatItIsAskedFor) {
     ASSERT_TRUE(navigator);
     EXPECT_EQ(navigator->GetGroupNavigators().size(), found);
   }
+}
+
+TEST_F(Refeaturing, TheFloorOfAGrooveAroundARodIsNoPad) {
+  const auto bar = [](double radius, double from, double to) {
+    return BRepPrimAPI_MakeCylinder(gp_Ax2({0, 0, from}, gp::DZ()), radius, to - from).Shape();
+  };
+  const TopoDS_Shape groove = BRepAlgoAPI_Cut(bar(20, 40, 43), bar(10, 40, 43)).Shape();
+  const TopoDS_Shape rod = BRepAlgoAPI_Fuse(bar(12, 0, 100), bar(5, 100, 110)).Shape();  // with a pin at its end
+  ZavBody* body = ZavSolidBodyOf(factory, BRepAlgoAPI_Cut(rod, groove).Shape());
+  const std::unique_ptr<ZavBToD_Bdg> bridge(ZavBToD_BdgAdvCreate(&factory, &topData, body));
+  bridge->AddFeatureType(ZavBToD_BdgAdv::PadsAndPockets);
+  ASSERT_EQ(bridge->Run(), 0);
+  bridge->GetResult(body);
+  EXPECT_EQ(ZavPJexCreateDRepNavigatorInterface(&configuration, body)->GetGroupNavigators().size(), 1u);
 }
 
 // Two bores that cross are as long as the body, however wide they are; a slanted one is as deep as its axis runs.

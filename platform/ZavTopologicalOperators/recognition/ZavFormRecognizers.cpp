@@ -174,6 +174,13 @@ static bool IsWhole(const std::vector<Extrusion>& parts, const FormFeature& form
                                                     (parts.size() > 1) * parts[0].blends.size();
 }
 
+// The floor of a groove around a rod stands on both its sides: it is no pad, as the rod would fall apart without it.
+static bool HoldsTogether(const FaceGraph& graph, const FormFeature& form) {
+  TopTools_MapOfShape rims;
+  for (const TopoDS_Edge& rim : form.rims) rims.Add(rim);
+  return PiecesOf(graph, rims).size() > PiecesOf(graph).size() + 1;
+}
+
 void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
   if (_FindsOnlyWiderRibs) {
     for (const Extrusion& rib : Ribs(declarer.known.graph, RibKind::Wider))
@@ -202,6 +209,7 @@ void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
   }
   for (const FormFeature& feature : declarer.known.Forms()) {
     if (feature.kind == FormKind::Hole) continue;
+    if (!_FindsAttached && feature.kind == FormKind::Boss && HoldsTogether(declarer.known.graph, feature)) continue;
     if ((_FindsAttached || !_FindsCrossingHoles) && declarer.known.IsDrilled(feature)) continue;
     std::vector<Extrusion> parts = _FindsAttached ? DraftedFormOf(feature) : std::vector<Extrusion>();
     if (parts.empty())
