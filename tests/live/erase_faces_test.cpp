@@ -15,6 +15,7 @@
 #include <gp_Circ.hxx>
 
 #include "BlendKernel.h"
+#include "CombineKernel.h"
 #include "IsSolid.h"
 #include "NormalFormKernel.h"
 #include "RecordToRead.h"
@@ -722,5 +723,31 @@ TEST_F(EraseFaces, UnequalRoundsGoFromTheCornerOfASkin) {
     const auto erase = Erase(rounded(7), picked);
     ASSERT_EQ(erase->Run(), 0);
     EXPECT_NEAR(Area(erase->GetResult()), Area(rounded(left)), 0.01);
+  }
+}
+
+TEST_F(EraseFaces, ABossComesDownWithTheOneThatItStandsOn) {
+  ZavBody* lower = scene.Joined(scene.Block(100, 60, 40), scene.Block({20, 20, 40}, {60, 40, 55}));
+  const auto erase = Erase(scene.Joined(lower, scene.Block({30, 25, 55}, {50, 35, 60})),
+                           {{20, 30, 50}, {60, 30, 50}, {40, 20, 50}, {40, 40, 50}});
+  ASSERT_EQ(erase->Run(), 0);
+  EXPECT_TRUE(IsSolid(erase->GetResult(), 244000, 11));
+}
+
+// A stud by its rim, and a square that is printed on a side by one of its lines.
+TEST_F(EraseFaces, ByAnEdgeGoesWhatItBounds) {
+  ZavBody* block = scene.Block(100, 60, 40);
+  const TopoDS_Wire square =
+      BRepBuilderAPI_MakePolygon(gp_Pnt(20, 20, 40), gp_Pnt(40, 20, 40), gp_Pnt(40, 40, 40), gp_Pnt(20, 40, 40), true);
+  ZavBody* printed = ZavBodyOf(scene.factory, CutBySkin(ZavShapeOf(*block), square).shape);
+  ASSERT_EQ(FaceCount(printed), 7);
+  for (const auto& [body, at] :
+       {std::pair(scene.Joined(block, scene.Cylinder(50, 30, 10, 10, 40)), ZavMathPoint(60, 30, 50)),
+        {printed, {30, 20, 40}}}) {
+    const auto erase = Erase(body, {});
+    erase->SetEdgeToEraseList({EdgeNear(body, at)});
+    ASSERT_EQ(erase->Run(), 0) << erase->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(erase->GetResult(), 240000, 6));
+    EXPECT_EQ(erase->GetLastWarning(), nullptr);
   }
 }

@@ -191,6 +191,15 @@ bool ZavRiloShapeSingleEraseFaceImpl::EraseEdgesAndVertices(ZavPersistentBody*& 
 ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::MergeAcross(ZavPersistentBody* body, const ZavListPtrZavEdge& edges,
                                                                 const ZavListPtrZavVertex& vertices) {
   ZavListPtrZavCell cells = edges;
+  for (ZavEdge* edge :
+       edges) {  // faces become one along all that they share, as a printed square and what is around it
+    Faces sides;
+    body->GetBody()->GetBnddFaces(edge, sides);
+    ZavListPtrZavEdge common;
+    if (sides.Size() == 2 && ZavfynFaceUtil::IsConfused2Surfaces(sides[1]->GetSurface(), sides[2]->GetSurface()))
+      ZavRiloShapeUtilities::GetCommonEdges({sides[1]}, {sides[2]}, common);
+    cells.AppendIfAbsent(ZavListPtrZavCell(common));
+  }
   cells.Append(vertices);
   if (cells.IsEmpty()) return nullptr;
   ZavHoxJournalList journal(GetSoftwareConfiguration());

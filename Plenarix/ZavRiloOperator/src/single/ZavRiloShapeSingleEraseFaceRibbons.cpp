@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "RibbonCorners.h"
+#include "TopologicalBasic.h"
 #include "ZavCellManifoldPatternNavigator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
@@ -24,8 +25,30 @@
 
 // The selected ribbons wait for the erase, which knows which of them go with other faces. On a body that nobody has
 // described, and beside a mirror, a face still takes along what continues it.
+// The top of a boss that loses its walls, where another boss stands on it: that comes down, instead of going as well.
+static ZavListPtrZavFace GetLedges(const ZavBody& body, const ZavListPtrZavFace& selected) {
+  ZavListPtrZavFace beside, ledges;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(selected), &body, beside);
+  for (ZavFace* face : beside.Difference(selected)) {
+    if (face->GetNbLoops() < 2) continue;
+    ZavListPtrZavEdge all, outline;
+    ZavRiloShapeUtilities::GetEdgesFromFaces({face}, all);
+    ZavRiloShapeUtilities::GetEdgeFromOuterLoop(face, outline);
+    const auto isSelected = [&](const ZavEdge* edge) { return selected.Contains(body.GetAdjacentFace(face, edge)); };
+    const auto isFoot = [&](const ZavEdge* edge) {
+      return TopologicalBasic::GetGlobalSharpness(edge, &body).GetConvexity() < 0;
+    };
+    const ZavListPtrZavEdge inner = all.Difference(outline);
+    if (std::ranges::all_of(outline, isSelected) && std::ranges::all_of(inner, isFoot)) ledges.Append(face);
+  }
+  return ledges;
+}
+
 void ZavRiloShapeSingleEraseFaceImpl::TreatmentBeforeRemoveFeature() {
-  if (GetInputBody()->IsVolumic()) ZavfynFaceUtil::AppendOtherHalves(*GetInputBody(), _FacesToModify);
+  if (GetInputBody()->IsVolumic()) {
+    ZavfynFaceUtil::AppendOtherHalves(*GetInputBody(), _FacesToModify);
+    _FacesToModify.Append(GetLedges(*GetInputBody(), _FacesToModify));
+  }
   if (!GetLiveBodyHox() || HasWumMirror())
     ZavRiloShapeSelectFaces(GetInputBody(), Faces(GetFacesToModify()), ZavRiloShapeSelectFacePropagateMode::SameSurface,
                             _FacesToModify);
@@ -231,7 +254,7 @@ static double AreaOf(const ZavListPtrZavFace& faces) {
 // Rounds and bevels hold nothing: the pocket that they lie in stays without them. Small things on them may go.
 static ZavListPtrZavFace FindLostSides(const ZavLiveBody* live, const ZavListPtrZavFace& selected,
                                        const ZavListPtrZavFace& gone) {
-  if (ZavRiloBoneUtilities::GetRibbons(live, selected).Size() != selected.Size()) return {};
+  if (selected.IsEmpty() || ZavRiloBoneUtilities::GetRibbons(live, selected).Size() != selected.Size()) return {};
   const ZavListPtrZavFace sides = gone.Difference(ZavRiloBoneUtilities::GetRibbons(live, gone));
   return AreaOf(sides) <= AreaOf(selected) ? ZavListPtrZavFace() : sides;
 }
@@ -302,7 +325,14 @@ void ZavRiloShapeSingleEraseFaceImpl::JudgeFurther(ZavPersistentBody& result, co
     faults.wrong = why, faults.refusal = CannotErase, faults.culprits = ZavListPtrZavCell(culprits);
   };
   if (HaveRibbonsComeBack(&result)) return refuse("What was erased came back.", GetFacesToModify());
-  const Faces selected = Represent(GetPersistentFacesToModify(), GetInputPersistentBody());
+  Faces selected = Represent(GetPersistentFacesToModify(), GetInputPersistentBody());
+  ZavListPtrZavCell borders = GetInputEdgesToModify();
+  borders.Append(GetInputVerticesToModify());
+  if (!borders.IsEmpty()) {  // the faces around go with them
+    Faces around;
+    ZavRiloShapeUtilities::GetAdjacentFaces(borders, GetInputBody(), around);
+    selected.AppendIfAbsent(around);
+  }
   if (const ZavLiveBody* live = GetInputBody()->GetLiveBody(); live && FollowsInPlace())
     RibbonCorners::VisitRibbonsOn(selected, *live, [&](ZavFace* piece, const ZavFace*) {  // nothing holds it any longer
       ZavListPtrZavPersistentFace identity;
