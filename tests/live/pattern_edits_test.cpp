@@ -10,6 +10,7 @@
 #include "ZavDynEdgeFilletRibbon.h"
 #include "ZavDynFilletRadius.h"
 #include "ZavRiloPatternChecker.h"
+#include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeFilletOpe.h"
 #include "ZavRiloShapeRunOptions.h"
@@ -103,6 +104,18 @@ TEST_F(Patterns, APinGoesAloneWithItsTopAndTheOthersStayEqual) {
   EXPECT_NEAR(Volume(Erased(row, {{50, 30, 12}, {40, 30, 12}})), 60000 + 2 * pin, 0.01);
   ZavBody* without = Erased(row, {{25, 30, 12}, {15, 30, 12}});
   EXPECT_NEAR(Volume(Moved(without, {{70, 30, 14}}, {0, 0, 4})), 60000 + 4 * pin, 0.01);
+}
+
+TEST_F(Patterns, ALeaningPinGoesAloneToo) {
+  ZavBody* plate = scene.Joined(scene.Block(100, 60, 10), scene.Cylinder(20, 30, 5, 4, 10));
+  ZavBody* row = Moved(plate, {{25, 30, 12}, {15, 30, 12}, {20, 30, 14}}, {25, 0, 0}, 2);
+  const auto draft =
+      ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, row, {FaceAt(row, {50, 30, 12})}, 0.03);
+  draft->SetNeutral(ZavListPtrZavFace{FaceAt(row, {5, 5, 10})});
+  ZavBody* leaning = Run(draft);
+  const double pin = (Volume(leaning) - 60000) / 3;
+  EXPECT_LT(pin, 100 * std::numbers::pi - 1);
+  EXPECT_NEAR(Volume(Erased(leaning, {{50, 30, 11}})), 60000 + 2 * pin, 0.01);
 }
 
 // Whichever was cut, the others go on together, and it takes part as far as it is there.

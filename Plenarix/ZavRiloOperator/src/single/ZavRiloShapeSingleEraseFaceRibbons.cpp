@@ -385,9 +385,8 @@ static bool IsWholeInstance(const ZavBody* body, const ZavCellManifoldPatternNav
                             const ZavListPtrZavCell& selected) {
   ZavListPtrZavCell cells;
   pattern.GetInstanceCells(instance, cells);
-  const auto isRibbon = [&](const ZavCell* face) {
-    const ZavDeclarativeManifold* feature = body->GetLiveBody()->GetDeclarativeManifold(face);
-    return feature && feature->IsContextual();
+  const auto isRibbon = [&](const ZavCell* face) {  // a drafted side is none
+    return ZavRiloBoneUtilities::IsRibbon(body->GetLiveBody()->GetDeclarativeManifold(face));
   };
   ZavListPtrZavFace left, beside;
   for (ZavCell* cell : cells.Difference(selected)) left.Append(cell->GetAsFace());
