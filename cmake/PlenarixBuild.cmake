@@ -19,12 +19,11 @@ if(LLD)
 endif()
 
 # Headers of others that most sources read: they never change, so a header of ours rebuilds what includes it and no more.
-set(STANDARD_HEADERS <algorithm> <array> <cmath> <functional> <limits> <map> <memory> <optional> <set> <sstream> <string>
-  <unordered_map> <unordered_set> <utility> <vector>)
-set(KERNEL_HEADERS <BRepAdaptor_Curve.hxx> <BRepAdaptor_Surface.hxx> <BRepTools.hxx> <BRepTools_History.hxx>
-  <BRep_Builder.hxx> <BRep_Tool.hxx> <Geom_Curve.hxx> <Geom_Surface.hxx> <Precision.hxx> <Standard_Failure.hxx>
-  <TopExp.hxx> <TopExp_Explorer.hxx> <TopTools_IndexedDataMapOfShapeListOfShape.hxx> <TopTools_IndexedMapOfShape.hxx>
-  <TopoDS.hxx> <TopoDS_Edge.hxx> <TopoDS_Face.hxx> <gp_Pln.hxx> <gp_Trsf.hxx>)
+file(STRINGS ${PROJECT_SOURCE_DIR}/platform/kernel/guard/KernelBasics.h STANDARD_HEADERS REGEX "^#include")
+list(TRANSFORM STANDARD_HEADERS REPLACE "#include " "")
+set(KERNEL_HEADERS ${STANDARD_HEADERS})
+list(FILTER KERNEL_HEADERS INCLUDE REGEX "hxx")
+list(FILTER STANDARD_HEADERS EXCLUDE REGEX "hxx")
 
 function(plenarix_collect root sources folders)
   file(GLOB_RECURSE found CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${root}/*.cpp)

@@ -9,8 +9,7 @@ ZavBody* ZavJexMultiBodyMergerOpe::Compute() {
     std::vector<TopoDS_Shape> shapes;
     for (const ZavBody* body : _Bodies) shapes.push_back(ZavShapeOf(*body));
     if (_Simplify) return Join(shapes);
-    KernelResult merged;
-    merged.shape = shapes.front();
+    KernelResult merged{shapes.front()};
     for (size_t i = 1; i < shapes.size(); ++i) merged.Then(Boolean(BooleanKind::Union, merged.shape, shapes[i], false));
     return merged;
   });

@@ -4,8 +4,8 @@
 
 #include <BRepAlgoAPI_Common.hxx>
 
+#include "FinishRoundsKernel.h"
 #include "KernelSolids.h"
-#include "MitresKernel.h"
 
 using namespace kernel_test;
 

@@ -70,12 +70,12 @@
 
 #include "DivideClosedKernel.h"
 #include "EnclosureKernel.h"
+#include "FileBordersKernel.h"
 #include "KernelSolids.h"
 #include "NormalFormKernel.h"
 #include "PlacementKernel.h"
 #include "PlainFormsKernel.h"
 #include "ReintersectKernel.h"
-#include "SeamsKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceReachKernel.h"
 #include "WholeFacesKernel.h"

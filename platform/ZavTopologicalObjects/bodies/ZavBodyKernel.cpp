@@ -9,6 +9,7 @@
 #include <TopoDS_Vertex.hxx>
 #include <algorithm>
 
+#include "Cells.h"
 #include "EnclosureKernel.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
@@ -187,8 +188,7 @@ ZavBody* ZavBodyOf(ZavGeoFactory& factory, const TopoDS_Shape& shape, const std:
     const char* const flaw = shape.IsNull() ? nullptr : FindFlaw(shape, isKnown);
     if (flaw) throw KernelFailure(flaw);
     if (!shape.IsNull()) RefuseFacesApart(shape);
-    KernelResult same;
-    same.shape = shape;
+    KernelResult same{shape};
     return Enter(factory, shape, same, name);
   });
 }
@@ -275,8 +275,7 @@ class Reporter {
 ZavBody* ZavReportResult(ZavGeoFactory& factory, const KernelResult& result, const ZavListPtrZavBody& inputs,
                          ZavHoxJournalList* journal, const std::string& name) {
   for (const ZavBody* input : inputs) CarryWays(ZavShapeOf(*input), result.shape);
-  KernelResult complete;
-  complete.shape = result.shape;
+  KernelResult complete{result.shape};
   complete.history->Merge(result.history);
   if (!complete.shape.IsNull()) Normalise(factory, complete, false);
   ZavBody* body = ZavBodyMaker::Make(factory, complete.shape, name);

@@ -17,8 +17,7 @@
 
 // The outcome of a kernel algorithm that gives every sub-shape one image.
 static KernelResult ImageOf(BRepBuilderAPI_ModifyShape& algorithm, const TopoDS_Shape& shape) {
-  KernelResult result;
-  result.shape = algorithm.Shape();
+  KernelResult result{algorithm.Shape()};
   TopTools_IndexedMapOfShape parts;
   TopExp::MapShapes(shape, parts);
   for (int i = 1; i <= parts.Extent(); ++i)

@@ -31,8 +31,7 @@ static KernelResult OffsetOrRemake(const TopoDS_Shape& solid, const std::vector<
 
 // The same outcome, made beside the skin instead of changing it.
 static KernelResult AsNew(const TopoDS_Shape& skin, const KernelResult& offset) {
-  KernelResult made;
-  made.shape = offset.shape;
+  KernelResult made{offset.shape};
   TopTools_IndexedMapOfShape cells;
   TopExp::MapShapes(skin, cells);
   for (int i = 1; i <= cells.Extent(); i++)

@@ -1,6 +1,6 @@
 #include "ZavTopRestoreFaces.h"
 
-#include "FormOfFacesKernel.h"
+#include "FormBody.h"
 #include "OperatorKernel.h"
 
 ZavBody* ZavTopRestoreFaces::Compute() {

@@ -97,8 +97,7 @@ static std::vector<FormFeature> OpenFormsWithin(const FaceGraph& graph, const st
 }
 
 static KernelResult WithWholeFlatFaces(const TopoDS_Shape& solid) {
-  KernelResult same;
-  same.shape = solid;
+  KernelResult same{solid};
   const std::vector<TopoDS_Edge> seams = FlatSeamsOf(solid);
   if (seams.empty()) return same;
   try {

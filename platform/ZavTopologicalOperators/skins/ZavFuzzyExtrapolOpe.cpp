@@ -45,8 +45,7 @@ std::vector<ZavFuzzyExtrapolOpe::Step> ZavFuzzyExtrapolOpe::GetStepsTogether() c
 
 ZavBody* ZavFuzzyExtrapolOpe::Compute() {
   return ZavRunAlgorithm(*this, {_Skin}, "Extrapolation", "TopOpIntBadTopology", [&] {
-    KernelResult result;
-    result.shape = ZavShapeOf(*_Skin);
+    KernelResult result{ZavShapeOf(*_Skin)};
     for (const Step& step : GetStepsTogether()) {
       ZavCheckCells(*_Skin, step.edges);
       std::vector<TopoDS_Edge> border;

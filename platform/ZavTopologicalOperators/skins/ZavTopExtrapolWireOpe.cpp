@@ -8,8 +8,7 @@
 
 ZavBody* ZavTopExtrapolWireOpe::Compute() {
   return ZavRunAlgorithm(*this, {_Wire}, "WireExtrapolation", "TopOpIntBadTopology", [&] {
-    KernelResult result;
-    result.shape = ZavShapeOf(*_Wire);
+    KernelResult result{ZavShapeOf(*_Wire)};
     if (result.shape.IsNull() || result.shape.ShapeType() != TopAbs_WIRE)
       throw KernelFailure("there is not exactly one wire", {result.shape});
     for (const Step& step : _Steps) {

@@ -4,25 +4,16 @@
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepLib.hxx>
-#include <BRepTools.hxx>
 #include <BRepTools_Modification.hxx>
 #include <BRepTools_Modifier.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Eigen/Dense>
 #include <Geom2d_Curve.hxx>
 #include <Standard_ErrorHandler.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
-#include <optional>
-#include <set>
 
+#include "Cells.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "MappedFormsKernel.h"
 #include "OutcomeKernel.h"
 #include "PlainFormsKernel.h"
@@ -233,8 +224,7 @@ int SideAt(const SpaceMap& map, const gp_Pnt& point) {
 
 // The same for all of a shape. Refuses maps that do both: they fold it.
 int SideOf(const SpaceMap& map, const TopoDS_Shape& shape) {
-  TopTools_IndexedMapOfShape edges;
-  TopExp::MapShapes(shape, TopAbs_EDGE, edges);
+  const TopTools_IndexedMapOfShape edges = CellsIn(shape, TopAbs_EDGE);
   int side = 0;
   const auto turns = [&](const gp_Pnt& point) {
     const int own = SideAt(map, point);

@@ -1,18 +1,14 @@
 #include "FlatRegionsKernel.h"
 
-#include <BRep_Tool.hxx>
 #include <Eigen/Dense>
 #include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
-#include <algorithm>
-#include <cmath>
-#include <functional>
 #include <numeric>
-#include <optional>
 
 #include "CrossingKernel.h"
 #include "GainKernel.h"
 #include "JoinPiecesKernel.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {

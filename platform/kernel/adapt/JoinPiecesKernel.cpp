@@ -1,28 +1,20 @@
 #include "JoinPiecesKernel.h"
 
 #include <BRepCheck_Analyzer.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom_ElementarySurface.hxx>
 #include <ShapeBuild_ReShape.hxx>
 #include <ShapeFix_Face.hxx>
-#include <Standard_Failure.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_DataMapOfShapeInteger.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <map>
 #include <numbers>
-#include <optional>
-#include <set>
 
 #include "BordersKernel.h"
+#include "Cells.h"
 #include "CollisionKernel.h"
 #include "GainKernel.h"
 #include "GroupsKernel.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PieceLayout.h"
@@ -44,8 +36,7 @@ class Joining {
   }
 
   KernelResult Build(const TopoDS_Shape& solid) const {
-    KernelResult result;
-    result.shape = Rebuilt(solid);
+    KernelResult result{Rebuilt(solid)};
     Report(*result.history);
     CloseRoundFaces(result);
     return result;
@@ -357,8 +348,7 @@ std::optional<Seam> SeamOf(const TopoDS_Edge& edge, const Sheet& round) {
 bool AreHalves(const FaceRenewal& face, const FaceGraph& solid) {
   const Sheet round(face.surface);
   if (!round.Adaptor().IsUPeriodic()) return false;
-  std::set<int> own;
-  for (const TopoDS_Face& piece : face.pieces) own.insert(solid.FindFace(piece));
+  const std::set<int> own = NumbersOf(solid, face.pieces);
   std::vector<Seam> seams;
   for (const FaceGraph::Link& link : solid.Links())
     if (own.contains(link.first) && own.contains(link.second)) {
@@ -413,8 +403,7 @@ KernelResult JoinPieces(const TopoDS_Shape& solid, const std::vector<FaceRenewal
     if (face.pieces.size() > 1)
       std::ranges::copy_if(ApartAtWalls(face, graph), std::back_inserter(all),
                            [&](const FaceRenewal& part) { return part.pieces.size() > 1 && !AreHalves(part, graph); });
-  KernelResult result;
-  result.shape = solid;
+  KernelResult result{solid};
   // All at once, as a rule. Those at fault are left out, and where nobody can tell, halves are tried.
   for (std::vector<Batch> batches = {all}; !batches.empty();) {
     const Batch batch = batches.back();

@@ -1,14 +1,9 @@
 #include "LeadFacesKernel.h"
 
-#include <BRepAdaptor_Surface.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom_Plane.hxx>
-#include <TopExp.hxx>
-#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <optional>
 
+#include "Cells.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
@@ -35,14 +30,13 @@ double DistanceTo(const std::vector<gp_Pnt>& points, const gp_Pnt& from) {
 
 // Corners of the face that no cell leads, the farthest first.
 std::vector<gp_Pnt> FreeCorners(const Lead& lead) {
-  TopTools_IndexedMapOfShape corners;
-  TopExp::MapShapes(lead.face, TopAbs_VERTEX, corners);
+  const TopTools_IndexedMapOfShape corners = CellsIn(lead.face, TopAbs_VERTEX);
   std::vector<gp_Pnt> free;
   for (int i = 1; i <= corners.Extent(); i++) {
     const gp_Pnt point = BRep_Tool::Pnt(TopoDS::Vertex(corners(i)));
     if (DistanceTo(lead.from, point) > LengthTolerance) free.push_back(point);
   }
-  std::stable_sort(free.begin(), free.end(), [&](const gp_Pnt& a, const gp_Pnt& b) {
+  std::ranges::stable_sort(free, [&](const gp_Pnt& a, const gp_Pnt& b) {
     return DistanceTo(lead.from, a) > DistanceTo(lead.from, b) + LengthTolerance;
   });
   return free;
@@ -67,7 +61,7 @@ std::optional<gp_Pln> PlaneThrough(const Lead& lead) {
         continue;
       const gp_Pln plane(points[0], first.Crossed(second));
       const auto lies = [&](const gp_Pnt& point) { return plane.Distance(point) < LengthTolerance; };
-      return std::all_of(lead.to.begin(), lead.to.end(), lies) ? std::optional(plane) : std::nullopt;
+      return std::ranges::all_of(lead.to, lies) ? std::optional(plane) : std::nullopt;
     }
   return {};
 }
@@ -91,7 +85,7 @@ std::vector<SurfaceChange> SurfacesLedBy(const TopoDS_Shape& solid, const std::v
     if (!faces) throw KernelFailure("the solid does not have this edge or corner", {each.cell});
     for (const TopoDS_Shape& face : *faces) {
       const auto isFace = [&](const TopoDS_Face& other) { return other.IsSame(face); };
-      if (std::any_of(leaveOut.begin(), leaveOut.end(), isFace)) continue;
+      if (std::ranges::any_of(leaveOut, isFace)) continue;
       auto lead = std::find_if(leads.begin(), leads.end(), [&](const Lead& known) { return known.face.IsSame(face); });
       if (lead == leads.end()) lead = leads.insert(lead, {TopoDS::Face(face), {}, {}, {}});
       lead->cells.push_back(each.cell);
@@ -111,7 +105,7 @@ std::vector<SurfaceChange> SurfacesLedBy(const TopoDS_Shape& solid, const std::v
     const auto isOn = [&](const gp_Pnt& point) {
       return ProjectOnSurface(lead.face, point).distance < LengthTolerance;
     };
-    if (std::all_of(lead.to.begin(), lead.to.end(), isOn)) continue;
+    if (std::ranges::all_of(lead.to, isOn)) continue;
     const bool flat = BRepAdaptor_Surface(lead.face, false).GetType() == GeomAbs_Plane;
     const std::optional<gp_Pln> plane = flat ? PlaneThrough(lead) : std::nullopt;
     std::vector<TopoDS_Shape> culprits = lead.cells;

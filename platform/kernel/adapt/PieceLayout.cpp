@@ -1,23 +1,16 @@
 #include "PieceLayout.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRep_Tool.hxx>
 #include <Eigen/Dense>
 #include <GCPnts_AbscissaPoint.hxx>
 #include <Geom_ElementarySurface.hxx>
 #include <Geom_Line.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <array>
 #include <numbers>
 #include <numeric>
-#include <set>
 
 #include "CrossingKernel.h"
 #include "GainKernel.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {

@@ -1,14 +1,11 @@
 #include "PiecesKernel.h"
 
-#include <BRep_Tool.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
+#include <BRepTools_ReShape.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <set>
 
-#include "FaceGraph.h"
+#include "Cells.h"
+#include "KernelBasics.h"
+#include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 
@@ -30,8 +27,7 @@ namespace {
 
 // Edges with a piece on both sides.
 std::vector<TopoDS_Edge> SeamsOf(const FaceGraph& graph, const std::vector<TopoDS_Face>& pieces) {
-  std::set<int> own;
-  for (const TopoDS_Face& piece : pieces) own.insert(graph.FindFace(piece));
+  const std::set<int> own = NumbersOf(graph, pieces);
   std::vector<TopoDS_Edge> seams;
   for (const FaceGraph::Link& link : graph.Links())
     if (link.first != link.second && own.contains(link.first) && own.contains(link.second)) seams.push_back(link.edge);
@@ -53,17 +49,65 @@ std::vector<gp_Pnt> CornersOf(const TopoDS_Shape& solid, const std::vector<FaceR
 std::vector<TopoDS_Vertex> LoneCorners(const FaceGraph& graph, const TopoDS_Shape& solid,
                                        const std::vector<gp_Pnt>& corners, const PieceTolerance& within) {
   std::vector<TopoDS_Vertex> lone;
-  TopTools_IndexedMapOfShape vertices;
-  TopExp::MapShapes(solid, TopAbs_VERTEX, vertices);
+  const TopTools_IndexedMapOfShape vertices = CellsIn(solid, TopAbs_VERTEX);
   for (int i = 1; i <= vertices.Extent(); i++) {
     const TopoDS_Vertex& vertex = TopoDS::Vertex(vertices(i));
     const auto isThere = [&](const gp_Pnt& corner) {
       return corner.Distance(BRep_Tool::Pnt(vertex)) < within.distance;
     };
-    if (std::any_of(corners.begin(), corners.end(), isThere) && graph.LinksAt(vertex).size() == 2)
-      lone.push_back(vertex);
+    if (std::ranges::any_of(corners, isThere) && graph.LinksAt(vertex).size() == 2) lone.push_back(vertex);
   }
   return lone;
+}
+
+namespace {
+
+using Corner = std::vector<TopoDS_Vertex>;  // that become one
+
+bool Holds(const Corner& corner, const TopoDS_Shape& vertex) {
+  return HasCell(corner, vertex);
+}
+
+std::vector<Corner> CornersOf(const std::vector<TopoDS_Edge>& edges) {
+  std::vector<Corner> corners;
+  for (const TopoDS_Edge& edge : edges) {
+    Corner joined = {TopExp::FirstVertex(edge), TopExp::LastVertex(edge)};
+    for (auto other = corners.begin(); other != corners.end();) {
+      if (!Holds(*other, joined[0]) && !Holds(*other, joined[1])) {
+        ++other;
+        continue;
+      }
+      for (const TopoDS_Vertex& vertex : *other)
+        if (!Holds(joined, vertex)) joined.push_back(vertex);
+      other = corners.erase(other);
+    }
+    corners.push_back(joined);
+  }
+  return corners;
+}
+
+TopoDS_Vertex Joined(const Corner& corner) {
+  gp_XYZ sum;
+  for (const TopoDS_Vertex& vertex : corner) sum += BRep_Tool::Pnt(vertex).XYZ();
+  const gp_Pnt middle(sum / static_cast<double>(corner.size()));
+  double tolerance = 0;
+  for (const TopoDS_Vertex& vertex : corner)
+    tolerance = std::max(tolerance, middle.Distance(BRep_Tool::Pnt(vertex)) + BRep_Tool::Tolerance(vertex));
+  TopoDS_Vertex joined;
+  BRep_Builder().MakeVertex(joined, middle, 1.01 * tolerance);
+  return joined;
+}
+
+}  // namespace
+
+KernelResult WithoutShortEdges(const TopoDS_Shape& solid, const std::vector<TopoDS_Edge>& edges) {
+  BRepTools_ReShape exchange;
+  for (const TopoDS_Edge& edge : edges) exchange.Remove(edge);
+  for (const Corner& corner : CornersOf(edges)) {
+    const TopoDS_Vertex joined = Joined(corner);
+    for (const TopoDS_Vertex& vertex : corner) exchange.Replace(vertex.Oriented(TopAbs_FORWARD), joined);
+  }
+  return StepOf(solid, exchange);
 }
 
 }  // namespace kernel

@@ -1,27 +1,19 @@
 #include "RenewKernel.h"
 
 #include <BRepCheck_Analyzer.hxx>
-#include <BRep_Tool.hxx>
 #include <ElCLib.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <map>
-#include <optional>
-#include <set>
 
+#include "Cells.h"
 #include "ExactFormsKernel.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
 #include "JoinPiecesKernel.h"
+#include "KernelBasics.h"
 #include "OutcomeKernel.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
-#include "ShortEdgesKernel.h"
 #include "VolumeKernel.h"
 
 inline namespace kernel {
@@ -158,8 +150,7 @@ bool Simplify(KernelResult& result, const std::vector<FaceRenewal>& renewals, co
 
 // Where faces lie apart at their edges, nobody can tell exactly what they enclose: this is how much it may be off.
 double VolumeInGaps(const TopoDS_Shape& solid) {
-  TopTools_IndexedMapOfShape edges;
-  TopExp::MapShapes(solid, TopAbs_EDGE, edges);
+  const TopTools_IndexedMapOfShape edges = CellsIn(solid, TopAbs_EDGE);
   double volume = 0;
   for (int i = 1; i <= edges.Extent(); i++) {
     const TopoDS_Edge& edge = TopoDS::Edge(edges(i));
@@ -214,12 +205,11 @@ void CloseGaps(KernelResult& result, const std::vector<FaceRenewal>& renewals) {
 
 KernelResult Renew(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& renewals, const PieceTolerance& within,
                    double gap, const std::vector<TopoDS_Edge>& shortEdges, std::vector<TopoDS_Face>& left) {
-  KernelResult result;
-  result.shape = solid;
+  KernelResult result{solid};
   const auto isRight = [](const FaceRenewal& renewal) {
     return renewal.pieces.size() == 1 && DistanceFrom(renewal.pieces.front(), renewal.surface) <= SAME_PLACE;
   };
-  if (shortEdges.empty() && std::all_of(renewals.begin(), renewals.end(), isRight)) return result;
+  if (shortEdges.empty() && std::ranges::all_of(renewals, isRight)) return result;
 
   const bool hadFreeForms = Simplify(result, renewals, within);
   std::vector<FaceRenewal> next = renewals;
@@ -236,8 +226,7 @@ KernelResult Renew(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& re
     const std::vector<TopoDS_Face> faces = ImagesOf(renewal.pieces, *result.history);
     const double nearEnough = faces.size() > 1 ? LengthTolerance : SAME_PLACE;  // what stays in pieces is right
     for (const TopoDS_Face& face : faces) {
-      const bool meetsAnew =
-          std::any_of(around.begin(), around.end(), [&](const auto& each) { return each.IsSame(face); });
+      const bool meetsAnew = HasCell(around, face);
       if (hadFreeForms || meetsAnew || DistanceFrom(face, renewal.surface) > nearEnough)
         changes.push_back({face, renewal.surface});
     }
@@ -249,9 +238,7 @@ KernelResult Renew(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& re
   CloseGaps(result, renewals);
   Judge(solid, result.shape, renewals);
   left.clear();
-  const auto isApart = [&](const TopoDS_Face& piece) {
-    return std::ranges::any_of(apart, [&](const TopoDS_Face& face) { return face.IsSame(piece); });
-  };
+  const auto isApart = [&](const TopoDS_Face& piece) { return HasCell(apart, piece); };
   for (size_t i = 0; i < renewals.size(); i++)
     if (std::ranges::any_of(next[i].pieces, isApart))
       std::ranges::copy(ImagesOf(renewals[i].pieces, *result.history), std::back_inserter(left));

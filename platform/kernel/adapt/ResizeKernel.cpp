@@ -3,11 +3,9 @@
 #include <Eigen/Dense>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
-#include <algorithm>
-#include <cmath>
-#include <optional>
 
 #include "ChangeKernel.h"
+#include "KernelBasics.h"
 #include "SoundKernel.h"
 
 inline namespace kernel {

@@ -1,15 +1,8 @@
 #include "RigidZonesKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepTools.hxx>
-#include <BRep_Tool.hxx>
 #include <Eigen/Geometry>
-#include <Geom_Surface.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
 
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
@@ -62,7 +55,7 @@ std::optional<gp_Trsf> MoveOf(const std::vector<gp_Pnt>& points, const SpaceMap&
   if (points.empty()) return std::nullopt;
   const gp_Trsf move = FitMove(points, map);
   const auto follows = [&](const gp_Pnt& point) { return point.Transformed(move).Distance(map(point)) < Close; };
-  return std::all_of(points.begin(), points.end(), follows) ? std::optional(move) : std::nullopt;
+  return std::ranges::all_of(points, follows) ? std::optional(move) : std::nullopt;
 }
 
 // --- Zones ------------------------------------------------------------------------------------------------------

@@ -1,16 +1,11 @@
 #include "SkinBorderKernel.h"
 
 #include <BRepCheck_Analyzer.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
 
 #include "ExtendKernel.h"
 #include "FaceGraph.h"
+#include "KernelBasics.h"
 #include "LeadFacesKernel.h"
 #include "OffsetSkinKernel.h"
 #include "ReintersectKernel.h"
@@ -25,7 +20,7 @@ bool StaysOnSkin(const TopoDS_Shape& skin, const BorderMove& move) {
   const TopTools_ListOfShape* faces = around.Seek(move.cell);
   if (!faces || faces->Extent() != 1) return false;
   const LedCell led = Led(move.cell, move.motion);
-  return std::all_of(led.to.begin(), led.to.end(), [&](const gp_Pnt& point) {
+  return std::ranges::all_of(led.to, [&](const gp_Pnt& point) {
     return ProjectOnSurface(TopoDS::Face(faces->First()), point).distance < LengthTolerance;
   });
 }
@@ -39,8 +34,7 @@ KernelResult MoveWalls(const TopoDS_Shape& solid, const TopTools_MapOfShape& own
   TopExp::MapShapesAndAncestors(solid, TopAbs_EDGE, TopAbs_FACE, around);
   TopExp::MapShapesAndUniqueAncestors(solid, TopAbs_VERTEX, TopAbs_EDGE, around);
   const auto isWall = [&](const TopoDS_Shape& face) { return !own.Contains(face); };
-  KernelResult result;
-  result.shape = solid;
+  KernelResult result{solid};
   std::vector<LedCell> led;
   for (const BorderMove& move : moves) {
     const TopoDS_Shape cell = ImageOf(move.cell, way);

@@ -1,24 +1,17 @@
 #include "TrimSewKernel.h"
 
-#include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgo_NormalProjection.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepProj_Projection.hxx>
-#include <BRep_Tool.hxx>
 #include <Standard_ErrorHandler.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <array>
-#include <optional>
 
+#include "Cells.h"
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
 #include "CornerReach.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "OutcomeKernel.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -34,7 +27,7 @@ bool Hold(const std::vector<TopoDS_Shape>& pieces, const std::vector<TopoDS_Face
   TopTools_IndexedMapOfShape held;
   for (const TopoDS_Shape& piece : pieces) TopExp::MapShapes(piece, TopAbs_FACE, held);
   const std::vector<TopoDS_Face> images = ImagesOf(faces, history);
-  return std::any_of(images.begin(), images.end(), [&](const TopoDS_Face& image) { return held.Contains(image); });
+  return std::ranges::any_of(images, [&](const TopoDS_Face& image) { return held.Contains(image); });
 }
 
 // Null for a skin that bends at an edge.
@@ -81,8 +74,8 @@ bool LookTheSameWay(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& 
     return normals;
   };
   const std::vector<gp_Dir> old = normalsOn(before, faces), made = normalsOn(after, inPlace);
-  return std::any_of(made.begin(), made.end(), [&](const gp_Dir& each) {
-    return std::any_of(old.begin(), old.end(), [&](const gp_Dir& other) { return each.Dot(other) > 1e-6; });
+  return std::ranges::any_of(made, [&](const gp_Dir& each) {
+    return std::ranges::any_of(old, [&](const gp_Dir& other) { return each.Dot(other) > 1e-6; });
   });
 }
 
@@ -107,8 +100,7 @@ std::optional<KernelResult> CutBy(const TopoDS_Shape& solid, const std::vector<T
   for (const TopoDS_Face& face : NewFacesOf(solid, cut)) inPlace.Append(face);
   if (!trustSide && !inPlace.IsEmpty() && !LookTheSameWay(solid, faces, cut.shape, inPlace)) return {};
   const auto modified = [&](const TopoDS_Shape& cell) {
-    const bool replaced =
-        std::any_of(faces.begin(), faces.end(), [&](const TopoDS_Face& face) { return face.IsSame(cell); });
+    const bool replaced = HasCell(faces, cell);
     return replaced ? inPlace : cut.history->Modified(cell);
   };
   return OutcomeOf({solid}, cut.shape,

@@ -1,21 +1,15 @@
 #include "BevelAlongKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepCheck_Shell.hxx>
-#include <BRep_Tool.hxx>
 #include <Standard_ErrorHandler.hxx>
-#include <TopExp.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
 #include <gp_Cone.hxx>
-#include <set>
 
+#include "Cells.h"
 #include "CombineKernel.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -129,8 +123,7 @@ class BevelCut {
     const KernelResult cut = CombinedWith(wedge.whole.shape);
     const TopoDS_Shape& shape = cut.shape;
     if (shape.IsNull() || !ChangeIsSound(_Solid, shape) || !ShellsAreSound(shape)) return {};
-    TopTools_IndexedMapOfShape left;
-    TopExp::MapShapes(shape, TopAbs_FACE, left);
+    TopTools_IndexedMapOfShape left = CellsIn(shape, TopAbs_FACE);
     const auto imagesOf = [&](const TopoDS_Shape& face, const KernelResult& steps) {
       std::vector<TopoDS_Face> now = ImagesOf(std::vector<TopoDS_Face>{TopoDS::Face(face)}, *steps.history);
       std::erase_if(now, [&](const TopoDS_Face& image) { return !left.Contains(image); });
@@ -184,8 +177,7 @@ class BevelCut {
     KernelResult cut = Boolean(_IsOuter ? BooleanKind::Difference : BooleanKind::Union, _Solid, wedge, false);
     cut.shape = OnlySolidOf(cut.shape);
     if (cut.shape.IsNull()) return cut;
-    TopTools_IndexedMapOfShape left;
-    TopExp::MapShapes(cut.shape, TopAbs_FACE, left);
+    const TopTools_IndexedMapOfShape left = CellsIn(cut.shape, TopAbs_FACE);
     std::vector<TopoDS_Shape> borders;
     for (TopExp_Explorer face(wedge, TopAbs_FACE); face.More(); face.Next())
       for (const TopoDS_Shape& opened : ImagesOf({face.Current()}, *cut.history))

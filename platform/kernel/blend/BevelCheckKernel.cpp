@@ -1,12 +1,10 @@
 #include "BevelCheckKernel.h"
 
 #include <TopTools_MapOfShape.hxx>
-#include <algorithm>
-#include <cmath>
-#include <utility>
 
 #include "BevelSectionsKernel.h"
 #include "GainKernel.h"
+#include "KernelBasics.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"

@@ -2,15 +2,11 @@
 
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
-#include <BRep_Tool.hxx>
 #include <GC_MakeArcOfCircle.hxx>
-#include <TopExp.hxx>
-#include <algorithm>
-#include <cmath>
-#include <set>
 
 #include "CrossingKernel.h"
 #include "GainKernel.h"
+#include "KernelBasics.h"
 #include "SurfaceFormKernel.h"
 #include "TolerancesKernel.h"
 

@@ -1,12 +1,10 @@
 #pragma once
 // Where a bevel along a chain of edges meets the faces beside it.
 
-#include <BRepAdaptor_Curve.hxx>
-#include <array>
 #include <gp_GTrsf.hxx>
-#include <optional>
 
 #include "FaceGraph.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 

@@ -1,35 +1,26 @@
 #include "BlendKernel.h"
 
-#include <BRepAdaptor_Surface.hxx>
 #include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
-#include <BRep_Tool.hxx>
 #include <Standard_ErrorHandler.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <map>
-#include <optional>
-#include <set>
 
-#include "BentChainKernel.h"
 #include "BevelAlongKernel.h"
 #include "BevelCheckKernel.h"
 #include "BordersOnPlanes.h"
 #include "BuiltRibbons.h"
+#include "Cells.h"
 #include "CrashGuard.h"
-#include "DividedEdgesKernel.h"
 #include "EndBordersKernel.h"
 #include "FaceGraph.h"
-#include "FilletRadiiKernel.h"
 #include "GainKernel.h"
 #include "GuardedKernel.h"
 #include "InputGuard.h"
+#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PartKernel.h"
 #include "RefusedRoundsKernel.h"
+#include "RibbonChainsKernel.h"
 #include "RibbonGroups.h"
 #include "RingsKernel.h"
 #include "Same.h"
@@ -37,7 +28,6 @@
 #include "SimpleFormsKernel.h"
 #include "SimplifyKernel.h"
 #include "SkinAsSolidKernel.h"
-#include "SmoothGuideKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WedgeKernel.h"
 #include "WorkTask.h"
@@ -105,10 +95,7 @@ void Load(BRepFilletAPI_MakeChamfer& maker, const std::vector<ChamferRibbon>& ri
   for (const ChamferRibbon& ribbon : ribbons) {
     AddContours(maker, ribbon.edges, [&](const TopoDS_Edge& edge) {
       const FaceGraph::Link& link = graph.Links()[graph.FindLink(edge)];
-      const auto isMeasured = [&](int side) {
-        return std::any_of(ribbon.faces.begin(), ribbon.faces.end(),
-                           [&](const TopoDS_Face& face) { return face.IsSame(graph.Face(side)); });
-      };
+      const auto isMeasured = [&](int side) { return HasCell(ribbon.faces, graph.Face(side)); };
       const bool isSecond = isMeasured(link.second) && !isMeasured(link.first);
       const TopoDS_Face face = part.faceOf(graph.Face(isSecond ? link.second : link.first));
       if (ribbon.otherLength > 0) {
@@ -224,7 +211,7 @@ KernelResult AsSimpleForms(const TopoDS_Shape& solid, KernelResult result, const
 // Whether nothing that needs a bevel continues an edge. The mitre between two rounds fades out.
 bool RunsOnAlone(const FaceGraph& graph, const TopoDS_Edge& edge) {
   const std::vector<TopoDS_Edge> chain = SmoothChain(graph, edge);
-  return std::all_of(chain.begin(), chain.end(), [&](const TopoDS_Edge& next) {
+  return std::ranges::all_of(chain, [&](const TopoDS_Edge& next) {
     const int link = graph.FindLink(next);
     return next.IsSame(edge) ||
            std::min(std::abs(BendAt(graph, link, 0)), std::abs(BendAt(graph, link, 1))) < SmoothAngle;
@@ -278,8 +265,7 @@ bool TwoMeet(const FaceGraph& graph, const std::vector<FilletRibbon>& ribbons) {
 // end.
 std::optional<KernelResult> TryFilletByWedges(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons) {
   if (TwoMeet(FaceGraph(solid), ribbons)) return {};
-  KernelResult steps;
-  steps.shape = solid;
+  KernelResult steps{solid};
   for (const FilletRibbon& ribbon : ribbons) {
     if (!ribbon.radii.empty()) return {};
     for (const TopoDS_Edge& edge : ribbon.edges) {
@@ -298,9 +284,7 @@ std::optional<KernelResult> TryFilletByWedges(const TopoDS_Shape& solid, const s
 bool AreOneContour(const FaceGraph& graph, const std::vector<FilletRibbon>& ribbons) {
   const std::vector<TopoDS_Edge> chain = SmoothChain(graph, ribbons[0].edges[0]);
   const std::vector<TopoDS_Shape> edges = EdgesOf(ribbons);
-  return std::all_of(edges.begin(), edges.end(), [&](const TopoDS_Shape& edge) {
-    return std::any_of(chain.begin(), chain.end(), [&](const TopoDS_Edge& each) { return each.IsSame(edge); });
-  });
+  return std::ranges::all_of(edges, [&](const TopoDS_Shape& edge) { return HasCell(chain, edge); });
 }
 
 // Where the borders of ribbons of one size would coincide, the builder accepts one that is the least bit smaller. With
@@ -398,9 +382,7 @@ void BringForward(const FaceGraph& graph, const std::vector<TopoDS_Shape>& fault
                   std::vector<std::vector<FilletRibbon>>& groups) {
   const auto isFaulty = [&](const std::vector<FilletRibbon>& group) {
     const std::vector<TopoDS_Shape> own = EdgesOf(group);
-    return std::any_of(own.begin(), own.end(), [&](const TopoDS_Shape& edge) {
-      return std::any_of(faulty.begin(), faulty.end(), [&](const auto& bad) { return bad.IsSame(edge); });
-    });
+    return std::ranges::any_of(own, [&](const TopoDS_Shape& edge) { return HasCell(faulty, edge); });
   };
   const auto boxOf = [&](const std::vector<FilletRibbon>& group) {
     Bnd_Box box;
@@ -506,7 +488,7 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
   for (const FilletRibbon& ribbon : ribbons) {
     CheckEdges(graph, ribbon.edges);
     const auto bad = [](const auto& at) { return !(at.second >= 0); };
-    if (ribbon.radii.empty() ? !(ribbon.radius > 0) : std::any_of(ribbon.radii.begin(), ribbon.radii.end(), bad))
+    if (ribbon.radii.empty() ? !(ribbon.radius > 0) : std::ranges::any_of(ribbon.radii, bad))
       throw KernelFailure("a radius must be positive", EdgesOf<FilletRibbon>({ribbon}));
   }
   if (IsSkin(solid)) return FilletSkin(solid, ribbons);

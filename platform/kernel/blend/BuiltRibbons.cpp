@@ -1,29 +1,21 @@
 #include "BuiltRibbons.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_MakeShape.hxx>
 #include <BRepLib.hxx>
-#include <BRep_Builder.hxx>
 #include <BRep_TEdge.hxx>
 #include <BRep_TVertex.hxx>
-#include <BRep_Tool.hxx>
-#include <Precision.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <memory>
-#include <set>
 
+#include "Cells.h"
+#include "CompoundKernel.h"
 #include "CrashGuard.h"
 #include "DivideClosedKernel.h"
 #include "EditEffort.h"
 #include "FaceGraph.h"
 #include "FacePatches.h"
 #include "GainKernel.h"
+#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PinchedFacesKernel.h"
@@ -99,26 +91,18 @@ void CoverHairs(const TopoDS_Shape& before, const TopoDS_Shape& after) {
 }
 
 int ShellsOf(const TopoDS_Shape& shape) {
-  TopTools_IndexedMapOfShape shells;
-  TopExp::MapShapes(shape, TopAbs_SHELL, shells);
+  const TopTools_IndexedMapOfShape shells = CellsIn(shape, TopAbs_SHELL);
   return shells.Extent();
 }
 
 bool Cross(const TopoDS_Shape& a, const TopoDS_Shape& b) {
-  BRep_Builder builder;
-  TopoDS_Compound both;
-  builder.MakeCompound(both);
-  builder.Add(both, a);
-  builder.Add(both, b);
-  return IntersectsItself(both);
+  return IntersectsItself(CompoundOf({a, b}));
 }
 
 // Whether a face crossed what a ribbon was built on, as the filling of a flat skin does.
 bool CrossedBefore(const TopoDS_Shape& before, const BRepTools_History& history, const TopoDS_Shape& ribbon,
                    const TopoDS_Shape& other) {
-  const auto gives = [](const TopTools_ListOfShape& images, const TopoDS_Shape& face) {
-    return std::any_of(images.begin(), images.end(), [&](const TopoDS_Shape& each) { return each.IsSame(face); });
-  };
+  const auto gives = [](const TopTools_ListOfShape& images, const TopoDS_Shape& face) { return HasCell(images, face); };
   TopTools_IndexedDataMapOfShapeListOfShape around;
   TopExp::MapShapesAndAncestors(before, TopAbs_EDGE, TopAbs_FACE, around);
   TopoDS_Shape origin = other;
@@ -138,15 +122,13 @@ bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
   };
   if (ShellsOf(before) != ShellsOf(result.shape)) return true;  // a cavity is gone
   const TopTools_MapOfShape old = OldCells(before, TopAbs_FACE, *result.history);
-  TopTools_IndexedMapOfShape faces;
-  TopExp::MapShapes(result.shape, TopAbs_FACE, faces);
+  const TopTools_IndexedMapOfShape faces = CellsIn(result.shape, TopAbs_FACE);
   std::vector<Bnd_Box> boxes;
   for (int i = 1; i <= faces.Extent(); i++) boxes.push_back(WideBoxOf(faces(i)));
   std::vector<std::unique_ptr<FacePatches>> patches(boxes.size());
   for (int i = 1; i <= faces.Extent(); i++) {
     if (old.Contains(faces(i))) continue;
-    TopTools_IndexedMapOfShape corners;
-    TopExp::MapShapes(faces(i), TopAbs_VERTEX, corners);
+    const TopTools_IndexedMapOfShape corners = CellsIn(faces(i), TopAbs_VERTEX);
     const auto touches = [&](const TopoDS_Shape& face) {
       for (TopExp_Explorer vertex(face, TopAbs_VERTEX); vertex.More(); vertex.Next())
         if (corners.Contains(vertex.Current())) return true;
@@ -215,8 +197,7 @@ bool SwallowsOthers(const TopoDS_Shape& before, const KernelResult& result) {
 }
 
 std::optional<KernelResult> SoundResult(BRepBuilderAPI_MakeShape& maker, const TopoDS_Shape& body) {
-  TopTools_IndexedMapOfShape edges;
-  TopExp::MapShapes(body, TopAbs_EDGE, edges);
+  const TopTools_IndexedMapOfShape edges = CellsIn(body, TopAbs_EDGE);
   const double patience = 2 + 0.01 * edges.Extent();  // seconds; far more than it takes
   KernelResult result;
   const auto build = [&] {

@@ -1,13 +1,10 @@
 #include "ChordKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
 #include <Eigen/Dense>
 #include <GCPnts_AbscissaPoint.hxx>
-#include <TopExp.hxx>
-#include <algorithm>
-#include <cmath>
 
 #include "CrossingKernel.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 

@@ -1,7 +1,5 @@
 #include "ConicKernel.h"
 
-#include <BRepTools.hxx>
-#include <BRep_Tool.hxx>
 #include <GeomAPI_Interpolate.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
@@ -10,18 +8,12 @@
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
 #include <Geom_SurfaceOfRevolution.hxx>
 #include <Geom_ToroidalSurface.hxx>
-#include <Precision.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TColStd_HArray1OfReal.hxx>
 #include <TColgp_HArray1OfPnt.hxx>
-#include <TopTools_ListOfShape.hxx>
-#include <TopoDS.hxx>
-#include <cmath>
-#include <map>
-#include <optional>
-#include <vector>
 
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "OutcomeKernel.h"
 #include "ReshapeKernel.h"
 

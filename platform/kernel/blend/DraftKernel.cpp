@@ -5,26 +5,20 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepPrimAPI_MakeHalfSpace.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
-#include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <IntAna_QuadQuadGeo.hxx>
 #include <Standard_ErrorHandler.hxx>
-#include <TopExp.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Solid.hxx>
-#include <algorithm>
-#include <cmath>
-#include <functional>
-#include <optional>
 
+#include "Cells.h"
 #include "CombineKernel.h"
 #include "DraftFeaturesKernel.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "OutcomeKernel.h"
 #include "RefilletKernel.h"
 #include "ReintersectKernel.h"
@@ -66,8 +60,7 @@ Handle(Geom_Surface) LeaningCone(const TopoDS_Face& face, const SurfaceForm& for
 
 // On edges of its own, where it has some.
 SlopeHinge HingeOf(const TopoDS_Face& face, const FaceDraft& pull) {
-  TopTools_IndexedMapOfShape own;
-  TopExp::MapShapes(face, TopAbs_EDGE, own);
+  const TopTools_IndexedMapOfShape own = CellsIn(face, TopAbs_EDGE);
   SlopeHinge hinge{pull.neutral, {}};
   for (const TopoDS_Edge& edge : pull.hinge)
     if (own.Contains(edge)) hinge.edges.push_back(edge);
@@ -81,13 +74,11 @@ std::vector<SurfaceChange> ChangesOf(const TopoDS_Shape& solid, const std::vecto
   const auto change = [&](const TopoDS_Face& face, const FaceDraft& pull) {
     if (face.IsNull() || graph.FindFace(face) < 0) throw KernelFailure("the face does not belong to the solid", {face});
     std::vector<TopoDS_Face> parts = ContinuedFace(graph, face);
-    std::erase_if(parts, [&](const TopoDS_Face& part) {
-      return std::any_of(pull.still.begin(), pull.still.end(), [&](auto& still) { return still.IsSame(part); });
-    });
+    std::erase_if(parts, [&](const TopoDS_Face& part) { return HasCell(pull.still, part); });
     for (const TopoDS_Face& part : parts) {
       const auto isPart = [&](const TopoDS_Face& other) { return other.IsSame(part); };
       const auto same = [&](const SurfaceChange& known) { return isPart(known.face); };
-      if (std::any_of(changes.begin(), changes.end(), same)) continue;
+      if (std::ranges::any_of(changes, same)) continue;
       const SurfaceForm form = FormOf(part);
       const bool flat = form.kind == SurfaceKind::Plane;
       const bool round = form.kind == SurfaceKind::Cylinder || form.kind == SurfaceKind::Cone;
@@ -134,7 +125,7 @@ std::vector<FaceDraft> WithSmoothWalls(const TopoDS_Shape& solid, std::vector<Fa
   for (FaceDraft& draft : drafts) {
     if (draft.alone) continue;
     const auto isIn = [](const std::vector<TopoDS_Face>& faces, const TopoDS_Face& face) {
-      return std::any_of(faces.begin(), faces.end(), [&](const TopoDS_Face& other) { return other.IsSame(face); });
+      return HasCell(faces, face);
     };
     const auto isWall = [&](const TopoDS_Face& face) {
       const SurfaceForm form = FormOf(face);
@@ -190,8 +181,7 @@ TopoDS_Shape WedgeBehind(const TopoDS_Face& face, const gp_Dir& towards, const g
 // Where a face went that a step took off, everything else follows the step.
 KernelResult WithImage(const TopoDS_Shape& before, const KernelResult& step, const TopoDS_Face& face,
                        const std::vector<TopoDS_Face>& images) {
-  KernelResult result;
-  result.shape = step.shape;
+  KernelResult result{step.shape};
   for (const TopAbs_ShapeEnum kind : {TopAbs_FACE, TopAbs_EDGE, TopAbs_VERTEX})
     for (const TopoDS_Shape& part : PartsOf(before, kind)) {
       const std::vector<TopoDS_Shape> now = ImagesOf(std::vector{part}, *step.history);
@@ -206,7 +196,7 @@ KernelResult WithImage(const TopoDS_Shape& before, const KernelResult& step, con
 }
 
 bool IsLimit(const FaceDraft& pull, const TopoDS_Face& face) {
-  return std::any_of(pull.limits.begin(), pull.limits.end(), [&](auto& limit) { return limit.IsSame(face); });
+  return HasCell(pull.limits, face);
 }
 
 // The face, and strips of its plane beyond edges where slanted neighbours fall away: the leaning face ends there later.
@@ -241,8 +231,7 @@ KernelResult LeanPart(const TopoDS_Shape& solid, const TopoDS_Face& face, const 
   Bnd_Box box;
   BRepBndLib::Add(face, box);
   const double width = std::sqrt(box.SquareExtent()) * std::tan(std::abs(pull.angle)) * 4;
-  KernelResult result;
-  result.shape = solid;
+  KernelResult result{solid};
   std::vector<TopoDS_Face> leaning;
   for (const BooleanKind kind : {BooleanKind::Difference, BooleanKind::Union})
     for (const TopoDS_Face& area : AreasToLean(graph, own, pull, width)) {
@@ -278,16 +267,14 @@ KernelResult Draft(const TopoDS_Shape& solid, const std::vector<FaceDraft>& draf
   }
   if (faces.empty()) throw KernelFailure("no face to draft");
   const auto isWhole = [](const FaceDraft& draft) {
-    return std::none_of(draft.limits.begin(), draft.limits.end(), [&](const TopoDS_Face& limit) {
-      return std::any_of(draft.faces.begin(), draft.faces.end(),
-                         [&](const TopoDS_Face& face) { return OnSameSurface(face, limit); });
+    return std::ranges::none_of(draft.limits, [&](const TopoDS_Face& limit) {
+      return std::ranges::any_of(draft.faces, [&](const TopoDS_Face& face) { return OnSameSurface(face, limit); });
     });
   };
-  if (!std::all_of(drafts.begin(), drafts.end(), isWhole)) {
+  if (!std::ranges::all_of(drafts, isWhole)) {
     std::vector<FaceDraft> whole;
     std::copy_if(drafts.begin(), drafts.end(), std::back_inserter(whole), isWhole);
-    KernelResult result;
-    result.shape = solid;
+    KernelResult result{solid};
     if (!whole.empty()) result = Draft(solid, whole);
     for (const FaceDraft& draft : drafts)
       for (const TopoDS_Face& face : draft.faces)
@@ -322,7 +309,7 @@ KernelResult DraftWithBevels(const TopoDS_Shape& solid, const std::vector<FaceDr
   // A narrow band between two leaning walls looks like a bevel, too. What faces are hinged on stays.
   std::vector<BevelToKeep> following = bevels;
   std::erase_if(following, [&](const BevelToKeep& bevel) {
-    return std::any_of(drafts.begin(), drafts.end(), [&](const FaceDraft& draft) {
+    return std::ranges::any_of(drafts, [&](const FaceDraft& draft) {
       return std::find_first_of(bevel.faces.begin(), bevel.faces.end(), draft.still.begin(), draft.still.end(),
                                 [](const auto& a, const auto& b) { return a.IsSame(b); }) != bevel.faces.end();
     });

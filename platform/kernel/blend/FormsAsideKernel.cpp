@@ -1,29 +1,20 @@
 #include "FormsAsideKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
-#include <BRepTools.hxx>
 #include <BRepTools_WireExplorer.hxx>
-#include <BRep_Tool.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
-#include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
 #include <gp_Lin.hxx>
-#include <map>
 #include <numbers>
-#include <set>
 
+#include "Cells.h"
+#include "CompoundKernel.h"
 #include "EditEffort.h"
 #include "FaceGraph.h"
-#include "FormOfFacesKernel.h"
+#include "FormBody.h"
 #include "FormsOnStripsKernel.h"
 #include "GainKernel.h"
+#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
@@ -42,8 +33,7 @@ using Faces = std::vector<TopoDS_Face>;
 
 // With what has vanished along with them, such as the end of a rib.
 std::vector<Faces> WholeForms(const TopoDS_Shape& solid, const TopoDS_Shape& bare, const BRepTools_History& steps) {
-  TopTools_IndexedMapOfShape left;
-  TopExp::MapShapes(bare, TopAbs_FACE, left);
+  const TopTools_IndexedMapOfShape left = CellsIn(bare, TopAbs_FACE);
   const FaceGraph graph(solid);
   std::vector<bool> isGone(graph.NbFaces());
   for (int face = 0; face < graph.NbFaces(); face++)
@@ -53,19 +43,6 @@ std::vector<Faces> WholeForms(const TopoDS_Shape& solid, const TopoDS_Shape& bar
   for (const std::vector<int>& form : PiecesAmong(graph, isGone)) forms.push_back(FacesOf(graph, form));
   return forms;
 }
-
-struct Trace {
-  TopoDS_Face origin;
-  Faces images;
-};
-
-// A form as a body. The lids close it where the solid is or was; the traces lead to its walls.
-struct Form {
-  TopoDS_Shape body;
-  BooleanKind kind;
-  Faces faces, lids;
-  std::vector<Trace> traces;
-};
 
 // Its flat ends across a direction. Nothing where other walls do not run along that, or ends lie one behind the other.
 std::optional<std::vector<gp_Pln>> EndsAlong(const Faces& walls, const gp_Dir& direction) {
@@ -137,10 +114,10 @@ bool Surround(const std::vector<gp_Dir>& sides, const gp_Dir& normal) {
 struct Mouth {
   Faces lids, walls;
 };
-std::vector<Mouth> MouthsOf(const Form& form) {
-  const FaceGraph graph(form.body);
+std::vector<Mouth> MouthsOf(const FormBody& form) {
+  const FaceGraph graph(form.shape);
   std::vector<bool> isLid(graph.NbFaces());
-  for (const TopoDS_Face& lid : form.lids) isLid[graph.FindFace(lid)] = true;
+  for (const TopoDS_Face& lid : form.Lids()) isLid[graph.FindFace(lid)] = true;
   std::vector<Mouth> mouths;
   for (const std::vector<int>& lids : PiecesAmong(graph, isLid)) {
     std::set<int> walls;
@@ -197,9 +174,9 @@ std::optional<TopoDS_Shape> Enclosed(const Mouth& mouth, BooleanKind kind, const
 }
 
 // What the lids pass along the walls, up to the ends.
-std::optional<TopoDS_Shape> RunOn(const Form& form, const Run& run, double far) {
+std::optional<TopoDS_Shape> RunOn(const FormBody& form, const Run& run, double far) {
   std::vector<TopoDS_Shape> parts;
-  for (const TopoDS_Face& lid : form.lids)
+  for (const TopoDS_Face& lid : form.Lids())
     if (std::abs(OutwardNormal(lid, InnerParameter(lid)).Dot(run.direction)) > 1e-3)
       for (const int side : {-1, 1})
         parts.push_back(BRepPrimAPI_MakePrism(lid, gp_Vec(run.direction) * (side * far)).Shape());
@@ -215,11 +192,10 @@ std::optional<TopoDS_Shape> RunOn(const Form& form, const Run& run, double far) 
 
 // Whether a solid has nothing but faces on surfaces of the others and of some walls, with the material on their side:
 // not the back of a post that no longer reaches the solid.
-bool HasOnlySidesOf(const TopoDS_Shape& solid, const TopoDS_Shape& other, const std::vector<Form>& forms) {
-  TopTools_IndexedMapOfShape old;
-  TopExp::MapShapes(other, TopAbs_FACE, old);
+bool HasOnlySidesOf(const TopoDS_Shape& solid, const TopoDS_Shape& other, const std::vector<FormBody>& forms) {
+  const TopTools_IndexedMapOfShape old = CellsIn(other, TopAbs_FACE);
   Faces known = FacesIn(other);
-  for (const Form& form : forms) known.insert(known.end(), form.faces.begin(), form.faces.end());
+  for (const FormBody& form : forms) std::ranges::copy(form.Origins(), std::back_inserter(known));
   return std::ranges::all_of(FacesIn(solid), [&](const TopoDS_Face& face) {
     return old.Contains(face) || std::ranges::any_of(known, [&](const TopoDS_Face& each) {
              return OnSameSurface(each, face) && LookAlike(each, face);
@@ -232,9 +208,9 @@ bool HasVolume(const TopoDS_Shape& shape) {
 }
 
 // The same form as all that its walls enclose of the solid, or leave open there.
-void Replace(Form& form, const TopoDS_Shape& body) {
+void Replace(FormBody& form, const TopoDS_Shape& body) {
   const Faces now = FacesIn(body);
-  form.body = body;
+  form.shape = body;
   for (Trace& trace : form.traces) {
     const gp_Pnt inside = PointAt(trace.origin, InnerParameter(trace.origin));
     trace.images.clear();
@@ -253,7 +229,7 @@ bool AreAlike(const Mouth& one, const Mouth& other) {
 }
 
 // What the walls at all mouths enclose.
-std::optional<TopoDS_Shape> WholeRun(const Form& form, const Run& run, double far) {
+std::optional<TopoDS_Shape> WholeRun(const FormBody& form, const Run& run, double far) {
   const std::vector<Mouth> mouths = MouthsOf(form);
   if (form.kind == BooleanKind::Union && mouths.size() > 1) return {};
   std::vector<TopoDS_Shape> parts;
@@ -285,7 +261,7 @@ bool LiesBeside(const TopoDS_Shape& part, const std::vector<Bnd_Box>& strips, co
 
 // What a form lacks where the solid has given way below it, or has grown above it. A rib may run up its side as well as
 // out of it: the way that leads farther tells. Nothing when none leads back to the solid.
-std::optional<TopoDS_Shape> LackingIn(const TopoDS_Shape& space, const Form& form, const std::vector<Run>& runs,
+std::optional<TopoDS_Shape> LackingIn(const TopoDS_Shape& space, const FormBody& form, const std::vector<Run>& runs,
                                       double far, const std::vector<Bnd_Box>& strips) {
   std::optional<TopoDS_Shape> most;
   double volume = 0;
@@ -301,15 +277,15 @@ std::optional<TopoDS_Shape> LackingIn(const TopoDS_Shape& space, const Form& for
 }
 
 // Adds that to the form.
-bool Reach(Form& form, const TopoDS_Shape& solid, const TopoDS_Shape& space, const gp_Vec& way,
+bool Reach(FormBody& form, const TopoDS_Shape& solid, const TopoDS_Shape& space, const gp_Vec& way,
            const std::vector<Bnd_Box>& strips) {
-  const double far = way.Magnitude() + 2 * std::sqrt(BoxOf(form.body).SquareExtent());
-  const std::vector<Run> runs = RunsOf(form.faces, way);
+  const double far = way.Magnitude() + 2 * std::sqrt(BoxOf(form.shape).SquareExtent());
+  const std::vector<Run> runs = RunsOf(form.Origins(), way);
   std::optional<TopoDS_Shape> whole;
   gp_Dir along(way);
   if (!runs.empty()) whole = WholeRun(form, runs.front(), far), along = runs.front().direction;
   if (!whole)
-    if (const std::optional<Run> leaning = RunOfLeaning(form.faces, way)) {
+    if (const std::optional<Run> leaning = RunOfLeaning(form.Origins(), way)) {
       const double toFoot = form.kind == BooleanKind::Union ? std::sqrt(BoxOf(solid).SquareExtent()) : far;
       whole = WholeRun(form, *leaning, std::max(far, toFoot)), along = leaning->direction;
     }
@@ -317,52 +293,27 @@ bool Reach(Form& form, const TopoDS_Shape& solid, const TopoDS_Shape& space, con
     const bool adds = form.kind == BooleanKind::Union;
     Replace(form, Boolean(adds ? BooleanKind::Intersection : BooleanKind::Difference, *whole, solid).shape);
     // What was cut into the solid has its floor; how far a post leads into it shows nowhere.
-    return !adds || LiesBeside(Boolean(BooleanKind::Intersection, form.body, space).shape, strips, along);
+    return !adds || LiesBeside(Boolean(BooleanKind::Intersection, form.shape, space).shape, strips, along);
   }
   const std::optional<TopoDS_Shape> lacking = LackingIn(space, form, runs, far, strips);
   if (!lacking || !HasVolume(*lacking)) return lacking.has_value();
-  const KernelResult longer = Boolean(BooleanKind::Union, form.body, *lacking);
-  for (Trace& trace : form.traces) trace.images = ImagesOf(trace.images, *longer.history);
-  form.body = longer.shape;
+  form.Then(Boolean(BooleanKind::Union, form.shape, *lacking));
   return true;
 }
 
 // Lets one of the others, whose walls enclose all of a form, stand for it: the upper end of a fin for its foot.
-bool TakeIn(const Form& form, std::vector<Form>& others) {
-  for (Form& other : others) {
-    if (other.kind != form.kind || HasVolume(Boolean(BooleanKind::Difference, form.body, other.body).shape)) continue;
-    other.faces.insert(other.faces.end(), form.faces.begin(), form.faces.end());
+bool TakeIn(const FormBody& form, std::vector<FormBody>& others) {
+  for (FormBody& other : others) {
+    if (other.kind != form.kind || HasVolume(Boolean(BooleanKind::Difference, form.shape, other.shape).shape)) continue;
     for (const Trace& trace : form.traces) other.traces.push_back({trace.origin, {}});
-    Replace(other, other.body);
+    Replace(other, other.shape);
     return true;
   }
   return false;
 }
 
-std::vector<Form> FormsOf(const TopoDS_Shape& solid, const Faces& faces) {
-  std::vector<Form> forms;
-  for (const FormOfFaces& each : FormsOfFaces(solid, faces)) {
-    Form form{each.body.shape, each.kind, faces, {}, {}};
-    for (const TopoDS_Face& face : faces)
-      form.traces.push_back({face, ImagesOf(std::vector{face}, *each.body.history)});
-    const Faces walls = ImagesOf(faces, *each.body.history);
-    for (const TopoDS_Face& face : FacesIn(each.body.shape))
-      if (std::ranges::none_of(walls, [&](const TopoDS_Face& wall) { return wall.IsSame(face); }))
-        form.lids.push_back(face);
-    forms.push_back(form);
-  }
-  return forms;
-}
-
-void Put(const Form& form, KernelResult& result, std::vector<Trace>& traces) {
-  const KernelResult step = Boolean(form.kind, result.shape, form.body);
-  traces.insert(traces.end(), form.traces.begin(), form.traces.end());
-  for (Trace& trace : traces) trace.images = ImagesOf(trace.images, *step.history);
-  result.Then(step);
-}
-
 // Forms that were put together from parts leave borders in their sides.
-void MergeSides(KernelResult& result, const std::vector<Trace>& traces) {
+void MergeSides(KernelResult& result, const Traces& traces) {
   constexpr double NearlyRound = 1.99 * std::numbers::pi;
   const FaceGraph graph(result.shape);
   std::set<int> ofForms;
@@ -400,8 +351,7 @@ void PartAgain(const FaceGraph& before, KernelResult& result) {
 // Whether a face ends at what is cut off beside it: at a step, as around a hub, not at a notch or pit in it. From a
 // notch its outline comes back to the side that it left.
 bool EndsAtStep(const FaceGraph& graph, int face, const Faces& form) {
-  std::set<int> walls;
-  for (const TopoDS_Face& wall : form) walls.insert(graph.FindFace(wall));
+  const std::set<int> walls = NumbersOf(graph, form);
   std::vector<int> around;  // what lies along the outline
   for (BRepTools_WireExplorer edge(BRepTools::OuterWire(graph.Face(face)), graph.Face(face)); edge.More(); edge.Next())
     around.push_back(graph.Across(graph.FindLink(edge.Current()), face));
@@ -462,9 +412,9 @@ std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const Face
       if (space.IsNull()) space = Boolean(BooleanKind::Difference, adds ? bare : changed, adds ? changed : bare).shape;
       return space;
     };
-    std::vector<Form> forms, stuck;
+    std::vector<FormBody> forms, stuck;
     for (const Faces& each : WholeForms(solid, bare, *without.history))
-      for (Form& form : FormsOf(solid, each)) {
+      for (FormBody& form : FormsOfFaces(solid, each)) {
         const TopoDS_Shape& space = spaceFor(form.kind);
         if (HasVolume(space) && !Reach(form, solid, space, way, places)) {
           stuck.push_back(std::move(form));
@@ -475,33 +425,22 @@ std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const Face
         const bool isCut = form.kind == BooleanKind::Difference;
         const bool stays = !hasStrips || (isCut && std::ranges::any_of(moving, endsThere));
         if (stays && (std::ranges::any_of(moving, passesEnd) ||
-                      (isCut && !HasVolume(Boolean(BooleanKind::Intersection, changed, form.body).shape))))
+                      (isCut && !HasVolume(Boolean(BooleanKind::Intersection, changed, form.shape).shape))))
           return {};  // the face has got past a step, or a notch or catch between sharp edges: these stay
         forms.push_back(std::move(form));
       }
-    for (const Form& form : stuck)
+    for (const FormBody& form : stuck)
       if (!TakeIn(form, forms)) return {};
-    std::vector<Trace> traces;
+    Traces traces;
     for (const BooleanKind kind : {BooleanKind::Union, BooleanKind::Difference})
-      for (const Form& form : forms)
+      for (const FormBody& form : forms)
         if (form.kind == kind) Put(form, result, traces);
-    KernelResult merged;
-    merged.shape = result.shape;
+    KernelResult merged{result.shape};
     MergeSides(merged, traces);
-    for (Trace& trace : traces) trace.images = ImagesOf(trace.images, *merged.history);
+    Follow(traces, *merged.history);
     result.Then(merged);
-    TopTools_IndexedMapOfShape present;
-    TopExp::MapShapes(result.shape, TopAbs_FACE, present);
     PartAgain(graph, result);
-    for (const Trace& trace : traces) {
-      bool isFirst = true;
-      for (const TopoDS_Face& image : trace.images) {
-        if (!present.Contains(image)) continue;
-        isFirst ? result.history->ReplaceModified(trace.origin, image)
-                : result.history->AddModified(trace.origin, image);
-        isFirst = false;
-      }
-    }
+    ReportPlaces(traces, result);
     if (!HasOnlySidesOf(result.shape, changed, forms) || !ChangeIsSound(solid, result.shape)) return {};
     return By("forms aside", result);
   });
@@ -509,9 +448,11 @@ std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const Face
 
 enum class Arrangement { Kept, Other, Turned };  // turned: the material got to the other side of a face, or of an edge
 
-// Whether a change has left each face its neighbours, and the material on its side.
+// Whether a change has left each face its neighbours, and the material on its side. New edges lie between new faces, so
+// the others need no look.
 Arrangement ArrangementAfter(const TopoDS_Shape& solid, const KernelResult& change) {
-  const FaceGraph before(solid), after(change.shape);
+  const FacesOfTwo exchanged = FacesExchanged(solid, change.shape);
+  const FaceGraph before(CompoundOf(exchanged.gone)), after(CompoundOf(exchanged.come));
   std::vector<int> origins(after.NbFaces(), -1);
   for (int face = 0; face < before.NbFaces(); face++)
     for (const TopoDS_Face& image : ImagesOf(std::vector{before.Face(face)}, *change.history)) {
@@ -555,8 +496,7 @@ KernelResult ChangeWithFormsAside(const TopoDS_Shape& solid, const std::vector<T
                                   const std::function<KernelResult(const KernelResult&)>& change,
                                   const std::function<KernelResult()>& plainly) {
   const FaceGraph graph(solid);
-  std::set<int> moving;
-  for (const TopoDS_Face& face : faces) moving.insert(graph.FindFace(face));
+  const std::set<int> moving = NumbersOf(graph, faces);
   if (moving.contains(-1) || !std::ranges::all_of(faces, IsFlat) || !HasStripsBeside(graph, moving, bevels))
     return plainly();
   const auto aside = [&](double toPutBack) {

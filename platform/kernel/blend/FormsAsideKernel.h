@@ -5,7 +5,6 @@
 
 #include <TopoDS_Face.hxx>
 #include <functional>
-#include <optional>
 
 #include "ReintersectKernel.h"
 

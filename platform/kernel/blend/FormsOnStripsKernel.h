@@ -2,11 +2,9 @@
 // Finds what stands on the bevels and rounds beside some faces, or is cut into them, and would be in their way.
 
 #include <Bnd_Box.hxx>
-#include <TopoDS_Face.hxx>
-#include <set>
-#include <vector>
 
 #include "FaceGraph.h"
+#include "KernelBasics.h"
 #include "ReintersectKernel.h"
 
 inline namespace kernel {

@@ -1,15 +1,11 @@
 #include "HollowCoreKernel.h"
 
 #include <BRepPrimAPI_MakePrism.hxx>
-#include <BRep_Tool.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
 
 #include "CombineKernel.h"
 #include "CrashGuard.h"
 #include "FaceGraph.h"
+#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "ParallelRoomKernel.h"
 #include "RefilletKernel.h"
@@ -173,8 +169,7 @@ void ReachAll(KernelResult& core, const std::vector<TopoDS_Face>& openings, doub
 // than the depth leave sharp corners.
 KernelResult Core(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth, double beyond,
                   bool onlyOrderly = true) {
-  KernelResult core;
-  core.shape = solid;
+  KernelResult core{solid};
   if (const auto tight = Tight(solid, depth); !tight.empty()) core.Then(RemoveFaces(solid, tight));
   TakeNarrowOff(core, openings, depth);
   const FaceGraph graph(core.shape);
@@ -207,9 +202,7 @@ KernelResult RoundedCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
 KernelResult ParallelCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth) {
   if (depth < 0) return GrownBetweenParallels(solid, openings, -depth);
   if (depth == 0) {
-    KernelResult core;
-    core.shape = solid;
-    return core;
+    return {solid};
   }
   if (const std::vector<TopoDS_Face> narrow = Narrow(solid, openings, depth); !narrow.empty()) try {
       return RoomBetweenParallels(solid, openings, depth, narrow);

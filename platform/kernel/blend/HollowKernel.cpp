@@ -1,13 +1,8 @@
 #include "HollowKernel.h"
 
-#include <BRepTools.hxx>
 #include <BRepTools_ReShape.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <algorithm>
-#include <optional>
-#include <set>
 
+#include "Cells.h"
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
 #include "CrashGuard.h"
@@ -16,6 +11,7 @@
 #include "GroupsKernel.h"
 #include "GuardedKernel.h"
 #include "HollowCoreKernel.h"
+#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PlacementKernel.h"
@@ -177,8 +173,7 @@ KernelResult HollowBetween(const TopoDS_Shape& solid, const std::vector<TopoDS_F
     }
     std::vector<TopoDS_Face> own;
     for (const TopoDS_Face& face : FacesIn(each))
-      if (std::ranges::any_of(openings, [&](const TopoDS_Face& opening) { return opening.IsSame(face); }))
-        own.push_back(face);
+      if (HasCell(openings, face)) own.push_back(face);
     const KernelResult hollow = HollowOne(each, own, from, to);
     hollows.push_back(hollow.shape);
     all.history->Merge(hollow.history);

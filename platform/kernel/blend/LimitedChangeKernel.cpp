@@ -1,14 +1,9 @@
 #include "LimitedChangeKernel.h"
 
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
-
+#include "Cells.h"
 #include "CombineKernel.h"
 #include "ExtendKernel.h"
+#include "KernelBasics.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 
@@ -29,10 +24,8 @@ KernelResult SideOf(const KernelResult& now, const ChangeLimit& limit, KeptSide 
 
 // Where cells of the input are after both ways have led to the same outcome.
 KernelResult Together(const TopoDS_Shape& input, const KernelResult& one, const KernelResult& other) {
-  KernelResult result;
-  result.shape = one.shape;
-  TopTools_IndexedMapOfShape there;
-  TopExp::MapShapes(result.shape, there);
+  KernelResult result{one.shape};
+  const TopTools_IndexedMapOfShape there = CellsIn(result.shape);
   for (const TopAbs_ShapeEnum kind : {TopAbs_FACE, TopAbs_EDGE, TopAbs_VERTEX}) {
     TopTools_IndexedMapOfShape cells;
     TopExp::MapShapes(input, kind, cells);
@@ -41,8 +34,7 @@ KernelResult Together(const TopoDS_Shape& input, const KernelResult& one, const 
       std::vector<TopoDS_Shape> images;
       for (const KernelResult* way : {&one, &other})
         for (const TopoDS_Shape& image : ImagesOf(std::vector{cell}, *way->history))
-          if (there.Contains(image) && std::ranges::none_of(images, [&](auto& known) { return known.IsSame(image); }))
-            images.push_back(image);
+          if (there.Contains(image) && !HasCell(images, image)) images.push_back(image);
       if (images.empty()) result.history->Remove(cell);
       if (images.size() == 1 && images[0].IsSame(cell)) continue;
       for (const TopoDS_Shape& image : images) result.history->AddModified(cell, image);
@@ -86,8 +78,7 @@ KernelResult FilletUpTo(const TopoDS_Shape& solid, const FilletRibbon& ribbon, c
                         bool safe) {
   const KernelResult whole = Fillet(solid, {ribbon}, safe);
   std::vector<gp_Pnt> corners;  // of the fillet
-  TopTools_IndexedMapOfShape edges;
-  TopExp::MapShapes(solid, TopAbs_EDGE, edges);
+  const TopTools_IndexedMapOfShape edges = CellsIn(solid, TopAbs_EDGE);
   for (int i = 1; i <= edges.Extent(); i++)
     for (const TopoDS_Shape& face : whole.history->Generated(edges(i)))
       for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More(); corner.Next())

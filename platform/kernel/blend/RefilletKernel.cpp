@@ -1,13 +1,10 @@
 #include "RefilletKernel.h"
 
-#include <BRep_Tool.hxx>
-#include <TopExp.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
 
 #include "FaceGraph.h"
 #include "GroupsKernel.h"
+#include "KernelBasics.h"
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
 

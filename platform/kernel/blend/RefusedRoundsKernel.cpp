@@ -1,20 +1,9 @@
 #include "RefusedRoundsKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepAdaptor_Surface.hxx>
-#include <BRep_Tool.hxx>
-#include <TopExp.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
-#include <functional>
-#include <map>
-#include <optional>
-#include <utility>
-#include <vector>
 
 #include "GainKernel.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {

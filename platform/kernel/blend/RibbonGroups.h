@@ -2,18 +2,13 @@
 // Ribbons of a blend, group by group: solid by solid, those that cannot touch, one after the other. `Ribbon` is a
 // FilletRibbon or a ChamferRibbon.
 
-#include <BRep_Builder.hxx>
-#include <TopExp.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <functional>
-#include <set>
 
 #include "BlendKernel.h"
+#include "Cells.h"
 #include "FaceGraph.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
 
@@ -49,8 +44,7 @@ KernelResult BlendParts(const std::vector<TopoDS_Shape>& parts, const std::vecto
   TopoDS_Compound all;
   builder.MakeCompound(all);
   for (const TopoDS_Shape& part : parts) {
-    TopTools_IndexedMapOfShape edges;
-    TopExp::MapShapes(part, TopAbs_EDGE, edges);
+    const TopTools_IndexedMapOfShape edges = CellsIn(part, TopAbs_EDGE);
     std::vector<Ribbon> own = ribbons;
     for (Ribbon& ribbon : own)
       std::erase_if(ribbon.edges, [&](const TopoDS_Edge& edge) { return !edges.Contains(edge); });
@@ -69,8 +63,7 @@ KernelResult InOrder(const TopoDS_Shape& solid, const std::vector<std::vector<Ri
   steps.shape = solid;
   for (const std::vector<Ribbon>& group : groups) {
     std::vector<Ribbon> now;
-    TopTools_IndexedMapOfShape left;
-    TopExp::MapShapes(steps.shape, TopAbs_EDGE, left);
+    const TopTools_IndexedMapOfShape left = CellsIn(steps.shape, TopAbs_EDGE);
     for (Ribbon ribbon : group) {
       ribbon.edges = ImagesOf(ribbon.edges, *steps.history);
       std::erase_if(ribbon.edges, [&](const TopoDS_Edge& edge) { return !left.Contains(edge); });

@@ -1,11 +1,8 @@
 #include "RingsKernel.h"
 
-#include <algorithm>
-#include <cmath>
-#include <optional>
-
 #include "CrossingKernel.h"
 #include "FaceGraph.h"
+#include "KernelBasics.h"
 #include "Same.h"
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"

@@ -1,19 +1,17 @@
 #include "RoundFormsKernel.h"
 
-#include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
-#include <Standard_Failure.hxx>
-#include <algorithm>
 #include <numbers>
-#include <set>
 
+#include "Cells.h"
 #include "CombineKernel.h"
 #include "CornerReach.h"
 #include "FaceGraph.h"
 #include "FaceRange.h"
 #include "GainKernel.h"
+#include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "RemoveFacesKernel.h"
@@ -131,8 +129,7 @@ std::vector<TopoDS_Shape> ChipsOf(const RoundForm& form, const TopoDS_Shape& sol
 // Takes the tool off. Its round sides become the walls of the form.
 std::optional<KernelResult> Cut(const TopoDS_Shape& solid, const RoundForm& form, const TopoDS_Shape& tool,
                                 double radius, TopTools_ListOfShape& walls) {
-  KernelResult cut;
-  cut.shape = solid;
+  KernelResult cut{solid};
   std::vector<TopoDS_Face> made;
   for (const TopoDS_Shape& chip : ChipsOf(form, solid, tool)) {
     const KernelResult next = Boolean(BooleanKind::Difference, cut.shape, chip);
@@ -142,8 +139,7 @@ std::optional<KernelResult> Cut(const TopoDS_Shape& solid, const RoundForm& form
   }
   cut.shape = OnlySolidOf(cut.shape);
   if (cut.shape.IsNull()) return {};
-  TopTools_IndexedMapOfShape left;
-  TopExp::MapShapes(cut.shape, TopAbs_FACE, left);
+  const TopTools_IndexedMapOfShape left = CellsIn(cut.shape, TopAbs_FACE);
   for (const TopoDS_Face& face : made) {
     if (!left.Contains(face)) continue;
     const BRepAdaptor_Surface surface(face, false);
@@ -168,8 +164,7 @@ TopTools_ListOfShape WallsBeside(const TopoDS_Shape& piece, const TopTools_ListO
 
 std::optional<KernelResult> Remake(const TopoDS_Shape& solid, const FaceGraph& graph, const RoundForm& form,
                                    double radius) {
-  KernelResult steps;
-  steps.shape = solid;
+  KernelResult steps{solid};
   const bool isWider = radius > form.radius;
   if (form.isBoss && (isWider || !form.isClosed)) return {};
   const bool isDrilled = !form.isBoss && !(isWider && form.isClosed);
@@ -219,8 +214,7 @@ std::vector<FacesToOffset> ByForms(const TopoDS_Shape& solid, const std::vector<
       if (known.contains(graph.FindFace(face))) continue;
       FacesToOffset& form = forms.emplace_back(FacesToOffset{{}, offset.distance});
       for (const TopoDS_Face& part : ContinuedFace(graph, face))
-        if (std::ranges::any_of(offset.faces, [&](const TopoDS_Face& own) { return own.IsSame(part); }))
-          form.faces.push_back(part), known.insert(graph.FindFace(part));
+        if (HasCell(offset.faces, part)) form.faces.push_back(part), known.insert(graph.FindFace(part));
     }
   return forms;
 }
@@ -328,8 +322,7 @@ std::optional<KernelResult> WidenPastPockets(const TopoDS_Shape& solid, std::vec
     }
   }
   if (passing.empty()) return {};
-  KernelResult result;
-  result.shape = solid;
+  KernelResult result{solid};
   for (auto& [faces, bore, radius] : passing) {
     const FaceGraph now(result.shape);
     bore.faces.clear();
@@ -379,8 +372,7 @@ std::optional<KernelResult> RemakeRoundForms(const TopoDS_Shape& solid, const st
   constexpr size_t MANY = 24;
   const std::vector<FacesToOffset> forms = ByForms(solid, offsets);
   if (forms.size() > MANY) return {};
-  KernelResult result;
-  result.shape = solid;
+  KernelResult result{solid};
   return OrNone([&]() -> std::optional<KernelResult> {  // the reason why they could not simply be offset counts
     for (FacesToOffset offset : WithPiecesJoined(solid, forms)) {
       offset.faces = ImagesOf(offset.faces, *result.history);

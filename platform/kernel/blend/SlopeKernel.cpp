@@ -1,6 +1,5 @@
 #include "SlopeKernel.h"
 
-#include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <GeomAPI_Interpolate.hxx>
 #include <GeomLib.hxx>
@@ -12,13 +11,10 @@
 #include <TColStd_HArray1OfReal.hxx>
 #include <TColgp_Array2OfPnt.hxx>
 #include <TColgp_HArray1OfPnt.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
-#include <functional>
 
 #include "CrossingKernel.h"
 #include "FaceRange.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
@@ -134,7 +130,7 @@ HingeHeights HeightsOn(const std::vector<TopoDS_Edge>& edges, const WallLines& l
     }
     if (piece.back().at[0] < piece.front().at[0]) std::reverse(piece.begin(), piece.end());
   }
-  std::sort(pieces.begin(), pieces.end(), [](auto& a, auto& b) { return a[0].at[0] < b[0].at[0]; });
+  std::ranges::sort(pieces, [](auto& a, auto& b) { return a[0].at[0] < b[0].at[0]; });
   std::vector<Place> places;
   for (const auto& piece : pieces) places.insert(places.end(), piece.begin(), piece.end());
   const auto at = [=](double line) {

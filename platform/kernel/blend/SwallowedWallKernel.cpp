@@ -3,18 +3,14 @@
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
-#include <Standard_Failure.hxx>
-#include <algorithm>
-#include <cmath>
-#include <limits>
 #include <numbers>
-#include <set>
 
 #include "BlendKernel.h"
 #include "CrossingKernel.h"
 #include "DriftKernel.h"
 #include "FaceGraph.h"
 #include "GroupsKernel.h"
+#include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "ReintersectKernel.h"

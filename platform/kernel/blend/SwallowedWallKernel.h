@@ -2,11 +2,7 @@
 // Walls that others have left nothing of: a ledge is just as high as the rounds at its foot and its head, or a bevel
 // reaches down into the round.
 
-#include <TopoDS_Face.hxx>
-#include <functional>
-#include <optional>
-#include <vector>
-
+#include "KernelBasics.h"
 #include "ResultKernel.h"
 
 inline namespace kernel {

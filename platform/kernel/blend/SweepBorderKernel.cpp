@@ -3,12 +3,11 @@
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
 
 #include "ExtendKernel.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
@@ -76,7 +75,7 @@ KernelResult SweepBorder(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge
   const std::vector<TopoDS_Shape> given(edges.begin(), edges.end());
   if (!IsSkin(skin)) throw KernelFailure("only edges of skins can leave walls behind", given);
   const FaceGraph graph(skin);
-  if (!std::all_of(edges.begin(), edges.end(), [&](const TopoDS_Edge& edge) { return IsFree(graph, edge); }))
+  if (!std::ranges::all_of(edges, [&](const TopoDS_Edge& edge) { return IsFree(graph, edge); }))
     throw KernelFailure("an edge has faces on both sides", given);
   if (sweep.draft) throw KernelFailure("walls behind edges cannot lean", given);
   return Guarded("the way of the edges makes no wall", given, [&] { return Sweep(skin, edges, sweep); });

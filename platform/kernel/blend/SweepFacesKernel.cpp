@@ -1,39 +1,28 @@
 #include "SweepFacesKernel.h"
 
-#include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepLib.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
-#include <BRepTools.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Standard_ErrorHandler.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
-#include <TopTools_MapOfOrientedShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 #include <TopoDS_Shell.hxx>
 #include <TopoDS_Solid.hxx>
-#include <algorithm>
 #include <gp_Lin.hxx>
-#include <map>
 #include <numbers>
-#include <optional>
-#include <set>
 
+#include "Cells.h"
 #include "CombineKernel.h"
+#include "CompoundKernel.h"
 #include "DraftKernel.h"
 #include "FaceGraph.h"
-#include "FormOfFacesKernel.h"
+#include "FormBody.h"
 #include "GainKernel.h"
 #include "GuardedKernel.h"
 #include "JoinVolumesKernel.h"
+#include "KernelBasics.h"
 #include "NormalFormKernel.h"
-#include "OpenEndsKernel.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
 #include "SewKernel.h"
@@ -47,50 +36,6 @@ namespace {
 
 using Cells = std::vector<TopoDS_Shape>;
 
-// A cell of the solid with the ones of a tool that come from it, followed to the end.
-struct Trace {
-  TopoDS_Shape origin;
-  Cells images;
-};
-
-// A body to unite with the solid or to cut from it.
-struct Tool {
-  TopoDS_Shape shape;
-  BooleanKind kind;
-  std::vector<Trace> traces;
-  std::vector<OpenEnd> ends = {};
-};
-
-void Apply(Tool tool, KernelResult& result, std::vector<Trace>& traces, bool mergeSeams = true) {
-  const KernelResult step = Boolean(tool.kind, result.shape, tool.shape, mergeSeams);
-  traces.insert(traces.end(), tool.traces.begin(), tool.traces.end());
-  for (Trace& trace : traces) trace.images = ImagesOf(trace.images, *step.history);
-  result.Then(step);
-}
-
-// Leaves the images that made it into the shape.
-std::vector<Trace> Present(const std::vector<Trace>& traces, const TopoDS_Shape& shape) {
-  TopTools_IndexedMapOfShape cells;
-  TopExp::MapShapes(shape, cells);
-  std::vector<Trace> present;
-  for (const Trace& trace : traces) {
-    Cells images;
-    for (const TopoDS_Shape& image : trace.images)
-      if (cells.Contains(image)) images.push_back(image);
-    if (!images.empty()) present.push_back({trace.origin, images});
-  }
-  return present;
-}
-
-// The moved faces are their images, whatever the kernel made of the old ones.
-void ReportPlaces(const std::vector<Trace>& traces, KernelResult& result) {
-  for (const Trace& trace : Present(traces, result.shape)) {
-    result.history->ReplaceModified(trace.origin, trace.images.front());
-    for (const TopoDS_Shape& image : trace.images)
-      if (!image.IsSame(trace.images.front())) result.history->AddModified(trace.origin, image);
-  }
-}
-
 TopoDS_Shape AsSolid(const TopoDS_Shape& shape) {
   if (shape.ShapeType() != TopAbs_SOLID) throw KernelFailure("a face passes over nothing", {shape});
   TopoDS_Solid solid = TopoDS::Solid(shape);
@@ -100,8 +45,7 @@ TopoDS_Shape AsSolid(const TopoDS_Shape& shape) {
 
 // The faces with the side on which the solid uses them, whatever way the caller holds them.
 std::vector<TopoDS_Face> AsUsedIn(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
-  TopTools_IndexedMapOfShape used;
-  TopExp::MapShapes(solid, TopAbs_FACE, used);
+  const TopTools_IndexedMapOfShape used = CellsIn(solid, TopAbs_FACE);
   std::vector<TopoDS_Face> oriented;
   for (const TopoDS_Face& face : faces) {
     const int place = used.FindIndex(face);
@@ -132,16 +76,16 @@ int SideOfWay(const TopoDS_Face& face, const FaceSweep& sweep) {
 }
 
 // What a face passes over, with the face at the end of the way.
-Tool SweptFace(const TopoDS_Face& face, const FaceSweep& sweep) {
+FormBody SweptFace(const TopoDS_Face& face, const FaceSweep& sweep) {
   if (sweep.angle) {
     const bool full = std::abs(sweep.angle) > 2 * std::numbers::pi - 1e-9;
     const gp_Ax1 axis = sweep.angle > 0 ? sweep.axis : sweep.axis.Reversed();
     if (full) return {AsSolid(BRepPrimAPI_MakeRevol(face, axis).Shape()), {}, {}};
     BRepPrimAPI_MakeRevol revolution(face, axis, std::abs(sweep.angle));
-    return {AsSolid(revolution.Shape()), {}, {{face, {revolution.LastShape()}}}};
+    return {AsSolid(revolution.Shape()), {}, {{face, {TopoDS::Face(revolution.LastShape())}}}};
   }
   BRepPrimAPI_MakePrism prism(face, sweep.along);
-  Tool tool{AsSolid(prism.Shape()), {}, {{face, {prism.LastShape()}}}};
+  FormBody tool{AsSolid(prism.Shape()), {}, {{face, {TopoDS::Face(prism.LastShape())}}}};
   if (!sweep.draft) return tool;
 
   const BRepAdaptor_Surface surface(face);
@@ -158,11 +102,11 @@ Tool SweptFace(const TopoDS_Face& face, const FaceSweep& sweep) {
 }
 
 // The way up to a body ends on it: the piece of a long way that begins at the face.
-Tool SweptUpTo(const TopoDS_Face& face, FaceSweep sweep) {
+FormBody SweptUpTo(const TopoDS_Face& face, FaceSweep sweep) {
   Bnd_Box room = BoxOf(sweep.upTo);
   room.Add(BoxOf(face));
   sweep.along = sweep.along.Normalized() * (2 * std::sqrt(room.SquareExtent()) + 1);
-  const Tool whole = SweptFace(face, sweep);
+  const FormBody whole = SweptFace(face, sweep);
   SplitPieces pieces;
   if (sweep.upTo.ShapeType() <= TopAbs_SOLID && TopExp_Explorer(sweep.upTo, TopAbs_SOLID).More()) {
     pieces.result = Boolean(BooleanKind::Difference, whole.shape, sweep.upTo, false);
@@ -172,38 +116,33 @@ Tool SweptUpTo(const TopoDS_Face& face, FaceSweep sweep) {
     pieces.above.insert(pieces.above.end(), pieces.below.begin(), pieces.below.end());
   }
   const BRepTools_History& cut = *pieces.result.history;
-  const auto holds = [](const TopoDS_Shape& piece, const Cells& cells) {
-    TopTools_IndexedMapOfShape held;
-    TopExp::MapShapes(piece, held);
-    return std::any_of(cells.begin(), cells.end(), [&](const TopoDS_Shape& cell) { return held.Contains(cell); });
+  const auto holds = [](const TopoDS_Shape& piece, const std::vector<TopoDS_Face>& faces) {
+    const TopTools_IndexedMapOfShape held = CellsIn(piece, TopAbs_FACE);
+    return std::ranges::any_of(faces, [&](const TopoDS_Face& face) { return held.Contains(face); });
   };
-  const Cells start = ImagesOf({face}, cut), end = ImagesOf(whole.traces[0].images, cut);
-  Cells old;
-  for (const TopoDS_Shape& each : FacesIn(whole.shape))
-    for (const TopoDS_Shape& image : ImagesOf({each}, cut)) old.push_back(image);
+  const std::vector<TopoDS_Face> start = ImagesOf(std::vector{face}, cut), end = ImagesOf(whole.traces[0].images, cut);
+  const std::vector<TopoDS_Face> old = ImagesOf(FacesIn(whole.shape), cut);
   for (const TopoDS_Shape& piece : pieces.above) {
     if (!holds(piece, start)) continue;
     if (holds(piece, end)) break;
-    Cells ends;
-    for (const TopoDS_Shape& each : FacesIn(piece))
-      if (std::none_of(old.begin(), old.end(), [&](const TopoDS_Shape& known) { return known.IsSame(each); }))
-        ends.push_back(each);
+    std::vector<TopoDS_Face> ends = FacesIn(piece);
+    std::erase_if(ends, [&](const TopoDS_Face& each) { return HasCell(old, each); });
     return {piece, {}, {{face, ends}}};
   }
   throw KernelFailure("the way of the face does not end on the body", {face});
 }
 
 // Where one face adds and another one takes away, everything stays as it was.
-std::vector<Tool> Disjoint(const std::vector<Tool>& tools) {
-  std::vector<Tool> disjoint;
-  for (Tool tool : tools) {
-    for (const Tool& other : tools) {
+std::vector<FormBody> Disjoint(const std::vector<FormBody>& tools) {
+  std::vector<FormBody> disjoint;
+  for (FormBody tool : tools) {
+    for (const FormBody& other : tools) {
       if (other.kind == tool.kind || BoxOf(other.shape).IsOut(BoxOf(tool.shape))) continue;
       const KernelResult rest = Boolean(BooleanKind::Difference, tool.shape, other.shape, false);
       tool.shape = rest.shape;
       // The other face may now be the border of what is left here.
       tool.traces.insert(tool.traces.end(), other.traces.begin(), other.traces.end());
-      for (Trace& trace : tool.traces) trace.images = ImagesOf(trace.images, *rest.history);
+      Follow(tool.traces, *rest.history);
       tool.traces = Present(tool.traces, tool.shape);
     }
     if (!FacesIn(tool.shape).empty()) disjoint.push_back(tool);
@@ -211,7 +150,7 @@ std::vector<Tool> Disjoint(const std::vector<Tool>& tools) {
   return disjoint;
 }
 
-Tool MirrorImage(const Tool& tool, const gp_Pln& plane) {
+FormBody MirrorImage(const FormBody& tool, const gp_Pln& plane) {
   gp_Trsf mirror;
   mirror.SetMirror(plane.Position().Ax2());
   return {AsSolid(BRepBuilderAPI_Transform(tool.shape, mirror, true).Shape()), tool.kind, {}};
@@ -237,25 +176,22 @@ bool TurnsItsBack(const TopoDS_Face& face, const gp_Vec& way) {
 // `walls` and the rest of a skin as one skin, or a solid with the rest beside it.
 KernelResult SweepSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Face>& faces, const FaceSweep& sweep) {
   KernelResult swept;
-  std::vector<Trace> traces;
+  Traces traces;
   Cells rest, starts(faces.begin(), faces.end());
-  const auto isIn = [](const Cells& cells, const TopoDS_Shape& cell) {
-    return std::any_of(cells.begin(), cells.end(), [&](const TopoDS_Shape& known) { return known.IsSame(cell); });
-  };
   for (const TopoDS_Shape& face : FacesIn(skin))
-    if (!isIn(starts, face)) rest.push_back(face);
+    if (!HasCell(starts, face)) rest.push_back(face);
   for (const TopoDS_Face& face : faces) {
     if (sweep.solidFromSkin && !sweep.angle && TurnsItsBack(face, sweep.along))
       throw KernelFailure("a bent face moves across itself", {face});
-    std::vector<Tool> tools{sweep.upTo.IsNull() ? SweptFace(face, sweep) : SweptUpTo(face, sweep)};
+    std::vector<FormBody> tools{sweep.upTo.IsNull() ? SweptFace(face, sweep) : SweptUpTo(face, sweep)};
     if (sweep.mirror) tools.push_back(MirrorImage(tools[0], *sweep.mirror));
-    for (Tool& tool : tools) {
+    for (FormBody& tool : tools) {
       tool.kind = BooleanKind::Union;
       if (swept.shape.IsNull()) {
         swept.shape = tool.shape;
         traces = tool.traces;
       } else {
-        Apply(tool, swept, traces);
+        Put(tool, swept, traces);
       }
     }
   }
@@ -263,17 +199,12 @@ KernelResult SweepSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Face>&
   if (!sweep.solidFromSkin) {
     Cells parts = rest;
     for (const TopoDS_Shape& face : FacesIn(swept.shape))
-      if (sweep.keepSeams || !isIn(start, face)) parts.push_back(face);
+      if (sweep.keepSeams || !HasCell(start, face)) parts.push_back(face);
     const KernelResult sewn = Sew(parts);
-    for (Trace& trace : traces) trace.images = ImagesOf(trace.images, *sewn.history);
+    Follow(traces, *sewn.history);
     swept.Then(sewn);
   } else if (sweep.keepRest && !rest.empty()) {
-    BRep_Builder builder;
-    TopoDS_Compound both;
-    builder.MakeCompound(both);
-    builder.Add(both, swept.shape);
-    builder.Add(both, Sew(rest).shape);
-    swept.shape = both;
+    swept.shape = CompoundOf({swept.shape, Sew(rest).shape});
   }
   ReportPlaces(traces, swept);
   return swept;
@@ -316,9 +247,8 @@ static bool TurnToWay(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>&
 
 KernelResult SweepFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const FaceSweep& sweep) {
   if (faces.empty()) throw KernelFailure("there are no faces to move", {solid});
-  KernelResult result;
-  result.shape = solid;
-  std::vector<Trace> traces;
+  KernelResult result{solid};
+  Traces traces;
   try {
     OCC_CATCH_SIGNALS
     if (IsSkin(solid)) return SweepSkin(solid, faces, sweep);
@@ -332,19 +262,19 @@ KernelResult SweepFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
         // The way runs into something else.
       }
     }
-    std::vector<Tool> tools;
+    std::vector<FormBody> tools;
     for (const TopoDS_Face& face : AsUsedIn(solid, faces)) {
       FaceSweep own = sweep;
       if (!sweep.upTo.IsNull() && sweep.along.Magnitude() < LengthTolerance)
         own.along = OutwardNormal(face, InnerParameter(face));
       const int side = SideOfWay(face, own);
       if (side == 0) continue;
-      Tool tool = sweep.upTo.IsNull() ? SweptFace(face, own) : SweptUpTo(face, own);
+      FormBody tool = sweep.upTo.IsNull() ? SweptFace(face, own) : SweptUpTo(face, own);
       tool.kind = side > 0 ? BooleanKind::Union : BooleanKind::Difference;
       tools.push_back(tool);
       if (sweep.mirror) tools.push_back(MirrorImage(tool, *sweep.mirror));
     }
-    for (const Tool& tool : Disjoint(tools)) Apply(tool, result, traces, !sweep.keepSeams);
+    for (const FormBody& tool : Disjoint(tools)) Put(tool, result, traces, !sweep.keepSeams);
   } catch (const Standard_Failure& failure) {
     Heed(failure);
     throw KernelFailure("the way of the faces makes no body", {faces.begin(), faces.end()});
@@ -355,40 +285,21 @@ KernelResult SweepFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
   return result;
 }
 
-// The ends of tools that the solid has itself.
-static void FindEnds(const TopoDS_Shape& solid, std::vector<Tool>& tools) {
+static void FindEnds(const TopoDS_Shape& solid, std::vector<FormBody>& forms) {
   EndGround ground(solid);
-  for (Tool& tool : tools) {
-    std::vector<TopoDS_Shape> walls;
-    for (const Trace& trace : tool.traces) walls.insert(walls.end(), trace.images.begin(), trace.images.end());
-    tool.ends = ground.EndsOf(tool.shape, tool.kind, walls);
-  }
+  for (FormBody& form : forms) ground.FindEnds(form);
 }
 
-static std::vector<Tool> ToolsOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
-  std::vector<Tool> tools;
-  for (const FormOfFaces& form : FormsOfPieces(solid, faces)) {
-    Tool tool{form.body.shape, form.kind, {}};
-    for (const TopoDS_Face& face : faces) tool.traces.push_back({face, ImagesOf({face}, *form.body.history)});
-    tool.traces = Present(tool.traces, tool.shape);
-    tools.push_back(tool);
-  }
-  FindEnds(solid, tools);
-  return tools;
+static std::vector<FormBody> FormsWithEnds(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  std::vector<FormBody> forms = FormsOfPieces(solid, faces);
+  FindEnds(solid, forms);
+  return forms;
 }
 
 // At another place, where it reaches as far as the solid does.
-static Tool CopyOf(const Tool& tool, const gp_Trsf& place, EndGround& ground) {
-  BRepBuilderAPI_Transform copier(tool.shape, place, true);
-  std::vector<OpenEnd> ends;
-  for (const OpenEnd& end : tool.ends)
-    ends.push_back({TopoDS::Face(copier.ModifiedShape(end.face)), end.outwards.Transformed(place)});
-  const KernelResult reached = ground.Reach(copier.Shape(), tool.kind, ends);
-  Tool copy{reached.shape, tool.kind, tool.traces};
-  for (Trace& trace : copy.traces) {
-    for (TopoDS_Shape& image : trace.images) image = copier.ModifiedShape(image);
-    trace.images = ImagesOf(trace.images, *reached.history);
-  }
+static FormBody CopyOf(const FormBody& form, const gp_Trsf& place, EndGround& ground) {
+  FormBody copy = form.At(place);
+  ground.Reach(copy);
   return copy;
 }
 
@@ -406,8 +317,7 @@ static Contact ContactOf(const TopoDS_Face& face, const TopTools_IndexedMapOfSha
     hasParts = hasParts || (shared > 0 && shared < all);
   }
   const TopoDS_Wire outline = whole.empty() ? TopoDS_Wire() : BRepTools::OuterWire(face);
-  if (std::ranges::any_of(whole, [&](const TopoDS_Shape& wire) { return wire.IsSame(outline); }))
-    return Contact::WithOutline;
+  if (HasCell(whole, outline)) return Contact::WithOutline;
   return hasParts ? Contact::WithParts : whole.empty() ? Contact::None : Contact::WithHoles;
 }
 
@@ -453,8 +363,8 @@ struct RoundHole {
 
 // The round holes that faces were a part of before they ran out of a side and lost the rest of their walls there.
 // Nothing for other faces.
-static std::vector<Tool> WholeRoundHoles(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                                         const gp_Vec& way) {
+static std::vector<FormBody> WholeRoundHoles(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                             const gp_Vec& way) {
   std::vector<RoundHole> holes;
   for (const TopoDS_Face& face : AsUsedIn(solid, faces)) {
     const SurfaceForm form = FormOf(face);
@@ -467,13 +377,13 @@ static std::vector<Tool> WholeRoundHoles(const TopoDS_Shape& solid, const std::v
     if (hole == holes.end()) hole = holes.insert(hole, RoundHole{form.frame.Ax2(), {}});
     hole->Append(face, form.radius);
   }
-  std::vector<Tool> tools;
+  std::vector<FormBody> tools;
   for (const RoundHole& hole : holes)
     for (const auto& [radius, reach] : hole.walls) {
       const gp_Pnt foot = hole.frame.Location().Translated(gp_Vec(hole.frame.Direction()) * reach.first);
       const gp_Ax2 place(foot, hole.frame.Direction(), hole.frame.XDirection());
       const TopoDS_Shape body = BRepPrimAPI_MakeCylinder(place, radius, reach.second - reach.first).Solid();
-      Tool tool{ToNormalForm(body).shape, BooleanKind::Difference, {}};
+      FormBody tool{ToNormalForm(body).shape, BooleanKind::Difference, {}};
       for (const TopoDS_Face& face : faces) {
         if (gp_Lin(hole.frame.Axis()).Distance(PointAt(face, InnerParameter(face))) > radius + LengthTolerance)
           continue;
@@ -493,19 +403,19 @@ KernelResult MoveForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
   if (way.Magnitude() < LengthTolerance) throw refusal();
   const bool runsAlong = NeighboursRunAlong(solid, faces, way);
   if (runsAlong && TurnToWay(solid, faces, way)) throw refusal();
-  const std::vector<Tool> tools = runsAlong ? ToolsOf(solid, faces) : WholeRoundHoles(solid, faces, way);
+  const std::vector<FormBody> tools = runsAlong ? FormsWithEnds(solid, faces) : WholeRoundHoles(solid, faces, way);
   if (tools.empty()) throw refusal();
   const KernelResult bare = RemoveFaces(solid, faces);
   gp_Trsf place;
   place.SetTranslation(way);
   KernelResult result = bare, same;
   same.shape = bare.shape;
-  std::vector<Trace> traces, unused;
-  for (const Tool& tool : tools) Apply(tool, same, unused);  // back where it was, it must give the solid
+  Traces traces, unused;
+  for (const FormBody& tool : tools) Put(tool, same, unused);  // back where it was, it must give the solid
   const double volume = MeasureVolume(solid).amount;
   if (tools.empty() || std::abs(MeasureVolume(same.shape).amount - volume) > 1e-6 * volume) throw refusal();
   EndGround ground(bare.shape);
-  for (const Tool& tool : tools) Apply(CopyOf(tool, place, ground), result, traces);
+  for (const FormBody& tool : tools) Put(CopyOf(tool, place, ground), result, traces);
   if (Present(traces, result.shape).empty()) throw refusal();
   ReportPlaces(traces, result);
   return result;
@@ -513,54 +423,48 @@ KernelResult MoveForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
 
 // Copies in as few steps as possible, as each costs the whole body: those that lie apart go together, all others in
 // their order.
-static std::vector<Tool> InSteps(const std::vector<Tool>& copies) {
+static std::vector<FormBody> InSteps(const std::vector<FormBody>& copies) {
   struct Step {
-    Tool tool;
+    FormBody tool;
     std::vector<Bnd_Box> boxes;
   };
   std::vector<Step> steps;
-  for (const Tool& copy : copies) {
+  for (const FormBody& copy : copies) {
     const Bnd_Box box = BoxOf(copy.shape);
     const auto meets = [&](const Step& step) {
       return std::ranges::any_of(step.boxes, [&](const Bnd_Box& other) { return !other.IsOut(box); });
     };
     const auto after = std::find_if(steps.rbegin(), steps.rend(), meets).base();
     auto step = std::find_if(after, steps.end(), [&](const Step& each) { return each.tool.kind == copy.kind; });
-    if (step == steps.end()) {
-      TopoDS_Compound none;
-      BRep_Builder().MakeCompound(none);
-      step = steps.insert(step, Step{{none, copy.kind, {}}, {}});
-    }
-    BRep_Builder().Add(step->tool.shape, copy.shape);
-    step->tool.traces.insert(step->tool.traces.end(), copy.traces.begin(), copy.traces.end());
+    if (step == steps.end()) step = steps.insert(step, Step{{{}, copy.kind, {}}, {}});
+    step->tool.Take(copy);
     step->boxes.push_back(box);
   }
-  std::vector<Tool> tools;
+  std::vector<FormBody> tools;
   for (const Step& step : steps) tools.push_back(step.tool);
   return tools;
 }
 
 KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                          const std::vector<gp_Trsf>& places, bool leave) {
-  const std::vector<Tool> tools = ToolsOf(solid, faces);
+  const std::vector<FormBody> tools = FormsWithEnds(solid, faces);
   if (tools.empty()) throw KernelFailure("the faces make no form that could be repeated", {faces.begin(), faces.end()});
 
-  KernelResult result;
-  result.shape = solid;
+  KernelResult result{solid};
   if (leave) result = RemoveFaces(solid, faces);
   const TopoDS_Shape without = result.shape;
   EndGround ground(without);
-  std::vector<Trace> traces;
-  std::vector<Tool> copies;
+  Traces traces;
+  std::vector<FormBody> copies;
   for (const gp_Trsf& place : places) {
-    std::vector<Tool> own;
-    for (const Tool& tool : tools) own.push_back(CopyOf(tool, place, ground));
-    const auto touches = [&](const Tool& copy) {
+    std::vector<FormBody> own;
+    for (const FormBody& tool : tools) own.push_back(CopyOf(tool, place, ground));
+    const auto touches = [&](const FormBody& copy) {
       return NearestPoints(copy.shape, without).distance < LengthTolerance;
     };
     if (std::ranges::any_of(own, touches)) copies.insert(copies.end(), own.begin(), own.end());
   }
-  for (const Tool& step : InSteps(copies)) Apply(step, result, traces);
+  for (const FormBody& step : InSteps(copies)) Put(step, result, traces);
   traces = Present(traces, result.shape);
   if (traces.empty()) throw KernelFailure("the copies lie beyond the solid", {faces.begin(), faces.end()});
   for (const Trace& trace : traces)
@@ -618,8 +522,7 @@ static KernelResult JoinVolumes(const TopoDS_Shape& onto, const TopoDS_Shape& bo
 }
 
 KernelResult Paste(const TopoDS_Shape& onto, const TopoDS_Shape& body, PasteKind kind) {
-  KernelResult closed;
-  closed.shape = body;
+  KernelResult closed{body};
   if (IsSkin(body)) {
     closed = CloseShell(body);
     if (kind == PasteKind::Automatic)

@@ -1,18 +1,15 @@
 #include "WallThicknessKernel.h"
 
-#include <BRep_Builder.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Shell.hxx>
 #include <TopoDS_Solid.hxx>
-#include <algorithm>
 
+#include "Cells.h"
 #include "CompoundKernel.h"
 #include "DepthGauge.h"
 #include "FaceGraph.h"
 #include "FaceRange.h"
 #include "HollowCoreKernel.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SolidLocator.h"
 #include "SurfaceFormKernel.h"
@@ -40,8 +37,7 @@ double Scattered(int number, int base) {
 TopoDS_Shape SimplestFirst(const TopoDS_Shape& solid) {
   std::vector<std::pair<double, TopoDS_Face>> faces;
   for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next()) {
-    TopTools_IndexedMapOfShape edges;
-    TopExp::MapShapes(it.Current(), TopAbs_EDGE, edges);
+    const TopTools_IndexedMapOfShape edges = CellsIn(it.Current(), TopAbs_EDGE);
     faces.push_back({-MeasureArea(it.Current()).amount / edges.Extent(), TopoDS::Face(it.Current())});
   }
   std::ranges::stable_sort(faces, {}, &std::pair<double, TopoDS_Face>::first);
@@ -136,9 +132,7 @@ bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std:
   const DepthGauge closed(walls), open(openings);
   SolidLocator hollow(SimplestFirst(outcome));
   for (const TopoDS_Face& face : FacesIn(solid))  // there they are turned as they should be
-    if (std::ranges::any_of(openings, [&](const TopoDS_Face& opening) { return opening.IsSame(face); }) &&
-        !LeadsInside(face, hollow, closed, thickness))
-      return false;
+    if (HasCell(openings, face) && !LeadsInside(face, hollow, closed, thickness)) return false;
   for (const TopoDS_Face& wall : walls)  // a thin limb can be left full
     if (const gp_Pnt deep = Behind(wall, 3 * thickness); hollow.Locate(deep) < 0 && closed.At(deep) > 2.9 * thickness)
       return false;

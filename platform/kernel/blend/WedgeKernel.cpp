@@ -6,15 +6,11 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <GC_MakeArcOfCircle.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
 #include <gp_Lin.hxx>
-#include <set>
 
+#include "Cells.h"
 #include "CombineKernel.h"
+#include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -232,10 +228,7 @@ std::optional<KernelResult> ChamferByWedge(const TopoDS_Shape& solid, const Face
   const std::optional<Strip> strip = StripOverNotches(graph, pieces);
   if (!strip) return {};
   const FaceGraph::Link& link = graph.Links()[at];
-  const auto isMeasured = [&](int face) {
-    return std::any_of(values.faces.begin(), values.faces.end(),
-                       [&](const TopoDS_Face& each) { return each.IsSame(graph.Face(face)); });
-  };
+  const auto isMeasured = [&](int face) { return HasCell(values.faces, graph.Face(face)); };
   const bool swapped = isMeasured(link.second) && !isMeasured(link.first);
   const gp_Dir &first = swapped ? strip->second : strip->first, &second = swapped ? strip->first : strip->second;
   double other = values.otherLength > 0 ? values.otherLength : values.length;
@@ -264,8 +257,7 @@ std::optional<KernelResult> ChamferOverBends(const TopoDS_Shape& solid, const Fa
     strips.emplace_back(edge, *strip);
   }
   return OrNone([&]() -> std::optional<KernelResult> {
-    KernelResult steps;
-    steps.shape = solid;
+    KernelResult steps{solid};
     for (const auto& [edge, strip] : strips) {
       const std::vector<TopoDS_Edge> now = ImagesOf(std::vector<TopoDS_Edge>{edge}, *steps.history);
       if (now.size() != 1) return {};
@@ -282,8 +274,7 @@ namespace {
 // Whether faces that do not touch the edge, or the strip that goes with it, are as large as they were. A round that the
 // new one continues grows by it.
 bool OnlyChangesAround(const TopoDS_Shape& solid, const TopoDS_Shape& around, const BRepTools_History& history) {
-  TopTools_IndexedMapOfShape ends;
-  TopExp::MapShapes(around, TopAbs_VERTEX, ends);
+  const TopTools_IndexedMapOfShape ends = CellsIn(around, TopAbs_VERTEX);
   for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next()) {
     if (history.Modified(face.Current()).IsEmpty() && !history.IsRemoved(face.Current())) continue;
     bool touches = false;

@@ -1,8 +1,5 @@
 #include "BorderGrowthKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <GeomLib.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_BezierSurface.hxx>
@@ -10,10 +7,9 @@
 #include <Geom_Plane.hxx>
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
 #include <Geom_TrimmedCurve.hxx>
-#include <algorithm>
-#include <cmath>
 
 #include "CrossingKernel.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
@@ -74,8 +70,8 @@ Bnd_Box BorderGrowth::RegionAround(const std::vector<gp_Pnt>& points) const {
 Handle(Geom_Curve) BorderGrowth::CurveOver(const std::vector<gp_Pnt>& points,
                                            const std::vector<Handle(Geom_Curve)>& curves) {
   for (const Handle(Geom_Curve) & curve : curves)
-    if (std::all_of(points.begin(), points.end(),
-                    [&](const gp_Pnt& point) { return ParameterOn(curve, point, LengthTolerance).has_value(); }))
+    if (std::ranges::all_of(
+            points, [&](const gp_Pnt& point) { return ParameterOn(curve, point, LengthTolerance).has_value(); }))
       return curve;
   return {};
 }

@@ -1,27 +1,17 @@
 #include "BulgeKernel.h"
 
-#include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
-#include <BRepTools.hxx>
 #include <BRepTools_ReShape.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Wire.hxx>
-#include <algorithm>
-#include <cmath>
 #include <gp_Lin.hxx>
-#include <gp_Pln.hxx>
 #include <numbers>
 
 #include "CombineKernel.h"
+#include "KernelBasics.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinsKernel.h"

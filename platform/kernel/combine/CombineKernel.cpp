@@ -7,27 +7,23 @@
 #include <BRepAlgoAPI_Splitter.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepExtrema_DistShapeShape.hxx>
+#include <ShapeAnalysis_FreeBounds.hxx>
 #include <Standard_ErrorHandler.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
+#include <TopTools_HSequenceOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <functional>
-#include <numeric>
-#include <optional>
-#include <utility>
+#include <TopoDS_Shell.hxx>
 
 #include "BordersOnPlanes.h"
-#include "CellsKernel.h"
+#include "Cells.h"
 #include "CommonSurfaceKernel.h"
 #include "CompoundKernel.h"
 #include "CrossingSearchKernel.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
+#include "GroupsKernel.h"
 #include "GuardedKernel.h"
 #include "InputGuard.h"
+#include "KernelBasics.h"
 #include "MergeableFaces.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
@@ -44,6 +40,58 @@
 inline namespace kernel {
 
 namespace {
+
+// The kernel notes in a solid what lies inside it and does not divide it.
+TopoDS_Shape WithoutInnerParts(const TopoDS_Shape& solid) {
+  TopoDS_Shape bare = solid.EmptyCopied();
+  int left = 0;
+  for (TopoDS_Iterator part(solid); part.More(); part.Next()) {
+    const TopExp_Explorer face(part.Value(), TopAbs_FACE);
+    const bool isBorder = face.More() && face.Current().Orientation() != TopAbs_INTERNAL;
+    isBorder ? BRep_Builder().Add(bare, part.Value()) : void(left++);
+  }
+  return left ? bare : solid;
+}
+
+std::vector<TopoDS_Shape> SkinsOf(const std::vector<TopoDS_Shape>& faces) {
+  std::vector<TopoDS_Shape> skins;
+  const FaceGraph graph(CompoundOf(faces));
+  for (const std::vector<int>& piece : PiecesOf(graph)) {
+    TopoDS_Shell skin;
+    BRep_Builder().MakeShell(skin);
+    for (const int face : piece) BRep_Builder().Add(skin, graph.Face(face));
+    skins.push_back(skin);
+  }
+  return skins;
+}
+
+// Cells that were cut by each other, as bodies are made of them: the solids, beside them skins of the faces on none of
+// these, then wires of the edges on no face, then points. What runs into a solid without dividing it is one of the
+// latter. Cells that all belong together already come back as they are.
+TopoDS_Shape ArrangeCells(const TopoDS_Shape& cells) {
+  TopoDS_Compound all = CompoundOf({});
+  TopTools_IndexedMapOfShape placed;
+  const auto add = [&](const TopoDS_Shape& part) {
+    BRep_Builder().Add(all, part);
+    TopExp::MapShapes(part, placed);
+  };
+  const auto rest = [&](TopAbs_ShapeEnum kind) {
+    TopTools_IndexedMapOfShape known = placed;
+    std::vector<TopoDS_Shape> left;
+    for (TopExp_Explorer cell(cells, kind); cell.More(); cell.Next())
+      if (const int before = known.Extent(); known.Add(cell.Current()) > before) left.push_back(cell.Current());
+    return left;
+  };
+  for (const TopoDS_Shape& solid : rest(TopAbs_SOLID)) add(WithoutInnerParts(solid));
+  for (const TopoDS_Shape& skin : SkinsOf(rest(TopAbs_FACE))) add(skin);
+
+  Handle(TopTools_HSequenceOfShape) edges = new TopTools_HSequenceOfShape, wires = new TopTools_HSequenceOfShape;
+  for (const TopoDS_Shape& edge : rest(TopAbs_EDGE)) edges->Append(edge.Oriented(TopAbs_FORWARD));
+  if (!edges->IsEmpty()) ShapeAnalysis_FreeBounds::ConnectEdgesToWires(edges, LengthTolerance, Standard_True, wires);
+  for (const TopoDS_Shape& wire : *wires) add(wire);
+  for (const TopoDS_Shape& point : rest(TopAbs_VERTEX)) add(point);
+  return all;
+}
 
 TopTools_ListOfShape ListOf(const std::vector<TopoDS_Shape>& shapes, size_t from = 0) {
   TopTools_ListOfShape list;
@@ -101,23 +149,18 @@ void KeepBetweenParted(const FaceGraph& faces, TopTools_MapOfShape& kept) {
         onOneSurface(link))
       parted.emplace_back(link.first, link.second);
 
-  std::vector<int> joined(faces.NbFaces());
-  std::iota(joined.begin(), joined.end(), 0);
-  const auto faceOf = [&](int face) {
-    while (joined[face] != face) face = joined[face];
-    return face;
-  };
+  Groups joined(faces.NbFaces());
   std::ranges::stable_sort(seams, std::greater(), [](const auto& seam) { return seam.first; });
   for (const auto& [length, seam] : seams) {
-    const int a = faceOf(seam->first), b = faceOf(seam->second);
+    const int a = joined.Find(seam->first), b = joined.Find(seam->second);
     const bool arePart = std::ranges::any_of(parted, [&](const auto& pair) {
-      const int one = faceOf(pair.first), other = faceOf(pair.second);
+      const int one = joined.Find(pair.first), other = joined.Find(pair.second);
       return (one == a && other == b) || (one == b && other == a);
     });
     if (arePart)
       kept.Add(seam->edge);
     else
-      joined[a] = b;
+      joined.Join(a, b);
   }
 }
 
@@ -265,8 +308,7 @@ bool IsPossible(BooleanKind kind, const TopoDS_Shape& a, const TopoDS_Shape& b, 
     if (MeasureVolume(solid.Current()).amount < 0) return false;
   if (kind == BooleanKind::Intersection) return true;
   const auto facesOf = [](const TopoDS_Shape& shape) {
-    TopTools_IndexedMapOfShape faces;
-    TopExp::MapShapes(shape, TopAbs_FACE, faces);
+    const TopTools_IndexedMapOfShape faces = CellsIn(shape, TopAbs_FACE);
     return faces.Extent();
   };
   const bool swapped = kind == BooleanKind::Union && facesOf(b) > facesOf(a);

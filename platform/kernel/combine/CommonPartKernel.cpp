@@ -1,16 +1,12 @@
 #include "CommonPartKernel.h"
 
 #include <BRepAlgoAPI_BuilderAlgo.hxx>
-#include <BRep_Builder.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
-#include <TopTools_MapOfShape.hxx>
 #include <TopoDS_Compound.hxx>
 
 #include "CombineKernel.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "OutcomeKernel.h"
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"

@@ -1,24 +1,17 @@
 #include "CornerKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepTools_ReShape.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom_SphericalSurface.hxx>
 #include <Standard_ErrorHandler.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <cmath>
 
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "OutcomeKernel.h"
 #include "ParallelKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -39,7 +32,7 @@ struct Corner {
 Corner CornerOf(const FaceGraph& graph, const TopoDS_Vertex& vertex) {
   const std::vector<int> links = graph.LinksAt(vertex);
   const auto isFree = [&](int link) { return graph.Links()[link].second < 0; };
-  if (links.size() != 2 || !std::all_of(links.begin(), links.end(), isFree))
+  if (links.size() != 2 || !std::ranges::all_of(links, isFree))
     throw KernelFailure("only a corner of one face can be rounded", {vertex});
   Corner corner{graph.Face(graph.Links()[links[0]].first), {}, {}};
   for (TopoDS_Iterator wire(corner.face.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next()) {

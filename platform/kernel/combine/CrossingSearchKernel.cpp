@@ -4,20 +4,15 @@
 #include <BOPDS_DS.hxx>
 #include <BOPDS_Iterator.hxx>
 #include <BOPDS_Tools.hxx>
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepAdaptor_Surface.hxx>
-#include <BRepTools.hxx>
-#include <BRep_Tool.hxx>
 #include <GeomAdaptor_Surface.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <IntPatch_Intersection.hxx>
 #include <IntSurf_ListOfPntOn2S.hxx>
 #include <IntTools_TopolTool.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
 
 #include "EdgeClearance.h"
 #include "EditEffort.h"
+#include "KernelBasics.h"
 #include "TolerancesKernel.h"
 
 inline namespace kernel {

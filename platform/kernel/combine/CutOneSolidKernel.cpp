@@ -3,11 +3,10 @@
 #include <BRepAlgoAPI_Splitter.hxx>
 #include <BRepTools_ReShape.hxx>
 #include <Standard_ErrorHandler.hxx>
-#include <TopExp.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
 
 #include "CompoundKernel.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "Patience.h"
@@ -63,8 +62,7 @@ KernelResult PutBack(const TopoDS_Shape& solids, const TopoDS_Shape& solid, cons
 
 KernelResult CutOneSolid(const TopoDS_Shape& solids, const TopoDS_Shape& solid, const std::vector<TopoDS_Shape>& skins,
                          double slack) {
-  KernelResult result;
-  result.shape = solids;
+  KernelResult result{solids};
   std::vector<TopoDS_Shape> left = {solid};  // pieces so far
   for (const TopoDS_Shape& skin : skins)
     for (const TopoDS_Shape& piece : std::vector(left)) try {

@@ -1,30 +1,17 @@
 #include "ExtendKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom_Plane.hxx>
 #include <Standard_ErrorHandler.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
-#include <map>
-#include <optional>
-#include <set>
 #include <tuple>
-#include <utility>
 
 #include "BorderGrowthKernel.h"
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
@@ -488,7 +475,7 @@ KernelResult ExtendSkinUpTo(const TopoDS_Shape& skin, const std::vector<TopoDS_E
       TopTools_IndexedMapOfShape left;
       if (!cut.shape.IsNull()) TopExp::MapShapes(cut.shape, TopAbs_EDGE, left);
       const auto isLeft = [&](const TopoDS_Shape& edge) { return left.Contains(edge); };
-      if (cut.shape.IsNull() || std::any_of(moved.begin(), moved.end(), [&](const TopoDS_Edge& edge) {
+      if (cut.shape.IsNull() || std::ranges::any_of(moved, [&](const TopoDS_Edge& edge) {
             const std::vector<TopoDS_Shape> images = ImagesOf({edge}, *cut.history);
             return std::any_of(images.begin(), images.end(), isLeft);
           }))

@@ -5,8 +5,6 @@
 #include <BRepLib.hxx>
 #include <BRepLib_FindSurface.hxx>
 #include <BRepOffsetAPI_MakeFilling.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <GeomConvert.hxx>
 #include <GeomFill_BSplineCurves.hxx>
 #include <Geom_BSplineCurve.hxx>
@@ -16,12 +14,9 @@
 #include <ShapeFix_Edge.hxx>
 #include <ShapeFix_Shape.hxx>
 #include <Standard_ErrorHandler.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
 
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SimpleFillingsKernel.h"
@@ -83,7 +78,7 @@ bool IsSmooth(const FillingContact& contact) {
 KernelResult FillFreely(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts,
                         const std::vector<FillingContact>& through) {
   return Guarded("the wire cannot be filled", {wire}, [&] {
-    const bool isFree = through.empty() && std::none_of(contacts.begin(), contacts.end(), IsSmooth);
+    const bool isFree = through.empty() && std::ranges::none_of(contacts, IsSmooth);
     BRepBuilderAPI_Copy own(wire);
     const TopoDS_Face blend = isFree ? BlendBetween(TopoDS::Wire(own.Shape())) : TopoDS_Face();
     BRepOffsetAPI_MakeFilling filling;

@@ -1,17 +1,12 @@
 #include "InnerSkinKernel.h"
 
 #include <BRepAlgoAPI_BuilderAlgo.hxx>
-#include <BRep_Builder.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
 #include <TopTools_ListOfShape.hxx>
-#include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "OutcomeKernel.h"
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
@@ -63,7 +58,7 @@ InnerSkin SkinInside(const TopoDS_Shape& skin, const TopoDS_Shape& solid) {
     SolidLocator locator(solid);
     for (TopExp_Explorer it(skin, TopAbs_FACE); it.More(); it.Next())
       for (const TopoDS_Shape& piece : PiecesOfFace(fuse, it.Current())) {
-        if (std::any_of(walls.begin(), walls.end(), [&](auto& wall) { return wall.parts.Contains(piece); })) continue;
+        if (std::ranges::any_of(walls, [&](auto& wall) { return wall.parts.Contains(piece); })) continue;
         const TopoDS_Face& face = TopoDS::Face(piece);
         if (locator.Locate(PointAt(face, InnerParameter(face)), LengthTolerance / 10) < 0)
           BRep_Builder().Add(inside, piece);

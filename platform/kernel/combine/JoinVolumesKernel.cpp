@@ -1,28 +1,18 @@
 #include "JoinVolumesKernel.h"
 
 #include <BRepTools_ReShape.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom2d_Curve.hxx>
-#include <Geom_Curve.hxx>
 #include <Standard_ErrorHandler.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
-#include <algorithm>
-#include <functional>
-#include <numeric>
-#include <set>
-#include <vector>
 
+#include "Cells.h"
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
 #include "FaceGraph.h"
+#include "GroupsKernel.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "OutcomeKernel.h"
 #include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -70,9 +60,7 @@ struct Surroundings {
                              : cell.ShapeType() == TopAbs_EDGE ? ofEdge
                                                                : ofVertex;
     const TopTools_ListOfShape* around = parents.Seek(cell);
-    const auto isPart = [&](const TopoDS_Shape& parent) {
-      return std::any_of(parts.begin(), parts.end(), [&](const TopoDS_Shape& part) { return part.IsSame(parent); });
-    };
+    const auto isPart = [&](const TopoDS_Shape& parent) { return HasCell(parts, parent); };
     return !around || std::all_of(around->begin(), around->end(), isPart);
   }
 };
@@ -200,8 +188,7 @@ bool Overlapped(const std::vector<TopoDS_Shape>& solids, const TopoDS_Shape& cel
 
 // What is left of a solid beside others; itself when these only touch it.
 KernelResult WithoutSpaceOf(const std::vector<TopoDS_Shape>& others, const TopoDS_Shape& solid) {
-  KernelResult rest;
-  rest.shape = solid;
+  KernelResult rest{solid};
   for (const TopoDS_Shape& other : others) {
     if (BoxOf(other).IsOut(BoxOf(rest.shape))) continue;
     const KernelResult cut = Boolean(BooleanKind::Difference, rest.shape, other);
@@ -224,8 +211,7 @@ KernelResult Glued(const std::vector<TopoDS_Shape>& solids, const TopTools_MapOf
   KernelResult steps;
   std::vector<TopoDS_Shape> tidy;
   for (TopExp_Explorer solid(all, TopAbs_SOLID); solid.More(); solid.Next()) {
-    KernelResult one;
-    one.shape = solid.Current();
+    KernelResult one{solid.Current()};
     MergeAcross(SeamsAround(one.shape, formerBorders), one, {one.shape}, surroundings, false);
     steps.history->Merge(one.history);
     tidy.push_back(one.shape);
@@ -257,43 +243,32 @@ KernelResult GlueVolumes(const std::vector<TopoDS_Shape>& changed, const std::ve
 }
 
 KernelResult JoinAcross(const TopoDS_Shape& solids, const std::vector<TopoDS_Face>& walls) {
-  TopTools_IndexedMapOfShape all;
-  TopExp::MapShapes(solids, TopAbs_SOLID, all);
-  std::vector<int> groups(all.Extent() + 1);
-  std::iota(groups.begin(), groups.end(), 0);
-  const std::function<int(int)> groupOf = [&](int solid) {
-    return groups[solid] == solid ? solid : groups[solid] = groupOf(groups[solid]);
-  };
+  const TopTools_IndexedMapOfShape all = CellsIn(solids, TopAbs_SOLID);
+  Groups groups(all.Extent());
   const Surroundings surroundings = SurroundingsIn(solids);
   const Parents& ofFace = surroundings.ofFace;
   for (const TopoDS_Face& wall : walls) {
     if (!ofFace.Contains(wall) || ofFace.FindFromKey(wall).Extent() != 2)
       throw KernelFailure("a face does not lie between two volumes", {wall});
-    const int first = groupOf(all.FindIndex(ofFace.FindFromKey(wall).First())),
-              second = groupOf(all.FindIndex(ofFace.FindFromKey(wall).Last()));
-    groups[std::max(first, second)] = std::min(first, second);
+    const TopTools_ListOfShape& beside = ofFace.FindFromKey(wall);
+    groups.Join(all.FindIndex(beside.First()) - 1, all.FindIndex(beside.Last()) - 1);
   }
   try {
     OCC_CATCH_SIGNALS
     KernelResult result;
-    TopoDS_Compound joined;
-    BRep_Builder().MakeCompound(joined);
-    for (int i = 1; i <= all.Extent(); i++) {
-      if (groupOf(i) != i) continue;
+    std::vector<TopoDS_Shape> joined;
+    for (const std::vector<int>& members : groups.Members()) {
       std::vector<TopoDS_Shape> parts;
-      for (int j = i; j <= all.Extent(); j++)
-        if (groupOf(j) == i) parts.push_back(all(j));
-      if (parts.size() == 1) {
-        BRep_Builder().Add(joined, all(i));
-        continue;
-      }
+      for (const int member : members) parts.push_back(all(member + 1));
+      joined.push_back(parts.front());
+      if (parts.size() == 1) continue;
       KernelResult one = JoinNeighbours(ShellsOf(SkinOf(parts)), true);
       MergeAcross(SeamsOf(one.shape, parts, surroundings), one, parts, surroundings, true);
       result.history->Merge(one.history);
-      BRep_Builder().Add(joined, one.shape);
+      joined.back() = one.shape;
     }
     for (const TopoDS_Face& wall : walls) result.history->Remove(wall);
-    result.shape = joined;
+    result.shape = CompoundOf(joined);
     return result;
   } catch (const Standard_Failure& failure) {
     Heed(failure);

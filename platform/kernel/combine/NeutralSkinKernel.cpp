@@ -2,15 +2,13 @@
 
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepTopAdaptor_FClass2d.hxx>
-#include <BRep_Builder.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
-#include <algorithm>
-#include <cmath>
 
+#include "CompoundKernel.h"
 #include "CrossingKernel.h"
 #include "FaceGraph.h"
 #include "FaceRange.h"
+#include "KernelBasics.h"
 #include "RuledSkinKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "WiresKernel.h"
@@ -57,10 +55,7 @@ TopoDS_Edge LineAlong(const TopoDS_Face& face, const gp_Pnt2d& through, const gp
 
 // On a side of several faces, the line goes on from each to the next where it leaves it.
 TopoDS_Wire LineAlong(const std::vector<TopoDS_Face>& side, const gp_Dir& pull) {
-  TopoDS_Compound together;
-  BRep_Builder().MakeCompound(together);
-  for (const TopoDS_Face& face : side) BRep_Builder().Add(together, face);
-  const FaceGraph graph(together);
+  const FaceGraph graph(CompoundOf(side));
   const auto largest = std::max_element(side.begin(), side.end(), [](const auto& a, const auto& b) {
     return MeasureArea(a).amount < MeasureArea(b).amount;
   });

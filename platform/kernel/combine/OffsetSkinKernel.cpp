@@ -2,19 +2,17 @@
 
 #include <BRepLib.hxx>
 #include <BRepOffset_MakeOffset.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfOrientedShape.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Shell.hxx>
 #include <TopoDS_Solid.hxx>
-#include <cmath>
 
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
 #include "CrashGuard.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "ParallelRoomKernel.h"
@@ -165,8 +163,7 @@ KernelResult Thicken(const TopoDS_Shape& skin, double from, double to) {
   if (std::abs(to - from) < LengthTolerance) throw KernelFailure("the thickness is zero", {skin});
   RefuseForks(skin);
   return Guarded("the skin cannot be thickened", {skin}, [&] {
-    KernelResult steps;
-    steps.shape = skin;
+    KernelResult steps{skin};
     if (from != 0) steps.Then(Offset(skin, from, false));
     steps.Then(Offset(steps.shape, to - from, true));
     TopoDS_Solid solid = TopoDS::Solid(OnlySolidOf(steps.shape));

@@ -1,26 +1,19 @@
 #include "ParallelFacesKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepFill.hxx>
 #include <BRepLib.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
-#include <BRepTools.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom_Plane.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <cmath>
 
+#include "Cells.h"
 #include "EditEffort.h"
 #include "ExtendKernel.h"
 #include "FaceRange.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SkinHolesKernel.h"
@@ -90,8 +83,7 @@ ParallelFaces::ParallelFaces(const TopoDS_Shape& solid, const std::vector<TopoDS
     _Kinds.push_back(_Graph.Links()[link].second < 0 ? EdgeKind::Convex : KindOfEdge(_Graph, link));
   for (const TopoDS_Face& opening : openings) _Openings.Add(opening);
   for (int face = 0; face < _Graph.NbFaces(); face++)
-    if (!IsOpen(face) && std::ranges::none_of(swallowed, [&](auto& wall) { return wall.IsSame(_Graph.Face(face)); }))
-      Draw(face);
+    if (!IsOpen(face) && !HasCell(swallowed, _Graph.Face(face))) Draw(face);
   for (int face = 0; face < _Graph.NbFaces(); face++) IsOpen(face) ? Close(face) : Place(face);
 }
 
@@ -192,8 +184,7 @@ double ParallelFaces::Lacking(int link, int face) const {
 std::vector<TopoDS_Shape> ParallelFaces::Widened(const TopoDS_Face& face, std::vector<Lack> lacks) {
   EditEffort::RefuseWhenSpent();
   std::vector<TopoDS_Shape> parts;
-  KernelResult wide;
-  wide.shape = face;
+  KernelResult wide{face};
   const auto edgeNow = [&](const Lack& lack) { return ImagesOf(std::vector<TopoDS_Edge>{lack.edge}, *wide.history); };
   const auto lengthOf = [&](const TopoDS_Shape& edge) {
     const auto lack = std::ranges::find_if(lacks, [&](const Lack& each) { return each.edge.IsSame(edge); });
@@ -230,8 +221,7 @@ std::vector<TopoDS_Shape> ParallelFaces::Widened(const TopoDS_Face& face, std::v
 }
 
 void ParallelFaces::Note(const TopoDS_Shape& parallel, int wall) {
-  TopTools_IndexedMapOfShape parts;
-  TopExp::MapShapes(parallel, parts);
+  const TopTools_IndexedMapOfShape parts = CellsIn(parallel);
   for (int part = 1; part <= parts.Extent(); part++) _Origins.Bind(parts(part), wall);
 }
 

@@ -1,19 +1,14 @@
 #include "ParallelKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <ElCLib.hxx>
 #include <GeomAPI_ProjectPointOnCurve.hxx>
 #include <Geom_Circle.hxx>
 #include <Geom_Line.hxx>
-#include <Standard_Failure.hxx>
-#include <TopExp.hxx>
 #include <TopoDS_Wire.hxx>
-#include <cmath>
 
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "SheetKernel.h"
 
 inline namespace kernel {

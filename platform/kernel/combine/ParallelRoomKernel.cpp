@@ -2,20 +2,16 @@
 
 #include <BOPAlgo_MakerVolume.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
-#include <BRepTools.hxx>
-#include <BRep_Builder.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
-#include <cmath>
 
 #include "BordersOnPlanes.h"
+#include "Cells.h"
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
 #include "CrossingSearchKernel.h"
 #include "DepthGauge.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "ParallelFacesKernel.h"
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
@@ -133,10 +129,8 @@ KernelResult Cells::Deep() {
   std::vector<TopoDS_Shape> rooms;
   for (TopExp_Explorer cell(_Maker.Shape(), TopAbs_SOLID); cell.More(); cell.Next())
     if (IsDeep(cell.Current())) rooms.push_back(cell.Current());
-  KernelResult deep;
-  deep.shape = CompoundOf(rooms);
-  TopTools_IndexedMapOfShape borders;
-  TopExp::MapShapes(deep.shape, TopAbs_FACE, borders);
+  KernelResult deep{CompoundOf(rooms)};
+  const TopTools_IndexedMapOfShape borders = CellsIn(deep.shape, TopAbs_FACE);
   double closed = 0, open = 0;
   for (int wall = 0; wall < int(_Pieces.size()); wall++) {
     const TopoDS_Face& face = _Parallels.Solid().Face(wall);

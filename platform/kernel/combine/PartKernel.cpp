@@ -1,17 +1,14 @@
 #include "PartKernel.h"
 
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom_Plane.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Shell.hxx>
-#include <map>
-#include <set>
+#include <ranges>
 
+#include "CompoundKernel.h"
+#include "KernelBasics.h"
+#include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "TolerancesKernel.h"
 
@@ -83,7 +80,7 @@ class Part {
     NCollection_DataMap<TopoDS_Shape, TopoDS_Face, TopTools_ShapeMapHasher> now;  // as the new shell uses them
     for (TopExp_Explorer face(change.shape, TopAbs_FACE); face.More(); face.Next())
       now.Bind(face.Current(), TopoDS::Face(face.Current()));
-    const TopTools_MapOfShape old = OldEdges(*change.history);
+    const TopTools_MapOfShape old = OldCells(CompoundOf(std::views::values(_Thinned)), TopAbs_EDGE, *change.history);
 
     KernelResult result;  // from faces to their thinned selves, through the change, and to the completed ones
     const Handle(BRepTools_History) completion = new BRepTools_History;
@@ -218,17 +215,6 @@ class Part {
       builder.Add(whole, wire.Value());
     for (const TopoDS_Shape& wire : left) builder.Add(whole, wire);
     return TopoDS::Face(whole.Oriented(face.Orientation()));
-  }
-
-  // Edges that were there before, perhaps longer.
-  TopTools_MapOfShape OldEdges(const BRepTools_History& history) const {
-    TopTools_MapOfShape old;
-    for (const auto& [index, face] : _Thinned)
-      for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
-        old.Add(edge.Current());
-        for (const TopoDS_Shape& image : history.Modified(edge.Current())) old.Add(image);
-      }
-    return old;
   }
 
   const FaceGraph& _Graph;

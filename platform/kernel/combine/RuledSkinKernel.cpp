@@ -1,6 +1,5 @@
 #include "RuledSkinKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
@@ -8,19 +7,14 @@
 #include <BRepFill.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <GeomAPI_PointsToBSpline.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <TColgp_Array1OfPnt.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
-#include <algorithm>
-#include <gp_Pln.hxx>
-#include <optional>
 
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -122,7 +116,7 @@ KernelResult SquareSkin(const std::vector<EdgeOnFace>& edges, double length) {
   for (const EdgeOnFace& at : edges) culprits.push_back(at.edge);
   return Guarded("no skin stands square on the faces there", culprits, [&]() -> KernelResult {
     const std::optional<gp_Dir> normal = CommonNormal(edges.front());
-    const bool isStraight = normal && std::all_of(edges.begin(), edges.end(), [&](const EdgeOnFace& at) {
+    const bool isStraight = normal && std::ranges::all_of(edges, [&](const EdgeOnFace& at) {
                               const std::optional<gp_Dir> other = CommonNormal(at);
                               return other && normal->IsParallel(*other, 1e-6);
                             });

@@ -5,25 +5,17 @@
 #include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepLib.hxx>
-#include <BRepTools.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 #include <TopoDS_Shell.hxx>
 #include <TopoDS_Solid.hxx>
-#include <algorithm>
-#include <optional>
-#include <unordered_map>
-#include <utility>
 
 #include "CompoundKernel.h"
 #include "EnclosureKernel.h"
 #include "FaceGraph.h"
 #include "FillWireKernel.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -51,7 +43,7 @@ bool Closes(const TopoDS_Shape& shell) {
     auto& [forward, reversed] = uses[edge.Current().TShape().get()];
     ++(edge.Current().Orientation() == TopAbs_REVERSED ? reversed : forward);
   }
-  return std::all_of(uses.begin(), uses.end(), [](const auto& use) { return use.second == std::pair(1, 1); });
+  return std::ranges::all_of(uses, [](const auto& use) { return use.second == std::pair(1, 1); });
 }
 
 // The skin with lids that end on its own edges. Null where they do not: these have to be sewn on, which replaces the
@@ -79,7 +71,7 @@ TopoDS_Shape WithLids(const TopoDS_Shape& skin, const std::vector<TopoDS_Shape>&
 // Borders within others in one plane become holes of the face that fills those: islands and holes of a missing face.
 void LeaveHoles(std::vector<TopoDS_Shape>& lids) {
   const auto areaOf = [](const TopoDS_Shape& face) { return MeasureArea(face).amount; };
-  std::sort(lids.begin(), lids.end(), [&](auto& a, auto& b) { return areaOf(a) > areaOf(b); });
+  std::ranges::sort(lids, [&](auto& a, auto& b) { return areaOf(a) > areaOf(b); });
   for (size_t i = 0; i < lids.size(); i++)
     for (size_t j = i + 1; j < lids.size(); j++) {
       const TopoDS_Face &outer = TopoDS::Face(lids[i]), &inner = TopoDS::Face(lids[j]);

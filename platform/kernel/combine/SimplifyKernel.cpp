@@ -1,14 +1,12 @@
 #include "SimplifyKernel.h"
 
 #include <BRepBuilderAPI_Copy.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <algorithm>
 
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
 #include "InputGuard.h"
+#include "KernelBasics.h"
 #include "OutcomeKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SurfaceMerger.h"
@@ -36,7 +34,7 @@ Handle(ShapeUpgrade_UnifySameDomain)
 // the old faces on the way: it shows on a copy.
 bool MergesSoundly(const TopoDS_Shape& shape, double tolerance, const std::vector<TopoDS_Shape>& across) {
   const FaceGraph graph(shape);
-  const bool allFlat = std::all_of(across.begin(), across.end(), [&](const TopoDS_Shape& edge) {
+  const bool allFlat = std::ranges::all_of(across, [&](const TopoDS_Shape& edge) {
     const int link = graph.FindLink(edge);
     return link < 0 || FormOf(graph.Face(graph.Links()[link].first)).kind == SurfaceKind::Plane;
   });

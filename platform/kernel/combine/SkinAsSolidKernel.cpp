@@ -1,16 +1,11 @@
 #include "SkinAsSolidKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
 #include <BRepTools_ReShape.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfOrientedShape.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Shell.hxx>
 
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -94,8 +89,7 @@ void BringBack(const TopoDS_Shape& skin, const BRepTools_History& closing, const
     }
   }
   if (returned.IsEmpty()) return;
-  KernelResult next;
-  next.shape = back.Apply(result.shape);
+  KernelResult next{back.Apply(result.shape)};
   next.history = back.History();
   result.Then(next);
   // What has come back has no history.

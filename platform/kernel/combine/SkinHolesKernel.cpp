@@ -1,20 +1,16 @@
 #include "SkinHolesKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
-#include <BRepTools.hxx>
 #include <BRepTools_ReShape.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_SphericalSurface.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Wire.hxx>
-#include <algorithm>
-#include <cmath>
 
+#include "Cells.h"
 #include "FaceGraph.h"
+#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -108,8 +104,7 @@ KernelResult WithoutHoles(const TopoDS_Shape& skin, const std::vector<TopoDS_Edg
   BRepTools_ReShape closed;
   bool areAny = false;
   const auto isOpen = [&](const TopoDS_Shape& edge) {
-    const bool isNamed = border.empty() || std::any_of(border.begin(), border.end(),
-                                                       [&](const TopoDS_Edge& each) { return each.IsSame(edge); });
+    const bool isNamed = border.empty() || HasCell(border, edge);
     return isNamed && graph.Links()[graph.FindLink(edge)].second < 0;
   };
   for (int face = 0; face < graph.NbFaces(); face++) {
@@ -125,9 +120,7 @@ KernelResult WithoutHoles(const TopoDS_Shape& skin, const std::vector<TopoDS_Edg
     }
   }
   if (areAny) return StepOf(skin, closed);
-  KernelResult same;
-  same.shape = skin;
-  return same;
+  return {skin};
 }
 
 }  // namespace kernel

@@ -7,26 +7,20 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepExtrema_DistShapeShape.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
-#include <BRep_Builder.hxx>
 #include <Geom_SphericalSurface.hxx>
-#include <Precision.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_HSequenceOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Shell.hxx>
-#include <algorithm>
-#include <cmath>
 #include <gp_Circ.hxx>
 #include <gp_Cylinder.hxx>
-#include <gp_Pln.hxx>
 
+#include "CompoundKernel.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "Patience.h"
@@ -117,18 +111,11 @@ static KernelResult KeepPieces(const TopoDS_Shape& skin, const std::vector<TopoD
     if (splitter.HasErrors()) throw KernelFailure("the skin cannot be cut", inputs);
 
     const FaceGraph graph(splitter.Shape());
-    TopTools_MapOfShape old, cuts;
-    for (TopExp_Explorer edge(skin, TopAbs_EDGE); edge.More(); edge.Next()) {
-      old.Add(edge.Current());
-      for (const TopoDS_Shape& image : splitter.Modified(edge.Current())) old.Add(image);
-    }
+    const Handle(BRepTools_History) steps = splitter.History();
+    const TopTools_MapOfShape old = OldCells(skin, TopAbs_EDGE, *steps);
+    TopTools_MapOfShape cuts = OldCells(CompoundOf(cutters), TopAbs_EDGE, *steps);  // also along old edges
     for (const FaceGraph::Link& link : graph.Links())
       if (!old.Contains(link.edge)) cuts.Add(link.edge);
-    for (const TopoDS_Shape& cutter : cutters)
-      for (TopExp_Explorer edge(cutter, TopAbs_EDGE); edge.More(); edge.Next()) {  // also along old edges
-        cuts.Add(edge.Current());
-        for (const TopoDS_Shape& image : splitter.Modified(edge.Current())) cuts.Add(image);
-      }
 
     const std::vector<std::vector<int>> pieces = PiecesOf(graph, cuts);
     BRep_Builder builder;
@@ -147,7 +134,7 @@ KernelResult CutSkin(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, CutSi
   return KeepPieces(skin, {cutter}, [&](const FaceGraph& graph, const auto& pieces, const TopTools_MapOfShape& cuts) {
     const bool byFaces = TopExp_Explorer(cutter, TopAbs_FACE).More();
     const std::vector<int> depths = DepthsOf(graph, pieces, cuts);
-    const bool surrounds = std::any_of(depths.begin(), depths.end(), [](int depth) { return depth > 0; });
+    const bool surrounds = std::ranges::any_of(depths, [](int depth) { return depth > 0; });
     std::vector<bool> isKept;
     for (size_t i = 0; i < pieces.size(); i++) {
       const bool isInside = byFaces ? LiesBehind(graph, pieces[i], cutter) : surrounds ? depths[i] % 2 == 1 : i > 0;
@@ -186,9 +173,9 @@ KernelResult CutSkinAround(const TopoDS_Shape& skin, const TopoDS_Shape& cutter,
   return KeepPieces(skin, {cutter}, [&](const FaceGraph& graph, const auto& pieces, const TopTools_MapOfShape&) {
     std::vector<bool> isKept;
     for (const std::vector<int>& piece : pieces)
-      isKept.push_back(std::any_of(piece.begin(), piece.end(), [&](int face) {
-        return std::any_of(points.begin(), points.end(),
-                           [&](const gp_Pnt& point) { return LocateInFace(graph.Face(face), point) <= 0; });
+      isKept.push_back(std::ranges::any_of(piece, [&](int face) {
+        return std::ranges::any_of(points,
+                                   [&](const gp_Pnt& point) { return LocateInFace(graph.Face(face), point) <= 0; });
       }));
     return isKept;
   });
@@ -199,17 +186,11 @@ KernelResult FreeBorder(const TopoDS_Shape& skin) {
   for (const TopoDS_Shape& edge : FreeEdges(skin)) edges->Append(edge);
   if (edges->IsEmpty()) return {};
   ShapeAnalysis_FreeBounds::ConnectEdgesToWires(edges, LengthTolerance, Standard_True, wires);
-  BRep_Builder builder;
-  TopoDS_Compound border;
-  builder.MakeCompound(border);
-  for (const TopoDS_Shape& wire : *wires) builder.Add(border, wire);
-  return OutcomeOf({skin}, border, NoImages());
+  return OutcomeOf({skin}, CompoundOf(*wires), NoImages());
 }
 
 KernelResult TurnRound(const TopoDS_Shape& skin) {
-  KernelResult result;
-  result.shape = skin.Reversed();
-  return result;
+  return {skin.Reversed()};
 }
 
 TopoDS_Shape PlaneThrough(const gp_Ax3& frame, const Bnd_Box& box) {

@@ -1,19 +1,14 @@
 #include "SplitKernel.h"
 
 #include <BRepTools_ReShape.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_DataMapOfShapeInteger.hxx>
 #include <TopTools_DataMapOfShapeShape.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
 
+#include "Cells.h"
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
 #include "FaceGraph.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
 #include "SkinsKernel.h"
@@ -35,8 +30,7 @@ std::vector<TopoDS_Shape> CellsOf(const TopoDS_Shape& shape) {
 KernelResult WithOwnCells(const std::vector<TopoDS_Shape>& pieces, const std::vector<TopoDS_Shape>& others) {
   const TopoDS_Compound together = CompoundOf(pieces);
   const std::vector<TopoDS_Shape> own = CellsOf(together);
-  TopTools_IndexedMapOfShape common;
-  TopExp::MapShapes(CompoundOf(others), common);
+  const TopTools_IndexedMapOfShape common = CellsIn(CompoundOf(others));
   BRepTools_ReShape copies;
   for (const TopoDS_Shape& cell : own) {
     if (cell.ShapeType() != TopAbs_VERTEX || !common.Contains(cell)) continue;
@@ -45,8 +39,7 @@ KernelResult WithOwnCells(const std::vector<TopoDS_Shape>& pieces, const std::ve
     BRep_Builder().MakeVertex(copy, BRep_Tool::Pnt(corner), BRep_Tool::Tolerance(corner));
     copies.Replace(corner.Oriented(TopAbs_FORWARD), copy);
   }
-  KernelResult result;
-  result.shape = copies.Apply(together);
+  KernelResult result{copies.Apply(together)};
   for (const TopoDS_Shape& cell : own) {
     const TopoDS_Shape copy = copies.Apply(cell);
     if (copy.IsSame(cell)) continue;

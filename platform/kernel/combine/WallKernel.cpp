@@ -5,17 +5,13 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepLib_FindSurface.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
 #include <ShapeFix_Edge.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
 
+#include "CompoundKernel.h"
+#include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
@@ -91,19 +87,15 @@ Handle(Geom_Surface) WallOn(const FaceGraph& graph, int link) {
   if (FormOf(border.edge).kind != CurveKind::Line) AddPlane(border.edge, walls);
   AddUpright(border, walls);
   for (const BorderEdge& each : next) {
-    TopoDS_Compound both;
-    BRep_Builder().MakeCompound(both);
-    BRep_Builder().Add(both, border.edge);
-    BRep_Builder().Add(both, each.edge);
-    AddPlane(both, walls);
+    AddPlane(CompoundOf({border.edge, each.edge}), walls);
     AddUpright(each, walls);
   }
   const Sheet* best = nullptr;
   long most = -1;
   for (const Sheet& wall : walls) {
     if (!LiesOn(border, wall) || !CutsOff(wall, border)) continue;
-    const long along = std::count_if(next.begin(), next.end(),
-                                     [&](const BorderEdge& each) { return LiesOn(each, wall) && CutsOff(wall, each); });
+    const long along =
+        std::ranges::count_if(next, [&](const BorderEdge& each) { return LiesOn(each, wall) && CutsOff(wall, each); });
     if (along > most) most = along, best = &wall;
   }
   if (!best) throw KernelFailure("A free border cannot follow the change.", {border.edge});
@@ -175,7 +167,7 @@ bool AddSeams(std::vector<Seam> seams, std::vector<Lid>& lids) {
     const std::optional<gp_Pnt> corner = MeetingPoint(BRep_Tool::Pnt(seams[0].from), planes, {});
     if (!corner) return false;
     const TopoDS_Vertex apex = BRepBuilderAPI_MakeVertex(*corner);
-    return std::all_of(seams.begin(), seams.end(), [&](const Seam& seam) { return add(seam, apex); });
+    return std::ranges::all_of(seams, [&](const Seam& seam) { return add(seam, apex); });
   }
   while (!seams.empty()) {
     const Seam seam = seams.back();
@@ -183,7 +175,7 @@ bool AddSeams(std::vector<Seam> seams, std::vector<Lid>& lids) {
     const auto other = std::find_if(seams.begin(), seams.end(), [&](const Seam& each) { return each.Joins(seam); });
     if (other == seams.end() || !add(seam, other->from)) return false;
     seams.erase(other);
-    if (std::any_of(seams.begin(), seams.end(), [&](const Seam& each) { return each.Joins(seam); })) return false;
+    if (std::ranges::any_of(seams, [&](const Seam& each) { return each.Joins(seam); })) return false;
   }
   return true;
 }
@@ -216,8 +208,7 @@ std::vector<TopoDS_Face> FindMissingFaces(const FaceGraph& graph, const TopoDS_W
           LiesOn(borders[i], each.surface) &&
           (each.surface.Type() != GeomAbs_Plane || std::abs(each.surface.FootOf(insides[i], {}).distance) > ON_WALL));
   const auto heldBy = [](const Candidate& each) { return std::count(each.holds.begin(), each.holds.end(), true); };
-  std::stable_sort(candidates.begin(), candidates.end(),
-                   [&](const Candidate& a, const Candidate& b) { return heldBy(a) > heldBy(b); });
+  std::ranges::stable_sort(candidates, [&](const Candidate& a, const Candidate& b) { return heldBy(a) > heldBy(b); });
   std::vector<Lid> lids;
   std::vector<int> lidOf, used;
   for (size_t i = 0; i < links.size(); i++) {

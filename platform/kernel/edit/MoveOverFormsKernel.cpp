@@ -106,8 +106,7 @@ KernelResult MoveOverForms(const TopoDS_Shape& solid, const std::vector<FacesToM
             filled->shape, images, ImagesOf(following, steps), [&] { return ImagesOf(all(), steps); }, onlyOrderly));
         return *filled;
       }
-  KernelResult result;
-  result.shape = solid;
+  KernelResult result{solid};
   for (const FacesToMove& group : groups) {
     const Bevels bevels = ImagesOf(following, *result.history);
     std::vector<TopoDS_Face> faces = ImagesOf(group.faces, *result.history);

@@ -1,14 +1,10 @@
 #include "AroundAxisKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
 #include <gp_XY.hxx>
-#include <map>
 
 #include "EditEffort.h"
+#include "KernelBasics.h"
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
 #include "RaysKernel.h"

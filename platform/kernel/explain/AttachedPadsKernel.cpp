@@ -1,18 +1,11 @@
 #include "AttachedPadsKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepTools.hxx>
-#include <BRep_Tool.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Wire.hxx>
-#include <algorithm>
-#include <cmath>
 #include <numbers>
 
+#include "Cells.h"
 #include "GroupsKernel.h"
+#include "KernelBasics.h"
 #include "ProfilesKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -115,8 +108,7 @@ Side SideOf(const FaceGraph& graph, int face) {
   const TopoDS_Wire border = BRepTools::OuterWire(graph.Face(face));
   const Measure around = MeasureLength(border);
   Side side{face, OutwardNormal(graph.Face(face), gp_Pnt2d(0, 0)), around.amount, around.centre, {}};
-  TopTools_IndexedMapOfShape corners;
-  TopExp::MapShapes(border, TopAbs_VERTEX, corners);
+  const TopTools_IndexedMapOfShape corners = CellsIn(border, TopAbs_VERTEX);
   for (int i = 1; i <= corners.Extent(); ++i) side.corners.push_back(BRep_Tool::Pnt(TopoDS::Vertex(corners(i))));
   return side;
 }
@@ -199,7 +191,7 @@ std::vector<Extrusion> Ribs(const FaceGraph& graph, RibKind kind) {
   std::vector<Side> sides;
   for (int face = 0; face < graph.NbFaces(); ++face)
     if (FormOf(graph.Face(face)).kind == SurfaceKind::Plane) sides.push_back(SideOf(graph, face));
-  std::stable_sort(sides.begin(), sides.end(), [](const Side& a, const Side& b) { return a.around < b.around; });
+  std::ranges::stable_sort(sides, [](const Side& a, const Side& b) { return a.around < b.around; });
   std::vector<Extrusion> ribs;
   for (std::size_t i = 0; i < sides.size(); ++i) {
     // Between several that will do the nearest one is the other side.

@@ -1,18 +1,11 @@
 #include "DraftedFormsKernel.h"
 
 #include <BRepBuilderAPI_MakePolygon.hxx>
-#include <BRepTools.hxx>
-#include <BRep_Tool.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
 #include <iterator>
-#include <utility>
 
 #include "GroupsKernel.h"
+#include "KernelBasics.h"
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
 #include "Same.h"

@@ -1,21 +1,17 @@
 #include "DrilledHolesKernel.h"
 
-#include <BRepTools.hxx>
-#include <BRep_Builder.hxx>
 #include <Bnd_Box.hxx>
 #include <ElCLib.hxx>
 #include <Geom_Line.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS_Compound.hxx>
-#include <algorithm>
-#include <cmath>
 #include <gp_Lin.hxx>
 #include <iterator>
-#include <optional>
-#include <utility>
 
 #include "BoresKernel.h"
+#include "Cells.h"
 #include "CrossingKernel.h"
+#include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
 #include "RaysKernel.h"
@@ -136,8 +132,7 @@ class Drill {
         const TopoDS_Face& other = _Graph.Face(_Graph.Across(link, _Graph.FindFace(face)));
         if (known.Contains(other) || known.Contains(_Graph.Links()[link].edge)) continue;
         exit.push_back(_Graph.Links()[link].edge);
-        if (std::ranges::none_of(form.exits, [&](const TopoDS_Face& one) { return one.IsSame(other); }))
-          form.exits.push_back(other);
+        AddCell(form.exits, other);
       }
   }
 
@@ -253,8 +248,7 @@ class Drill {
   void Append(Hole& hole, Hole next) const {
     FormFeature& form = hole.form;
     for (const TopoDS_Face& step : hole.ends[1].beyond)
-      if (IsAcross(_Forms[_Graph.FindFace(step)], hole.axis.Direction()) &&
-          std::ranges::any_of(next.ends[0].beyond, [&](const TopoDS_Face& face) { return face.IsSame(step); }))
+      if (IsAcross(_Forms[_Graph.FindFace(step)], hole.axis.Direction()) && HasCell(next.ends[0].beyond, step))
         form.faces.push_back(step);
     form.faces.insert(form.faces.end(), next.form.faces.begin(), next.form.faces.end());
     form.radii.insert(form.radii.end(), next.form.radii.begin(), next.form.radii.end());
@@ -486,9 +480,7 @@ Revolution WithoutHoles(const Revolution& shaft, const std::vector<DrilledHole>&
                     gp_Vec(shaft.axis.Location(), middle) * gp_Vec(shaft.axis.Direction()));
   };
   for (const DrilledHole& hole : holes) {
-    const auto isDrilled = [&](const TopoDS_Face& face) {
-      return std::ranges::any_of(hole.form.faces, [&](const TopoDS_Face& own) { return own.IsSame(face); });
-    };
+    const auto isDrilled = [&](const TopoDS_Face& face) { return HasCell(hole.form.faces, face); };
     if (std::erase_if(whole.faces, isDrilled) == 0) continue;
     std::erase_if(whole.caps, isDrilled);
     // Its ends are closed up to the axis, and joined there.

@@ -1,17 +1,13 @@
 #include "EdgeStepsKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
-#include <BRepTools.hxx>
 #include <GC_MakeArcOfCircle.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <cmath>
 
+#include "Cells.h"
 #include "ChamferFeaturesKernel.h"
 #include "FeaturesKernel.h"
+#include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
 #include "Same.h"
@@ -124,9 +120,7 @@ std::optional<Extrusion> BevelledMouth(const FaceGraph& graph, const TopoDS_Face
     mouth.draft = *lean, mouth.depth = depth;
     mouth.walls.push_back(face);
   }
-  const auto isWall = [&](int face) {
-    return std::ranges::any_of(mouth.walls, [&](const TopoDS_Face& wall) { return wall.IsSame(graph.Face(face)); });
-  };
+  const auto isWall = [&](int face) { return HasCell(mouth.walls, graph.Face(face)); };
   for (const TopoDS_Face& wall : mouth.walls)
     for (const int link : graph.LinksOf(graph.FindFace(wall)))
       if (isWall(graph.Across(link, graph.FindFace(wall))) && BendAt(graph, link) < -SmoothAngle) return mouth;
@@ -301,9 +295,7 @@ EdgeSteps StepsAtEdges(const FaceGraph& graph) {
   std::vector<Strip> strips = StripsIn(graph);
   std::vector<Extrusion> mouths = BevelledMouths(graph, strips);
   std::erase_if(strips, [&](const Strip& strip) {
-    return std::ranges::any_of(mouths, [&](const Extrusion& mouth) {
-      return std::ranges::any_of(mouth.walls, [&](const TopoDS_Face& wall) { return wall.IsSame(strip.face); });
-    });
+    return std::ranges::any_of(mouths, [&](const Extrusion& mouth) { return HasCell(mouth.walls, strip.face); });
   });
   Finder finder(graph);
   for (const Strip& strip : strips) OrNone([&] { finder.Add(strip); });

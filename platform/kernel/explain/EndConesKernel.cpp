@@ -1,16 +1,11 @@
 #include "EndConesKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
-#include <BRepTools.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
 #include <gp_Lin.hxx>
 
 #include "FlatRegionKernel.h"
 #include "GroupsKernel.h"
+#include "KernelBasics.h"
 #include "ProfilesKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "StockKernel.h"

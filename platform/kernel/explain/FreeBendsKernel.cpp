@@ -1,16 +1,10 @@
 #include "FreeBendsKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepTools.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Wire.hxx>
-#include <algorithm>
-#include <cmath>
-#include <gp_Lin.hxx>
 #include <numbers>
 
 #include "GroupsKernel.h"
+#include "KernelBasics.h"
 #include "RevolutionsKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -33,9 +27,9 @@ std::optional<End> EndAt(const FaceGraph& graph, int face) {
     if (side < 0) return {};
     AddOnce(end.sides, side);
   }
-  std::sort(end.sides.begin(), end.sides.end());
+  std::ranges::sort(end.sides);
   const auto isFree = [&](int side) { return FormOf(graph.Face(side)).kind == SurfaceKind::Free; };
-  return std::any_of(end.sides.begin(), end.sides.end(), isFree) ? std::optional(end) : std::nullopt;
+  return std::ranges::any_of(end.sides, isFree) ? std::optional(end) : std::nullopt;
 }
 
 // Whether the sides hold the border of the first end when it has turned half the way, and the other end holds it then.

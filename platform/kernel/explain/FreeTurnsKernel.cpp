@@ -1,15 +1,8 @@
 #include "FreeTurnsKernel.h"
 
-#include <BRepAdaptor_Surface.hxx>
-#include <BRepTools.hxx>
-#include <BRep_Tool.hxx>
-#include <Geom_Surface.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
 #include <gp_Ax3.hxx>
+
+#include "KernelBasics.h"
 
 inline namespace kernel {
 

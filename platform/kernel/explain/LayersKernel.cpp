@@ -1,13 +1,8 @@
 #include "LayersKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
-#include <gp_Pln.hxx>
 
+#include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
@@ -28,7 +23,7 @@ std::vector<double> HeightsOf(const TopoDS_Shape& solid, const FaceGraph& graph,
     if (form.kind == SurfaceKind::Plane && form.frame.Direction().IsParallel(direction, SmoothAngle))
       heights.push_back(Along(form.frame.Location(), direction));
   }
-  std::sort(heights.begin(), heights.end());
+  std::ranges::sort(heights);
   std::vector<double> apart;
   for (double least = std::max(2 * LengthTolerance, 0.005 * (heights.back() - heights.front()));
        apart.empty() || apart.size() > MostLayers + 1; least *= 1.5) {

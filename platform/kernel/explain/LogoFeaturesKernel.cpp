@@ -1,9 +1,7 @@
 #include "LogoFeaturesKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <algorithm>
-
 #include "GroupsKernel.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SweptFeaturesKernel.h"
 
@@ -83,7 +81,7 @@ std::vector<Character> CharactersOf(const std::vector<FormFeature>& forms) {
     for (const TopoDS_Face& face : forms[i].faces) character.box.Add(BoxOf(face));
     for (const int form : *all)
       for (const TopoDS_Face& face : forms[form].faces) character.areas.push_back(MeasureArea(face).amount);
-    std::sort(character.areas.begin(), character.areas.end());
+    std::ranges::sort(character.areas);
     character.size = std::sqrt(character.box.SquareExtent());
     character.isPlain = IsConvex(forms[i].contour, shape->direction);
     characters.push_back(character);
@@ -115,7 +113,7 @@ std::vector<Logo> RecogniseLogos(const std::vector<FormFeature>& forms) {
   for (const std::vector<int>& members : groups.Members()) {
     const Character& first = characters[members[0]];
     const auto count = [&](const auto& holds) {
-      return std::count_if(members.begin(), members.end(), [&](int i) { return holds(characters[i]); });
+      return std::ranges::count_if(members, [&](int i) { return holds(characters[i]); });
     };
     const bool areAlike = count([&](const Character& each) { return AreAlike(each, first); }) == long(members.size());
     const bool arePlain = count([](const Character& each) { return each.isPlain; }) == long(members.size());

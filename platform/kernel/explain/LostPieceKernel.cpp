@@ -1,23 +1,14 @@
 #include "LostPieceKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
-#include <BRepTools.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <ElCLib.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
-#include <algorithm>
-#include <cmath>
 #include <gp_Lin.hxx>
 #include <iterator>
-#include <optional>
-#include <utility>
 
 #include "EditEffort.h"
+#include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
 #include "SilhouetteKernel.h"
@@ -309,8 +300,8 @@ class Piece {
   }
 
   bool ReachesIntoCore(const Prism& prism) const {
-    return std::any_of(_From.core.begin(), _From.core.end(),
-                       [&](const gp_Pnt& point) { return prism.Holds(point) && prism.Locate(point) == Prism::Apart; });
+    return std::ranges::any_of(
+        _From.core, [&](const gp_Pnt& point) { return prism.Holds(point) && prism.Locate(point) == Prism::Apart; });
   }
   // Whether each leaves the solid as it is.
   std::vector<bool> AreFree(const std::vector<Offer>& offers, double least) const {

@@ -1,16 +1,9 @@
 #include "OpenFormsKernel.h"
 
 #include <BRepPrimAPI_MakeBox.hxx>
-#include <BRepTools.hxx>
-#include <BRep_Builder.hxx>
 #include <Bnd_Box.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Solid.hxx>
-#include <algorithm>
-#include <cmath>
 
 #include "AttachedPadsKernel.h"
 #include "CombineKernel.h"
@@ -18,6 +11,7 @@
 #include "EdgeStepsKernel.h"
 #include "EditEffort.h"
 #include "GroupsKernel.h"
+#include "KernelBasics.h"
 #include "LostPieceKernel.h"
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
@@ -61,7 +55,7 @@ class Cutter {
     for (const WallDirection& along : WallDirections(_Graph))
       for (const Extrusion& pad : OuterPads(_Graph, along.direction))
         if (IsRest({&pad.walls, &pad.supports, &pad.exits})) return true;
-    return std::any_of(_Turned.begin(), _Turned.end(), [&](const Revolution& shaft) {
+    return std::ranges::any_of(_Turned, [&](const Revolution& shaft) {
       return IsRest({&shaft.faces, &shaft.caps}) && !SoundFaceIn(ProfileOf(shaft)).IsNull();
     });
   }
@@ -78,8 +72,7 @@ class Cutter {
     std::vector<gp_Pnt> points = _Inner;
     for (const FaceGraph::Link& link : _Graph.Links()) points.push_back(MiddlePoint(link.edge));
     for (const gp_Pnt& point : points)
-      if (std::none_of(_Pads.begin(), _Pads.end(), [&](const Prism& pad) { return pad.Holds(point); }))
-        cut.core.push_back(point);
+      if (std::ranges::none_of(_Pads, [&](const Prism& pad) { return pad.Holds(point); })) cut.core.push_back(point);
     return cut;
   }
   // Points inside the faces that nothing explains yet: all of them, or those at a piece that was cut away.
@@ -112,7 +105,7 @@ class Cutter {
     const auto isPart = [&](const std::vector<int>& form) {
       return std::includes(form.begin(), form.end(), own.begin(), own.end());
     };
-    if (own.empty() || std::any_of(_Closed.begin(), _Closed.end(), isPart)) return {};
+    if (own.empty() || std::ranges::any_of(_Closed, isPart)) return {};
     for (int face : own)
       (prism.Locate(_Inner[face]) == Prism::Wall ? cut.walls : cut.ends).push_back(_Graph.Face(face));
     for (int face : own)
@@ -140,7 +133,7 @@ class Cutter {
     std::vector<int> own;
     for (const auto* faces : lists)
       for (const TopoDS_Face& face : *faces) own.push_back(_Graph.FindFace(face));
-    std::sort(own.begin(), own.end());
+    std::ranges::sort(own);
     _Closed.push_back(std::move(own));
   }
   bool IsRest(const std::initializer_list<const std::vector<TopoDS_Face>*>& lists) const {
@@ -153,7 +146,7 @@ class Cutter {
   }
   bool IsOpen(int face) const {
     const auto holds = [&](const std::vector<int>& form) { return std::binary_search(form.begin(), form.end(), face); };
-    return !_IsOutside[face] && std::none_of(_Closed.begin(), _Closed.end(), holds);
+    return !_IsOutside[face] && std::ranges::none_of(_Closed, holds);
   }
   // A pocket with steps is more than one prism. Rounded edges do not count.
   bool IsExplained(const FormFeature& form) {
@@ -163,8 +156,8 @@ class Cutter {
     const Prism prism{FlatFaceIn(ProfileOf(*extrusion)), extrusion->direction, extrusion->depth};
     if (prism.profile.IsNull()) return false;
     const auto lies = [&](const std::vector<TopoDS_Face>& faces, Prism::Place place) {
-      return std::all_of(faces.begin(), faces.end(),
-                         [&](const TopoDS_Face& face) { return prism.Locate(_Inner[_Graph.FindFace(face)]) == place; });
+      return std::ranges::all_of(
+          faces, [&](const TopoDS_Face& face) { return prism.Locate(_Inner[_Graph.FindFace(face)]) == place; });
     };
     if (!lies(extrusion->walls, Prism::Wall) || !lies(extrusion->ends, Prism::End)) return false;
     if (extrusion->adds) _Pads.push_back(prism);
@@ -178,7 +171,7 @@ class Cutter {
   }
   void Add(std::vector<TopoDS_Face>& faces, int face) const {
     const auto isSame = [&](const TopoDS_Face& other) { return other.IsSame(_Graph.Face(face)); };
-    if (std::none_of(faces.begin(), faces.end(), isSame)) faces.push_back(_Graph.Face(face));
+    if (std::ranges::none_of(faces, isSame)) faces.push_back(_Graph.Face(face));
   }
 
   const FaceGraph& _Graph;

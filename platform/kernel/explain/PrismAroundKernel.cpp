@@ -3,14 +3,9 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <Bnd_Box.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <functional>
-#include <utility>
-#include <vector>
 
 #include "FaceGraph.h"
+#include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
 #include "Same.h"

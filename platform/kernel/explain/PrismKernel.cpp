@@ -5,13 +5,11 @@
 #include <BRepAlgoAPI_BooleanOperation.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
-#include <BRepTools.hxx>
 #include <Bnd_Box.hxx>
-#include <algorithm>
-#include <cmath>
 
 #include "BordersOnPlanes.h"
 #include "CrossingSearchKernel.h"
+#include "KernelBasics.h"
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"

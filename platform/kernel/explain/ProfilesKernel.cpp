@@ -1,7 +1,5 @@
 #include "ProfilesKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgoAPI_Section.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
@@ -11,31 +9,21 @@
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepOffsetAPI_MakeOffset.hxx>
-#include <BRepTools.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <GCE2d_MakeCircle.hxx>
 #include <GCPnts_AbscissaPoint.hxx>
 #include <GeomAdaptor_Curve.hxx>
 #include <Geom_Plane.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_DataMapOfShapeInteger.hxx>
 #include <TopTools_HSequenceOfShape.hxx>
-#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopTools_ListOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
-#include <algorithm>
-#include <cmath>
 #include <gp_Circ.hxx>
 #include <gp_Lin.hxx>
-#include <gp_Pln.hxx>
-#include <set>
 
 #include "FreeTurnsKernel.h"
+#include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "Patience.h"
 #include "RevolutionsKernel.h"
@@ -164,7 +152,7 @@ class HalfSection {
   // Nothing of a closed or hollow section lies between a point and the axis.
   static bool ReachesAxis(const std::vector<Piece>& chain, const gp_Pnt2d& point) {
     if (Meet(chain.front().from, chain.back().to)) return false;
-    return std::none_of(chain.begin(), chain.end(), [&](const Piece& piece) {
+    return std::ranges::none_of(chain, [&](const Piece& piece) {
       const double low = std::min(piece.from.Y(), piece.to.Y()), high = std::max(piece.from.Y(), piece.to.Y());
       return point.Y() > low + LengthTolerance && point.Y() < high - LengthTolerance &&
              std::min(piece.from.X(), piece.to.X()) < point.X() - LengthTolerance;
@@ -447,8 +435,7 @@ bool HasFlatContour(const Extrusion& extrusion) {
 static bool WallsMeetContour(const Extrusion& extrusion) {
   TopTools_MapOfShape borders;
   for (const TopoDS_Face& wall : extrusion.walls) TopExp::MapShapes(wall, borders);
-  return std::all_of(extrusion.contour.begin(), extrusion.contour.end(),
-                     [&](const TopoDS_Edge& edge) { return borders.Contains(edge); });
+  return std::ranges::all_of(extrusion.contour, [&](const TopoDS_Edge& edge) { return borders.Contains(edge); });
 }
 
 std::pair<double, double> HeightsAround(const std::vector<TopoDS_Edge>& border, const gp_Dir& direction,

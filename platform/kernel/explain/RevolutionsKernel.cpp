@@ -1,17 +1,11 @@
 #include "RevolutionsKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepTools.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
 #include <gp_Lin.hxx>
-#include <utility>
 
 #include "FreeBendsKernel.h"
 #include "FreeTurnsKernel.h"
 #include "GroupsKernel.h"
+#include "KernelBasics.h"
 #include "ProfilesKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -31,7 +25,7 @@ Turn TurnOf(std::vector<std::pair<double, double>> arcs) {
     const double whole = 2 * ZavMathPI * std::floor(from / (2 * ZavMathPI));
     from -= whole, to -= whole;
   }
-  std::sort(arcs.begin(), arcs.end());
+  std::ranges::sort(arcs);
   double end = arcs[0].second, gap = -1;
   Turn turn;
   const auto look = [&](double next) {

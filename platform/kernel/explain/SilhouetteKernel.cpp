@@ -1,13 +1,9 @@
 #include "SilhouetteKernel.h"
 
 #include <BOPAlgo_Tools.hxx>
-#include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepLib.hxx>
-#include <BRepTools.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <ElCLib.hxx>
 #include <GC_MakeArcOfCircle.hxx>
 #include <GeomProjLib.hxx>
@@ -16,15 +12,11 @@
 #include <HLRAlgo_Projector.hxx>
 #include <HLRBRep_Algo.hxx>
 #include <HLRBRep_HLRToShape.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
 #include <gp_Lin.hxx>
 
 #include "CombineKernel.h"
+#include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
 #include "RaysKernel.h"

@@ -1,17 +1,13 @@
 #include "StepsTowardsKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
-#include <TopExp_Explorer.hxx>
-#include <algorithm>
-#include <cmath>
 #include <gp_Lin.hxx>
-#include <gp_Pln.hxx>
 
 #include "EditEffort.h"
 #include "GroupsKernel.h"
+#include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"

@@ -1,15 +1,11 @@
 #include "StockKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
-#include <BRepTools.hxx>
 #include <Bnd_Box.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
 
+#include "KernelBasics.h"
 #include "ProfilesKernel.h"
 #include "RevolutionsKernel.h"
 #include "SilhouetteKernel.h"
@@ -49,8 +45,8 @@ std::optional<Block> BlockAround(const TopoDS_Shape& solid, const FaceGraph& gra
       same->area += area;
   }
   if (normals.empty()) return {};
-  std::stable_sort(normals.begin(), normals.end(),
-                   [](auto& a, auto& b) { return a.area > b.area * (1 + 1e-9); });  // the same for a turned solid
+  std::ranges::stable_sort(
+      normals, [](auto& a, auto& b) { return a.area > b.area * (1 + 1e-9); });  // the same for a turned solid
   const gp_Dir up = normals[0].direction;
   const auto beside = std::find_if(normals.begin(), normals.end(),
                                    [&](const Normal& n) { return n.direction.IsNormal(up, SmoothAngle); });
@@ -148,7 +144,7 @@ std::optional<Stock> StockOf(const TopoDS_Shape& solid, const FaceGraph& graph) 
   const auto offer = [&](const auto& locate, const auto& makeSolid) {
     const double area = areaOn(locate);
     const auto isOutside = [&](const gp_Pnt& point) { return locate(point) > 0; };
-    if (area >= least && std::none_of(points.begin(), points.end(), isOutside)) offers.push_back({makeSolid(), area});
+    if (area >= least && std::ranges::none_of(points, isOutside)) offers.push_back({makeSolid(), area});
   };
   for (const WallDirection& along : WallDirections(graph)) {
     std::vector<Extrusion> pads = OuterPads(graph, along.direction);

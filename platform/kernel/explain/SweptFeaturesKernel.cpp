@@ -1,23 +1,16 @@
 #include "SweptFeaturesKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
-#include <BRepTools.hxx>
-#include <BRep_Tool.hxx>
 #include <GC_MakeArcOfCircle.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
 #include <gp_Lin.hxx>
 #include <iterator>
-#include <utility>
 
+#include "Cells.h"
 #include "FlatRegionKernel.h"
 #include "GroupsKernel.h"
+#include "KernelBasics.h"
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
 #include "Same.h"
@@ -68,7 +61,7 @@ std::vector<gp_Dir> CandidateDirections(const FaceGraph& graph, const std::vecto
     if (form.kind == SurfaceKind::Cylinder) vote(form.frame.Direction());
   for (const FaceGraph::Link& link : graph.Links())
     if (const CurveForm form = FormOf(link.edge); form.kind == CurveKind::Line) vote(form.frame.Direction());
-  std::stable_sort(candidates.begin(), candidates.end(), [](auto& a, auto& b) { return a.votes > b.votes; });
+  std::ranges::stable_sort(candidates, [](auto& a, auto& b) { return a.votes > b.votes; });
   constexpr size_t Enough = 32;
   if (candidates.size() > Enough) candidates.resize(Enough);
   std::vector<gp_Dir> directions;
@@ -192,7 +185,7 @@ std::vector<WallDirection> WallDirections(const FaceGraph& graph) {
       }
     if (one.second.walls.size() > 1) found.push_back(std::move(one));
   }
-  std::stable_sort(found.begin(), found.end(), [](auto& a, auto& b) { return a.first > b.first * (1 + 1e-9); });
+  std::ranges::stable_sort(found, [](auto& a, auto& b) { return a.first > b.first * (1 + 1e-9); });
   std::vector<WallDirection> directions;
   for (auto& [area, one] : found) directions.push_back(std::move(one));
   return directions;
@@ -241,7 +234,7 @@ std::optional<Extrusion> ExtrusionOf(const FormFeature& feature) {
   const double origin = gp_Vec(start.XYZ()) * gp_Vec(extrusion.direction);
   extrusion.depth += origin - begin;
   // Unless a floor tells where it ends.
-  const bool hasFloor = std::any_of(feature.faces.begin(), feature.faces.end(), [&](const TopoDS_Face& face) {
+  const bool hasFloor = std::ranges::any_of(feature.faces, [&](const TopoDS_Face& face) {
     const SurfaceForm form = FormOf(face);
     const double height = gp_Vec(start, form.frame.Location()).Dot(gp_Vec(extrusion.direction));
     return IsAcross(form, extrusion.direction) && std::abs(height - std::max(high, -low)) <= LengthTolerance;
@@ -328,8 +321,7 @@ std::vector<TopoDS_Face> EnclosedFaces(const FaceGraph& graph, const std::vector
                                        const std::vector<TopoDS_Face>& walls) {
   const auto isWall = [&](const TopoDS_Shape& edge, const TopoDS_Face& face) {
     const int link = graph.FindLink(edge), other = link < 0 ? -1 : graph.Across(link, graph.FindFace(face));
-    return other >= 0 && std::any_of(walls.begin(), walls.end(),
-                                     [&](const TopoDS_Face& wall) { return wall.IsSame(graph.Face(other)); });
+    return other >= 0 && HasCell(walls, graph.Face(other));
   };
   std::vector<TopoDS_Face> enclosed;
   for (const TopoDS_Face& face : faces) {
@@ -369,7 +361,7 @@ std::optional<SlotSize> SlotSizeOf(const Extrusion& pocket) {
     const SurfaceForm form = formOf(wall);
     if (form.kind != SurfaceKind::Plane && form.kind != SurfaceKind::Cylinder) return {};
     std::vector<SurfaceForm>& known = form.kind == SurfaceKind::Plane ? sides : rounds;
-    if (std::none_of(known.begin(), known.end(), [&](const SurfaceForm& other) { return SameSurface(form, other); }))
+    if (std::ranges::none_of(known, [&](const SurfaceForm& other) { return SameSurface(form, other); }))
       known.push_back(form);
   }
   if (pocket.adds || sides.size() != 2 || rounds.size() != 2) return {};

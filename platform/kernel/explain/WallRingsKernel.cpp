@@ -1,16 +1,10 @@
 #include "WallRingsKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
-#include <BRep_Tool.hxx>
 #include <GC_MakeArcOfCircle.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
 
 #include "GroupsKernel.h"
+#include "KernelBasics.h"
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
 #include "Same.h"

@@ -1,18 +1,15 @@
 #include "ChangeKernel.h"
 
-#include <BRep_Tool.hxx>
 #include <GeomAdaptor_Curve.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_BoundedCurve.hxx>
 #include <Geom_TrimmedCurve.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
 #include <gp_Quaternion.hxx>
 #include <numbers>
 
+#include "Cells.h"
 #include "GainKernel.h"
+#include "KernelBasics.h"
 #include "SurfaceFormKernel.h"
 #include "WallKernel.h"
 
@@ -290,8 +287,7 @@ bool LeadsOutside(SolidLocator& solid, const TopoDS_Face& face, const std::funct
   const gp_Pnt2d at = InnerParameter(face);
   const gp_Pnt inside = PointAt(face, at);
   if (gp_Vec(inside, carry(inside)).Dot(OutwardNormal(face, at)) >= 0 || staysInside(inside)) return false;
-  TopTools_IndexedMapOfShape corners;
-  TopExp::MapShapes(face, TopAbs_VERTEX, corners);
+  const TopTools_IndexedMapOfShape corners = CellsIn(face, TopAbs_VERTEX);
   return std::none_of(corners.cbegin(), corners.cend(),
                       [&](const TopoDS_Shape& corner) { return staysInside(BRep_Tool::Pnt(TopoDS::Vertex(corner))); });
 }
@@ -303,8 +299,15 @@ BorderPlaces::BorderPlaces(FaceChanges& changes, int face) {
 }
 
 const gp_Pnt2d& BorderPlaces::Nearest(const gp_Pnt& point) const {
-  const auto nearer = [&](const auto& a, const auto& b) { return point.Distance(a.first) < point.Distance(b.first); };
-  return std::min_element(_Known.begin(), _Known.end(), nearer)->second;
+  return std::ranges::min_element(_Known, {}, [&](const auto& known) { return point.Distance(known.first); })->second;
+}
+
+FaceChange WithParametersKept(FaceChanges& changes, int face, const Handle(Geom_Surface) & next) {
+  const auto carry = [old = changes.OldSheetOf(face), next, known = BorderPlaces(changes, face)](const gp_Pnt& point) {
+    const gp_Pnt2d at = old.FootOf(point, known.Nearest(point)).parameter;
+    return next->Value(at.X(), at.Y());
+  };
+  return {{next, {}}, carry, true, {}, true};
 }
 
 }  // namespace kernel

@@ -2,16 +2,10 @@
 // Which faces of a solid get other surfaces, and where points of the solid lie before and after.
 
 #include <TopLoc_Location.hxx>
-#include <array>
-#include <functional>
-#include <gp_Trsf.hxx>
 #include <list>
-#include <map>
-#include <memory>
-#include <optional>
-#include <set>
 
 #include "FaceGraph.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SolidLocator.h"
@@ -55,27 +49,34 @@ struct FaceChange {
   bool isRolled = false;                       // a ball has made it along them, so that it knows best where that is
 };
 
-class FaceChanges {
- public:
-  explicit FaceChanges(const TopoDS_Shape& solid) : graph(solid) {}
-
-  const FaceGraph graph;
+// How neighbours follow the faces that change, and how faces meet again: settled before an attempt begins.
+struct FollowRules {
+  bool isComplete = false;  // no neighbour has to follow the changed faces any more
   // Faces that lay a little apart at an edge or corner may stay so, unless the new surfaces are to meet exactly.
   bool closesGaps = false;
   // Rounds among the patches are rolled along their new sides, for an exact radius; else they fit the next ones better.
   bool rollsRounds = true;
-  bool hasShapedCones = false;    // bevels that lean around round walls, whose corners may lie a little beside them
-  bool hasShiftedRounds = false;  // uneven ones, which may leave less for the patches beside them
   // Shallow rounds between two sides become free forms that lead from one to the other, instead of sliding along them;
   // free-form patches take the next ones along, which may have to get longer.
   bool shapesBends = false;
+  bool leadsLoftsOn = false;  // between the outlines that have changed and the others
   // Smooth neighbours find their places in one of several tries. Where only the patches are treated differently, those
   // before it need not be made again.
-  int triesToSkip = 0;         // the first time
-  std::optional<int> foundIn;  // the first time
-  // Free forms beyond the rounds beside a change start out with these, which shows in where they end; else they slide.
-  bool takesFreeFormsAlong = true;
-  bool hasTakenFreeForms = false;
+  int triesToSkip = 0;
+  bool mayCross = true;  // others, in order: false where a simpler change does the same
+  bool mayFallApart = false;
+  bool letsTopsRunOn = false;  // past low steps, where the wall between two tops cannot go on: as a last resort
+};
+
+class FaceChanges {
+ public:
+  explicit FaceChanges(const TopoDS_Shape& solid, const FollowRules& rules = {}) : graph(solid), rules(rules) {}
+
+  const FaceGraph graph;
+  const FollowRules rules;
+  bool hasShapedCones = false;    // bevels that lean around round walls, whose corners may lie a little beside them
+  bool hasShiftedRounds = false;  // uneven ones, which may leave less for the patches beside them
+  std::optional<int> foundIn;     // the try in which smooth neighbours have found their places at first
   // Faces that go by the widths of their bevels: no smooth neighbour pulls them along. Rounds heed those that stay, and
   // those that have gone, but not the ones whose sides are still on the move.
   std::set<int> bevels, bevelsToCome;
@@ -154,5 +155,8 @@ class BorderPlaces {
  private:
   std::vector<std::pair<gp_Pnt, gp_Pnt2d>> _Known;
 };
+
+// Another surface with the parameters of the old one, where the face keeps its borders.
+FaceChange WithParametersKept(FaceChanges& changes, int face, const Handle(Geom_Surface) & next);
 
 }  // namespace kernel

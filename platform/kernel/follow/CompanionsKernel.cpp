@@ -1,12 +1,9 @@
 #include "CompanionsKernel.h"
 
-#include <algorithm>
-#include <array>
 #include <gp_Quaternion.hxx>
-#include <map>
 #include <numbers>
-#include <set>
 
+#include "KernelBasics.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
@@ -415,7 +412,7 @@ static bool PartsRound(const FaceGraph& solid, const BevelSides& bevels, const s
   });
 }
 
-Companions SomeCompanionsOf(FaceChanges& changes, const BevelSides& bevels, bool needsLinkPieces) {
+Companions SomeCompanionsOf(FaceChanges& changes, const BevelSides& bevels) {
   constexpr size_t MOST_LEFT = 30;
   const std::shared_ptr<const gp_Trsf> way = bevels.empty() ? nullptr : ShiftOf(changes);
   std::set<int> left;
@@ -423,7 +420,7 @@ Companions SomeCompanionsOf(FaceChanges& changes, const BevelSides& bevels, bool
     Gathering group(changes, bevels, *way, false, left);
     const std::vector<int> faces = group.Run();
     if (group.Stuck() < 0) {
-      const bool isWanted = !left.empty() && (group.HasLinkPieces() || !needsLinkPieces) &&
+      const bool isWanted = !left.empty() && group.HasLinkPieces() &&
                             std::ranges::any_of(faces, [&](int face) { return bevels.contains(face); }) &&
                             !PartsRound(changes.graph, bevels, faces, left);
       return isWanted ? Companions{faces, way} : Companions();

@@ -1,10 +1,6 @@
 #include "ContactKernel.h"
 
-#include <BRep_Tool.hxx>
-#include <algorithm>
-#include <array>
-#include <utility>
-
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
@@ -104,7 +100,7 @@ bool Touch(FaceChanges& changes, int link, const std::function<gp_Pnt(double)>& 
       const gp_Pnt before = changes.OldPoint(link, fraction);
       const double gap = changes.OldSheetOf(face).FootNear(before, changes.OldParameter(link, face, fraction)).distance,
                    now = changes.SheetOf(face).FootNear(at(fraction), changes.HintFor(link, face, fraction)).distance;
-      if (std::abs(now) > within + (changes.closesGaps ? 0 : 2 * std::abs(gap))) return false;
+      if (std::abs(now) > within + (changes.rules.closesGaps ? 0 : 2 * std::abs(gap))) return false;
     }
   return true;
 }
@@ -229,12 +225,13 @@ CurvePiece TouchingCurve(FaceChanges& changes, int link) {
     return CurveThrough([&](double fraction) { return changes.CarriedPoint(link, *leader, fraction); });
   if (const auto ruling = RulingOfCones(changes, link)) return *ruling;
   const auto isRolled = [&](int face) { return changes.Of(face) && changes.Of(face)->isRolled; };
-  if (changes.closesGaps || isRolled(edge.first) || isRolled(edge.second))
+  if (changes.rules.closesGaps || isRolled(edge.first) || isRolled(edge.second))
     if (const auto joint = JointCurve(changes, link)) return *joint;
-  if (!changes.closesGaps)
+  if (!changes.rules.closesGaps)
     if (const auto slid = SlidBorder(changes, link)) return *slid;
   // A face may have moved along itself there. Points beside the line of contact touch nearly as well, though.
-  if (!changes.closesGaps && Touch(changes, link, [&](double fraction) { return changes.OldPoint(link, fraction); }))
+  if (!changes.rules.closesGaps &&
+      Touch(changes, link, [&](double fraction) { return changes.OldPoint(link, fraction); }))
     return changes.OldCurve(link);
   // Points may go anywhere on a flat face, and anywhere along a cylinder; in a rough solid they still touch the other
   // face there.
@@ -244,13 +241,13 @@ CurvePiece TouchingCurve(FaceChanges& changes, int link) {
   };
   const bool isTurned = slides(edge.second) < slides(edge.first);
   for (int face : {isTurned ? edge.second : edge.first, isTurned ? edge.first : edge.second}) {
-    if (changes.closesGaps) break;
+    if (changes.rules.closesGaps) break;
     const auto carried = [&](double fraction) { return changes.Carry(face, changes.OldPoint(link, fraction)); };
     if (Touch(changes, link, carried)) return CurveThrough(carried);
   }
   // A free form that has gone along knows its border best, as far as the file did.
   for (int face : {edge.first, edge.second}) {
-    if (changes.closesGaps || !changes.Of(face) || changes.OldSheetOf(face).Type() < GeomAbs_BezierSurface) continue;
+    if (changes.rules.closesGaps || !changes.Of(face) || changes.OldSheetOf(face).Type() < GeomAbs_BezierSurface) continue;
     const auto carried = [&](double fraction) { return changes.Carry(face, changes.OldPoint(link, fraction)); };
     if (Touch(changes, link, carried, ToleranceAt(changes, link))) return CurveThrough(carried);
   }

@@ -5,8 +5,8 @@
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_SphericalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
-#include <algorithm>
-#include <cmath>
+
+#include "KernelBasics.h"
 
 inline namespace kernel {
 

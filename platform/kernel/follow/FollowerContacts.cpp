@@ -1,11 +1,9 @@
 // How followers have to touch the faces around them, and the smallest moves that lead there.
 
-#include <BRep_Tool.hxx>
 #include <Eigen/Sparse>
-#include <Precision.hxx>
-#include <algorithm>
 
 #include "Followers.h"
+#include "KernelBasics.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {

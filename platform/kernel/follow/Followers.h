@@ -2,14 +2,11 @@
 // Round faces on their way after a changed one, as TangencyKernel looks for their places.
 
 #include <Eigen/Dense>
-#include <map>
-#include <set>
-#include <utility>
-#include <vector>
 
 #include "ChangeKernel.h"
 #include "ContactKernel.h"
 #include "DriftKernel.h"
+#include "KernelBasics.h"
 
 inline namespace kernel {
 

@@ -1,16 +1,14 @@
 #include "LeaningRoundsKernel.h"
 
-#include <BRepTools.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_SphericalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
-#include <algorithm>
-#include <cmath>
 #include <gp_Quaternion.hxx>
 #include <numbers>
 
 #include "ContactKernel.h"
 #include "FaceRange.h"
+#include "KernelBasics.h"
 #include "PatchKernel.h"
 #include "SurfaceFormKernel.h"
 

@@ -1,16 +1,12 @@
 #include "LoftsKernel.h"
 
-#include <BRep_Tool.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <TColStd_Array1OfReal.hxx>
-#include <algorithm>
-#include <array>
-#include <optional>
-#include <utility>
 
 #include "ContactKernel.h"
 #include "FaceRange.h"
+#include "KernelBasics.h"
 
 inline namespace kernel {
 
@@ -217,12 +213,7 @@ bool Loft::LeadOn(const End& end) {
   if (std::ranges::all_of(pieces, stays)) return false;
   const Handle(Geom_Surface) next = Shaped(end, pieces);
   if (!Touches(next, pieces)) return false;
-  const auto carry = [old = _Changes.OldSheetOf(_Face), next,
-                      known = BorderPlaces(_Changes, _Face)](const gp_Pnt& point) {
-    const gp_Pnt2d at = old.FootOf(point, known.Nearest(point)).parameter;
-    return next->Value(at.X(), at.Y());
-  };
-  _Changes.Set(_Face, {{next, {}}, carry, true, {}, true});
+  _Changes.Set(_Face, WithParametersKept(_Changes, _Face, next));
   for (const std::vector<Piece>& borders : {pieces, others})
     for (const Piece& piece : borders) _Changes.TakeAsSmooth(piece.link);
   return true;

@@ -1,18 +1,10 @@
 #include "PatchKernel.h"
 
-#include <BRepTools.hxx>
-#include <BRep_Tool.hxx>
 #include <GeomLProp_SLProps.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
-#include <functional>
-#include <map>
-#include <optional>
-#include <utility>
 
 #include "DriftKernel.h"
 #include "FaceRange.h"
+#include "KernelBasics.h"
 #include "PatchNet.h"
 #include "PatchShaping.h"
 #include "RolledRoundKernel.h"
@@ -99,13 +91,9 @@ bool HasRadius(const FaceChanges& changes, int face, const Handle(Geom_Surface) 
 }
 
 void Set(FaceChanges& changes, int face, const Handle(Geom_Surface) & next, bool isRolled) {
-  const Sheet old = changes.OldSheetOf(face);
-  const BorderPlaces known(changes, face);
-  const auto carry = [old, next, known](const gp_Pnt& point) {
-    const gp_Pnt2d at = old.FootOf(point, known.Nearest(point)).parameter;
-    return next->Value(at.X(), at.Y());
-  };
-  changes.Set(face, {{next, {}}, carry, true, {}, true, isRolled});
+  FaceChange change = WithParametersKept(changes, face, next);
+  change.isRolled = isRolled;
+  changes.Set(face, change);
 }
 
 // The same for the halves of a bore's mouth. Other rough rounds fit themselves to their sides better than a ball that
@@ -176,12 +164,12 @@ bool KeepRadii(FaceChanges& changes, const Shapes& shapes) {
   const std::map<int, double> rough = RoughRadiiOf(changes, others);
   for (const auto& [face, radius] : rough) rounds.emplace_back(radius, face);
   std::ranges::sort(rounds, std::greater());  // small ones run along large ones
-  if (changes.rollsRounds) ShiftRoughRounds(changes, shapes, others, rough);
+  if (changes.rules.rollsRounds) ShiftRoughRounds(changes, shapes, others, rough);
   return std::ranges::all_of(rounds, [&](const auto& each) {
     const auto [radius, face] = each;
     const Handle(Geom_BSplineSurface)& shape = shapes.at(face);
     Handle(Geom_BSplineSurface) rolled;
-    if (changes.rollsRounds) rolled = RolledAgain(changes, face, shape, radius);
+    if (changes.rules.rollsRounds) rolled = RolledAgain(changes, face, shape, radius);
     // What fills the width between two sides takes the new one.
     if (!rolled.IsNull() &&
         MisfitOf(changes, face, rolled, shapes) > MisfitOf(changes, face, shape, shapes) + LengthTolerance)
@@ -212,7 +200,7 @@ bool Stays(FaceChanges& changes, int round, const std::set<int>& patches) {
 
 // Rounds along sides that are known already: their balls roll there at once, and only the other patches need a shape.
 bool RollBeforeShaping(FaceChanges& changes, const std::set<int>& patches) {
-  if (!changes.rollsRounds) return false;
+  if (!changes.rules.rollsRounds) return false;
   std::set<int> others = patches;
   const std::map<int, double> rough = RoughRadiiOf(changes, {patches.begin(), patches.end()});
   for (const int face : patches) {
@@ -286,7 +274,7 @@ std::optional<double> RadiusOfRound(FaceChanges& changes, int face) {
 
 bool RollAlongSides(FaceChanges& changes, int face, double radius) {
   const Handle(Geom_BSplineSurface) rolled =
-      changes.rollsRounds ? RolledAgain(changes, face, PatchNet(changes, face, 1).Old(), radius) : nullptr;
+      changes.rules.rollsRounds ? RolledAgain(changes, face, PatchNet(changes, face, 1).Old(), radius) : nullptr;
   if (rolled.IsNull()) return false;
   Set(changes, face, rolled, true);
   return true;

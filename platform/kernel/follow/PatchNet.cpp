@@ -1,16 +1,14 @@
 #include "PatchNet.h"
 
-#include <BRepTools.hxx>
 #include <BSplCLib.hxx>
 #include <GeomConvert.hxx>
 #include <GeomConvert_ApproxSurface.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <TColStd_Array1OfInteger.hxx>
-#include <algorithm>
-#include <cmath>
 #include <math_Matrix.hxx>
 
 #include "GainKernel.h"
+#include "KernelBasics.h"
 
 inline namespace kernel {
 

@@ -1,17 +1,13 @@
 #include "PatchShaping.h"
 
-#include <BRepTools.hxx>
-#include <BRep_Tool.hxx>
 #include <Eigen/Dense>
 #include <Eigen/Sparse>
-#include <algorithm>
-#include <cmath>
 #include <numeric>
 #include <tuple>
-#include <utility>
 
 #include "ContactKernel.h"
 #include "EditEffort.h"
+#include "KernelBasics.h"
 #include "PatchNet.h"
 #include "VainWork.h"
 #include "WorkTask.h"

@@ -1,11 +1,8 @@
 #pragma once
 #include <Geom_BSplineSurface.hxx>
-#include <map>
-#include <optional>
-#include <set>
-#include <vector>
 
 #include "ChangeKernel.h"
+#include "KernelBasics.h"
 
 inline namespace kernel {
 

@@ -1,22 +1,13 @@
 #include "PolesKernel.h"
 
-#include <BRepAdaptor_Surface.hxx>
-#include <BRepTools.hxx>
 #include <BRepTools_ReShape.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom2d_Curve.hxx>
 #include <Geom_SphericalSurface.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Shell.hxx>
 #include <TopoDS_Wire.hxx>
-#include <algorithm>
-#include <cmath>
-#include <set>
 
+#include "KernelBasics.h"
 #include "OutcomeKernel.h"
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"

@@ -1,16 +1,12 @@
 #include "RolledRoundKernel.h"
 
-#include <BRepTools.hxx>
-#include <BRep_Tool.hxx>
 #include <BSplCLib.hxx>
 #include <Eigen/Dense>
 #include <TColStd_Array1OfInteger.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
 
 #include "ContactKernel.h"
 #include "FaceRange.h"
+#include "KernelBasics.h"
 #include "MappedFormsKernel.h"
 
 inline namespace kernel {

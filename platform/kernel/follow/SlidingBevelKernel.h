@@ -1,13 +1,8 @@
 #pragma once
 // Free-form bevels between sides that are too rough to tell where they would meet.
 
-#include <array>
-#include <map>
-#include <optional>
-#include <set>
-#include <vector>
-
 #include "ChangeKernel.h"
+#include "KernelBasics.h"
 
 inline namespace kernel {
 

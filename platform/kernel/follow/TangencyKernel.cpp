@@ -1,12 +1,11 @@
 #include "TangencyKernel.h"
 
-#include <algorithm>
 #include <gp_Quaternion.hxx>
-#include <utility>
 
 #include "FaceRange.h"
 #include "Followers.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "LeaningRoundsKernel.h"
 #include "PatchKernel.h"
 #include "SurfaceFormKernel.h"
@@ -96,10 +95,8 @@ void Followers::Add(int face, int link) {
   const FaceChange* leader = _Drifts.contains(neighbour) ? nullptr : _Changes.Of(neighbour);
   const bool isShifted = leader && leader->motion && leader->motion->Form() == gp_Translation;
   // A free form between rounds goes with them as one piece, but slides around a ring.
-  const bool isPiece = _Changes.takesFreeFormsAlong && _Drifts.contains(neighbour) &&
-                       _Changes.OldSheetOf(neighbour).Type() != GeomAbs_Torus &&
+  const bool isPiece = _Drifts.contains(neighbour) && _Changes.OldSheetOf(neighbour).Type() != GeomAbs_Torus &&
                        _Changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface;
-  _Changes.hasTakenFreeForms = _Changes.hasTakenFreeForms || isPiece;
   if (!isShifted && !isPiece && (slides || (contact.tube == neighbour && !contact.joint))) {
     const gp_Vec normal = OutwardNormal(_Changes.graph.Face(neighbour), point);
     drift.shift = normal * normal.Dot(drift.shift);
@@ -212,7 +209,7 @@ bool Followers::IsBend(int face) {
 
 // Fillets that lead from a face that moves to one that stays.
 bool Followers::Bend(const std::vector<Row>& rows, const std::vector<double>& rest, double least) {
-  if (!_Changes.shapesBends) return false;
+  if (!_Changes.rules.shapesBends) return false;
   const size_t before = _Bent.size();
   for (size_t i = 0; i < rows.size(); i++)
     for (const auto& [face, slope] : rows[i].slopes)
@@ -226,7 +223,7 @@ bool Followers::Bend(const std::vector<Row>& rows, const std::vector<double>& re
 // A free-form face that runs on smoothly into several others. A wall that stands along a move stays as it is.
 bool Followers::IsPatch(int face) {
   if (!_WithPatches || face < 0 || _Changes.Of(face)) return false;
-  if (_Changes.shapesBends && (_Bent.contains(face) || IsBend(face))) return true;
+  if (_Changes.rules.shapesBends && (_Bent.contains(face) || IsBend(face))) return true;
   const Sheet& sheet = _Changes.OldSheetOf(face);
   if (sheet.Type() < GeomAbs_BezierSurface) return false;
   const auto isPushed = [&](int link) {
@@ -254,7 +251,7 @@ bool Followers::FitPatches() {
   };
   for (const auto& [face, change] : _Changes.All()) addBeside(face);
   if (patches.empty()) return true;
-  if (_Changes.shapesBends)
+  if (_Changes.rules.shapesBends)
     for (int face : std::set(patches)) addBeside(face);
   constexpr int MOST_RINGS = 3;
   size_t before = 0;
@@ -339,7 +336,7 @@ bool Followers::Finish(double misfit) {
              return _Changes.IsSmooth(link) && _Drifts.contains(other) && way < FarthestOf(other) * misfit;
            });
   };
-  if (std::any_of(_Drifts.begin(), _Drifts.end(), ranOff)) return false;
+  if (std::ranges::any_of(_Drifts, ranOff)) return false;
   for (const auto& [face, drift] : _Drifts)
     if (drift.shift.Magnitude() + std::abs(drift.widening) + std::abs(drift.thickening) < TOUCHES) _Changes.Drop(face);
   if (!_WithPatches && !_MayPull && PullThroughFreeForms()) return !(_HavePulled = true);
@@ -532,7 +529,7 @@ void LetSmoothNeighboursFollow(FaceChanges& changes) {
       const bool found = followers.Find();
       areHopeless = followers.AreHopeless();
       havePulled = havePulled || followers.HavePulled();
-      return found || (followers.HaveUnfitPatches() && !changes.shapesBends && !havePulled);
+      return found || (followers.HaveUnfitPatches() && !changes.rules.shapesBends && !havePulled);
     } catch (const KernelFailure&) {  // a radius ran out: the next try may leave it alone
     } catch (const Standard_Failure& failure) {
       Heed(failure);
@@ -543,19 +540,20 @@ void LetSmoothNeighboursFollow(FaceChanges& changes) {
   const std::vector<Freedom> few = {Fillets, Ends};
   std::vector<Freedom> all = {Fillets, Widening, Supports, Ends};
   if (MayGetThicker(changes)) all.push_back(Radii);
-  const int skipped = std::exchange(changes.triesToSkip, 0);
+  const int skipped = changes.foundIn ? 0 : changes.rules.triesToSkip;
   int tries = 0;
   for (const auto& [withPatches, mayPull] : {std::pair{false, false}, {true, false}, {false, true}}) {
     if (mayPull && !havePulled) break;
     areHopeless = false;
-    for (const Freedom freedom : changes.shapesBends ? few : all) {
-      if (tries++ < skipped || areHopeless || (!withPatches && changes.shapesBends) ||
+    for (const Freedom freedom : changes.rules.shapesBends ? few : all) {
+      if (tries++ < skipped || areHopeless || (!withPatches && changes.rules.shapesBends) ||
           !succeeds(freedom, withPatches, mayPull))
         continue;
       if (!changes.foundIn) changes.foundIn = tries - 1;
       return;
     }
   }
+  if (!changes.foundIn) changes.foundIn = 0;
   TaperRoundEnds(changes);
 }
 

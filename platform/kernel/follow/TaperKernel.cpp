@@ -1,17 +1,12 @@
 #include "TaperKernel.h"
 
-#include <BRep_Tool.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
-#include <Precision.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
 #include <gp_Quaternion.hxx>
 #include <numbers>
 
 #include "DriftKernel.h"
+#include "KernelBasics.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {

@@ -1,25 +1,17 @@
 #include "BordersKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRep_Tool.hxx>
 #include <ElSLib.hxx>
 #include <Geom2dAPI_InterCurveCurve.hxx>
 #include <Geom2d_Curve.hxx>
 #include <Geom2d_Line.hxx>
 #include <Geom2d_TrimmedCurve.hxx>
 #include <Geom_Plane.hxx>
-#include <Geom_Surface.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <cmath>
 #include <numbers>
-#include <optional>
 
 #include "CollisionKernel.h"
+#include "KernelBasics.h"
 #include "ResultKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "TolerancesKernel.h"
@@ -71,8 +63,8 @@ bool Closes(const TopoDS_Wire& wire) {
     starts.push_back(TopExp::FirstVertex(edge, true).TShape().get());
     ends.push_back(TopExp::LastVertex(edge, true).TShape().get());
   }
-  std::sort(starts.begin(), starts.end());
-  std::sort(ends.begin(), ends.end());
+  std::ranges::sort(starts);
+  std::ranges::sort(ends);
   return starts == ends;
 }
 

@@ -1,26 +1,17 @@
 #include "CollisionKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Section.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
-#include <BRep_Tool.hxx>
 #include <BndLib_Add3dCurve.hxx>
 #include <Geom_Line.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <array>
-#include <map>
-#include <memory>
 
 #include "EditEffort.h"
 #include "FacePatches.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -76,17 +67,22 @@ void AddChange(const TopoDS_Edge& old, const TopoDS_Shape& next, Bnd_Box& region
   AddEdge(next, region);
 }
 
-// Of a flat face whose holes lie within its outline.
-Bnd_Box BoxOfOutline(const TopoDS_Face& flat, const RoughBoxes& boxes) {
-  std::vector<std::pair<TopoDS_Shape, double>> borders;
+// The borders of a flat face that are wide enough to be its outline.
+std::vector<TopoDS_Shape> WideBorders(const TopoDS_Face& flat, const RoughBoxes& boxes) {
+  std::vector<TopoDS_Shape> borders;
   double widest = 0;
   for (TopoDS_Iterator wire(flat); wire.More(); wire.Next()) {
-    borders.emplace_back(wire.Value(), boxes.Of(wire.Value()).SquareExtent());
-    widest = std::max(widest, borders.back().second);
+    borders.push_back(wire.Value());
+    widest = std::max(widest, boxes.Of(wire.Value()).SquareExtent());
   }
+  std::erase_if(borders, [&](const TopoDS_Shape& wire) { return boxes.Of(wire).SquareExtent() <= widest / 4; });
+  return borders;
+}
+
+Bnd_Box BoxOfOutline(const TopoDS_Face& flat, const RoughBoxes& boxes) {
   Bnd_Box box;
-  for (const auto& [wire, extent] : borders)
-    for (TopoDS_Iterator edge(wire); edge.More() && extent > widest / 4; edge.Next()) AddEdge(edge.Value(), box);
+  for (const TopoDS_Shape& wire : WideBorders(flat, boxes))
+    for (TopoDS_Iterator edge(wire); edge.More(); edge.Next()) AddEdge(edge.Value(), box);
   return box;
 }
 
@@ -103,8 +99,7 @@ Bnd_Box BoxOfFace(const TopoDS_Face& face, const RoughBoxes& boxes) {
 
 bool Share(const std::vector<int>& few, const std::vector<int>& many) {
   if (few.size() > many.size()) return Share(many, few);
-  return std::any_of(few.begin(), few.end(),
-                     [&](int one) { return std::binary_search(many.begin(), many.end(), one); });
+  return std::ranges::any_of(few, [&](int one) { return std::binary_search(many.begin(), many.end(), one); });
 }
 
 // Faces that have only just met.
@@ -182,6 +177,13 @@ const Bnd_Box& RoughBoxes::Of(const TopoDS_Shape& border) const {
   return known->second;
 }
 
+TopoDS_Wire OuterBorderOf(const TopoDS_Face& face) {
+  constexpr int Many = 8;
+  if (face.NbChildren() > Many && BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane)
+    if (const std::vector<TopoDS_Shape> wide = WideBorders(face, {}); wide.size() == 1) return TopoDS::Wire(wide[0]);
+  return BRepTools::OuterWire(face);
+}
+
 std::map<int, Bnd_Box> ChangedRegions(const FaceGraph& before, const TopTools_DataMapOfShapeShape& next,
                                       const std::set<int>& rebuilt) {
   std::map<int, Bnd_Box> regions;
@@ -214,11 +216,11 @@ bool FacesCollide(const FaceGraph& before, const TopTools_DataMapOfShapeShape& n
     candidate.isFreeForm = BRepAdaptor_Surface(candidate.now, false).GetType() >= GeomAbs_BezierSurface;
     for (int link : before.LinksOf(i))
       for (int corner : {before.Links()[link].start, before.Links()[link].end}) candidate.corners.push_back(corner);
-    std::sort(candidate.corners.begin(), candidate.corners.end());
+    std::ranges::sort(candidate.corners);
     candidate.left = candidate.box.CornerMin().X(), candidate.right = candidate.box.CornerMax().X();
     near.push_back(std::move(candidate));
   }
-  std::sort(near.begin(), near.end(), [](const Candidate& a, const Candidate& b) { return a.left < b.left; });
+  std::ranges::sort(near, [](const Candidate& a, const Candidate& b) { return a.left < b.left; });
 
   const auto changesNear = [&](const Candidate& changed, const Candidate& other) {
     const auto region = regions.find(changed.face);

@@ -1,24 +1,15 @@
 #include "CommonSurfaceKernel.h"
 
-#include <BRepAdaptor_Surface.hxx>
 #include <BRepTools_ReShape.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom2d_Curve.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
-#include <Precision.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <cmath>
 #include <numbers>
-#include <optional>
-#include <vector>
 
 #include "CrossingKernel.h"
 #include "FaceGraph.h"
+#include "KernelBasics.h"
 #include "MergeableFaces.h"
 #include "OutcomeKernel.h"
 
@@ -162,9 +153,7 @@ KernelResult OnCommonSurfaces(const TopoDS_Shape& shape, const TopTools_MapOfSha
     }
   }
   if (any) return StepOf(shape, exchanged);
-  KernelResult same;
-  same.shape = shape;
-  return same;
+  return {shape};
 }
 
 }  // namespace kernel

@@ -2,18 +2,15 @@
 
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepLib.hxx>
-#include <BRep_Builder.hxx>
 #include <BRep_CurveRepresentation.hxx>
 #include <BRep_ListIteratorOfListOfCurveRepresentation.hxx>
 #include <BRep_TEdge.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_ElementarySurface.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_SweptSurface.hxx>
-#include <Precision.hxx>
 #include <ShapeAnalysis_Edge.hxx>
 #include <ShapeBuild_ReShape.hxx>
 #include <ShapeExtend.hxx>
@@ -24,15 +21,11 @@
 #include <ShapeUpgrade_SplitSurface.hxx>
 #include <TColGeom_HArray2OfSurface.hxx>
 #include <TColStd_HSequenceOfReal.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
-#include <map>
-#include <set>
 #include <type_traits>
 
+#include "Cells.h"
+#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "SheetKernel.h"
@@ -93,8 +86,7 @@ void RenewImages(const TopoDS_Edge& edge, const TopTools_ListOfShape& faces) {
 // The kernel's tools leave new edges without the marks that others have, approximate their images too roughly, and let
 // pieces of an approximated edge stray further than their tolerances, and those of their ends, say.
 void CompleteEdges(const TopoDS_Shape& before, const TopoDS_Shape& after) {
-  TopTools_IndexedMapOfShape known;
-  TopExp::MapShapes(before, TopAbs_EDGE, known);
+  const TopTools_IndexedMapOfShape known = CellsIn(before, TopAbs_EDGE);
   TopTools_IndexedDataMapOfShapeListOfShape faces;
   TopExp::MapShapesAndAncestors(after, TopAbs_EDGE, TopAbs_FACE, faces);
   for (int i = 1; i <= faces.Extent(); i++) {
@@ -111,8 +103,7 @@ void CompleteEdges(const TopoDS_Shape& before, const TopoDS_Shape& after) {
 // The lines along which a surface was divided come as splines even where they are straight or round; others could not
 // be extended later.
 void StraightenCurves(const TopoDS_Shape& before, const TopoDS_Shape& after) {
-  TopTools_IndexedMapOfShape known;
-  TopExp::MapShapes(before, TopAbs_EDGE, known);
+  const TopTools_IndexedMapOfShape known = CellsIn(before, TopAbs_EDGE);
   TopTools_IndexedDataMapOfShapeListOfShape faces;
   TopExp::MapShapesAndAncestors(after, TopAbs_EDGE, TopAbs_FACE, faces);
   const BRep_Builder builder;
@@ -279,8 +270,7 @@ double DeviationOf(const TopoDS_Edge& edge) {
 }
 
 void UntrimSurfaces(const TopoDS_Shape& before, const TopoDS_Shape& after) {
-  TopTools_IndexedMapOfShape known;
-  TopExp::MapShapes(before, TopAbs_FACE, known);
+  const TopTools_IndexedMapOfShape known = CellsIn(before, TopAbs_FACE);
   std::set<const Geom_Surface*> given;
   for (int i = 1; i <= known.Extent(); i++) {
     TopLoc_Location place;

@@ -1,15 +1,8 @@
 #include "EdgeClearance.h"
 
-#include <BRep_Tool.hxx>
 #include <TColStd_Array1OfReal.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
-#include <vector>
 
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {

@@ -1,14 +1,10 @@
 #pragma once
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepAdaptor_Surface.hxx>
 #include <NCollection_DataMap.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopTools_ShapeMapHasher.hxx>
-#include <TopoDS_Edge.hxx>
-#include <TopoDS_Face.hxx>
-#include <memory>
 
 #include "FacePatches.h"
+#include "KernelBasics.h"
 
 inline namespace kernel {
 

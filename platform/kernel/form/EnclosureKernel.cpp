@@ -2,28 +2,16 @@
 
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepExtrema_DistShapeShape.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <ShapeFix_Shell.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Shell.hxx>
 #include <TopoDS_Solid.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
-#include <functional>
-#include <map>
-#include <numeric>
-#include <unordered_map>
-#include <vector>
 
+#include "Cells.h"
 #include "CompoundKernel.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SolidLocator.h"
 #include "TolerancesKernel.h"
@@ -112,8 +100,7 @@ TopoDS_Shape WithFacesTurned(const TopoDS_Shape& shell) {
 
 // The corners that reach farthest, along each axis.
 std::array<gp_Pnt, 6> FarCorners(const TopoDS_Shape& shell) {
-  TopTools_IndexedMapOfShape corners;
-  TopExp::MapShapes(shell, TopAbs_VERTEX, corners);
+  const TopTools_IndexedMapOfShape corners = CellsIn(shell, TopAbs_VERTEX);
   std::array<gp_Pnt, 6> far;
   far.fill(BRep_Tool::Pnt(TopoDS::Vertex(corners(1))));
   for (int i = 2; i <= corners.Extent(); i++) {

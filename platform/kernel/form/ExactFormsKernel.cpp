@@ -1,19 +1,12 @@
 #include "ExactFormsKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom_ElementarySurface.hxx>
-#include <Standard_Failure.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
 #include <gce_MakeCirc.hxx>
-#include <optional>
 
 #include "CrossingKernel.h"
 #include "FaceRange.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "PlainFormsKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
@@ -114,8 +107,7 @@ std::vector<SurfaceChange> SimpleSurfacesOf(const std::vector<TopoDS_Face>& face
 
 KernelResult WithSurfacesBelowEdges(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes,
                                     double allowed) {
-  KernelResult same;
-  same.shape = solid;
+  KernelResult same{solid};
   if (changes.empty()) return same;
   try {
     const KernelResult simple = PutUnder(solid, changes, allowed);

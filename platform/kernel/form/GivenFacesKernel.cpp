@@ -1,27 +1,15 @@
 #include "GivenFacesKernel.h"
 
 #include <BRepTools_ReShape.hxx>
-#include <BRep_Builder.hxx>
 #include <BRep_GCurve.hxx>
 #include <BRep_ListIteratorOfListOfCurveRepresentation.hxx>
 #include <BRep_TEdge.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom2d_Curve.hxx>
-#include <Geom_Curve.hxx>
 #include <Geom_Plane.hxx>
-#include <Geom_Surface.hxx>
-#include <TopExp.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
-#include <TopoDS.hxx>
-#include <TopoDS_Edge.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
-#include <map>
-#include <optional>
-#include <utility>
 
+#include "Cells.h"
 #include "FaceGraph.h"
+#include "KernelBasics.h"
 #include "OutcomeKernel.h"
 
 inline namespace kernel {
@@ -56,8 +44,7 @@ struct Run {
 using Pairs = std::vector<std::pair<TopoDS_Edge, TopoDS_Edge>>;
 
 std::vector<Run> RunsOf(const TopoDS_Face& face) {
-  TopTools_IndexedMapOfShape edges;
-  TopExp::MapShapes(face, TopAbs_EDGE, edges);
+  const TopTools_IndexedMapOfShape edges = CellsIn(face, TopAbs_EDGE);
   std::vector<Run> runs;
   for (int i = 1; i <= edges.Extent(); i++) runs.emplace_back(TopoDS::Edge(edges(i).Oriented(TopAbs_FORWARD)));
   return runs;

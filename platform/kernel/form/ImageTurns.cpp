@@ -1,19 +1,10 @@
 #include "ImageTurns.h"
 
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom2d_Curve.hxx>
 #include <Geom_ElementarySurface.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
-#include <map>
 #include <numbers>
-#include <vector>
 
+#include "KernelBasics.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {

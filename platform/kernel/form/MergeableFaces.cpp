@@ -1,23 +1,12 @@
 #include "MergeableFaces.h"
 
-#include <BRepAdaptor_Surface.hxx>
 #include <BRepTools_WireExplorer.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom_ElementarySurface.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
-#include <map>
-#include <optional>
-#include <utility>
-#include <vector>
 
 #include "CrossingKernel.h"
 #include "FaceGraph.h"
+#include "KernelBasics.h"
 #include "SelfIntersectionKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -32,7 +21,7 @@ static bool MakeNoFace(const FaceGraph& solid, const std::vector<int>& faces) {
   for (int face : faces) {
     builder.Add(all, solid.Face(face));
     const std::vector<int>& links = solid.LinksOf(face);
-    if (std::any_of(links.begin(), links.end(), [&](int link) { return solid.Links()[link].crowded; })) return true;
+    if (std::ranges::any_of(links, [&](int link) { return solid.Links()[link].crowded; })) return true;
   }
   return IntersectsItself(all);
 }
@@ -72,120 +61,98 @@ static bool HasGaps(const TopoDS_Face& face, double allowed) {
   return false;
 }
 
-// Whether round faces are to be joined where the surface of one of them begins, while that of another one begins
-// elsewhere: the kernel then looks for the next border without end.
-static bool MeetAtBeginning(const FaceGraph& solid, const std::vector<int>& faces) {
-  const auto beginningOf = [&](int face) {
-    const auto surface = Handle(Geom_ElementarySurface)::DownCast(WholeSurfaceOf(solid.Face(face)));
-    return surface.IsNull() ? gp::DX() : surface->Position().XDirection();
-  };
-  const auto holdsBeginning = [&](int face) {
-    const BRepAdaptor_Surface surface(solid.Face(face));
-    if (!surface.IsUPeriodic()) return false;
-    constexpr double Inside = 1e-6;
-    const double turns = std::floor((surface.LastUParameter() - Inside) / surface.UPeriod());
-    return turns * surface.UPeriod() > surface.FirstUParameter() + Inside;
-  };
-  const gp_Dir first = beginningOf(faces.front());
-  const auto beginsElsewhere = [&](int face) { return !beginningOf(face).IsEqual(first, SmoothAngle); };
-  return std::ranges::any_of(faces, beginsElsewhere) && std::ranges::any_of(faces, holdsBeginning);
-}
+namespace {
 
-// So it does where their axes are not quite parallel, however little. Flat faces may lean by that much.
-static bool LeanToEachOther(const FaceGraph& solid, const std::vector<int>& faces) {
-  const auto surfaceOf = [&](int face) {
-    return Handle(Geom_ElementarySurface)::DownCast(WholeSurfaceOf(solid.Face(face)));
-  };
-  const Handle(Geom_ElementarySurface) first = surfaceOf(faces.front());
-  return !first.IsNull() && std::ranges::any_of(faces, [&](int face) {
-    const Handle(Geom_ElementarySurface) own = surfaceOf(face);
-    return !own.IsNull() && !own->Axis().Direction().IsParallel(first->Axis().Direction(), Precision::Angular());
-  });
-}
+// A piece of a round surface: how that lies, and from where to where the piece goes around it.
+struct RoundPiece {
+  gp_Ax3 frame;
+  double first, last, turn;
 
-// Whether one of them gets as far as the place where the surface of another one begins.
-static bool GetToOtherBeginnings(const FaceGraph& solid, const std::vector<int>& faces) {
-  struct Piece {
-    gp_Ax3 frame;
-    double first, last, turn;
-  };
-  std::vector<Piece> pieces;
+  const gp_Dir& Beginning() const { return frame.XDirection(); }
+  bool BeginsWith(const RoundPiece& other) const { return Beginning().IsEqual(other.Beginning(), SmoothAngle); }
+  double PlaceOf(const gp_Dir& beginning) const {
+    return std::atan2(beginning.Dot(frame.YDirection()), beginning.Dot(frame.XDirection()));
+  }
+  bool GetsTo(double place, double beside) const {
+    return place + std::ceil((first - beside - place) / turn) * turn < last + beside;
+  }
+};
+using RoundPieces = std::vector<RoundPiece>;
+
+constexpr double BESIDE = 1e-6;
+
+}  // namespace
+
+// None for free forms.
+static RoundPieces PiecesAround(const FaceGraph& solid, const std::vector<int>& faces) {
+  RoundPieces pieces;
   for (int face : faces) {
     const auto surface = Handle(Geom_ElementarySurface)::DownCast(WholeSurfaceOf(solid.Face(face)));
     const BRepAdaptor_Surface range(solid.Face(face));
-    if (surface.IsNull() || !range.IsUPeriodic()) return false;
+    if (surface.IsNull() || !range.IsUPeriodic()) return {};
     pieces.push_back({surface->Position(), range.FirstUParameter(), range.LastUParameter(), range.UPeriod()});
   }
-  const auto getsTo = [](const Piece& piece, const gp_Dir& beginning) {
-    constexpr double Beside = 1e-6;
-    const double place = std::atan2(beginning.Dot(piece.frame.YDirection()), beginning.Dot(piece.frame.XDirection()));
-    const double turns = std::ceil((piece.first - Beside - place) / piece.turn);
-    return place + turns * piece.turn < piece.last + Beside;
-  };
-  return std::ranges::any_of(pieces, [&](const Piece& piece) {
-    return std::ranges::any_of(pieces, [&](const Piece& other) {
-      const gp_Dir beginning = other.frame.XDirection();
-      return !beginning.IsEqual(piece.frame.XDirection(), SmoothAngle) && getsTo(piece, beginning);
-    });
+  return pieces;
+}
+
+// Whether round faces are to be joined where the surface of one of them begins, while that of another one begins
+// elsewhere: the kernel then looks for the next border without end.
+static bool MeetAtBeginning(const RoundPieces& pieces) {
+  const auto beginsElsewhere = [&](const RoundPiece& piece) { return !piece.BeginsWith(pieces.front()); };
+  const auto holdsBeginning = [](const RoundPiece& piece) { return piece.GetsTo(0, -BESIDE); };
+  return std::ranges::any_of(pieces, beginsElsewhere) && std::ranges::any_of(pieces, holdsBeginning);
+}
+
+// So it does where their axes are not quite parallel, however little. Flat faces may lean by that much.
+static bool LeanToEachOther(const RoundPieces& pieces) {
+  return std::ranges::any_of(pieces, [&](const RoundPiece& piece) {
+    return !piece.frame.Direction().IsParallel(pieces.front().frame.Direction(), Precision::Angular());
   });
 }
 
-// So it does with some whose beginnings lie at odd angles to each other, wherever they meet.
-static bool BeginAtOddAngles(const FaceGraph& solid, const std::vector<int>& faces) {
-  const auto frameOf = [&](int face) {
-    const auto surface = Handle(Geom_ElementarySurface)::DownCast(WholeSurfaceOf(solid.Face(face)));
-    return surface.IsNull() ? gp::DX() : surface->Position().XDirection();
+// So it does with some whose beginnings lie at odd angles to each other, wherever they meet; of one body, only where a
+// piece gets as far as the place where the surface of another one begins.
+static bool BeginAtOddAngles(const RoundPieces& pieces, bool isCombined) {
+  const auto isOdd = [&](const RoundPiece& piece) {
+    const gp_Dir& first = pieces.front().Beginning();
+    return !piece.Beginning().IsParallel(first, SmoothAngle) && !piece.Beginning().IsNormal(first, SmoothAngle);
   };
-  const gp_Dir first = frameOf(faces.front());
-  return std::ranges::any_of(faces, [&](int face) {
-    const gp_Dir own = frameOf(face);
-    return !own.IsParallel(first, SmoothAngle) && !own.IsNormal(first, SmoothAngle);
-  });
+  const auto getsToOthers = [&](const RoundPiece& piece) {
+    return std::ranges::any_of(pieces, [&](const RoundPiece& other) {
+      return !other.BeginsWith(piece) && piece.GetsTo(piece.PlaceOf(other.Beginning()), BESIDE);
+    });
+  };
+  return std::ranges::any_of(pieces, isOdd) && (isCombined || std::ranges::any_of(pieces, getsToOthers));
 }
 
 // So it does where their surfaces run around the axis, or along it, against each other, as those of mirrored bodies,
 // unless both begin on one line through the axis.
-static bool RunAgainstEachOther(const FaceGraph& solid, const std::vector<int>& faces) {
-  const auto surfaceOf = [&](int face) {
-    return Handle(Geom_ElementarySurface)::DownCast(WholeSurfaceOf(solid.Face(face)));
-  };
-  const Handle(Geom_ElementarySurface) first = surfaceOf(faces.front());
-  return !first.IsNull() && std::ranges::any_of(faces, [&](int face) {
-    const Handle(Geom_ElementarySurface) surface = surfaceOf(face);
-    if (surface.IsNull()) return false;
-    const gp_Ax3 &one = first->Position(), &other = surface->Position();
+static bool RunAgainstEachOther(const RoundPieces& pieces) {
+  return std::ranges::any_of(pieces, [&](const RoundPiece& piece) {
+    const gp_Ax3 &one = pieces.front().frame, &other = piece.frame;
     return (one.Direct() != other.Direct() || one.Direction().Dot(other.Direction()) < 0) &&
            !one.XDirection().IsParallel(other.XDirection(), SmoothAngle);
   });
 }
 
 // So it does where they go all the way around the axis, and their surfaces do not all begin at one place.
-static bool GoAroundFromElsewhere(const FaceGraph& solid, const std::vector<int>& faces) {
-  constexpr double Beside = 1e-6;
+static bool GoAroundFromElsewhere(const RoundPieces& pieces) {
   std::vector<std::pair<double, double>> ranges;  // of angles in the frame of the first one
-  std::optional<gp_Ax3> first;
   bool beginElsewhere = false;
-  double turn = 0;
-  for (int face : faces) {
-    const auto surface = Handle(Geom_ElementarySurface)::DownCast(WholeSurfaceOf(solid.Face(face)));
-    const BRepAdaptor_Surface range(solid.Face(face));
-    if (surface.IsNull() || !range.IsUPeriodic()) return false;
-    if (!first) first = surface->Position();
-    turn = range.UPeriod();
-    const gp_Dir beginning = surface->Position().XDirection();
-    beginElsewhere = beginElsewhere || !beginning.IsEqual(first->XDirection(), SmoothAngle);
-    const double place = std::atan2(beginning.Dot(first->YDirection()), beginning.Dot(first->XDirection()));
-    const bool runsAlike = surface->Position().Direction().Dot(first->Direction()) > 0;
-    const double from = place + (runsAlike ? range.FirstUParameter() : -range.LastUParameter());
-    const double start = from - turn * std::floor(from / turn);
-    ranges.emplace_back(start, start + range.LastUParameter() - range.FirstUParameter());
+  for (const RoundPiece& piece : pieces) {
+    const RoundPiece& first = pieces.front();
+    beginElsewhere = beginElsewhere || !piece.BeginsWith(first);
+    const bool runsAlike = piece.frame.Direction().Dot(first.frame.Direction()) > 0;
+    const double from = first.PlaceOf(piece.Beginning()) + (runsAlike ? piece.first : -piece.last);
+    const double start = from - piece.turn * std::floor(from / piece.turn);
+    ranges.emplace_back(start, start + piece.last - piece.first);
   }
   if (!beginElsewhere) return false;
   std::ranges::sort(ranges);
   double reached = ranges.front().second;
   for (const auto& [from, to] : ranges)
-    if (from < reached + Beside) reached = std::max(reached, to);
-  return reached > ranges.front().first + turn - Beside;
+    if (from < reached + BESIDE) reached = std::max(reached, to);
+  return reached > ranges.front().first + pieces.front().turn - BESIDE;
 }
 
 // Whether pieces of a torus get to the point where it touches itself: the kernel expects poles of spheres and cones
@@ -239,10 +206,10 @@ bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept, b
     for (const std::vector<int>& group : RoundPiecesToMerge(graph, kept)) {
       const bool makesNoFace = MakeNoFace(graph, group);
       const double allowed = GapAllowed(graph, group);
-      if (!makesNoFace && !MeetAtBeginning(graph, group) && !LeanToEachOther(graph, group) &&
-          !RunAgainstEachOther(graph, group) && !HavePoleOfTorus(graph, group) &&
-          !LieBesideMerged(graph, group, merged) && !GoAroundFromElsewhere(graph, group) &&
-          !((isCombined || GetToOtherBeginnings(graph, group)) && BeginAtOddAngles(graph, group)) &&
+      const RoundPieces pieces = PiecesAround(graph, group);
+      if (!makesNoFace && !MeetAtBeginning(pieces) && !LeanToEachOther(pieces) && !RunAgainstEachOther(pieces) &&
+          !HavePoleOfTorus(graph, group) && !LieBesideMerged(graph, group, merged) && !GoAroundFromElsewhere(pieces) &&
+          !BeginAtOddAngles(pieces, isCombined) &&
           std::ranges::none_of(group, [&](int face) { return HasGaps(graph.Face(face), allowed); })) {
         Geom_Surface* const first = SurfaceOf(graph.Face(group.front()));
         for (int face : group)

@@ -1,48 +1,36 @@
 #include "NormalFormKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepAdaptor_Surface.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepGProp.hxx>
-#include <BRepTools.hxx>
 #include <BRepTools_ReShape.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <GProp_GProps.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <ShapeUpgrade_FaceDivide.hxx>
 #include <ShapeUpgrade_ShapeDivideAngle.hxx>
 #include <ShapeUpgrade_SplitSurfaceAngle.hxx>
 #include <TColStd_HSequenceOfReal.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <map>
 #include <numbers>
-#include <numeric>
-#include <set>
 
+#include "Cells.h"
 #include "CheckLimits.h"
 #include "DivideClosedKernel.h"
 #include "EditEffort.h"
 #include "EnclosureKernel.h"
 #include "ExactFormsKernel.h"
 #include "FaceGraph.h"
+#include "FileBordersKernel.h"
+#include "FileFaultsKernel.h"
 #include "GainKernel.h"
+#include "GroupsKernel.h"
 #include "GuardedKernel.h"
 #include "InputGuard.h"
-#include "LooseEdgesKernel.h"
-#include "MendBordersKernel.h"
+#include "KernelBasics.h"
 #include "MergeableFaces.h"
-#include "MissingCurvesKernel.h"
-#include "NeedleFacesKernel.h"
 #include "OutcomeKernel.h"
 #include "PinchedFacesKernel.h"
 #include "PlacementKernel.h"
-#include "PoleBordersKernel.h"
-#include "SeamsKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SurfaceMerger.h"
@@ -123,21 +111,16 @@ std::vector<TopoDS_Edge> NeedlessSeams(const TopoDS_Shape& shape, const TopTools
         owner.Bind(edge.Current(), index);
     }
   }
-  std::vector<int> group(faces.size());
-  std::iota(group.begin(), group.end(), 0);
-  const auto groupOf = [&](int face) {
-    while (group[face] != face) face = group[face];
-    return face;
-  };
+  Groups groups(faces.size());
   std::map<std::pair<int, int>, double> extents;  // of a group, by parameter
   const auto extentOf = [&](int face, int parameter) {
-    const auto [found, isNew] = extents.try_emplace({groupOf(face), parameter});
+    const auto [found, isNew] = extents.try_emplace({groups.Find(face), parameter});
     return isNew ? found->second = ExtentOf(faces[face], parameter) : found->second;
   };
   std::vector<TopoDS_Edge> needless;
   for (const auto& [pair, edges] : seams) {
     const auto [a, b] = pair;
-    if (edges.size() != 1 || groupOf(a) == groupOf(b) || !SameRoundSurface(faces[a], faces[b])) continue;
+    if (edges.size() != 1 || groups.Find(a) == groups.Find(b) || !SameRoundSurface(faces[a], faces[b])) continue;
     const int across = ParameterAcross(edges.front(), faces[b]);
     if (across < 0 || MeetRoughly(faces[a], faces[b], edges.front())) continue;
     const double together = extentOf(a, across) + extentOf(b, across);
@@ -145,8 +128,8 @@ std::vector<TopoDS_Edge> NeedlessSeams(const TopoDS_Shape& shape, const TopTools
     if (IsSplinter(faces[a], across) || IsSplinter(faces[b], across) || !BRepCheck_Analyzer(faces[a]).IsValid() ||
         !BRepCheck_Analyzer(faces[b]).IsValid())
       continue;  // merging might never end
-    group[groupOf(b)] = groupOf(a);
-    extents[{groupOf(a), across}] = together;
+    groups.Join(a, b);
+    extents[{groups.Find(a), across}] = together;
     needless.push_back(edges.front());
   }
   return needless;
@@ -166,8 +149,7 @@ KernelResult MergeAcross(const TopoDS_Shape& shape, const std::vector<TopoDS_Edg
   SurfaceMerger unify(shape);
   unify.KeepShapes(kept);
   unify.Build();
-  KernelResult result;
-  result.shape = unify.Shape();
+  KernelResult result{unify.Shape()};
   UntrimSurfaces(shape, result.shape);
   result.history = unify.History();
   return result;
@@ -262,8 +244,7 @@ std::vector<TopoDS_Edge> FalsePolesOf(const TopoDS_Shape& shape) {
 }
 
 KernelResult WithoutFalsePoles(const TopoDS_Shape& shape) {
-  KernelResult same;
-  same.shape = shape;
+  KernelResult same{shape};
   const std::vector<TopoDS_Edge> poles = FalsePolesOf(shape);
   if (poles.empty()) return same;
   BRepTools_ReShape exchanged;
@@ -317,8 +298,7 @@ void TakeSpecksOut(KernelResult& result, const TopoDS_Shape& undivided = {}) {
   const std::vector<TopoDS_Shape> faces = SpeckFacesOf(result.shape);
   for (const TopoDS_Shape& face : faces)
     for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
-      if (std::ranges::none_of(specks, [&](const TopoDS_Edge& speck) { return speck.IsSame(edge.Current()); }))
-        specks.push_back(TopoDS::Edge(edge.Current()));
+      if (!HasCell(specks, edge.Current())) specks.push_back(TopoDS::Edge(edge.Current()));
   if (specks.empty()) return;
   const Handle(BRepTools_ReShape) changes = new BRepTools_ReShape;
   // Specks may hang together, even in a ring.
@@ -334,8 +314,7 @@ void TakeSpecksOut(KernelResult& result, const TopoDS_Shape& undivided = {}) {
     changes->Remove(speck);
   }
   for (const TopoDS_Shape& face : faces) changes->Remove(face);
-  KernelResult without;
-  without.shape = changes->Apply(result.shape);
+  KernelResult without{changes->Apply(result.shape)};
   without.history = changes->History();
   result.Then(without);
 }
@@ -508,7 +487,7 @@ KernelResult WithoutSeams(const TopoDS_Shape& shape, const std::vector<TopoDS_Ed
       const double turn = ParameterOn(face, seam, ParameterAt(seam, 0.5)).X() / (2 * std::numbers::pi);
       around.emplace_back(turn - std::floor(turn), link);
     }
-  std::sort(around.begin(), around.end());
+  std::ranges::sort(around);
   std::vector<TopoDS_Edge> needless;
   TopTools_MapOfShape slits;
   std::set<int> slit;
@@ -526,8 +505,7 @@ KernelResult WithoutSeams(const TopoDS_Shape& shape, const std::vector<TopoDS_Ed
     pieces[second].first = first, pieces[first].second = together;
     needless.push_back(graph.Links()[link].edge);
   }
-  KernelResult result;
-  result.shape = shape;
+  KernelResult result{shape};
   if (!slit.empty()) {
     BRepTools_ReShape exchanged;
     for (int face : slit) exchanged.Replace(graph.Face(face), WithoutSlits(graph.Face(face), slits));

@@ -1,21 +1,11 @@
 #include "OutcomeKernel.h"
 
 #include <BRepBuilderAPI_MakeShape.hxx>
-#include <BRepCheck_Analyzer.hxx>
-#include <BRepTools.hxx>
 #include <BRepTools_ReShape.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <map>
 
 #include "CompoundKernel.h"
+#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 
 inline namespace kernel {
@@ -112,8 +102,7 @@ TopoDS_Shape TogetherOf(const std::vector<TopoDS_Shape>& shapes) {
 }  // namespace
 
 KernelResult StepOf(const std::vector<TopoDS_Shape>& inputs, const TopoDS_Shape& shape, const KernelImages& images) {
-  KernelResult result;
-  result.shape = shape;
+  KernelResult result{shape};
   const TopoDS_Shape before = TogetherOf(inputs);
   TopTools_IndexedMapOfShape cells, old;
   TopExp::MapShapes(shape, cells);

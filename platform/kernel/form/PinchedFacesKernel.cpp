@@ -2,25 +2,16 @@
 
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepTools_ReShape.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom2d_Curve.hxx>
 #include <Geom_Plane.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <cmath>
-#include <functional>
-#include <map>
 #include <numbers>
-#include <set>
 
 #include "BordersKernel.h"
+#include "Cells.h"
 #include "CompoundKernel.h"
 #include "FaceGraph.h"
+#include "KernelBasics.h"
 #include "OutcomeKernel.h"
 
 inline namespace kernel {
@@ -163,8 +154,7 @@ std::vector<TopoDS_Shape> PartsOf(const TopoDS_Face& face) {
 // Faces of `before` stay as they are, and those for which no pieces are given.
 static KernelResult Exchanged(const TopoDS_Shape& shape, const TopoDS_Shape& before,
                               const std::function<std::vector<TopoDS_Shape>(const TopoDS_Face&)>& piecesOf) {
-  TopTools_IndexedMapOfShape known;
-  TopExp::MapShapes(before, TopAbs_FACE, known);
+  const TopTools_IndexedMapOfShape known = CellsIn(before, TopAbs_FACE);
   const Handle(BRepTools_ReShape) exchanged = new BRepTools_ReShape;
   bool found = false;
   for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next()) {
@@ -175,9 +165,7 @@ static KernelResult Exchanged(const TopoDS_Shape& shape, const TopoDS_Shape& bef
     found = true;
   }
   if (found) return StepOf(shape, *exchanged);
-  KernelResult same;
-  same.shape = shape;
-  return same;
+  return {shape};
 }
 
 KernelResult WithoutPinchedFaces(const TopoDS_Shape& shape, const TopoDS_Shape& before) {
@@ -263,9 +251,7 @@ KernelResult WithTouchingCornersParted(const TopoDS_Shape& shape, const std::vec
   }
   for (decltype(edges)::Iterator it(edges); it.More(); it.Next()) parted->Replace(it.Key(), it.Value());
   if (!touched.empty()) return StepOf(shape, *parted);
-  KernelResult same;
-  same.shape = shape;
-  return same;
+  return {shape};
 }
 
 }  // namespace kernel

@@ -1,29 +1,18 @@
 #include "PlacementKernel.h"
 
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom2d_Curve.hxx>
 #include <Geom_BSplineCurve.hxx>
-#include <Geom_Curve.hxx>
 #include <Geom_ElementarySurface.hxx>
 #include <Geom_OffsetSurface.hxx>
-#include <Geom_Surface.hxx>
 #include <Geom_SurfaceOfRevolution.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <Geom_TrimmedCurve.hxx>
-#include <Precision.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_DataMapOfShapeShape.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
-#include <TopoDS_Edge.hxx>
-#include <TopoDS_Face.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Vertex.hxx>
-#include <algorithm>
-#include <cmath>
-#include <vector>
 
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 
@@ -223,8 +212,7 @@ void Settlement::AddImages(const TopoDS_Face& old, const TopoDS_Face& now) {
 }  // namespace
 
 KernelResult WithoutLocations(const TopoDS_Shape& shape) {
-  KernelResult result;
-  result.shape = shape;
+  KernelResult result{shape};
   if (!HasLocation(shape) && !HasFaceToOrder(shape)) return result;
   Settlement settlement(shape);
   result.shape = settlement.Settled(shape);

@@ -1,11 +1,8 @@
 #include "PlainFormsKernel.h"
 
 #include <BRepLib.hxx>
-#include <BRepTools.hxx>
-#include <BRep_Builder.hxx>
 #include <BRep_CurveRepresentation.hxx>
 #include <BRep_TEdge.hxx>
-#include <BRep_Tool.hxx>
 #include <ElCLib.hxx>
 #include <Geom2dConvert.hxx>
 #include <Geom2d_BSplineCurve.hxx>
@@ -16,18 +13,11 @@
 #include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
 #include <TColStd_Array1OfReal.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <gp_Pln.hxx>
 #include <numbers>
-#include <optional>
-#include <vector>
 
+#include "Cells.h"
 #include "DivideClosedKernel.h"
+#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "ResurfaceKernel.h"
 #include "SheetKernel.h"
@@ -141,8 +131,7 @@ void MakeFormsPlain(const TopoDS_Shape& fresh, const TopoDS_Shape& before) {
 }
 
 void MakeArcsRound(const TopoDS_Shape& fresh, const TopoDS_Shape& before) {
-  TopTools_IndexedMapOfShape old;
-  TopExp::MapShapes(before, TopAbs_EDGE, old);
+  const TopTools_IndexedMapOfShape old = CellsIn(before, TopAbs_EDGE);
   TopTools_IndexedDataMapOfShapeListOfShape edges;
   TopExp::MapShapesAndAncestors(fresh, TopAbs_EDGE, TopAbs_FACE, edges);
   const BRep_Builder builder;

@@ -1,26 +1,18 @@
 #include "ResurfaceKernel.h"
 
-#include <BRepTools.hxx>
 #include <BRepTools_ReShape.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom2d_Line.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_SphericalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
 #include <numbers>
-#include <set>
-#include <vector>
 
 #include "CrossingKernel.h"
+#include "KernelBasics.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"

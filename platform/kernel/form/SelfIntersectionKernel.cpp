@@ -4,26 +4,18 @@
 #include <BOPDS_DS.hxx>
 #include <BOPDS_Interf.hxx>
 #include <BOPDS_IteratorSI.hxx>
-#include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
-#include <BRepTools.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <Standard_ErrorHandler.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
 #include <iterator>
-#include <vector>
 
+#include "Cells.h"
 #include "EdgeClearance.h"
 #include "EditEffort.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -58,8 +50,7 @@ class NewPairs : public BOPDS_IteratorSI {
 };
 
 std::vector<TopoDS_Edge> SharedEdges(const TopoDS_Shape& one, const TopoDS_Shape& other) {
-  TopTools_IndexedMapOfShape own;
-  TopExp::MapShapes(one, TopAbs_EDGE, own);
+  const TopTools_IndexedMapOfShape own = CellsIn(one, TopAbs_EDGE);
   std::vector<TopoDS_Edge> shared;
   for (TopExp_Explorer edge(other, TopAbs_EDGE); edge.More(); edge.Next())
     if (own.Contains(edge.Current())) shared.push_back(TopoDS::Edge(edge.Current()));
@@ -211,8 +202,7 @@ static bool CrossNear(const std::vector<Bnd_Box>& changes, const TopTools_Indexe
   WorkTask task("FindsCrossing");  // each step of an edit is judged, and so is the whole
   task << seconds;
   for (int i = 1; i <= faces.Extent(); i++) {
-    if (std::none_of(changes.begin(), changes.end(), [&](const Bnd_Box& box) { return !box.IsOut(boxes[i - 1]); }))
-      continue;
+    if (std::ranges::none_of(changes, [&](const Bnd_Box& box) { return !box.IsOut(boxes[i - 1]); })) continue;
     builder.Add(suspects, faces(i));
     task << Handle(Standard_Transient)(faces(i).TShape()) << known.Contains(faces(i));
     for (TopExp_Explorer edge(faces(i), TopAbs_EDGE); edge.More() && !known.Contains(faces(i)); edge.Next())

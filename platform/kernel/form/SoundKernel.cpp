@@ -1,28 +1,20 @@
 #include "SoundKernel.h"
 
-#include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepCheck_Edge.hxx>
 #include <BRepCheck_Vertex.hxx>
 #include <BRepCheck_Wire.hxx>
-#include <BRepTools.hxx>
 #include <BRepTopAdaptor_FClass2d.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <BndLib_Add2dCurve.hxx>
 #include <Bnd_Box.hxx>
 #include <Bnd_Box2d.hxx>
 #include <ElSLib.hxx>
+#include <Geom_Circle.hxx>
 #include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
-#include <Precision.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
 
 #include "BordersKernel.h"
 #include "CheckLimits.h"
@@ -31,6 +23,7 @@
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "WellFormedKernel.h"
 #include "WorkCosts.h"
@@ -116,7 +109,7 @@ bool NewFacesAreSound(const FacesOfTwo& exchanged) {
   });
 }
 
-// Flat, and every new edge straight and exact: what can be wrong with such a face shows while it is made.
+// Flat, and every new edge straight or round, and exact: what can be wrong with such a face shows while it is made.
 static bool IsPlain(const TopoDS_Face& face, const TopTools_MapOfShape& oldBorders) {
   TopLoc_Location location;
   if (!BRep_Tool::Surface(face, location)->IsKind(STANDARD_TYPE(Geom_Plane))) return false;
@@ -127,7 +120,7 @@ static bool IsPlain(const TopoDS_Face& face, const TopTools_MapOfShape& oldBorde
       double first = 0, last = 0;
       const Handle(Geom_Curve)& curve = BRep_Tool::Curve(edge, location, first, last);
       if (curve.IsNull() || BRep_Tool::Tolerance(edge) > 2 * Precision::Confusion() ||
-          !curve->IsKind(STANDARD_TYPE(Geom_Line)))
+          !(curve->IsKind(STANDARD_TYPE(Geom_Line)) || curve->IsKind(STANDARD_TYPE(Geom_Circle))))
         return false;
     }
   }
@@ -288,7 +281,7 @@ bool HasVoidOutside(const TopoDS_Shape& solid) {
       BRep_Builder().Add(outer, shell.Value());
     else
       voids.push_back(shell.Value());
-  return std::any_of(voids.begin(), voids.end(), [&](const TopoDS_Shape& each) {
+  return std::ranges::any_of(voids, [&](const TopoDS_Shape& each) {
     const TopExp_Explorer corner(each, TopAbs_VERTEX);
     return LocateInSolid(outer, BRep_Tool::Pnt(TopoDS::Vertex(corner.Current()))) > 0;
   });

@@ -1,11 +1,8 @@
 #include "SurfaceReachKernel.h"
 
-#include <BRepTools.hxx>
 #include <BRepTools_ReShape.hxx>
-#include <BRep_Builder.hxx>
 #include <BRep_CurveRepresentation.hxx>
 #include <BRep_TEdge.hxx>
-#include <BRep_Tool.hxx>
 #include <Eigen/Dense>
 #include <GeomConvert.hxx>
 #include <Geom_BSplineCurve.hxx>
@@ -14,20 +11,14 @@
 #include <Geom_BezierSurface.hxx>
 #include <Geom_ElementarySurface.hxx>
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
-#include <Precision.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <cmath>
-#include <map>
 #include <numbers>
-#include <optional>
-#include <vector>
 
+#include "Cells.h"
 #include "CrossingKernel.h"
 #include "GainKernel.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "OutcomeKernel.h"
 #include "SheetKernel.h"
 
@@ -342,8 +333,7 @@ KernelResult WithSurfacesThatReach(const TopoDS_Shape& shape, const TopoDS_Shape
         std::ranges::none_of(shorts, [&](const ShortSurface& each) { return each.Holds(face); }))
       shorts.push_back(own);
   }
-  KernelResult result;
-  result.shape = shape;
+  KernelResult result{shape};
   if (shorts.empty()) return result;
   BRepTools_ReShape exchanged;
   bool any = false;
@@ -359,7 +349,7 @@ KernelResult WithSurfacesThatReach(const TopoDS_Shape& shape, const TopoDS_Shape
     }
     if (longer.IsNull()) continue;
     for (const TopoDS_Face& face : each.faces) {
-      if (std::ranges::any_of(fresh, [&](const TopoDS_Face& own) { return own.IsSame(face); })) {
+      if (HasCell(fresh, face)) {
         PutOn(face, longer);
         continue;
       }
@@ -391,8 +381,7 @@ KernelResult WithScrewsThatGoOn(const TopoDS_Shape& solid) {
     PutOn(own, found->second);
     exchanged.Replace(it.Current().Oriented(TopAbs_FORWARD), own);
   }
-  KernelResult result;
-  result.shape = solid;
+  KernelResult result{solid};
   return longer.empty() ? result : StepOf(solid, exchanged);
 }
 

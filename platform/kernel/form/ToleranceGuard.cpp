@@ -1,15 +1,13 @@
 #include "ToleranceGuard.h"
 
 #include <BRepTools_ReShape.hxx>
-#include <BRep_Builder.hxx>
 #include <BRep_TEdge.hxx>
 #include <BRep_TVertex.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom2d_Curve.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 
 #include "InputGuard.h"
+#include "KernelBasics.h"
 
 inline namespace kernel {
 
@@ -35,6 +33,8 @@ static BRep_ListOfCurveRepresentation& CurvesOf(const TopoDS_Edge& edge) {
 }
 
 ToleranceGuard::ToleranceGuard(const TopoDS_Shape& input) : _Cells(input), _Were(Now()) {
+  constexpr size_t Usual = 3;  // a curve, and its image on either side
+  _Curves.reserve(Usual * _Cells.Links().size());
   for (const FaceGraph::Link& link : _Cells.Links()) {
     for (const Handle(BRep_CurveRepresentation) & curve : CurvesOf(link.edge))
       _Curves.emplace_back(curve, curve->IsCurveOnSurface() ? curve->PCurve() : Handle(Geom2d_Curve)());

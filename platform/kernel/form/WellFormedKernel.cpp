@@ -6,7 +6,6 @@
 #include <BRep_TEdge.hxx>
 #include <BRep_TFace.hxx>
 #include <BRep_TVertex.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom2d_BSplineCurve.hxx>
 #include <Geom2d_TrimmedCurve.hxx>
 #include <Geom_BSplineCurve.hxx>
@@ -17,17 +16,12 @@
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_SweptSurface.hxx>
 #include <Geom_TrimmedCurve.hxx>
-#include <Precision.hxx>
-#include <TopExp.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_ListOfShape.hxx>
 #include <TopoDS_TShape.hxx>
 #include <TopoDS_Vertex.hxx>
-#include <algorithm>
-#include <cmath>
-#include <cstdint>
-#include <unordered_set>
+
+#include "KernelBasics.h"
 
 inline namespace kernel {
 

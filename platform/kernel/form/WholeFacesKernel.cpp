@@ -1,25 +1,15 @@
 #include "WholeFacesKernel.h"
 
-#include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepLib.hxx>
-#include <BRepTools.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <array>
-#include <map>
-#include <set>
 
 #include "CommonSurfaceKernel.h"
 #include "FaceGraph.h"
 #include "GivenFacesKernel.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "MergeableFaces.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
@@ -128,9 +118,7 @@ KernelResult Joined(const TopoDS_Shape& original, std::set<int>& staying) {
   unify.KeepShapes(kept);
   unify.Build();
   PaceImages(unify.Shape());
-  KernelResult merged;
-  merged.shape = unify.Shape(), merged.history = unify.History();
-  whole.Then(merged);
+  whole.Then({unify.Shape(), unify.History()});
   const FaceGraph graph(original);
   for (int face = 0; face < graph.NbFaces(); face++)
     for (const TopoDS_Face& image : ImagesOf(std::vector{graph.Face(face)}, *whole.history))
@@ -144,8 +132,7 @@ KernelResult Joined(const TopoDS_Shape& original, std::set<int>& staying) {
 }  // namespace
 
 KernelResult WholeFaces(const TopoDS_Shape& original, const std::vector<GivenFace>& given) {
-  KernelResult same;
-  same.shape = original;
+  KernelResult same{original};
   if (original.IsNull()) return same;
   const auto isOther = [](const GivenFace& face) { return !face.given.IsSame(face.own); };
   std::set<int> staying;

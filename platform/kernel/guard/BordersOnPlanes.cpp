@@ -3,10 +3,9 @@
 #include <BRepLib.hxx>
 #include <BRep_ListOfCurveRepresentation.hxx>
 #include <BRep_TEdge.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom_Plane.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
+
+#include "KernelBasics.h"
 
 inline namespace kernel {
 

@@ -8,16 +8,13 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <atomic>
 #include <cerrno>
-#include <cmath>
 #include <csignal>
 #include <exception>
-#include <memory>
-#include <vector>
 
 #include "EditEffort.h"
+#include "KernelBasics.h"
 #include "ResultKernel.h"
 
 inline namespace kernel {

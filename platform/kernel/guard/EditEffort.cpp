@@ -2,11 +2,9 @@
 
 #include <unistd.h>
 
-#include <algorithm>
 #include <ctime>
-#include <limits>
-#include <utility>
 
+#include "KernelBasics.h"
 #include "ResultKernel.h"
 
 inline namespace kernel {

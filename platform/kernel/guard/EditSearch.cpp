@@ -1,15 +1,13 @@
 #include "EditSearch.h"
 
-#include <BRepTools.hxx>
-#include <algorithm>
 #include <atomic>
 #include <cstdlib>
 #include <filesystem>
 #include <iostream>
-#include <sstream>
 
 #include "EditEffort.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "StopRequest.h"
 #include "WaysTaken.h"
 

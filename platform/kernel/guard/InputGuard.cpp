@@ -1,18 +1,14 @@
 #include "InputGuard.h"
 
 #include <BRepTools_ReShape.hxx>
-#include <BRep_Builder.hxx>
 #include <BRep_CurveRepresentation.hxx>
 #include <BRep_GCurve.hxx>
 #include <BRep_ListIteratorOfListOfCurveRepresentation.hxx>
 #include <Geom2d_Curve.hxx>
-#include <Geom_Curve.hxx>
 #include <Geom_Plane.hxx>
-#include <Geom_Surface.hxx>
-#include <TopExp.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
+
+#include "KernelBasics.h"
 
 inline namespace kernel {
 
@@ -34,8 +30,8 @@ bool AreSame(const Handle(BRep_CurveRepresentation) & a, const Handle(BRep_Curve
 
 // New images on other surfaces do no harm.
 bool IsUntouched(const BRep_ListOfCurveRepresentation& kept, const BRep_ListOfCurveRepresentation& now) {
-  return std::all_of(kept.begin(), kept.end(), [&](const auto& old) {
-    return std::any_of(now.begin(), now.end(), [&](const auto& each) { return AreSame(old, each); });
+  return std::ranges::all_of(kept, [&](const auto& old) {
+    return std::ranges::any_of(now, [&](const auto& each) { return AreSame(old, each); });
   });
 }
 
@@ -43,7 +39,7 @@ bool IsUntouched(const BRep_ListOfCurveRepresentation& kept, const BRep_ListOfCu
 void DropNewImagesOnPlanes(const BRep_ListOfCurveRepresentation& kept, BRep_ListOfCurveRepresentation& now) {
   for (BRep_ListIteratorOfListOfCurveRepresentation each(now); each.More();) {
     const Handle(BRep_CurveRepresentation)& curve = each.Value();
-    const bool isNew = std::none_of(kept.begin(), kept.end(), [&](const auto& old) { return AreSame(old, curve); });
+    const bool isNew = std::ranges::none_of(kept, [&](const auto& old) { return AreSame(old, curve); });
     if (isNew && curve->IsCurveOnSurface() && curve->Surface()->IsKind(STANDARD_TYPE(Geom_Plane)))
       now.Remove(each);
     else
@@ -90,8 +86,7 @@ KernelResult InputGuard::Separated(const KernelResult& outcome) {
 }
 
 KernelResult WithExchanged(const KernelResult& outcome, BRepTools_ReShape& cells) {
-  KernelResult exchanged;
-  exchanged.shape = cells.Apply(outcome.shape);
+  KernelResult exchanged{cells.Apply(outcome.shape)};
   exchanged.history = cells.History();
   KernelResult result = outcome;
   result.Then(exchanged);

@@ -1,14 +1,9 @@
 #include "WorkCosts.h"
 
-#include <BRepAdaptor_Surface.hxx>
 #include <GeomAdaptor_Curve.hxx>
 #include <GeomAdaptor_Surface.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <array>
+
+#include "KernelBasics.h"
 
 inline namespace kernel {
 

@@ -1,12 +1,10 @@
 #include "WorkTask.h"
 
-#include <algorithm>
 #include <deque>
 #include <exception>
-#include <optional>
-#include <utility>
 
 #include "EditEffort.h"
+#include "KernelBasics.h"
 
 inline namespace kernel {
 

@@ -1,12 +1,10 @@
 // What bevels leave between them where they meet.
 
-#include <BRep_Tool.hxx>
 #include <Eigen/Dense>
 #include <Geom_Plane.hxx>
-#include <algorithm>
-#include <set>
 
 #include "Bevels.h"
+#include "KernelBasics.h"
 #include "ZavMathConstants.h"
 
 inline namespace kernel {
@@ -177,7 +175,7 @@ std::vector<gp_Pnt> Bevels::VerticesOf(int face) {
       const auto point = MeetingPoint(BRep_Tool::Pnt(vertex), sheets, {});
       if (sheets.size() < 3 || !point) return {};
       const auto isSame = [&](const gp_Pnt& known) { return known.Distance(*point) < FITS; };
-      if (std::none_of(vertices.begin(), vertices.end(), isSame)) vertices.push_back(*point);
+      if (std::ranges::none_of(vertices, isSame)) vertices.push_back(*point);
     }
   return vertices;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Bevels.h"
+#include "Cells.h"
 #include "EditEffort.h"
 #include "LedgesKernel.h"
 
@@ -65,9 +66,8 @@ bool Bevels::EndsAt(const BevelBorder& border, const std::vector<BevelBorder>& a
 std::vector<BevelBorder> Bevels::WholeBordersOf(const Strip& strip) {
   std::vector<BevelBorder> borders = BordersOf(strip);
   const auto touches = [&](int link, const BevelBorder& border) {
-    return std::ranges::any_of(_Changes.EndsOf(link), [&](const TopoDS_Vertex& end) {
-      return std::ranges::any_of(_Changes.EndsOf(border.link), [&](auto& other) { return other.IsSame(end); });
-    });
+    return std::ranges::any_of(_Changes.EndsOf(link),
+                               [&](const TopoDS_Vertex& end) { return HasCell(_Changes.EndsOf(border.link), end); });
   };
   for (const BevelBorder& border : std::vector(borders))
     for (const int link : _Changes.graph.LinksOf(strip.face)) {

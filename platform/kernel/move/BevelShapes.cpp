@@ -1,14 +1,12 @@
 // The surfaces of bevels after the change: through their new sections, or the old ones, shifted.
 
-#include <BRep_Tool.hxx>
-#include <algorithm>
 #include <gp_Quaternion.hxx>
-#include <set>
 
 #include "Bevels.h"
 #include "EditEffort.h"
 #include "FaceRange.h"
 #include "GainKernel.h"
+#include "KernelBasics.h"
 #include "MappedFormsKernel.h"
 #include "OrNoneKernel.h"
 #include "WorkTask.h"
@@ -215,16 +213,7 @@ FaceChange Bevels::Shaped(const Strip& strip) {
   auto shaped = std::static_pointer_cast<Handle(Geom_Surface)>(task.Kept());
   if (!shaped) task.Keep(shaped = std::make_shared<Handle(Geom_Surface)>(SurfaceBetweenSides(strip)), MOST);
   _Changes.hasShapedCones |= !IsFreeForm(strip.face);
-  return shaped->IsNull() ? FaceChange() : WithParametersKept(strip.face, *shaped);
-}
-
-FaceChange Bevels::WithParametersKept(int face, const Handle(Geom_Surface) & next) {
-  const auto carry = [old = _Changes.OldSheetOf(face), next,
-                      known = BorderPlaces(_Changes, face)](const gp_Pnt& point) {
-    const gp_Pnt2d at = old.FootOf(point, known.Nearest(point)).parameter;
-    return next->Value(at.X(), at.Y());
-  };
-  return {{next, {}}, carry, true, {}, true};
+  return shaped->IsNull() ? FaceChange() : WithParametersKept(_Changes, strip.face, *shaped);
 }
 
 bool Bevels::IsBesideChange(const Strip& strip) const {
@@ -265,10 +254,11 @@ std::optional<FaceChange> Bevels::Slid(const Strip& strip, const std::set<int>& 
       return shift(std::lerp(range.u1, range.u2, share), std::lerp(range.v1, range.v2, share)).Magnitude() < FITS / 100;
     };
     // One far along the chain would only get another border where the file was rough.
-    if (std::ranges::all_of(std::array{0., 0.25, 0.5, 0.75, 1.}, staysAt)) return WithParametersKept(strip.face, old);
+    if (std::ranges::all_of(std::array{0., 0.25, 0.5, 0.75, 1.}, staysAt))
+      return WithParametersKept(_Changes, strip.face, old);
     const Handle(Geom_Surface) slid =
         ShiftedSurface(old, shift, ExactnessOf(strip) / 4, {range.u1, range.u2, range.v1, range.v2}, MOST_KNOTS);
-    return slid.IsNull() ? std::nullopt : std::optional(WithParametersKept(strip.face, slid));
+    return slid.IsNull() ? std::nullopt : std::optional(WithParametersKept(_Changes, strip.face, slid));
   });
 }
 

@@ -3,13 +3,9 @@
 // BevelSections.cpp, the surfaces through these in BevelShapes.cpp, and what is left between bevels in
 // BevelCorners.cpp.
 
-#include <algorithm>
-#include <array>
-#include <map>
-#include <set>
-
 #include "BevelSurfaceKernel.h"
 #include "ChangeKernel.h"
+#include "KernelBasics.h"
 #include "ReintersectKernel.h"
 #include "SlidingBevelKernel.h"
 #include "SurfaceFormKernel.h"
@@ -84,7 +80,6 @@ class Bevels {
   std::optional<FaceChange> Slid(const Strip& strip, const std::set<int>& leaders = {});
   std::optional<FaceChange> SlidPlane(const Strip& strip);
   std::optional<FaceChange> WithNextPiece(const Strip& strip, const FaceChange& alone);
-  FaceChange WithParametersKept(int face, const Handle(Geom_Surface) & next);
   using Form = FaceChange (Bevels::*)(const Strip&);
   double ExactnessOf(const Strip& strip) const;
   std::optional<FaceChange> Find(const Strip& strip, std::initializer_list<Form> forms, double within = FITS);

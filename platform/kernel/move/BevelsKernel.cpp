@@ -1,12 +1,9 @@
 #include "BevelsKernel.h"
 
-#include <BRep_Tool.hxx>
-#include <algorithm>
-#include <set>
-
 #include "Bevels.h"
 #include "EditEffort.h"
 #include "GainKernel.h"
+#include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "TangencyKernel.h"
 
@@ -238,9 +235,9 @@ bool Bevels::Settle() {
 }
 
 bool Bevels::HaveRoundsBeside() {
-  return std::any_of(_Strips.begin(), _Strips.end(), [&](const Strip& strip) {
+  return std::ranges::any_of(_Strips, [&](const Strip& strip) {
     const std::vector<int>& links = _Changes.graph.LinksOf(strip.face);
-    return _Changes.Of(strip.face) && std::any_of(links.begin(), links.end(), [&](int link) {
+    return _Changes.Of(strip.face) && std::ranges::any_of(links, [&](int link) {
              return _Changes.IsSmooth(link) && !_Changes.bevels.contains(_Changes.graph.Across(link, strip.face));
            });
   });

@@ -4,11 +4,10 @@
 
 #include "CompanionsKernel.h"
 #include "CutOffBevelsKernel.h"
-#include "DrawnEndsKernel.h"
 #include "EditEffort.h"
 #include "EditSearch.h"
+#include "EndsKernel.h"
 #include "GuardedKernel.h"
-#include "KinkedEndsKernel.h"
 #include "LoftsKernel.h"
 #include "OutcomeKernel.h"
 #include "PolesKernel.h"
@@ -35,7 +34,7 @@ FaceGroups ImagesOf(const FaceGroups& groups, const BRepTools_History& steps) {
 }
 
 FacesToChange ImagesOf(const FacesToChange& faces, const BRepTools_History& steps) {
-  return {ImagesOf(faces.groups, steps), ImagesOf(faces.bevels, steps), faces.letTopsRunOn};
+  return {ImagesOf(faces.groups, steps), ImagesOf(faces.bevels, steps), faces.rules};
 }
 
 KernelFailure Refusal(const char* cause, const FacesToChange& selection) {
@@ -65,18 +64,23 @@ bool IsSound(const Reintersection& work, const TopoDS_Shape& solid, const Kernel
 struct StagedChange {
   StagedChange(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double from, double to,
                bool onlyOrderly = false)
-      : solid(solid), faces(faces), stage(stage), from(from), to(to), onlyOrderly(onlyOrderly), plain(solid) {}
+      : solid(solid),
+        faces(faces),
+        stage(stage),
+        from(from),
+        to(to),
+        onlyOrderly(onlyOrderly),
+        plain(solid, faces.rules) {}
 
   bool IsWhole() const { return from == 0 && to == 1; }
   void Begin(Reintersection& attempt) const {
     attempt.bevels = faces.bevels;
-    attempt.letTopsRunOn = faces.letTopsRunOn;
     stage(attempt, faces.groups, from, to);
   }
   // An attempt that knows nothing yet but what is to change.
   Reintersection& Untouched() {
     if (!hasPlaced) return plain;
-    if (!_Untouched) Begin(_Untouched.emplace(solid));
+    if (!_Untouched) Begin(_Untouched.emplace(solid, faces.rules));
     return *_Untouched;
   }
 
@@ -98,13 +102,18 @@ struct StagedChange {
 using Result = std::optional<KernelResult>;
 
 // Another attempt, with something more done to the neighbours of the faces that change.
-Result WithNeighbours(const StagedChange& change, const std::function<bool(Reintersection&)>& prepare) {
-  Reintersection attempt(change.solid);
+Result WithNeighbours(const StagedChange& change, const FollowRules& rules,
+                      const std::function<bool(Reintersection&)>& prepare) {
+  Reintersection attempt(change.solid, rules);
   change.Begin(attempt);
   if (!prepare(attempt)) return {};
   attempt.PlaceNeighbours();
   if (auto orderly = attempt.Orderly(); orderly && IsSound(attempt, change.solid, *orderly)) return orderly;
-  return attempt.RoundsStay() ? attempt.SweptInPrisms() : std::nullopt;
+  return {};
+}
+
+Result WithNeighbours(const StagedChange& change, const std::function<bool(Reintersection&)>& prepare) {
+  return WithNeighbours(change, change.faces.rules, prepare);
 }
 
 Result IfSound(const StagedChange& change, const Result& result) {
@@ -114,8 +123,7 @@ Result IfSound(const StagedChange& change, const Result& result) {
 KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double from, double to,
                       bool onlyOrderly);
 
-// --- Before the plain attempt: neighbours that it would leave behind, or take along on a long way only
-// -----------------
+// ---- Before the plain attempt: neighbours that it would leave behind, or take along on a long way only
 
 Result PolesAside(StagedChange& change) {
   if (change.from != 0) return {};
@@ -128,16 +136,16 @@ Result PolesAside(StagedChange& change) {
 
 Result LeadLoftsOn(StagedChange& change) {
   if (change.plain.IsOpen() || !PullLofts(change.plain.changes)) return {};
-  return WithNeighbours(change, [](Reintersection& other) { return other.leadsLoftsOn = true; });
+  FollowRules rules = change.faces.rules;
+  rules.leadsLoftsOn = true;
+  return WithNeighbours(change, rules, [](Reintersection&) { return true; });
 }
 
-template <bool takesFreeFormsAlong>
 Result HoldNearlySmooth(StagedChange& change) {
   const std::set<int> patches = change.plain.NearlySmoothPatches();
   if (patches.empty()) return {};
   return WithNeighbours(change, [&](Reintersection& other) {
     for (int link : patches) other.changes.TakeAsSmooth(link);
-    other.changes.takesFreeFormsAlong = takesFreeFormsAlong;
     return true;
   });
 }
@@ -167,28 +175,27 @@ Result TakeCompanions(StagedChange& change) {
   Reintersection& fresh = change.Untouched();
   const Companions companions = CompanionsOf(fresh.changes, BevelsThatStay(fresh), needPatches);
   if (companions.faces.empty()) return {};
-  return WithNeighbours(change, [&](Reintersection& other) {
+  FollowRules rules = change.faces.rules;
+  rules.isComplete = true;
+  return WithNeighbours(change, rules, [&](Reintersection& other) {
     TakeAlong(other.changes, companions);
-    return other.isComplete = true;
+    return true;
   });
 }
 
 // The same where a part of the group has to follow in another way, as a large fillet beside a side that leans.
-template <bool needLinkPieces>
 Result TakeSomeCompanions(StagedChange& change) {
   Reintersection& fresh = change.Untouched();
   if (fresh.IsOpen()) return {};
-  const Companions companions = SomeCompanionsOf(fresh.changes, BevelsThatStay(fresh), needLinkPieces);
+  const Companions companions = SomeCompanionsOf(fresh.changes, BevelsThatStay(fresh));
   if (companions.faces.empty()) return {};
-  const Result result = WithNeighbours(change, [&](Reintersection& other) {
-    TakeAlong(other.changes, companions);
-    return true;
-  });
-  return needLinkPieces ? IfSound(change, result) : result;
+  return IfSound(change, WithNeighbours(change, [&](Reintersection& other) {
+                   TakeAlong(other.changes, companions);
+                   return true;
+                 }));
 }
 
-// --- The plain attempt
-// ------------------------------------------------------------------------------------------------
+// ---- The plain attempt
 
 Result InOrder(StagedChange& change) {
   change.hasPlaced = true;
@@ -208,8 +215,7 @@ Result InOrder(StagedChange& change) {
   return {};
 }
 
-// --- Other attempts, in which all faces keep their neighbours, too
-// ----------------------------------------------------
+// ---- Other attempts, in which all faces keep their neighbours, too
 
 Result HoldRoughPatches(StagedChange& change) {
   if (!change.isUnsound) return {};
@@ -219,10 +225,10 @@ Result HoldRoughPatches(StagedChange& change) {
 Result FitBorders(StagedChange& change) {
   const auto keepsBorders = [](const auto& each) { return each.second.keepsBorders; };
   if (std::ranges::none_of(change.plain.changes.All(), keepsBorders)) return {};
-  return WithNeighbours(change, [&](Reintersection& other) {
-    other.changes.triesToSkip = change.plain.changes.foundIn.value_or(0);
-    return !(other.changes.rollsRounds = false);
-  });
+  FollowRules rules = change.faces.rules;
+  rules.rollsRounds = false;
+  rules.triesToSkip = change.plain.changes.foundIn.value_or(0);
+  return WithNeighbours(change, rules, [](Reintersection&) { return true; });
 }
 
 Result Stretch(StagedChange& change) {
@@ -230,13 +236,7 @@ Result Stretch(StagedChange& change) {
       change, [](Reintersection& other) { return !other.IsOpen() && StretchSkirts(other.changes, other.bevels); });
 }
 
-Result LetFreeFormsSlide(StagedChange& change) {
-  if (!change.plain.changes.hasTakenFreeForms) return {};
-  return WithNeighbours(change, [](Reintersection& other) { return !(other.changes.takesFreeFormsAlong = false); });
-}
-
-// --- Walls go, others become neighbours
-// -------------------------------------------------------------------------------
+// ---- Walls go, others become neighbours
 
 Result UseUpWalls(StagedChange& change) {
   return change.IsWhole() ? change.plain.WithWallsUsedUp() : std::nullopt;  // a part would come to the same, later
@@ -268,7 +268,7 @@ Result ArrangeCells(StagedChange& change) {
   if (change.refusal || change.runsIntoOthers) return {};
   Reintersection& plain = change.plain;
   WorkTask task("RearrangedOrderly");
-  task << change.solid << plain.mayCross << plain.mayFallApart;
+  task << change.solid << plain.rules.mayCross << plain.rules.mayFallApart;
   for (const auto& [face, each] : plain.changes.All())
     for (int link : plain.changes.graph.LinksOf(face)) {
       const gp_Pnt place = each.carry(plain.changes.OldPoint(link, 0.5));
@@ -286,13 +286,16 @@ Result ArrangeCells(StagedChange& change) {
 
 Result ShapeBends(StagedChange& change) {
   if (!change.IsWhole()) return {};
-  return IfSound(change, WithNeighbours(change, [](Reintersection& other) { return other.ShapeBends(); }));
+  FollowRules rules = change.faces.rules;
+  rules.shapesBends = true;
+  const auto isMeant = [](const Reintersection& other) { return other.MovesFlatFacesOnly(); };
+  return IfSound(change, WithNeighbours(change, rules, isMeant));
 }
 
 Result LetTopRunOn(StagedChange& change) {
-  if (change.faces.letTopsRunOn || !change.plain.PassesLowStep()) return {};
+  if (change.faces.rules.letsTopsRunOn || !change.plain.PassesLowStep()) return {};
   FacesToChange again = change.faces;
-  again.letTopsRunOn = true;
+  again.rules.letsTopsRunOn = true;
   return InStages(change.solid, again, change.stage, change.from, change.to, true);
 }
 
@@ -325,19 +328,16 @@ constexpr AfterRefusal STOP = AfterRefusal::Stop;
 constexpr Way<StagedChange> IN_PLACE[] = {
     {"poles aside", "balls are turned whose poles lie where the change comes by", PolesAside, STOP},
     {"lofts led on", "free forms between two outlines go with the one that a side changes", LeadLoftsOn},
-    {"nearly smooth patches held", "faces that run on almost smoothly stay in touch", HoldNearlySmooth<true>},
-    {"nearly smooth patches held", "the same, while free forms beside them slide", HoldNearlySmooth<false>},
+    {"nearly smooth patches held", "faces that run on almost smoothly stay in touch", HoldNearlySmooth},
     {"round ends grow", "round ends that a file drew as curves take the new width of their side", GrowEnds},
     {"companions", "what borders on the faces goes along as one piece", TakeCompanions<true>},
-    {"some companions", "a part of that goes along, the rest follows", TakeSomeCompanions<true>},
+    {"some companions", "a part of that goes along, the rest follows", TakeSomeCompanions},
     {"in order", "faces keep their neighbours, or swap them at most", InOrder},
     {"rough patches held", "an unsound result: edges beside free forms count as smooth that are nearly so",
      HoldRoughPatches},
     {"borders fitted", "patches fit their borders rather than their radius", FitBorders},
     {"skirts stretched", "free-form skirts get longer with their side", Stretch},
     {"companions", "the same where no free forms ask for it", TakeCompanions<false>},
-    {"some companions", "", TakeSomeCompanions<false>},
-    {"free forms slide", "free forms slide along the side instead of going along", LetFreeFormsSlide},
 };
 
 constexpr Way<StagedChange> WITH_OTHER_NEIGHBOURS[] = {
@@ -349,7 +349,7 @@ constexpr Way<StagedChange> WITH_OTHER_NEIGHBOURS[] = {
 // At the cost of what changes.
 constexpr Way<StagedChange> ORDERLY[] = {
     {"necks closed", "what lies behind the neck between two borders meets the side", CloseNecks, STOP},
-    {"cells, all faces there", "the cells between old and new faces, as long as no face gets lost", ArrangeCells, STOP},
+    {"cells with all faces", "the cells between old and new faces, as long as no face gets lost", ArrangeCells, STOP},
     {"bends shaped", "shallow rounds lead from side to side as free forms", ShapeBends},
     {"a top runs on", "one of two tops that change places in height ends at the other", LetTopRunOn, STOP},
     {"kinked ends grow", "round ends take the new width that their sides miss a little", GrowKinked},
@@ -383,17 +383,11 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
 
 }  // namespace
 
-std::optional<KernelResult> ChangeWithoutRounds(const TopoDS_Shape& solid, const FacesToChange& faces,
-                                                const Stage& stage) {
-  const StagedChange change(solid, faces, stage, 0, 1);
-  return WithNeighbours(change, [](Reintersection& work) { return !work.IsOpen() && work.LetRoundsStay(); });
-}
-
 KernelResult ChangeInStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double length,
                             bool onlyOrderly) {
   try {
     const ToleranceGuard tolerances(solid);
-    const FacesToChange all{faces.groups, WithPiecesCutOff(solid, faces.bevels), faces.letTopsRunOn};
+    const FacesToChange all{faces.groups, WithPiecesCutOff(solid, faces.bevels), faces.rules};
     KernelResult result = InStages(solid, all, stage, 0, length, onlyOrderly);
     result.Then(WithSurfacesThatReach(result.shape, solid));
     return tolerances.Separated(result);

@@ -10,7 +10,7 @@ using FaceGroups = std::vector<std::vector<TopoDS_Face>>;
 struct FacesToChange {
   FaceGroups groups;
   std::vector<BevelToKeep> bevels;  // around them
-  bool letTopsRunOn = false;        // see Reintersection
+  FollowRules rules = {};
 };
 
 WorkTask& operator<<(WorkTask& task, const BevelToKeep& bevel);
@@ -23,9 +23,5 @@ inline constexpr double SHORTEST_STAGE = 0.25;  // stage of a change that is not
 // Tries one way after the other, in stages where that helps. `length`: of the first stage.
 KernelResult ChangeInStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage,
                             double length = 1, bool onlyOrderly = false);
-
-// The same where round ends cannot go with flat faces that run on into them: they stay, and a crease or a step is left.
-std::optional<KernelResult> ChangeWithoutRounds(const TopoDS_Shape& solid, const FacesToChange& faces,
-                                                const Stage& stage);
 
 }  // namespace kernel

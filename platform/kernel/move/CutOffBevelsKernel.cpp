@@ -1,14 +1,8 @@
 #include "CutOffBevelsKernel.h"
 
-#include <BRep_Tool.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
-#include <optional>
-#include <set>
-
 #include "BevelSurfaceKernel.h"
 #include "FaceGraph.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 

@@ -1,6 +1,7 @@
 #pragma once
-// What a change takes away beyond a gap, or adds beyond a wall.
+// What stays as it is beyond the space that faces sweep over, and what goes on through it.
 
+#include "ChangeKernel.h"
 #include "SweptPrismsKernel.h"
 
 inline namespace kernel {
@@ -13,5 +14,12 @@ inline namespace kernel {
 // that was added or taken away to get the result, where that is known: only that shows the gaps.
 std::optional<SweptPrism> SpaceNearby(FaceChanges& changes, const TopoDS_Shape& solid, const KernelResult& after,
                                       const TopoDS_Shape& swept);
+
+// The space that a solid gets on top of faces that do not change, without what lies over the mouths of holes and
+// pockets that lead outside there: these go on through it, as wide as their mouths are.
+KernelResult WithMouthsOpen(const TopoDS_Shape& space, const TopoDS_Shape& solid, const FaceChanges& changes);
+
+// Whether nothing of the solid is in the way out of a mouth: across a pocket, a hole ends where it did.
+bool IsWayOut(const TopoDS_Shape& column, const TopoDS_Shape& solid);
 
 }  // namespace kernel

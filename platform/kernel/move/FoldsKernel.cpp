@@ -1,26 +1,18 @@
 #include "FoldsKernel.h"
 
-#include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepExtrema_DistShapeShape.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
-#include <BRep_Tool.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <cmath>
-#include <map>
 #include <numbers>
-#include <utility>
 
 #include "CompoundKernel.h"
 #include "DriftKernel.h"
 #include "FaceGraph.h"
 #include "FaceRange.h"
+#include "KernelBasics.h"
 #include "PartedSolidKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -163,8 +155,7 @@ bool FoldsBack(const SolidChange& change) {
 
 KernelResult WithoutFoldsBesideRounds(const TopoDS_Shape& before, const TopoDS_Shape& after, BooleanKind kind) {
   constexpr double Narrow = 0.6;  // radians: where the face began below or above the widest place of a round
-  KernelResult result;
-  result.shape = after;
+  KernelResult result{after};
   const SolidChange change(before, after);
   std::vector<Fold> folds = FoldsOf(change.exchanged.come, change.oldBorders, Narrow);
   if (folds.empty()) return result;

@@ -1,19 +1,13 @@
 #include "NecksKernel.h"
 
 #include <BRepTools_ReShape.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom2d_Curve.hxx>
-#include <TopExp.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <map>
-#include <set>
 
 #include "BordersKernel.h"
 #include "CompoundKernel.h"
 #include "FaceGraph.h"
+#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OpeningKernel.h"
 #include "OutcomeKernel.h"

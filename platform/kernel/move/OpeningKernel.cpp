@@ -1,15 +1,12 @@
 #include "OpeningKernel.h"
 
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
-#include <TopExp.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
 #include <numbers>
 
+#include "Cells.h"
 #include "ContactKernel.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -618,7 +615,7 @@ std::optional<Opening> Arranger::Best() {
 }  // namespace
 
 bool Opening::Holds(const TopoDS_Shape& vertex) const {
-  return std::any_of(vertices.begin(), vertices.end(), [&](const auto& each) { return each.IsSame(vertex); });
+  return HasCell(vertices, vertex);
 }
 
 const Corner& Opening::CornerOf(int link) const {

@@ -1,22 +1,15 @@
 #include "PartedSolidKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
-#include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
 #include <numbers>
-#include <set>
 
+#include "Cells.h"
 #include "CombineKernel.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
+#include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
@@ -187,8 +180,7 @@ static std::optional<KernelResult> MoveBefore(const std::vector<gp_Pln>& borders
                                               const std::vector<BevelToKeep>& bevels, const gp_Pln* soles = nullptr) {
   if (borders.empty()) return {};
   const FaceGraph graph(solid);
-  std::set<int> moving;
-  for (const TopoDS_Face& face : faces) moving.insert(graph.FindFace(face));
+  const std::set<int> moving = NumbersOf(graph, faces);
   return OrNone([&]() -> std::optional<KernelResult> {
     std::vector<TopoDS_Shape> spaces;
     for (const gp_Pln& border : borders) spaces.push_back(SpaceAbove(border, solid));

@@ -1,11 +1,8 @@
 #pragma once
 // Cuts a solid at a plane, so that one part can change without the other, and puts both together again.
 
-#include <gp_Pln.hxx>
-#include <optional>
-#include <set>
-
 #include "FaceGraph.h"
+#include "KernelBasics.h"
 #include "ReintersectKernel.h"
 
 inline namespace kernel {

@@ -1,17 +1,13 @@
 #include "ReintersectKernel.h"
 
-#include <BRepAdaptor_Surface.hxx>
-#include <BRepTools.hxx>
-#include <BRep_Tool.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
 #include <gp_Quaternion.hxx>
 #include <gp_QuaternionSLerp.hxx>
 #include <numbers>
 
+#include "Cells.h"
 #include "ChangeStages.h"
 #include "EditSearch.h"
+#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PartedSolidKernel.h"
@@ -227,8 +223,11 @@ Result OrderlyFirst(FacesOnTheirWay& move) {
 }
 
 Result Together(FacesOnTheirWay& move) {
+  const auto slides = [&](const auto& plane) { return Slides(plane[0], move.motion); };
+  const bool goesAcross = std::ranges::none_of(move.planes, slides);  // else that way is tried by itself
   try {
-    return ChangeInStages(move.solid, {{move.faces}, move.bevels}, move.stage, 1, move.onlyOrderly);
+    return ChangeInStages(move.solid, {{move.faces}, move.bevels, {.mayCross = goesAcross}}, move.stage, 1,
+                          move.onlyOrderly);
   } catch (const KernelFailure& refusal) {
     move.refusal = refusal;
     throw;
@@ -239,8 +238,7 @@ Result Together(FacesOnTheirWay& move) {
 Result OneByOne(FacesOnTheirWay& move) {
   const bool isOne = move.planes.size() == 1;
   if (move.planes.empty() || (isOne && (IsSkin(move.solid) || !Slides(move.planes[0][0], move.motion)))) return {};
-  KernelResult result;
-  result.shape = move.solid;
+  KernelResult result{move.solid};
   for (const std::vector<TopoDS_Face>& plane : move.planes)  // the rest of the way is that of the others
     result = move.GoOn(result, AcrossPlane(plane[0], move.motion), plane, true);
   return result;
@@ -256,8 +254,7 @@ Result WithOtherPieces(FacesOnTheirWay& move) {
   const FaceGraph graph(move.solid);
   const auto isSmooth = [&](int link) { return KindOfEdge(graph, link) == EdgeKind::Smooth; };
   std::vector<TopoDS_Face> all = move.faces;
-  std::set<int> known;
-  for (const TopoDS_Face& face : move.faces) known.insert(graph.FindFace(face));
+  std::set<int> known = NumbersOf(graph, move.faces);
   for (const int side : std::set(known))
     for (const int border : side < 0 || !IsFlat(graph.Face(side)) ? std::vector<int>() : graph.LinksOf(side)) {
       const int round = graph.Across(border, side);
@@ -274,8 +271,7 @@ Result WithOtherPieces(FacesOnTheirWay& move) {
 // With the round faces that run on smoothly from them.
 std::vector<TopoDS_Face> WithRoundsBeside(const TopoDS_Shape& solid, std::vector<TopoDS_Face> faces) {
   const FaceGraph graph(solid);
-  std::set<int> known;
-  for (const TopoDS_Face& face : faces) known.insert(graph.FindFace(face));
+  std::set<int> known = NumbersOf(graph, faces);
   for (const int face : std::set(known)) {
     if (face < 0) continue;
     for (const int link : graph.LinksOf(face))
@@ -294,10 +290,6 @@ Result WithCornersParted(FacesOnTheirWay& move) {
   const KernelResult parted = WithTouchingCornersParted(move.solid, beside);
   if (parted.shape.IsSame(move.solid)) return {};
   return move.GoOn(parted, move.motion, move.faces, move.onlyOrderly);
-}
-
-Result WithoutRounds(FacesOnTheirWay& move) {
-  return move.areApart ? std::nullopt : ChangeWithoutRounds(move.solid, {{move.faces}, move.bevels}, move.stage);
 }
 
 // Flat sides that hardly bend against a flat face that moves across itself: their border slides many times as far.
@@ -333,7 +325,6 @@ constexpr Way<FacesOnTheirWay> WAYS[] = {
     {"in a part", "in a part of the solid where nothing holds the faces, as beside a groove", InPart},
     {"with other pieces", "with what a bore has cut off from the side", WithOtherPieces},
     {"corners parted", "what the faces touch in a corner stays where it is", WithCornersParted},
-    {"rounds stay", "round ends beside the faces stay behind", WithoutRounds},
     {"up to free forms", "free forms that touch the side in a part of their border stay", UpToFreeForms},
 };
 
@@ -341,9 +332,7 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
                   bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
   if (LeavesNothing(solid, faces, motion)) throw KernelFailure(ZavRefusal::NothingIsLeft, {faces.begin(), faces.end()});
   const FaceGroups planes = PlanesOf(faces, motion);
-  const bool slides = std::ranges::any_of(planes, [&](const auto& plane) { return Slides(plane[0], motion); });
   const Stage stage = [&](Reintersection& work, const FaceGroups& groups, double from, double to) {
-    work.mayCross = !slides;  // what goes across each plane is tried by itself
     const std::vector<TopoDS_Face>& moving = groups.front();
     const gp_Trsf step = ShareOf(motion, to) * ShareOf(motion, from).Inverted();
     const auto together = IsRigid(step) ? std::make_shared<const gp_Trsf>(step) : nullptr;
@@ -409,7 +398,6 @@ KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOff
   FaceGroups groups;
   for (const FacesToOffset& offset : offsets) groups.push_back(offset.faces);
   const Stage stage = [&](Reintersection& work, const FaceGroups& growing, double from, double to) {
-    work.mayFallApart = mayFallApart;
     NewSurfaces grown;
     for (size_t i = 0; i < offsets.size(); i++)
       for (const TopoDS_Face& face : growing[i]) {
@@ -426,7 +414,7 @@ KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOff
         work.changes.Set(index, {{next, {}}, carry, true, {}});
       }
   };
-  return ChangeInStages(solid, {groups, bevels}, stage, 1, onlyOrderly);
+  return ChangeInStages(solid, {groups, bevels, {.mayFallApart = mayFallApart}}, stage, 1, onlyOrderly);
 }
 
 KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, double distance) {
@@ -438,7 +426,6 @@ KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<Surfac
   FaceGroups groups;
   for (const SurfaceChange& change : changes) groups.push_back({change.face});
   const Stage stage = [&](Reintersection& work, const FaceGroups& those, double, double) {
-    work.changes.closesGaps = closesGaps;
     std::map<const Geom_Surface*, Handle(Geom_Surface)> turnedOf;  // halves of one surface stay on one
     for (size_t i = 0; i < changes.size(); i++)
       for (const TopoDS_Face& face : those[i]) {
@@ -466,7 +453,8 @@ KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<Surfac
         work.changes.Set(index, {{next.Surface(), {}}, changes[i].carry ? changes[i].carry : nearest, false, {}});
       }
   };
-  return ChangeInStages(solid, {groups, bevels}, stage, SHORTEST_STAGE, onlyOrderly);  // all at once
+  return ChangeInStages(solid, {groups, bevels, {.closesGaps = closesGaps}}, stage, SHORTEST_STAGE,
+                        onlyOrderly);  // all at once
 }
 
 }  // namespace kernel

@@ -1,15 +1,14 @@
 #include "Reintersection.h"
 
 #include <BRepCheck_Analyzer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <utility>
 
 #include "BevelsKernel.h"
 #include "BordersKernel.h"
+#include "Cells.h"
 #include "CollisionKernel.h"
 #include "CompanionsKernel.h"
 #include "GainKernel.h"
+#include "KernelBasics.h"
 #include "LoftsKernel.h"
 #include "NormalFormKernel.h"
 #include "RoundEndsKernel.h"
@@ -24,7 +23,7 @@ std::set<int> Reintersection::WhollyMoved(const std::vector<TopoDS_Face>& moving
   if (!IsOpen()) return whole;
   for (const TopoDS_Face& face : moving) given.insert(FaceOf(face));
   for (const std::vector<int>& piece : PiecesOf(changes.graph))
-    if (std::all_of(piece.begin(), piece.end(), [&](int face) { return given.contains(face); }))
+    if (std::ranges::all_of(piece, [&](int face) { return given.contains(face); }))
       whole.insert(piece.begin(), piece.end());
   return whole;
 }
@@ -41,8 +40,7 @@ bool Reintersection::Open(const std::vector<TopoDS_Vertex>& vertices, const std:
       continue;
     }
     links.insert(opening.gone.begin(), opening.gone.end());
-    for (const TopoDS_Vertex& vertex : opening.vertices)
-      if (std::ranges::none_of(all, [&](const auto& known) { return known.IsSame(vertex); })) all.push_back(vertex);
+    for (const TopoDS_Vertex& vertex : opening.vertices) AddCell(all, vertex);
   }
   std::set<int> around;
   for (const TopoDS_Vertex& vertex : all)
@@ -76,8 +74,7 @@ bool Reintersection::Swallow(int face, std::set<int>& touched) {
   const std::vector<int>& around = changes.graph.LinksOf(face);
   std::vector<TopoDS_Vertex> corners;
   for (int link : around)
-    for (const TopoDS_Vertex& end : changes.EndsOf(link))
-      if (std::ranges::none_of(corners, [&](const auto& known) { return known.IsSame(end); })) corners.push_back(end);
+    for (const TopoDS_Vertex& end : changes.EndsOf(link)) AddCell(corners, end);
   return Open(corners, {around.begin(), around.end()}, touched);
 }
 
@@ -104,8 +101,7 @@ bool Reintersection::CloseCutAt(const TopoDS_Vertex& vertex, std::set<int>& touc
       const FaceGraph::Link& half = changes.Link(first);
       if (second == first || !(changes.Bounds(second, half.first) || changes.Bounds(second, half.second))) continue;
       const TopoDS_Vertex end = otherEnd(second, seam);
-      if (!end.IsSame(vertex) && std::ranges::any_of(lost, [&](const auto& other) { return other.IsSame(end); }))
-        ways.try_emplace(length(first) + length(second), first, second);
+      if (!end.IsSame(vertex) && HasCell(lost, end)) ways.try_emplace(length(first) + length(second), first, second);
     }
   }
   if (ways.empty()) return false;
@@ -191,8 +187,7 @@ bool Reintersection::BringWallsBack(const std::vector<TopoDS_Vertex>& lost, std:
   for (const auto& [length, edges] : ways) {
     std::vector<TopoDS_Vertex> corners;
     for (int edge : edges)
-      for (const TopoDS_Vertex& end : changes.EndsOf(edge))
-        if (std::ranges::none_of(corners, [&](const auto& known) { return known.IsSame(end); })) corners.push_back(end);
+      for (const TopoDS_Vertex& end : changes.EndsOf(edge)) AddCell(corners, end);
     opened = Open(corners, edges, touched) || opened;
   }
   return opened;
@@ -255,7 +250,7 @@ bool Reintersection::OpenNeighboursTogether(std::set<int>& touched) {
       if (left.erase(link) == 0) continue;
       together.insert(link);
       for (const TopoDS_Vertex& end : changes.EndsOf(link)) {
-        if (std::ranges::any_of(corners, [&](const auto& known) { return known.IsSame(end); })) continue;
+        if (HasCell(corners, end)) continue;
         corners.push_back(end);
         for (int other : changes.graph.LinksAt(end)) next.push_back(other);
       }
@@ -272,10 +267,10 @@ bool Reintersection::OpenCorners() {
   bool opened = BringWallsBack(lost, touched);
   for (const TopoDS_Vertex& vertex : lost) opened = Open({vertex}, {}, touched) || opened;
   const auto length = [&](int link) { return changes.OldPoint(link, 0).Distance(changes.OldPoint(link, 1)); };
-  std::sort(_Gone.begin(), _Gone.end(), [&](int a, int b) { return length(a) < length(b); });
+  std::ranges::sort(_Gone, [&](int a, int b) { return length(a) < length(b); });
   for (int link : _Gone) opened = Open(changes.EndsOf(link), {link}, touched) || opened;
   if (opened || OpenNeighboursTogether(touched)) return true;
-  for (int link : _Gone) opened = (letTopsRunOn && LetTopRunOn(link, touched)) || opened;
+  for (int link : _Gone) opened = (rules.letsTopsRunOn && LetTopRunOn(link, touched)) || opened;
   if (opened) return true;
   for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = CloseCutAt(vertex, touched) || opened;
   if (opened) return true;
@@ -493,29 +488,10 @@ bool Reintersection::HoldRoundsBehind() {
   return !links.empty();
 }
 
-bool Reintersection::LetRoundsStay() {
-  const auto leadsOn = [&](int round, int link, int from) {
-    const int next = changes.graph.Across(link, round);
-    return next != from && changes.IsNearlySmooth(link) &&
-           !OnSameSurface(changes.graph.Face(round), changes.graph.Face(next));
-  };
-  for (const auto& [face, change] : changes.All())
-    for (int link : changes.graph.LinksOf(face)) {
-      const int round = changes.graph.Across(link, face);
-      if (changes.OldSheetOf(round).Type() != GeomAbs_Cylinder ||
-          !(changes.IsSmooth(link) || LeavesRound(changes, link, face)) ||
-          std::ranges::any_of(changes.graph.LinksOf(round), [&](int other) { return leadsOn(round, other, face); }))
-        continue;
-      changes.TakeAsSharp(link);
-      _RoundsStay = true;
-    }
-  return _RoundsStay;
-}
-
-bool Reintersection::ShapeBends() {
-  return changes.shapesBends = std::ranges::all_of(changes.All(), [&](const auto& each) {
-           return each.second.motion && changes.OldSheetOf(each.first).Type() == GeomAbs_Plane;
-         });
+bool Reintersection::MovesFlatFacesOnly() const {
+  return std::ranges::all_of(changes.All(), [&](const auto& each) {
+    return each.second.motion && changes.OldSheetOf(each.first).Type() == GeomAbs_Plane;
+  });
 }
 
 // A border between a smooth follower and a missing face has to go with the follower.
@@ -534,12 +510,12 @@ bool Reintersection::FindsPlace() {
 }
 
 void Reintersection::PlaceNeighbours() {
-  if (!isComplete) LetNeighboursFollow(changes, bevels);
-  if (leadsLoftsOn && !LeadLoftsOn(changes)) throw KernelFailure("No free form leads to another outline.");
+  if (!rules.isComplete) LetNeighboursFollow(changes, bevels);
+  if (rules.leadsLoftsOn && !LeadLoftsOn(changes)) throw KernelFailure("No free form leads to another outline.");
   try {
     _Gone = _Work.Reshape();
   } catch (const KernelFailure&) {
-    if (isComplete || !HoldBevelsTogether()) throw;
+    if (rules.isComplete || !HoldBevelsTogether()) throw;
     LetNeighboursFollow(changes, bevels);
     _Gone = _Work.Reshape();
   }
@@ -547,9 +523,8 @@ void Reintersection::PlaceNeighbours() {
     if (TakeBordersAlong()) _Gone = _Work.Reshape();
     return;
   }
-  while (!isComplete && !_RoundsStay &&
-         (HoldNearlySmooth() ||
-          (!_Work.LostCorners().empty() && HoldBevelsTogether()))) {  // one after the other, in a chain
+  while (!rules.isComplete && (HoldNearlySmooth() || (!_Work.LostCorners().empty() &&
+                                                      HoldBevelsTogether()))) {  // one after the other, in a chain
     LetNeighboursFollow(changes, bevels);
     _Gone = _Work.Reshape();
   }

@@ -19,7 +19,8 @@ struct Hopeless : KernelFailure {
 // solid from them.
 class Reintersection {
  public:
-  explicit Reintersection(const TopoDS_Shape& solid) : _Solid(solid), _Work(solid), changes(_Work.changes) {}
+  Reintersection(const TopoDS_Shape& solid, const FollowRules& rules)
+      : _Solid(solid), _Work(solid, rules), changes(_Work.changes), rules(changes.rules) {}
 
   int FaceOf(const TopoDS_Face& face) const {
     const int found = changes.graph.FindFace(face);
@@ -44,12 +45,8 @@ class Reintersection {
   bool HoldRoughPatches();
   // Rounds that begin at the border of a changed flat face and lead back below it go along with it.
   bool HoldRoundsBehind();
-  // Lets go of rounds that run on smoothly from changed faces, and into nothing else: a crease or a step is left.
-  bool LetRoundsStay();
-  bool RoundsStay() const { return _RoundsStay; }
-  // Where shallow rounds beside flat faces have no room to slide, or fillets lead from them to a face that stays: these
-  // are to be shaped anew, too. False: others change than flat faces that move.
-  bool ShapeBends();
+  // Shallow rounds are shaped anew only beside these.
+  bool MovesFlatFacesOnly() const;
   // After Orderly has found none: with what lies between the old and the new faces, as long as these hang together.
   std::optional<KernelResult> Swept();
   // What flat faces sweep over on their way along straight walls is plain, whatever corners they pass.
@@ -68,7 +65,8 @@ class Reintersection {
   // under a boss. Costs what changes.
   std::optional<KernelResult> RearrangedOrderly();
   bool EdgesVanish() const { return !_Gone.empty(); }
-  // Whether one of them is the foot of a step between two tops which have changed places in height: see `letTopsRunOn`.
+  // Whether one of them is the foot of a step between two tops which have changed places in height: see
+  // `letsTopsRunOn`.
   bool PassesLowStep() {
     return std::ranges::any_of(_Gone, [&](int link) { return IsLowStep(link); });
   }
@@ -112,6 +110,7 @@ class Reintersection {
   std::optional<KernelResult> Judged(const KernelResult& result, const TopoDS_Shape& swept) const;
   std::vector<NeckEnd> NecksThatClose() const;
   std::vector<TopoDS_Edge> SeamsOfCrossed() const;
+  FollowRules WhereAllHaveFollowed() const;
   void ChangeAs(Reintersection& other, const BRepTools_History& steps);
   bool IsPassed(int face);
   bool LeavesMouths() const;
@@ -131,16 +130,11 @@ class Reintersection {
   TopoDS_Shape _Solid;
   Reshaping _Work;
   std::vector<int> _Gone;  // edges that have shrunk to nothing or beyond
-  bool _RoundsStay = false;
 
  public:
   FaceChanges& changes;
   std::vector<BevelToKeep> bevels;
-  bool mayFallApart = false;
-  bool letTopsRunOn = false;  // past low steps, where the wall between two tops cannot go on: as a last resort
-  bool isComplete = false;    // no neighbour has to follow the changed faces any more
-  bool leadsLoftsOn = false;  // between the outlines that have changed and the others
-  bool mayCross = true;       // others, in order: false where a simpler change does the same
+  const FollowRules& rules;
 };
 
 }  // namespace kernel

@@ -1,19 +1,16 @@
 // Where all faces are in order but for borders that cross, as beside engraved letters that a side gets over.
 
-#include <BRep_Tool.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
 #include <numbers>
 
 #include "BordersKernel.h"
-#include "LowWallsKernel.h"
+#include "KernelBasics.h"
 #include "NecksKernel.h"
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
 #include "Reintersection.h"
 #include "SoundKernel.h"
 #include "SurfaceFormKernel.h"
+#include "VanishedWallsKernel.h"
 
 inline namespace kernel {
 
@@ -46,6 +43,13 @@ std::vector<NeckEnd> Reintersection::NecksThatClose() const {
   return ends;
 }
 
+// For a solid that was made of this one, with its faces changed alike.
+FollowRules Reintersection::WhereAllHaveFollowed() const {
+  FollowRules next = rules;
+  next.isComplete = true;
+  return next;
+}
+
 // Lets the faces of a solid change as those of another one do that it was made of.
 void Reintersection::ChangeAs(Reintersection& other, const BRepTools_History& steps) {
   for (const auto& [face, change] : other.changes.All())
@@ -59,11 +63,7 @@ void Reintersection::ChangeAs(Reintersection& other, const BRepTools_History& st
         const int now = changes.graph.FindLink(image);
         other.changes.IsSmooth(link) ? changes.TakeAsSmooth(now) : changes.TakeAsSharp(now);
       }
-  changes.rollsRounds = other.changes.rollsRounds;
-  changes.shapesBends = other.changes.shapesBends;
-  changes.takesFreeFormsAlong = other.changes.takesFreeFormsAlong;
   bevels = kernel::ImagesOf(other.bevels, steps);
-  isComplete = true;
 }
 
 // The edges between the halves of a ring.
@@ -86,7 +86,7 @@ std::optional<KernelResult> Reintersection::WithNecksClosed() {
     if (ends.size() > MostEnds) return {};
     auto [divided, necks] = WithNecksApart(_Solid, ends);
     if (necks.empty()) return {};
-    Reintersection closing(divided.shape);
+    Reintersection closing(divided.shape, WhereAllHaveFollowed());
     closing.ChangeAs(*this, *divided.history);
     std::set<int> touched;
     const auto closes = [&](const TopoDS_Face& neck) { return closing.Swallow(closing.FaceOf(neck), touched); };
@@ -106,7 +106,7 @@ std::optional<KernelResult> Reintersection::WithLowWallsPassed(bool onlyByBevels
   return OrNone([&]() -> std::optional<KernelResult> {
     KernelResult lower = WithoutLowWalls(_Solid, changes, onlyByBevels);
     if (lower.shape.IsNull()) return {};
-    Reintersection ending(lower.shape);
+    Reintersection ending(lower.shape, WhereAllHaveFollowed());
     ending.ChangeAs(*this, *lower.history);
     ending._Gone = ending._Work.Reshape();
     const std::optional<KernelResult> ended = ending.Orderly();

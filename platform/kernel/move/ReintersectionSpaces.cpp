@@ -1,25 +1,19 @@
 // What lies between the old and the new places of the faces: added, taken away, or sorted out with all others.
 
-#include <BRepTools.hxx>
-#include <BRep_Builder.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
 #include <gp_Quaternion.hxx>
 #include <numbers>
 #include <ranges>
-#include <utility>
 
+#include "Cells.h"
 #include "CompoundKernel.h"
 #include "EditEffort.h"
 #include "FarSpaceKernel.h"
 #include "GainKernel.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "NormalFormKernel.h"
-#include "OpenMouthsKernel.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "Reintersection.h"
@@ -28,15 +22,14 @@
 #include "SurfaceReachKernel.h"
 #include "SweepCheckKernel.h"
 #include "SweptPrismsKernel.h"
-#include "UsedUpWallsKernel.h"
 #include "VainWork.h"
+#include "VanishedWallsKernel.h"
 #include "ZavRefusals.h"
 
 inline namespace kernel {
 
 static int SolidsIn(const TopoDS_Shape& shape) {
-  TopTools_IndexedMapOfShape solids;
-  TopExp::MapShapes(shape, TopAbs_SOLID, solids);
+  const TopTools_IndexedMapOfShape solids = CellsIn(shape, TopAbs_SOLID);
   return solids.Extent();
 }
 
@@ -49,14 +42,13 @@ static bool IsOnlyCutOff(const TopoDS_Shape& before, const TopoDS_Shape& after, 
 }
 
 bool Reintersection::FallsApart(const KernelResult& result) const {
-  return !mayFallApart && SolidsIn(result.shape) > SolidsIn(_Solid);
+  return !rules.mayFallApart && SolidsIn(result.shape) > SolidsIn(_Solid);
 }
 
 // Faces and edges that changed went on with the space that was added or taken away: `next` tells where they are in
 // that.
 void Reintersection::NoteWhereTheyWent(KernelResult& result, const TopTools_DataMapOfShapeShape& next) const {
-  TopTools_IndexedMapOfShape cells;
-  TopExp::MapShapes(result.shape, cells);
+  const TopTools_IndexedMapOfShape cells = CellsIn(result.shape);
   const BRepTools_History combined = *result.history;
   for (TopTools_DataMapOfShapeShape::Iterator it(next); it.More(); it.Next()) {
     const bool changed = it.Key().ShapeType() == TopAbs_EDGE || changes.Of(changes.graph.FindFace(it.Key()));
@@ -99,8 +91,7 @@ std::optional<KernelResult> Reintersection::WithoutFarSpace(const KernelResult& 
 
 // Whether a flat face is still where it was: the space that it was to sweep over had no end, unlike that of others.
 bool Reintersection::LeavesFacesBehind(const KernelResult& result) const {
-  TopTools_IndexedMapOfShape cells;
-  TopExp::MapShapes(result.shape, TopAbs_FACE, cells);
+  const TopTools_IndexedMapOfShape cells = CellsIn(result.shape, TopAbs_FACE);
   return std::ranges::any_of(changes.All(), [&](const auto& each) {
     const TopoDS_Face& face = changes.graph.Face(each.first);
     if (!each.second.motion || !IsFlat(face) || !cells.Contains(face)) return false;
@@ -182,8 +173,7 @@ std::optional<KernelResult> Reintersection::WithCells() {
   for (int face : _Work.crossed) crossed.push_back(TopoDS::Face(_Work.Next().Find(changes.graph.Face(face))));
   const int side = SideOf(changes);  // what stands out where a face has passed a floor is none
   FacesOfTwo exchanged = _Work.Exchanged();
-  KernelResult result;
-  result.shape = _Solid;
+  KernelResult result{_Solid};
   if (side < 0) result.history = LeaveHollowsOut(changes, _Work, exchanged);
   const SpaceBetween space = CellsBetween(exchanged, crossed);
   result.history->Merge(space.history);
@@ -205,7 +195,7 @@ std::optional<KernelResult> Reintersection::WithCells() {
 std::optional<KernelResult> Reintersection::Swept() {
   const auto isLost = [&](int link) { return _Work.Next().Find(changes.Link(link).edge).IsNull(); };
   if (!_Work.openings.empty() || !_Work.crossed.empty() || !_Work.LostCorners().empty() ||
-      std::any_of(_Gone.begin(), _Gone.end(), isLost))
+      std::ranges::any_of(_Gone, isLost))
     return {};
   try {
     return WithCells();
@@ -223,8 +213,7 @@ std::optional<KernelResult> Reintersection::SweptInPrisms() {
   try {
     prisms = SweptPrisms(changes, _Solid);
     if (prisms.empty()) return {};
-    KernelResult result;
-    result.shape = _Solid;
+    KernelResult result{_Solid};
     SparePassed(prisms, _Solid);
     for (const SweptPrism& prism : prisms) {
       auto step = WithSpace(result.shape, prism.space);
@@ -258,7 +247,7 @@ std::optional<KernelResult> Reintersection::WithWallsUsedUp() {
     NoteWhereTheyWent(*result, usedUp->sunk.next);
     for (int face = 0; face < changes.graph.NbFaces(); face++) {
       const TopoDS_Face& old = changes.graph.Face(face);
-      const bool mayGo = std::ranges::any_of(usedUp->walls, [&](const auto& wall) { return wall.IsSame(old); });
+      const bool mayGo = HasCell(usedUp->walls, old);
       if (!mayGo && ImagesOf(std::vector{old}, *result->history).empty()) return {};
     }
     return Judged(*result, usedUp->sunk.space.region);
@@ -388,7 +377,7 @@ bool Reintersection::TurnsOver(const KernelResult& result) const {
 }
 
 std::optional<KernelResult> Reintersection::RearrangedOrderly() {
-  if (!mayCross || SweepsOverOthers(changes)) return {};
+  if (!rules.mayCross || SweepsOverOthers(changes)) return {};
   constexpr double Soon = 2.5;  // seconds as they are counted: most take some hundredths of one
   const EditEffort effort(Soon);
   try {
@@ -406,8 +395,7 @@ std::optional<KernelResult> Reintersection::RearrangedOrderly() {
       for (const TopoDS_Face& image : joined) result->history->AddModified(changes.graph.Face(face), image);
       count--;
     }
-    TopTools_IndexedMapOfShape faces;
-    TopExp::MapShapes(result->shape, TopAbs_FACE, faces);
+    const TopTools_IndexedMapOfShape faces = CellsIn(result->shape, TopAbs_FACE);
     if (faces.Extent() < count) return {};
     if (faces.Extent() > count && (LeavesMouths() || LeavesSlivers(_Solid, result->shape))) return {};
     return result;
@@ -419,8 +407,7 @@ std::optional<KernelResult> Reintersection::RearrangedOrderly() {
 }
 
 void Reintersection::RefuseWhenGone(const KernelResult& result) const {
-  TopTools_IndexedMapOfShape cells;
-  TopExp::MapShapes(result.shape, TopAbs_FACE, cells);
+  const TopTools_IndexedMapOfShape cells = CellsIn(result.shape, TopAbs_FACE);
   std::vector<TopoDS_Shape> gone;
   for (const auto& [face, change] : changes.All()) {
     const TopoDS_Face& old = changes.graph.Face(face);

@@ -1,5 +1,3 @@
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom2dConvert.hxx>
 #include <Geom2d_BSplineCurve.hxx>
 #include <Geom2d_Line.hxx>
@@ -9,19 +7,14 @@
 #include <Geom_Ellipse.hxx>
 #include <Geom_Line.hxx>
 #include <IntAna_QuadQuadGeo.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
 #include <gp_Lin.hxx>
 #include <numbers>
 
 #include "ContactKernel.h"
 #include "CrossingKernel.h"
 #include "EditEffort.h"
+#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
 #include "ReshapeKernel.h"

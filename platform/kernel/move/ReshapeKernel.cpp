@@ -1,25 +1,17 @@
 #include "ReshapeKernel.h"
 
 #include <BRepCheck_Wire.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom2d_Line.hxx>
 #include <GeomLib.hxx>
 #include <Geom_Line.hxx>
 #include <Geom_TrimmedCurve.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
 #include <numbers>
 
 #include "ContactKernel.h"
 #include "CrossingKernel.h"
 #include "EditEffort.h"
+#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 
 inline namespace kernel {
@@ -367,7 +359,7 @@ std::optional<gp_Pnt> Reshaping::NewPlaceOf(const TopoDS_Vertex& vertex, const s
     return changes.KeepsBorders(Link(link).first) || changes.KeepsBorders(Link(link).second);
   });
   // Rather a rough corner than a speck of an edge.
-  const double within = LengthTolerance / (isFitted ? 1.5 : 50) + (changes.closesGaps ? 0 : 2 * OffOf(vertex));
+  const double within = LengthTolerance / (isFitted ? 1.5 : 50) + (changes.rules.closesGaps ? 0 : 2 * OffOf(vertex));
   std::optional<gp_Pnt> met = MeetingPoint(start, faces, guides, within);
   if (!met) met = MeetingPoint(old, faces, guides, within);
   if (!met && isFitted) met = PointBesideGuides(vertex, start, faces, guides, within);
@@ -442,7 +434,7 @@ void Reshaping::PlaceBetween(const TopoDS_Vertex& vertex) {
   if (guides.empty())
     for (int face : changes.SidesOf(links[0]))
       faces.push_back({&changes.SheetOf(face), changes.HintFor(links[0], face, fraction)});
-  const double asBefore = changes.closesGaps ? 0 : 2 * OffOf(vertex);  // rough pieces of a border miss each other
+  const double asBefore = changes.rules.closesGaps ? 0 : 2 * OffOf(vertex);  // rough pieces of a border miss each other
   const std::optional<gp_Pnt> met = MeetingPoint(guess, faces, guides, 1e-6 + asBefore);
   if (!met)
     _Corners.Add(vertex, {old, vertex, true});
@@ -673,8 +665,8 @@ std::vector<int> Reshaping::Reshape() {
       if (BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) MakeDegenerateEdge(TopoDS::Edge(edge.Current()), face);
   for (int face : _Rebuilt) {
     const std::vector<int>& around = changes.graph.LinksOf(face);
-    const bool isSwallowed = !around.empty() && std::all_of(around.begin(), around.end(), [&](int link) {
-      return std::any_of(openings.begin(), openings.end(), [&](const Opening& o) { return o.gone.contains(link); });
+    const bool isSwallowed = !around.empty() && std::ranges::all_of(around, [&](int link) {
+      return std::ranges::any_of(openings, [&](const Opening& o) { return o.gone.contains(link); });
     });
     _Next.Bind(changes.graph.Face(face), isSwallowed ? TopoDS_Shape() : MakeFace(face));
   }
@@ -720,8 +712,7 @@ FacesOfTwo Reshaping::Exchanged() const {
 }
 
 KernelResult Reshaping::Result() const {
-  KernelResult result;
-  result.shape = Substitute(_Solid);
+  KernelResult result{Substitute(_Solid)};
   for (TopTools_DataMapOfShapeShape::Iterator next(_Next); next.More(); next.Next())
     if (next.Value().IsNull())
       result.history->Remove(next.Key());

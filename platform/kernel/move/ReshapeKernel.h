@@ -22,7 +22,7 @@ inline double AllowedOff(double before) {
 // Its new corners and what is made of them stand in ReshapeKernel.cpp, the new edges in ReshapeEdges.cpp.
 class Reshaping {
  public:
-  explicit Reshaping(const TopoDS_Shape& solid) : changes(solid), _Solid(solid) {}
+  explicit Reshaping(const TopoDS_Shape& solid, const FollowRules& rules = {}) : changes(solid, rules), _Solid(solid) {}
 
   FaceChanges changes;
   std::vector<Opening> openings;  // to be taken into account

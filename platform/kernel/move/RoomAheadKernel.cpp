@@ -1,16 +1,11 @@
 #include "RoomAheadKernel.h"
 
-#include <BRepAdaptor_Surface.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
-#include <Precision.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <set>
 
 #include "CollisionKernel.h"
 #include "FaceGraph.h"
 #include "FacePatches.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SolidLocator.h"

@@ -4,14 +4,10 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom_Line.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <array>
 
 #include "CombineKernel.h"
+#include "KernelBasics.h"
 #include "PartedSolidKernel.h"
 #include "SurfaceFormKernel.h"
 

@@ -1,17 +1,12 @@
 #include "SimpleFormsKernel.h"
 
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom_ElementarySurface.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <map>
-#include <set>
 
+#include "Cells.h"
 #include "EditEffort.h"
 #include "ExactFormsKernel.h"
 #include "FaceGraph.h"
+#include "KernelBasics.h"
 #include "PlainFormsKernel.h"
 #include "ReintersectKernel.h"
 #include "SoundKernel.h"
@@ -34,8 +29,7 @@ double RoughnessOf(const TopoDS_Face& face) {
 
 // The faces, their neighbours, and what these run into.
 std::set<int> Around(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces, int rings) {
-  std::set<int> all;
-  for (const TopoDS_Face& face : faces) all.insert(graph.FindFace(face));
+  std::set<int> all = NumbersOf(graph, faces);
   for (int ring = 0; ring < rings; ring++)
     for (const int face : std::set<int>(all))
       for (const int link : graph.LinksOf(face))
@@ -44,8 +38,7 @@ std::set<int> Around(const FaceGraph& graph, const std::vector<TopoDS_Face>& fac
 }
 
 KernelResult Simplified(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, int rings) {
-  KernelResult same;
-  same.shape = solid;
+  KernelResult same{solid};
   bool anyFree = false;
   for (TopExp_Explorer face(solid, TopAbs_FACE); face.More() && !anyFree; face.Next())
     anyFree = IsFree(TopoDS::Face(face.Current()));
@@ -67,8 +60,7 @@ KernelResult Simplified(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
 }  // namespace
 
 KernelResult WithSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes) {
-  KernelResult same;
-  same.shape = solid;
+  KernelResult same{solid};
   if (changes.empty()) return same;
   const FaceGraph graph(solid);
   std::map<int, Handle(Geom_Surface)> surfaces;
@@ -105,8 +97,7 @@ KernelResult WithoutFlatSplines(const TopoDS_Shape& solid) {
   std::vector<TopoDS_Face> faces;
   for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next())
     faces.push_back(TopoDS::Face(face.Current()));
-  KernelResult result;
-  result.shape = solid;
+  KernelResult result{solid};
   const bool isSolid = !solid.IsNull() && solid.ShapeType() == TopAbs_SOLID;
   if (!isSolid || std::ranges::none_of(faces, IsFlatSpline)) return result;
   result = WithSimpleForms(solid, faces, 0);

@@ -4,12 +4,9 @@
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_BoundedSurface.hxx>
 #include <TColStd_Array1OfReal.hxx>
-#include <algorithm>
-#include <array>
 #include <gp_Quaternion.hxx>
-#include <optional>
-#include <set>
 
+#include "KernelBasics.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {

@@ -1,30 +1,19 @@
 #include "SweepCheckKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepAdaptor_Surface.hxx>
-#include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <Geom_CylindricalSurface.hxx>
-#include <Precision.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
 #include <gp_Quaternion.hxx>
-#include <limits>
-#include <optional>
-#include <utility>
 
+#include "Cells.h"
 #include "CheckLimits.h"
 #include "CombineKernel.h"
 #include "CornerReach.h"
 #include "CrossingKernel.h"
 #include "GainKernel.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "LedgesKernel.h"
 #include "OrNoneKernel.h"
 #include "PartedSolidKernel.h"
@@ -402,7 +391,7 @@ static bool HasStayed(const FacesOfTwo& exchanged, const std::vector<Sweep>& swe
   const auto comesHere = [&](const Sweep& other) {
     return LocateInFace(other.face, from.Transformed(other.way.Inverted())) <= 0;
   };
-  const bool isGone = std::ranges::any_of(exchanged.gone, [&](const auto& gone) { return gone.IsSame(sweep.face); });
+  const bool isGone = HasCell(exchanged.gone, sweep.face);
   if ((isGone && std::ranges::none_of(exchanged.come, isHere)) || std::ranges::any_of(sweeps, comesHere)) return false;
   const auto away = OrNone([&] {
     return std::optional(Sheet(WholeSurfaceOf(sweep.face)).FootOf(from.Transformed(sweep.way), at).distance);
@@ -526,8 +515,7 @@ static bool LosesWhatIsNotAhead(const SolidChange& change, const Sweep& sweep, c
   const double depth = -gp_Vec(sweep.way.TranslationPart()).Dot(out), prism = AreaOf(*old) * depth;
   if (depth <= 0 || gain.amount >= 0 || gain.Fits(SUSPICIOUS * prism)) return false;
   double swept = prism;  // also by the rounds and bevels that follow it, which may be far wider
-  TopTools_IndexedMapOfShape rim;
-  TopExp::MapShapes(*old, TopAbs_EDGE, rim);
+  const TopTools_IndexedMapOfShape rim = CellsIn(*old, TopAbs_EDGE);
   for (const TopoDS_Face& gone : change.exchanged.gone) {
     TopExp_Explorer edge(gone, TopAbs_EDGE);
     while (edge.More() && !rim.Contains(edge.Current())) edge.Next();
@@ -567,7 +555,7 @@ ZavReason FaultOfReplacement(const SolidChange& change, const std::vector<Replac
     const std::vector<TopoDS_Face> parts = FacesIn(skin);
     std::vector<TopoDS_Face> inPlace;
     for (const TopoDS_Face& face : change.exchanged.come)
-      if (std::any_of(parts.begin(), parts.end(), [&](const auto& part) { return OnSameSurface(face, part); }))
+      if (std::ranges::any_of(parts, [&](const auto& part) { return OnSameSurface(face, part); }))
         inPlace.push_back(face);
     const auto areaOf = [](const std::vector<TopoDS_Face>& those) {
       double area = 0;

@@ -1,5 +1,5 @@
 #pragma once
-// The space that changed faces sweep over.
+// The space that changed faces sweep over: prisms along walls, and what lies between walls that lean or are round.
 
 #include <TopTools_DataMapOfShapeShape.hxx>
 
@@ -25,5 +25,10 @@ std::vector<SweptPrism> SweptPrisms(FaceChanges& changes, const TopoDS_Shape& so
 // Leaves out what was there before between the ways of opposite faces: a pocket that passes over a hole does not fill
 // it.
 void SparePassed(std::vector<SweptPrism>& prisms, const TopoDS_Shape& solid);
+
+// The layer between the old and the new plane of a face and its continuations, as far as the surfaces of their
+// neighbours go on to bound it. It gets wider and narrower with these and needs none of them to be there at its other
+// end, as where a face gets past a small step. Nothing where a neighbour has no such surface, or the layer no end.
+std::optional<SweptPrism> SpaceBetweenWalls(FaceChanges& changes, int face);
 
 }  // namespace kernel

@@ -2,31 +2,21 @@
 
 #include <BOPAlgo_BuilderSolid.hxx>
 #include <BOPAlgo_MakerVolume.hxx>
-#include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
-#include <BRepTools.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
-#include <TopoDS_Iterator.hxx>
-#include <cmath>
 #include <deque>
-#include <map>
-#include <set>
 
 #include "BordersKernel.h"
 #include "BordersOnPlanes.h"
+#include "Cells.h"
 #include "CommonSurfaceKernel.h"
 #include "CompoundKernel.h"
 #include "CrossingSearchKernel.h"
 #include "FaceGraph.h"
+#include "FileFaultsKernel.h"
 #include "GuardedKernel.h"
 #include "InputGuard.h"
-#include "LooseEdgesKernel.h"
+#include "KernelBasics.h"
 #include "MergeableFaces.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
@@ -279,7 +269,7 @@ void Cells::TurnOver(std::vector<bool>& material) const {
   // On either side of such a face lies a region; the smaller one is at fault, and never the body itself.
   std::vector<std::pair<double, int>> bySize;
   for (size_t cell = 0; cell < _Cells.size(); cell++) bySize.emplace_back(MeasureVolume(_Cells[cell]).amount, cell);
-  std::sort(bySize.begin(), bySize.end());
+  std::ranges::sort(bySize);
   if (!bySize.empty()) bySize.pop_back();
   for (bool changed = true; changed;) {
     changed = false;
@@ -499,8 +489,7 @@ void MergeTraces(KernelResult& result, TopTools_MapOfShape kept) {
   unify.KeepShapes(kept);
   try {
     unify.Build();
-    KernelResult unified;
-    unified.shape = unify.Shape();
+    KernelResult unified{unify.Shape()};
     unified.history = unify.History();
     merged.Then(guard.Separated(unified));
     result.Then(merged);
@@ -546,7 +535,7 @@ SpaceBetween CellsBetween(const FacesOfTwo& exchanged, const std::vector<TopoDS_
   for (const TopoDS_Face& face : exchanged.gone)
     sheets.push_back({TopoDS::Face(face.Reversed()), face, {}}), TopExp::MapShapes(face, gone);
   for (const TopoDS_Face& face : exchanged.come) {
-    const bool isCrossed = std::ranges::any_of(crossed, [&](const TopoDS_Face& each) { return each.IsSame(face); });
+    const bool isCrossed = HasCell(crossed, face);
     sheets.push_back(isCrossed ? PatchOver(face, {{NEAR, NEAR, room}}) : Sheetlike{face, face, {}});
   }
   Cells cells(sheets, [&](const auto& a, const auto& b) { return gone.Contains(a) && gone.Contains(b); });

@@ -1,16 +1,9 @@
 #include "BoresKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepTools.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
 #include <gp_Lin.hxx>
-#include <map>
-#include <optional>
-#include <unordered_map>
 
 #include "GroupsKernel.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -287,7 +280,7 @@ std::optional<FormFeature> BoreFinder::BoreOf(const std::vector<int>& faces) {
     return _Groups.Find(at.first) == _Name ? at.second : at.first;
   };
   const auto isAtSurface = [&](const Border& border) {
-    return std::none_of(border.links.begin(), border.links.end(), [&](int link) { return _Walls[beyond(link)]; });
+    return std::ranges::none_of(border.links, [&](int link) { return _Walls[beyond(link)]; });
   };
   std::stable_partition(borders->begin(), borders->end(), isAtSurface);
   for (const Border& border : *borders)
@@ -317,7 +310,7 @@ std::vector<double> BoreFinder::RadiiOf(const std::vector<int>& faces) const {
           return std::abs(radius - _Forms[face].radius) <= LengthTolerance;
         }))
       radii.push_back(_Forms[face].radius);
-  std::sort(radii.begin(), radii.end());
+  std::ranges::sort(radii);
   return radii;
 }
 

@@ -1,19 +1,11 @@
-#include <BRep_Tool.hxx>
 #include <GeomAdaptor_Surface.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
-#include <functional>
-#include <optional>
 
 #include "BevelSurfaceKernel.h"
 #include "ChamferRecogniser.h"
 #include "FreeBevelsKernel.h"
 #include "GroupsKernel.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -45,7 +37,7 @@ bool ChamferRecogniser::RestsOnBevels(const Bevel& strip) const {
 bool ChamferRecogniser::GoesOnAround(const Bevel& strip) const {
   const int face = _Graph.FindFace(strip.faces[0]);
   if (RestsOnBevels(strip)) return false;
-  return std::any_of(strip.ends.begin(), strip.ends.end(), [&](const TopoDS_Edge& end) {
+  return std::ranges::any_of(strip.ends, [&](const TopoDS_Edge& end) {
     const int next = _Graph.Across(_Graph.FindLink(end), face);
     if (next < 0 || _ChamferOf[next] < 0) return false;
     const Bevel& other = _Found.chamfers[_ChamferOf[next]];
@@ -66,11 +58,10 @@ void ChamferRecogniser::AddBevelsOfBevels() {
     for (const int side : {0, 1})
       for (const TopoDS_Edge& track : strip.tracks[side]) {
         const int between = _Graph.Across(_Graph.FindLink(track), face);
-        if (between < 0 || _ChamferOf[between] >= 0 || Holds(strip.supports[side], _Graph.Face(between))) continue;
+        if (between < 0 || _ChamferOf[between] >= 0 || HasCell(strip.supports[side], _Graph.Face(between))) continue;
         for (Bevel& bevel : FindStrips(between, true)) {
-          if (!Holds(bevel.supports[0], strip.faces[0]) && !Holds(bevel.supports[1], strip.faces[0])) continue;
-          _ChamferOf[between] = static_cast<int>(_Found.chamfers.size());
-          _Found.chamfers.push_back(std::move(bevel));
+          if (!HasCell(bevel.supports[0], strip.faces[0]) && !HasCell(bevel.supports[1], strip.faces[0])) continue;
+          Add(between, std::move(bevel));
           break;
         }
       }
@@ -85,8 +76,7 @@ void ChamferRecogniser::CompleteRims() {
       if (next < 0 || _ChamferOf[next] >= 0) continue;
       for (Bevel& strip : FindStrips(next, true)) {
         if (!GoesOnAround(strip)) continue;
-        _ChamferOf[next] = static_cast<int>(_Found.chamfers.size());
-        _Found.chamfers.push_back(std::move(strip));
+        Add(next, std::move(strip));
         break;
       }
     }
@@ -112,8 +102,7 @@ void ChamferRecogniser::AddTwins() {
       if (RestsOnBevels(strip) ||
           std::none_of(known, known + count, [&](const Bevel& other) { return isTwin(strip, other); }))
         continue;
-      _ChamferOf[face] = static_cast<int>(_Found.chamfers.size());
-      _Found.chamfers.push_back(std::move(strip));
+      Add(face, std::move(strip));
       break;
     }
   }
@@ -161,8 +150,7 @@ void ChamferRecogniser::ContinueStrips() {
       const bool isStraight = _Forms[next].kind == SurfaceKind::Plane || _Forms[next].kind == SurfaceKind::Cone;
       if (!strip || !(IsStoredAsFreeForm(next) || (isStraight && KeepsWidth(*strip, end)))) continue;
       if (IsRoundAcross(next)) continue;
-      _ChamferOf[next] = static_cast<int>(_Found.chamfers.size());
-      _Found.chamfers.push_back(std::move(*strip));
+      Add(next, std::move(*strip));
     }
   }
 }
@@ -172,8 +160,7 @@ void ChamferRecogniser::AddFreeStrips() {
     if (_ChamferOf[face] >= 0) continue;
     std::optional<Bevel> strip = FindFreeBevel(_Graph, face);
     if (!strip || IsRoundAcross(face) || !FindStrips(face, true).empty()) continue;  // those were judged before
-    _ChamferOf[face] = static_cast<int>(_Found.chamfers.size());
-    _Found.chamfers.push_back(std::move(*strip));
+    Add(face, std::move(*strip));
   }
 }
 
@@ -194,7 +181,7 @@ void ChamferRecogniser::DropWallsBetweenRims() {
       if (beside < 0) return false;
       const Bevel& rim = _Found.chamfers[beside];
       return WidthOf(rim) < WidthOf(strip) && !IsBendOfBevel(rim.angles[0] + rim.angles[1]) &&
-             std::ranges::any_of(rim.supports, [&](const auto& support) { return Holds(support, strip.faces[0]); });
+             std::ranges::any_of(rim.supports, [&](const auto& support) { return HasCell(support, strip.faces[0]); });
     });
   };
   Drop([&](const Bevel& strip) { return isWall(strip) || isRimmed(strip); });
@@ -242,7 +229,7 @@ void ChamferRecogniser::DropConesBetweenSlopes() {
 }
 
 static bool Touches(const std::vector<TopoDS_Edge>& edges, const TopoDS_Shape& corner) {
-  return std::any_of(edges.begin(), edges.end(), [&](const TopoDS_Edge& edge) {
+  return std::ranges::any_of(edges, [&](const TopoDS_Edge& edge) {
     for (TopoDS_Iterator vertex(edge); vertex.More(); vertex.Next())
       if (vertex.Value().IsSame(corner)) return true;
     return false;
@@ -308,8 +295,7 @@ void ChamferRecogniser::AddTips() {
     std::copy_n(before->lengths, 2, tip.lengths);
     std::copy_n(before->angles, 2, tip.angles);
     tip.convex = before->convex;
-    _ChamferOf[face] = static_cast<int>(_Found.chamfers.size());
-    _Found.chamfers.push_back(std::move(tip));
+    Add(face, std::move(tip));
   }
 }
 
@@ -410,8 +396,7 @@ void ChamferRecogniser::AddBevelsAbove() {
       if (face < 0 || _ChamferOf[face] >= 0) continue;
       std::optional<Bevel> bevel = FindBevelAbove(face, below);
       if (!bevel) continue;
-      _ChamferOf[face] = static_cast<int>(_Found.chamfers.size());
-      _Found.chamfers.push_back(std::move(*bevel));
+      Add(face, std::move(*bevel));
     }
   }
 }
@@ -539,12 +524,12 @@ void ChamferRecogniser::FindCorners() {
     const std::vector<int>& links = _Graph.LinksOf(face);
     if (_ChamferOf[face] >= 0 || links.size() < 3 || links.size() > 6) continue;
     Chamfers::Corner corner{_Graph.Face(face), {}};
-    const bool enclosed = std::all_of(links.begin(), links.end(), [&](int link) {
+    const bool enclosed = std::ranges::all_of(links, [&](int link) {
       const int other = _Graph.Across(link, face);
       if (other < 0 || _ChamferOf[other] < 0) return false;
       AddOnce(corner.chamfers, _ChamferOf[other]);
       const std::vector<TopoDS_Edge>& ends = _Found.chamfers[_ChamferOf[other]].ends;
-      return Holds(ends, _Graph.Links()[link].edge);
+      return HasCell(ends, _Graph.Links()[link].edge);
     });
     if (enclosed && corner.chamfers.size() >= 3) _Found.corners.push_back(std::move(corner));
   }

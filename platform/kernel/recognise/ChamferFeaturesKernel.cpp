@@ -1,22 +1,12 @@
 #include "ChamferFeaturesKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepTools.hxx>
-#include <BRep_Tool.hxx>
-#include <TopExp.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Wire.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
-#include <functional>
-#include <optional>
-#include <set>
 
 #include "ChamferRecogniser.h"
 #include "FreeBevelsKernel.h"
 #include "GroupsKernel.h"
+#include "KernelBasics.h"
 #include "LedgesKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -55,8 +45,7 @@ Chamfers ChamferRecogniser::Run() {
     });
     // What two bevels leave between them is none itself.
     if (best == strips[face].end() || countBevelled(*best) == 2) continue;
-    _ChamferOf[face] = static_cast<int>(_Found.chamfers.size());
-    _Found.chamfers.push_back(*best);
+    Add(face, *best);
   }
   AddBevelsOfBevels();
   CompleteRims();
@@ -89,7 +78,7 @@ void ChamferRecogniser::DropEdgesOfCorners(std::vector<std::vector<Bevel>>& stri
   for (const int corner : corners)
     for (const int link : _Graph.LinksOf(corner))
       std::erase_if(strips[_Graph.Across(link, corner)], [&](const Bevel& strip) {
-        return Holds(strip.supports[0], _Graph.Face(corner)) || Holds(strip.supports[1], _Graph.Face(corner));
+        return HasCell(strip.supports[0], _Graph.Face(corner)) || HasCell(strip.supports[1], _Graph.Face(corner));
       });
 }
 
@@ -145,7 +134,7 @@ std::vector<Bevel> ChamferRecogniser::FindStripsBetween(int face, const std::vec
   std::vector<gp_Vec> tried;
   for (const StripBorder& border : borders) {
     const auto parallel = [&](const gp_Vec& other) { return border.along.Crossed(other).Magnitude() < 1e-4; };
-    if (std::any_of(tried.begin(), tried.end(), parallel)) continue;
+    if (std::ranges::any_of(tried, parallel)) continue;
     if (tried.size() == 6) break;
     tried.push_back(border.along);
     tryAcross(normal.Crossed(border.along));
@@ -343,7 +332,7 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<St
   }
   // A short one that stops inside the edge is a step of its own.
   if (TrackLengthOf(chamfer) < 4 * width &&
-      std::any_of(borders.begin(), borders.end(), [&](const StripBorder& end) { return StopsInside(end, chamfer); }))
+      std::ranges::any_of(borders, [&](const StripBorder& end) { return StopsInside(end, chamfer); }))
     return {};
   if (IsFloorOrTop(face, chamfer) || IsTipOfPin(face, chamfer)) return {};
   if (first[0]->rounded + first[1]->rounded == 0) MeasureOnRoundSupports(first, chamfer);
@@ -590,7 +579,7 @@ bool ChamferRecogniser::StopsInside(const StripBorder& end, const Bevel& strip) 
     for (int link : _Graph.LinksOf(end.support)) {
       StripBorder foot = BorderAt(end.support, link);
       if (foot.support >= 0 && std::abs(foot.bend) < SmoothAngle) LookBehindRound(end.support, foot);
-      if (foot.support < 0 || !Holds(strip.supports[side], _Graph.Face(foot.support))) continue;
+      if (foot.support < 0 || !HasCell(strip.supports[side], _Graph.Face(foot.support))) continue;
       const double bend = foot.bend * sign;
       if (std::abs(bend - strip.angles[side]) < Degree) return false;
       isBeside = isBeside || bend > SmoothAngle;

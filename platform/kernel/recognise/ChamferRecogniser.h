@@ -1,12 +1,9 @@
 #pragma once
 // How chamfers are found: flat and conical strips that break an edge, one by one, and then the chains that they form.
 
-#include <array>
-#include <cmath>
-#include <functional>
-#include <optional>
-
+#include "Cells.h"
 #include "ChamferFeaturesKernel.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -47,11 +44,6 @@ class ChamferRecogniser {
   Chamfers Run();
 
  private:
-  template <class Cell>
-  static bool Holds(const std::vector<Cell>& cells, const Cell& one) {
-    return std::ranges::any_of(cells, [&](const Cell& each) { return each.IsSame(one); });
-  }
-
   std::vector<int> OuterLinksOf(int face) const;
   StripBorder BorderAt(int face, int link) const;
   // A small rest is what little a strip leaves of its supports.
@@ -86,6 +78,10 @@ class ChamferRecogniser {
   bool IsSideOfBar(const Bevel& strip, const std::vector<std::vector<Bevel>>& strips) const;
   bool RestsOnBevels(const Bevel& strip) const;
   bool GoesOnAround(const Bevel& strip) const;
+  void Add(int face, Bevel strip) {
+    _ChamferOf[face] = static_cast<int>(_Found.chamfers.size());
+    _Found.chamfers.push_back(std::move(strip));
+  }
   void AddBevelsOfBevels();
   void CompleteRims();
   bool IsStoredAsFreeForm(int face) const;

@@ -1,14 +1,13 @@
 #include "DraftFeaturesKernel.h"
 
-#include <BRepTools.hxx>
-#include <cmath>
 #include <gp_Lin.hxx>
-#include <limits>
 #include <numbers>
 
+#include "Cells.h"
 #include "CornerReach.h"
 #include "GainKernel.h"
 #include "GroupsKernel.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -85,7 +84,7 @@ std::vector<int> NeutralFaces(const FaceGraph& graph, const std::vector<int>& wa
   };
   // At one height, slivers between fillets do not count against the wall.
   const bool bends =
-      std::all_of(walls.begin(), walls.end(), [&](int wall) { return contact(upright, {wall}) > 0; }) &&
+      std::ranges::all_of(walls, [&](int wall) { return contact(upright, {wall}) > 0; }) &&
       (lowestUpright < lowestFlat - LengthTolerance ||
        (lowestUpright <= lowestFlat + LengthTolerance && contact(flat, walls) < 0.1 * contact(upright, walls)));
   std::vector<int> neutral;
@@ -153,7 +152,7 @@ std::vector<TopoDS_Face> FacesAskew(const std::vector<DraftedWalls>& drafts, con
       }
   std::vector<TopoDS_Face> askew;
   for (const Wall& wall : walls)
-    if (std::any_of(walls.begin(), walls.end(), [&](const Wall& other) {
+    if (std::ranges::any_of(walls, [&](const Wall& other) {
           const double common = std::min(wall.high, other.high) - std::max(wall.low, other.low);
           return other.normal.IsOpposite(wall.normal, SameAngle) &&
                  common > 0.5 * std::min(wall.high - wall.low, other.high - other.low) &&
@@ -197,8 +196,7 @@ void TurnSidesOfWallsAlike(const FaceGraph& graph, const gp_Dir& pull, const std
     for (const TopoDS_Face& face : walls.faces) own.push_back(graph.FindFace(face));
     std::vector<TopoDS_Face> common;
     for (const int face : FlatFacesBeside(graph, own, pull, forms))
-      if (std::ranges::any_of(turned.neutral, [&](const TopoDS_Face& each) { return each.IsSame(graph.Face(face)); }))
-        common.push_back(graph.Face(face));
+      if (HasCell(turned.neutral, graph.Face(face))) common.push_back(graph.Face(face));
     return common;
   };
   const auto isThinBetween = [](const DraftedWalls& one, const DraftedWalls& other) {
@@ -277,7 +275,7 @@ std::optional<gp_Dir> LikelyPull(const FaceGraph& graph) {
       same->area += areas[face];
   }
   // Moulds open across the large flat faces.
-  std::stable_sort(candidates.begin(), candidates.end(), [](auto& a, auto& b) { return a.area > b.area; });
+  std::ranges::stable_sort(candidates, [](auto& a, auto& b) { return a.area > b.area; });
   if (candidates.size() > 6) candidates.resize(6);
   // All walls get narrower the same way; against a drafted wall, the faces at its two ends lean towards each other.
   // Only a body that parts in the middle leans as much one way as the other. Few small walls count when they go around

@@ -1,23 +1,16 @@
 #include "FeaturesKernel.h"
 
-#include <BRepTools.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_SphericalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
 #include <gp_Circ.hxx>
 #include <gp_Lin.hxx>
-#include <optional>
-#include <set>
 
 #include "GroupsKernel.h"
+#include "KernelBasics.h"
 #include "Same.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -244,8 +237,7 @@ bool FilletRecogniser::RestsOn(int face, int link, int support) const {
 }
 
 static bool IsFlat(const std::vector<TopoDS_Face>& faces) {
-  return std::all_of(faces.begin(), faces.end(),
-                     [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Plane; });
+  return std::ranges::all_of(faces, [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Plane; });
 }
 
 // The circle that a face follows where a strip runs into it, in the plane across the strip. None where it is straight,
@@ -300,7 +292,7 @@ void FilletRecogniser::FindBones() {
   }
   for (const std::vector<int>& faces : groups.Members()) {
     const auto onSide = [&](int side) {
-      return std::any_of(faces.begin(), faces.end(), [&](int face) { return smooth[face][side]; });
+      return std::ranges::any_of(faces, [&](int face) { return smooth[face][side]; });
     };
     if (!onSide(0) || !onSide(1)) continue;
     double sweep = 0;
@@ -442,7 +434,7 @@ std::optional<Joint> FilletRecogniser::FindRunOverCorner(int face) const {
     joint.steps.push_back(_Found.bones[bone].radius < greatest * (1 - SameMeasuredSize) ? 1 : 2);
   const bool ranOver = joint.bones.size() == 3 && std::count(joint.steps.begin(), joint.steps.end(), 2) == 2;
   const auto isRoughlySmooth = [&](int link) { return KindOfEdge(_Graph, link, RoughAngle) == EdgeKind::Smooth; };
-  if (!ranOver || !std::all_of(links.begin(), links.end(), isRoughlySmooth)) return {};
+  if (!ranOver || !std::ranges::all_of(links, isRoughlySmooth)) return {};
   return joint;
 }
 
@@ -458,7 +450,7 @@ std::optional<Joint> FilletRecogniser::FindSmoothCorner(int face) const {
     besideFlat |= _BoneOf[other] < 0 && FormOf(_Graph.Face(other)).kind == SurfaceKind::Plane;
   }
   const bool smooth =
-      joint.bones.size() > 1 && std::all_of(links.begin(), links.end(), [&](int link) {
+      joint.bones.size() > 1 && std::ranges::all_of(links, [&](int link) {
         return _Graph.Links()[link].second >= 0 && KindOfEdge(_Graph, link, BlendAngle) == EdgeKind::Smooth;
       });
   if (!smooth || (besideFlat && FormOf(_Graph.Face(face)).kind == SurfaceKind::Plane)) return {};
@@ -534,7 +526,7 @@ void FilletRecogniser::MakeRibbon(const std::vector<int>& bones, const std::vect
 void FilletRecogniser::AlignSides(int before, int bone, int link) {
   const int corner = _Graph.Links()[link].start;
   const auto reaches = [&](const std::vector<TopoDS_Edge>& tracks) {
-    return std::any_of(tracks.begin(), tracks.end(), [&](const TopoDS_Edge& edge) {
+    return std::ranges::any_of(tracks, [&](const TopoDS_Edge& edge) {
       const FaceGraph::Link& at = _Graph.Links()[_Graph.FindLink(edge)];
       return at.start == corner || at.end == corner;
     });
@@ -565,7 +557,7 @@ void FilletRecogniser::MeasureRadii(const std::vector<Passage>& passages, Ribbon
   }
   for (auto& [share, radius] : ribbon.radii) share /= length;
   // Where its sides run into each other without a bend, a constant fillet fades out.
-  const bool fades = std::all_of(ribbon.radii.begin(), ribbon.radii.end(), [&](const auto& at) {
+  const bool fades = std::ranges::all_of(ribbon.radii, [&](const auto& at) {
     return at.second == 0 || at.second > ribbon.radius * (1 - SameMeasuredSize);
   });
   if (fades) ribbon.radii.clear();

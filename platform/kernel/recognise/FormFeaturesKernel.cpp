@@ -1,13 +1,11 @@
 #include "FormFeaturesKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
 #include <Bnd_Box.hxx>
-#include <TopoDS.hxx>
-#include <cmath>
 #include <gp_Lin.hxx>
 
 #include "BoresKernel.h"
 #include "GroupsKernel.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -135,7 +133,7 @@ std::vector<double> AnglesAbout(const gp_Ax3& frame, const std::vector<TopoDS_Ed
 }
 
 bool LeadAround(std::vector<double> angles) {
-  std::sort(angles.begin(), angles.end());
+  std::ranges::sort(angles);
   double gap = angles.front() + 2 * ZavMathPI - angles.back();
   for (size_t i = 1; i < angles.size(); ++i) gap = std::max(gap, angles[i] - angles[i - 1]);
   return gap < 0.9 * ZavMathPI;
@@ -189,8 +187,7 @@ std::vector<FormFeature> FormRecogniser::MakeFeatures() const {
   for (int part = 0; part < static_cast<int>(parts.size()); ++part)
     std::erase_if(rimsOf[part], [&](const Loop* rim) {
       const std::vector<const Loop*>& back = rimsOf[outside(*rim)];
-      const bool mutual =
-          std::any_of(back.begin(), back.end(), [&](const Loop* other) { return outside(*other) == part; });
+      const bool mutual = std::ranges::any_of(back, [&](const Loop* other) { return outside(*other) == part; });
       return mutual && parts[part].size() >= parts[outside(*rim)].size();
     });
 
@@ -241,7 +238,7 @@ void FormRecogniser::Absorb(FormFeature& wider, const FormFeature& bore) {
   append(wider.exits, bore.exits);
   append(wider.rims, bore.rims);
   append(wider.radii, bore.radii);
-  std::sort(wider.radii.begin(), wider.radii.end());
+  std::ranges::sort(wider.radii);
 }
 
 FormFeature FormRecogniser::MakeFeature(const std::vector<int>& faces, const std::vector<const Loop*>& rims) const {
@@ -285,11 +282,11 @@ void FormRecogniser::TellForm(const std::vector<int>& faces, FormFeature& featur
   feature.kind = feature.kind == FormKind::Pad ? FormKind::Boss : FormKind::Hole;
   feature.axis = axis;
   for (int face : faces)
-    if (_Forms[face].kind == SurfaceKind::Cylinder &&
-        std::none_of(feature.radii.begin(), feature.radii.end(),
-                     [&](double radius) { return std::abs(radius - _Forms[face].radius) <= LengthTolerance; }))
+    if (_Forms[face].kind == SurfaceKind::Cylinder && std::ranges::none_of(feature.radii, [&](double radius) {
+          return std::abs(radius - _Forms[face].radius) <= LengthTolerance;
+        }))
       feature.radii.push_back(_Forms[face].radius);
-  std::sort(feature.radii.begin(), feature.radii.end());
+  std::ranges::sort(feature.radii);
 }
 
 }  // namespace

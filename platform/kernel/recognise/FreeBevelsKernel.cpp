@@ -1,12 +1,8 @@
 #include "FreeBevelsKernel.h"
 
-#include <BRep_Tool.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
-
 #include "BevelSurfaceKernel.h"
 #include "GroupsKernel.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 

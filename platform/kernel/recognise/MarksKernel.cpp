@@ -1,19 +1,11 @@
 #include "MarksKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRep_Tool.hxx>
 #include <Eigen/Dense>
 #include <GCPnts_AbscissaPoint.hxx>
-#include <TopExp.hxx>
 #include <TopTools_DataMapOfShapeInteger.hxx>
-#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
-#include <map>
 
 #include "GroupsKernel.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -106,7 +98,7 @@ Marks MarksOf(const std::vector<const MarkedEdge*>& edges) {
 }
 
 bool Covers(const Marks& marks, const gp_Trsf& motion, const MarkMap& onto) {
-  return std::all_of(marks.begin(), marks.end(), [&](const Mark& mark) { return onto.Has(Moved(mark, motion)); });
+  return std::ranges::all_of(marks, [&](const Mark& mark) { return onto.Has(Moved(mark, motion)); });
 }
 
 }  // namespace kernel

@@ -1,14 +1,7 @@
 #pragma once
 // What shapes look like from outside, to see whether one lies on another.
 
-#include <TopoDS_Edge.hxx>
-#include <algorithm>
-#include <cmath>
-#include <gp_Trsf.hxx>
-#include <optional>
-#include <unordered_map>
-#include <vector>
-
+#include "KernelBasics.h"
 #include "TolerancesKernel.h"
 
 inline namespace kernel {

@@ -1,17 +1,11 @@
 #include "RepetitionKernel.h"
 
 #include <Eigen/Dense>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
 #include <gp_Lin.hxx>
-#include <map>
-#include <optional>
-#include <set>
-#include <utility>
 
+#include "Cells.h"
 #include "GroupsKernel.h"
+#include "KernelBasics.h"
 #include "MarksKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -33,7 +27,7 @@ Outline OutlineOf(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces)
     const std::vector<int>& around = graph.LinksOf(graph.FindFace(face));
     links.insert(links.end(), around.begin(), around.end());
   }
-  std::sort(links.begin(), links.end());
+  std::ranges::sort(links);
   links.erase(std::unique(links.begin(), links.end()), links.end());
   std::erase_if(links, [&](int link) {
     const FaceGraph::Link& at = graph.Links()[link];
@@ -156,8 +150,8 @@ bool MakeGrid(const Team& team, Pattern& pattern) {
     places.push_back(place);
   }
   if (static_cast<size_t>(rows * columns) != team.size()) return false;
-  std::sort(places.begin(), places.end(),
-            [](const Place& a, const Place& b) { return std::pair(a.row, a.column) < std::pair(b.row, b.column); });
+  std::ranges::sort(
+      places, [](const Place& a, const Place& b) { return std::pair(a.row, a.column) < std::pair(b.row, b.column); });
   pattern.kind = line ? PatternKind::Row : PatternKind::Grid;
   pattern.counts[0] = static_cast<int>(columns), pattern.counts[1] = static_cast<int>(rows);
   pattern.steps[0] = steps[0], pattern.steps[1] = steps[1];
@@ -183,7 +177,7 @@ bool MakeRing(const Team& team, Pattern& pattern) {
     const double angle = std::atan2(from * gp_Vec(frame.YDirection()), from * gp_Vec(frame.XDirection()));
     places.emplace_back(angle < -1e-6 ? angle + 2 * ZavMathPI : angle, one);
   }
-  std::sort(places.begin(), places.end(), [](auto& x, auto& y) { return x.first < y.first; });
+  std::ranges::sort(places, [](auto& x, auto& y) { return x.first < y.first; });
   // Begin behind the widest gap.
   size_t begin = 0;
   double widest = 0;
@@ -371,8 +365,7 @@ std::vector<Team> TeamsOf(const std::vector<Instance>& instances, const std::vec
 std::vector<std::vector<TopoDS_Face>> EndsOf(const FaceGraph& graph, const FormFeature& feature,
                                              const std::vector<const FormFeature*>& standing) {
   std::vector<std::vector<TopoDS_Face>> ends;
-  std::set<int> seen;
-  for (const TopoDS_Face& own : feature.faces) seen.insert(graph.FindFace(own));
+  std::set<int> seen = NumbersOf(graph, feature.faces);
   for (const FormFeature* other : standing)
     for (const TopoDS_Face& face : other->faces) seen.insert(graph.FindFace(face));
   for (const TopoDS_Face& own : feature.faces)
@@ -395,8 +388,7 @@ Instance InstanceWithout(const FaceGraph& graph, const std::vector<FormFeature>&
   for (const TopoDS_Face& own : features[feature].faces) {
     const auto isAtEnd = [&](int link) {
       const int beside = graph.Across(link, graph.FindFace(own));
-      return beside >= 0 &&
-             std::ranges::any_of(ends[without], [&](auto& face) { return face.IsSame(graph.Face(beside)); });
+      return beside >= 0 && HasCell(ends[without], graph.Face(beside));
     };
     if (FormOf(own).kind == SurfaceKind::Plane && std::ranges::none_of(graph.LinksOf(graph.FindFace(own)), isAtEnd))
       ground.push_back(own);
@@ -583,9 +575,8 @@ class RidgeRoom {
 // Whether a feature begins or ends on another one, as a hole through a boss does.
 bool StandsOn(const FormFeature& feature, int other, const std::vector<FormFeature>& features) {
   const std::vector<TopoDS_Face>& faces = features[other].faces;
-  return feature.on == other || std::any_of(feature.exits.begin(), feature.exits.end(), [&](const TopoDS_Face& exit) {
-           return std::any_of(faces.begin(), faces.end(), [&](const TopoDS_Face& face) { return face.IsSame(exit); });
-         });
+  return feature.on == other ||
+         std::ranges::any_of(feature.exits, [&](const TopoDS_Face& exit) { return HasCell(faces, exit); });
 }
 
 // Whether one drill has made both, as a hole through the two walls of a tube.

@@ -1,24 +1,14 @@
 #include "SymmetryKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepLib.hxx>
 #include <BRepTopAdaptor_FClass2d.hxx>
-#include <BRep_Tool.hxx>
 #include <Eigen/Dense>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
-#include <map>
-#include <memory>
-#include <optional>
 
+#include "Cells.h"
 #include "FaceGraph.h"
 #include "GroupsKernel.h"
+#include "KernelBasics.h"
 #include "MarksKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -79,8 +69,7 @@ class Outline {
     }
   }
   bool IsKeptBy(const gp_Trsf& motion) const {
-    return std::all_of(_Places.begin(), _Places.end(),
-                       [&](const gp_Pnt& place) { return Has(place.Transformed(motion)); });
+    return std::ranges::all_of(_Places, [&](const gp_Pnt& place) { return Has(place.Transformed(motion)); });
   }
 
  private:
@@ -219,15 +208,14 @@ std::vector<gp_Pln> SymmetryPlanes(const TopoDS_Shape& body) {
   const gp_Pnt& centre = measure.centre;
 
   std::vector<gp_Pnt> corners;
-  TopTools_IndexedMapOfShape vertices;
-  TopExp::MapShapes(body, TopAbs_VERTEX, vertices);
+  const TopTools_IndexedMapOfShape vertices = CellsIn(body, TopAbs_VERTEX);
   for (int i = 1; i <= vertices.Extent(); ++i) corners.push_back(BRep_Tool::Pnt(TopoDS::Vertex(vertices(i))));
 
   std::vector<gp_Pln> planes;
   const auto consider = [&](const gp_Vec& normal) {
     if (normal.Magnitude() < 1e-6) return;
     const gp_Pln plane = Adjusted(gp_Pln(centre, gp_Dir(normal)), corners);
-    const bool known = std::any_of(planes.begin(), planes.end(), [&](const gp_Pln& other) {
+    const bool known = std::ranges::any_of(planes, [&](const gp_Pln& other) {
       return other.Axis().Direction().IsParallel(plane.Axis().Direction(), SmoothAngle);
     });
     const gp_Trsf mirror = MirrorAt(plane);

@@ -5,9 +5,8 @@
 #include <NCollection_DataMap.hxx>
 #include <NCollection_IndexedDataMap.hxx>
 #include <TopTools_ShapeMapHasher.hxx>
-#include <TopoDS_Face.hxx>
-#include <array>
-#include <vector>
+
+#include "KernelBasics.h"
 
 inline namespace kernel {
 

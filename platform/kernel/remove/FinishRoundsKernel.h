@@ -1,5 +1,6 @@
 #pragma once
-// What rounded edges leave behind when they move past something that was cut into them or stands at them.
+// What rounded edges leave behind when they move past something that was cut into them or stands at them, and the
+// corners where they meet without anything between them.
 
 #include <optional>
 
@@ -12,5 +13,9 @@ inline namespace kernel {
 // rib that ended in it, the groove behind that is filled. `before` is the solid from which the edit has led to `now`;
 // what was there before is meant. Nothing: all is well.
 std::optional<KernelResult> WithRoundsFinished(const TopoDS_Shape& before, const TopoDS_Shape& now);
+
+// Rounds that were made one after the other, or on the profiles of a solid, cut each other in its corners. Taken off
+// and built at once, they get a patch between them there. Takes out those that were not in `before`.
+void BringMitresBack(const TopoDS_Shape& before, KernelResult& now);
 
 }  // namespace kernel

@@ -1,20 +1,15 @@
 #include "FormsInRoundsKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
-#include <BRep_Tool.hxx>
-#include <TopExp.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
-#include <set>
 
+#include "Cells.h"
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
 #include "FaceGraph.h"
+#include "FarSpaceKernel.h"
 #include "GainKernel.h"
-#include "OpenMouthsKernel.h"
+#include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "PinchedFacesKernel.h"
 #include "RemoveFacesKernel.h"
@@ -212,8 +207,7 @@ static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vec
                                        const std::set<BooleanKind>& kinds) {
   constexpr double Touches = 2 * LengthTolerance;  // a round that ends so near to a corner finds no place beside it
   const FaceGraph graph(solid);
-  std::set<int> moving;
-  for (const TopoDS_Face& face : faces) moving.insert(graph.FindFace(face));
+  const std::set<int> moving = NumbersOf(graph, faces);
   std::set<std::pair<int, int>> bevelled;  // strips with the sides that they run along: others end there
   for (const BevelToKeep& bevel : bevels)
     for (const TopoDS_Face& strip : bevel.faces)
@@ -360,8 +354,7 @@ static std::optional<KernelResult> ChangePast(const TopoDS_Shape& solid, const s
     std::vector<TopoDS_Face> around, stubs;
     for (const FormEnd& end : ends) {
       pieces.push_back(end.Column(end.Start(), end.StubEnd()));
-      for (const TopoDS_Face& face : end.around)
-        if (std::ranges::none_of(around, [&](const auto& known) { return known.IsSame(face); })) around.push_back(face);
+      for (const TopoDS_Face& face : end.around) AddCell(around, face);
     }
     KernelResult result =
         Boolean(kind == BooleanKind::Union ? BooleanKind::Difference : BooleanKind::Union, solid, CompoundOf(pieces));

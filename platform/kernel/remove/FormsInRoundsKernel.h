@@ -2,11 +2,7 @@
 // Holes and pins that end in the round or bevel between a flat face and the wall beside it. Only their end is off while
 // the face moves; FormsAsideKernel.h takes off all of what stands on such a round, or is cut into it from above.
 
-#include <TopoDS_Face.hxx>
-#include <functional>
-#include <optional>
-#include <vector>
-
+#include "KernelBasics.h"
 #include "ReintersectKernel.h"
 
 inline namespace kernel {

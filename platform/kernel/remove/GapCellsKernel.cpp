@@ -7,11 +7,7 @@
 #include <GeomAdaptor_Surface.hxx>
 #include <Geom_ElementarySurface.hxx>
 #include <Standard_ErrorHandler.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
 
 #include "BordersOnPlanes.h"
 #include "CombineKernel.h"
@@ -22,6 +18,7 @@
 #include "FaceRange.h"
 #include "GainKernel.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"

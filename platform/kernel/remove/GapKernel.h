@@ -1,14 +1,12 @@
 #pragma once
-// Closes the gap that faces leave when they go: the faces around it grow until they meet.
+// Closes the gap that faces leave when they go: the faces around it grow until they meet. Free-form walls end where
+// their surface does; modellers often trim that to the face, or draw the wall just up to the floor.
 
-#include <BRepTools_History.hxx>
 #include <Bnd_Box.hxx>
-#include <Geom_Curve.hxx>
-#include <optional>
-#include <utility>
-#include <vector>
 
 #include "FaceNet.h"
+#include "GapRim.h"
+#include "KernelBasics.h"
 
 inline namespace kernel {
 
@@ -35,5 +33,9 @@ std::optional<ClosedGap> CloseGap(const FaceNet& net, const std::vector<int>& re
 
 // Whether a new edge pierces a face that has nothing to do with the gap.
 bool RunsThroughOthers(const FaceNet& net, const std::vector<int>& removed, const ClosedGap& closed);
+
+// Where a ring of faces goes, gives the faces beside it surfaces that go on smoothly if they end there. False: nothing
+// had to change. The history leads from the faces of the net to the new ones.
+bool LengthenSurfaces(FaceNet& net, const GapRim& rim, BRepTools_History& history);
 
 }  // namespace kernel

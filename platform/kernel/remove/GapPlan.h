@@ -1,12 +1,10 @@
 #pragma once
 // How a gap is going to be closed: the edges to make and the borders they belong to.
 
-#include <Geom_Curve.hxx>
-#include <TopoDS_Edge.hxx>
 #include <TopoDS_Vertex.hxx>
 #include <gp_Pnt.hxx>
-#include <vector>
 
+#include "KernelBasics.h"
 #include "TolerancesKernel.h"
 
 inline namespace kernel {

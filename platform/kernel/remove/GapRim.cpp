@@ -1,17 +1,13 @@
 #include "GapRim.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepBndLib.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom_ElementarySurface.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 
 #include "CrossingKernel.h"
 #include "EditEffort.h"
 #include "FaceBorderKernel.h"
 #include "GainKernel.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WorkTask.h"

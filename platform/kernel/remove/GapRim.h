@@ -2,16 +2,11 @@
 // What lies around a gap: the faces beside removed ones, in the order in which they follow each other along it.
 
 #include <Bnd_Box.hxx>
-#include <Geom_Curve.hxx>
-#include <Geom_Surface.hxx>
-#include <TopoDS_Edge.hxx>
 #include <TopoDS_Wire.hxx>
 #include <gp_Pnt.hxx>
-#include <map>
-#include <set>
-#include <vector>
 
 #include "FaceNet.h"
+#include "KernelBasics.h"
 
 inline namespace kernel {
 

@@ -1,20 +1,13 @@
 #include "GapSearch.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepAdaptor_Surface.hxx>
-#include <BRep_Tool.hxx>
 #include <GeomAPI_ExtremaCurveCurve.hxx>
 #include <GeomAdaptor_Surface.hxx>
 #include <Geom_Plane.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
 
 #include "CrossingKernel.h"
 #include "EditEffort.h"
 #include "FaceRange.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "WorkCosts.h"
 
@@ -221,7 +214,7 @@ std::vector<GapSearch::Front> GapSearch::FrontsNear(int left, int right, const g
       fronts.push_back(front);
     }
   const auto off = [&](const Front& front) { return front.curve->Value(front.t).Distance(point); };
-  std::stable_sort(fronts.begin(), fronts.end(), [&](auto& a, auto& b) { return off(a) < off(b); });
+  std::ranges::stable_sort(fronts, [&](auto& a, auto& b) { return off(a) < off(b); });
   return fronts;
 }
 
@@ -556,7 +549,7 @@ const std::vector<GapSearch::Meeting>& GapSearch::MeetingsOf(const Cycle& cycle,
   // would go on along it, as where a shaft touches the walls beside it.
   if (AreOneLine(left, right) ? GoTheSameWay(left, right) : left.node == right.node)
     for (const Front& front : {left, right}) add(front.curve->Value(front.t), false);
-  std::sort(meetings.begin(), meetings.end(), [](auto& a, auto& b) { return a.cost < b.cost; });
+  std::ranges::sort(meetings, [](auto& a, auto& b) { return a.cost < b.cost; });
   return meetings;
 }
 
@@ -732,7 +725,7 @@ bool GapSearch::Offer(const GapPlan& plan) {
     for (int axis : {0, 1, 2}) look[2 + axis] = std::lround(middle.Coord(axis + 1) / GapTolerance);
     looks.push_back(look);
   }
-  std::sort(looks.begin(), looks.end());
+  std::ranges::sort(looks);
   if (!_Offered.insert(looks).second) return false;
   _Offers++;
   EditEffort::Spend(WORK_OF_OFFER);
@@ -756,7 +749,7 @@ bool GapSearch::Advance(const State& state, const std::vector<Cycle>& cycles, si
       choices.push_back({meeting, i});
       if (IsBeyondTangent(state, i, meeting.point)) choices.back().first.cost += OFF_WEIGHT * _Farthest;
     }
-  std::stable_sort(choices.begin(), choices.end(), [](auto& a, auto& b) { return a.first.cost < b.first.cost; });
+  std::ranges::stable_sort(choices, [](auto& a, auto& b) { return a.first.cost < b.first.cost; });
   State closer = state;
   for (const auto& [meeting, i] : choices) {
     if (Close(closer, i, meeting, cycles, current)) return true;

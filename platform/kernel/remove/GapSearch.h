@@ -9,14 +9,11 @@
 // A ring of removed faces has a cycle on either side. It is cut across one of its faces into a single cycle; the cut
 // lies on the curve where the regions on its two sides meet, and its vertex disappears again in the end.
 
-#include <array>
-#include <functional>
-#include <optional>
-#include <set>
 #include <tuple>
 
 #include "GapPlan.h"
 #include "GapRim.h"
+#include "KernelBasics.h"
 
 inline namespace kernel {
 

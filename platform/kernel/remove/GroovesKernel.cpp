@@ -5,21 +5,15 @@
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
-#include <BRep_Tool.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
 #include <gp_Lin.hxx>
-#include <optional>
-#include <set>
 #include <tuple>
 
+#include "Cells.h"
 #include "CombineKernel.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "GroupsKernel.h"
+#include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -62,9 +56,7 @@ static bool IsBackOfAny(const TopoDS_Face& face, const std::vector<TopoDS_Face>&
 // What has closed behind `bevels` of the result, on the planes of walls that stood there before. `meant`: as grooves.
 static void FillBehind(const std::vector<TopoDS_Face>& walls, const std::vector<TopoDS_Face>& bevels,
                        const FaceGraph& before, KernelResult& result, const std::vector<TopoDS_Face>& meant = {}) {
-  const auto isMeant = [&](const TopoDS_Face& face) {
-    return std::ranges::any_of(meant, [&](const TopoDS_Face& each) { return each.IsSame(face); });
-  };
+  const auto isMeant = [&](const TopoDS_Face& face) { return HasCell(meant, face); };
   for (const TopoDS_Face& face : FacesBeside(FaceGraph(result.shape), bevels))
     if (before.FindFace(face) < 0 && !isMeant(face) && IsBackOfAny(face, walls))
       if (const auto filled = Filled(result.shape, face)) result.Then(*filled);
@@ -126,7 +118,7 @@ std::vector<TopoDS_Face> AroundGrooves(const TopoDS_Shape& solid, const std::vec
     return std::ranges::any_of(walls, [&](const TopoDS_Face& wall) { return OnSameSurface(face, wall); });
   };
   const auto isWall = [&](const TopoDS_Face& face) {  // others far off may lie on its plane
-    return std::ranges::any_of(walls, [&](const TopoDS_Face& wall) { return face.IsSame(wall); });
+    return HasCell(walls, face);
   };
   std::vector<TopoDS_Face> around;
   for (const BevelToKeep& bevel : bevels) {
@@ -168,9 +160,7 @@ std::optional<KernelResult> WithClosingGroovesFilled(const TopoDS_Shape& solid, 
   for (const BevelToKeep& each : bevels)
     for (const TopoDS_Face& bevel : each.faces) {
       const std::vector<TopoDS_Face> beside = FacesBeside(graph, {bevel});
-      const auto moves = [&](const TopoDS_Face& side) {
-        return std::ranges::any_of(faces, [&](const TopoDS_Face& face) { return face.IsSame(side); });
-      };
+      const auto moves = [&](const TopoDS_Face& side) { return HasCell(faces, side); };
       if (each.isTurned || std::ranges::none_of(beside, moves)) continue;
       for (const TopoDS_Face& back : beside)
         if (IsBackOfAny(back, beside) && ClosesOn(way, graph, back, bevel))
@@ -230,9 +220,7 @@ struct LeftBelow {
 
 static std::vector<LeftBelow> TopsLeftBelow(const FaceGraph& graph, const std::vector<BevelToKeep>& bevels,
                                             const std::vector<TopoDS_Face>& moved, const gp_Vec& way) {
-  const auto isMoved = [&](const TopoDS_Face& face) {
-    return std::ranges::any_of(moved, [&](const TopoDS_Face& each) { return each.IsSame(face); });
-  };
+  const auto isMoved = [&](const TopoDS_Face& face) { return HasCell(moved, face); };
   const auto riseOf = [&](const TopoDS_Face& face) {
     return IsFlat(face) ? gp_Vec(OutwardNormal(face, InnerParameter(face))).Dot(way) : 0;
   };
@@ -297,9 +285,7 @@ static std::optional<FlatBevel> FlatBevelOf(const BevelToKeep& bevel, const Topo
   const auto nowOf = [&](const std::vector<TopoDS_Face>& faces) { return PlaneOf(moved, ImagesOf(faces, steps)); };
   const std::vector<TopoDS_Face> around = FacesBeside(solid, {face});
   const auto sideNow = [&](std::vector<TopoDS_Face> sides) {  // around a rim they lead every way
-    std::ranges::stable_partition(sides, [&](const TopoDS_Face& side) {
-      return std::ranges::any_of(around, [&](const TopoDS_Face& beside) { return beside.IsSame(side); });
-    });
+    std::ranges::stable_partition(sides, [&](const TopoDS_Face& side) { return HasCell(around, side); });
     return nowOf(sides);
   };
   const auto before = PlaneOf(solid, {face}), now = nowOf({face}), one = sideNow(bevel.sides[0]),

@@ -1,8 +1,6 @@
 #include "HopelessGaps.h"
 
-#include <algorithm>
-#include <memory>
-
+#include "KernelBasics.h"
 #include "WorkTask.h"
 
 inline namespace kernel {

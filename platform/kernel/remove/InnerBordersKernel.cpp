@@ -1,15 +1,10 @@
 #include "InnerBordersKernel.h"
 
-#include <BRepTools.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_DataMapOfShapeInteger.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <map>
-#include <set>
 
 #include "FaceBorderKernel.h"
+#include "KernelBasics.h"
 
 inline namespace kernel {
 

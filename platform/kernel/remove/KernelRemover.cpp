@@ -1,18 +1,11 @@
 #include "KernelRemover.h"
 
 #include <BOPAlgo_RemoveFeatures.hxx>
-#include <BRepAdaptor_Surface.hxx>
 #include <Bnd_Box.hxx>
 #include <Geom_Line.hxx>
 #include <Standard_ErrorHandler.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
 #include <gp_Cone.hxx>
-#include <gp_Pln.hxx>
-#include <map>
-#include <set>
 
 #include "CrossingKernel.h"
 #include "ExactFormsKernel.h"
@@ -20,6 +13,7 @@
 #include "FaceNet.h"
 #include "GuardedKernel.h"
 #include "InputGuard.h"
+#include "KernelBasics.h"
 #include "MergeableFaces.h"
 #include "OutcomeKernel.h"
 #include "PartKernel.h"
@@ -37,10 +31,9 @@ constexpr double PATIENCE = 1.2;  // seconds: what the kernel's remover can do t
 // Whether the axis of a cone runs through one of the faces: only its tip could cover them.
 bool IsAboveTip(const FaceNet& net, const std::vector<int>& faces, const SurfaceForm& cone) {
   const Handle(Geom_Curve) axis = new Geom_Line(cone.frame.Axis());
-  return std::any_of(faces.begin(), faces.end(), [&](int face) {
+  return std::ranges::any_of(faces, [&](int face) {
     const std::vector<double> places = CrossingsOf(axis, WholeSurfaceOf(net.Face(face)));
-    return std::any_of(places.begin(), places.end(),
-                       [&](double t) { return LocateInFace(net.Face(face), axis->Value(t)) <= 0; });
+    return std::ranges::any_of(places, [&](double t) { return LocateInFace(net.Face(face), axis->Value(t)) <= 0; });
   });
 }
 

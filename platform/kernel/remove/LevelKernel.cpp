@@ -1,11 +1,7 @@
 #include "LevelKernel.h"
 
-#include <BRep_Tool.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <set>
-
 #include "FaceGraph.h"
+#include "KernelBasics.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -25,8 +21,8 @@ bool NearlyContinues(const FaceGraph& graph, int face, const TopoDS_Face& other,
     points.push_back(MiddlePoint(graph.Links()[link].edge));
     points.push_back(graph.PointOf(graph.Links()[link].start));
   }
-  return std::all_of(points.begin(), points.end(),
-                     [&](const gp_Pnt& point) { return ProjectOnSurface(other, point).distance <= deviation; }) &&
+  return std::ranges::all_of(
+             points, [&](const gp_Pnt& point) { return ProjectOnSurface(other, point).distance <= deviation; }) &&
          OutwardNormal(graph.Face(face), inner).Dot(OutwardNormal(other, points.front())) > 0.5;
 }
 
@@ -54,7 +50,7 @@ std::vector<SurfaceChange> LevelBeside(const FaceGraph& graph, const std::vector
       if (const int other = graph.Across(link, face); other >= 0 && !removed.contains(other)) beside.insert(other);
   std::vector<std::pair<double, int>> bySize;
   for (int face : beside) bySize.emplace_back(-MeasureArea(graph.Face(face)).amount, face);
-  std::sort(bySize.begin(), bySize.end());
+  std::ranges::sort(bySize);
 
   std::vector<SurfaceChange> changes;
   std::vector<int> leaders;

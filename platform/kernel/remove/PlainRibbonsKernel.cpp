@@ -1,32 +1,19 @@
 #include "PlainRibbonsKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepAdaptor_Surface.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <BndLib_Add3dCurve.hxx>
 #include <Geom2d_Curve.hxx>
 #include <GeomAdaptor_Curve.hxx>
 #include <Geom_Line.hxx>
 #include <IntAna_QuadQuadGeo.hxx>
 #include <NCollection_DataMap.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
-#include <gp_Pln.hxx>
-#include <map>
-#include <optional>
-#include <set>
 
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
 #include "GainKernel.h"
 #include "GapKernel.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
 

@@ -1,19 +1,12 @@
 #include "RemovalCheck.h"
 
-#include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
-#include <optional>
 
+#include "Cells.h"
 #include "CheckLimits.h"
 #include "FaceGraph.h"
+#include "KernelBasics.h"
 #include "SelfIntersectionKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
@@ -148,10 +141,7 @@ bool IsCoveredAgain(const std::vector<TopoDS_Face>& removed, const FacesOfTwo& e
     const auto covers = [&](const TopoDS_Face& by) {
       return OnSameSurface(face, by) && LocateInFace(by, PointAt(face, InnerParameter(face))) <= 0;
     };
-    const auto isOther = [&](const TopoDS_Face& old) {
-      return !OnSameSurface(face, old) &&
-             std::ranges::none_of(removed, [&](const TopoDS_Face& each) { return each.IsSame(old); });
-    };
+    const auto isOther = [&](const TopoDS_Face& old) { return !OnSameSurface(face, old) && !HasCell(removed, old); };
     return std::ranges::any_of(exchanged.come, covers) && std::ranges::any_of(exchanged.gone, isOther);
   });
 }
@@ -172,8 +162,7 @@ bool TookOthers(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& remo
 
 // Whether the other side of a face bounds the solid now: the floor of a bore that was filled.
 bool TurnsFaces(const TopoDS_Shape& before, const KernelResult& outcome) {
-  TopTools_IndexedMapOfShape faces;
-  TopExp::MapShapes(outcome.shape, TopAbs_FACE, faces);
+  const TopTools_IndexedMapOfShape faces = CellsIn(outcome.shape, TopAbs_FACE);
   for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next())
     for (const TopoDS_Shape& image : outcome.history->Modified(face.Current())) {
       if (!faces.Contains(image)) continue;

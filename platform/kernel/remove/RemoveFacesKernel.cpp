@@ -1,22 +1,13 @@
 #include "RemoveFacesKernel.h"
 
-#include <BRepAdaptor_Surface.hxx>
-#include <BRepTools.hxx>
 #include <BRepTools_ReShape.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
 #include <exception>
 #include <gp_Lin.hxx>
-#include <map>
-#include <optional>
-#include <set>
 
+#include "Cells.h"
 #include "EditEffort.h"
 #include "FaceGraph.h"
 #include "FaceNet.h"
@@ -25,6 +16,7 @@
 #include "GapKernel.h"
 #include "HopelessGaps.h"
 #include "InnerBordersKernel.h"
+#include "KernelBasics.h"
 #include "KernelRemover.h"
 #include "NormalFormKernel.h"
 #include "OffsetSkinKernel.h"
@@ -348,8 +340,7 @@ KernelResult RemoveWhatCanGo(const TopoDS_Shape& body, const std::vector<TopoDS_
   for (const TopoDS_Face& face : left) waiting.erase(net.FindFace(face));  // one try is enough
   const std::vector<Group> groups = GroupsOf(net, waiting);
   if (groups.size() < 2 || EditEffort::Worked() > end) std::rethrow_exception(reason);
-  KernelResult steps;
-  steps.shape = body;
+  KernelResult steps{body};
   const auto middle = groups.begin() + groups.size() / 2;
   for (const auto& [first, last] : {std::pair(groups.begin(), middle), std::pair(middle, groups.end())}) {
     std::vector<TopoDS_Face> half, now, stuck;
@@ -366,8 +357,7 @@ KernelResult RemoveWhatCanGo(const TopoDS_Shape& body, const std::vector<TopoDS_
       stuck = now;
     }
     for (size_t i = 0; i < now.size(); i++)
-      if (std::any_of(stuck.begin(), stuck.end(), [&](const TopoDS_Face& face) { return face.IsSame(now[i]); }))
-        left.push_back(half[i]);
+      if (HasCell(stuck, now[i])) left.push_back(half[i]);
   }
   if (left.size() == faces.size()) std::rethrow_exception(reason);
   return steps;
@@ -409,8 +399,7 @@ constexpr double HALF_ROUND = M_PI + 1e-9;
 // Divided, a ring can close its last gap. Where it was divided, it becomes one again as far as halves allow.
 KernelResult CloseRing(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
   KernelResult result = DivideWideFaces(solid);
-  TopTools_IndexedMapOfShape known;
-  TopExp::MapShapes(solid, TopAbs_EDGE, known);
+  const TopTools_IndexedMapOfShape known = CellsIn(solid, TopAbs_EDGE);
   const FaceGraph divided(result.shape);
   std::vector<TopoDS_Edge> seams;
   for (const FaceGraph::Link& link : divided.Links())
@@ -435,8 +424,7 @@ KernelResult WithLastGapClosed(const TopoDS_Shape& solid, const KernelResult& re
 }
 
 KernelResult RemoveFromRing(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, bool isOnePiece) {
-  KernelResult result;
-  result.shape = solid;
+  KernelResult result{solid};
   std::vector<TopoDS_Face> last = faces;
   if (!isOnePiece) result = Remove(solid, faces, &last, false);
   return WithLastGapClosed(solid, result, last);
@@ -528,9 +516,8 @@ void RemoveBesideLargest(const TopoDS_Shape& before, KernelResult& removed, std:
       stuck = now;
     }
     const auto isStuck = [&](const TopoDS_Face& face) {
-      return std::ranges::any_of(ImagesOf(std::vector{face}, steps), [&](const TopoDS_Face& image) {
-        return std::ranges::any_of(stuck, [&](const TopoDS_Face& left) { return left.IsSame(image); });
-      });
+      return std::ranges::any_of(ImagesOf(std::vector{face}, steps),
+                                 [&](const TopoDS_Face& image) { return HasCell(stuck, image); });
     };
     std::ranges::copy_if(others, std::back_inserter(left), isStuck);
   }
@@ -538,8 +525,7 @@ void RemoveBesideLargest(const TopoDS_Shape& before, KernelResult& removed, std:
 
 KernelResult RemoveAsFarAsPossible(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                    std::vector<TopoDS_Face>& left, bool comeBack) {
-  KernelResult removed;
-  removed.shape = solid;
+  KernelResult removed{solid};
   std::exception_ptr reason;
   try {
     removed = RemoveWhatCanGo(solid, faces, left, EditEffort::Worked() + PATIENCE_FOR_ALL);
@@ -590,8 +576,7 @@ KernelResult RemoveFromSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_F
         if (beside.ShapeType() == TopAbs_FACE) given.push_back(TopoDS::Face(beside));
     const KernelResult removed = Remove(solid, given, left ? &stuck : nullptr, forNow);
     for (size_t i = 0; i < faces.size(); i++)
-      if (std::any_of(stuck.begin(), stuck.end(), [&](const TopoDS_Face& face) { return face.IsSame(given[i]); }))
-        left->push_back(faces[i]);
+      if (HasCell(stuck, given[i])) left->push_back(faces[i]);
     return removed;
   };
   return WorkAsSolid(skin, remove, fill);
@@ -638,8 +623,7 @@ KernelResult RemoveFromInside(const TopoDS_Shape& skin, const std::vector<TopoDS
   KernelResult rest = StepOf(skin, without);
   if (border.empty() || rest.shape.IsNull()) return {};
   rest.Then(WithoutHoles(rest.shape, border));
-  TopTools_IndexedMapOfShape there;
-  TopExp::MapShapes(rest.shape, TopAbs_EDGE, there);
+  const TopTools_IndexedMapOfShape there = CellsIn(rest.shape, TopAbs_EDGE);
   const bool isOpen = std::ranges::any_of(border, [&](const TopoDS_Edge& edge) { return there.Contains(edge); });
   return isOpen ? KernelResult() : rest;
 }
@@ -659,8 +643,7 @@ KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>
         if (ring.together >= HALF_ROUND) return RemoveFromRing(body, faces, ring.widest >= HALF_ROUND);
       } catch (const KernelFailure&) {  // the first reason counts
       }
-      KernelResult closed;
-      closed.shape = body;
+      KernelResult closed{body};
       std::vector<TopoDS_Face> rest = faces;
       RemoveRestByCells(body, closed, rest, comeBack);
       if (rest.empty()) return closed;
@@ -741,8 +724,7 @@ KernelResult RemoveBorder(const TopoDS_Shape& skin, const std::vector<TopoDS_Edg
     if (walls.size() != edges.size()) throw KernelFailure("the edges are no border of the skin");
     const KernelResult done = RemoveFaces(solid, walls, left ? &standing : nullptr);
     for (size_t i = 0; i < edges.size(); i++)
-      if (std::any_of(standing.begin(), standing.end(), [&](const TopoDS_Face& wall) { return wall.IsSame(walls[i]); }))
-        left->push_back(edges[i]);
+      if (HasCell(standing, walls[i])) left->push_back(edges[i]);
     return done;
   };
   if (left) left->clear();

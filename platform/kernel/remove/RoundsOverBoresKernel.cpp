@@ -6,12 +6,11 @@
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <GC_MakeArcOfCircle.hxx>
-#include <algorithm>
-#include <vector>
 
 #include "CombineKernel.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 

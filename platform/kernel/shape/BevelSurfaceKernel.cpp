@@ -1,11 +1,10 @@
 #include "BevelSurfaceKernel.h"
 
-#include <BRep_Tool.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_Plane.hxx>
-#include <cmath>
 #include <gp_Quaternion.hxx>
 
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {

@@ -1,20 +1,11 @@
 // Tight boxes around a shape, along the main axes and along its own; declared in ShapeQueriesKernel.h. The kernel
 // searches every round face for its farthest points, which are known for simple surfaces.
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
-#include <BRepTools.hxx>
-#include <BRep_Tool.hxx>
 #include <BndLib_Add3dCurve.hxx>
 #include <ElSLib.hxx>
-#include <Precision.hxx>
-#include <TopExp.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
-#include <vector>
 
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
@@ -40,7 +31,7 @@ bool IsPolyhedron(const TopoDS_Shape& shape) {
   return std::all_of(
              faces.begin(), faces.end(),
              [](auto& face) { return BRepAdaptor_Surface(TopoDS::Face(face), false).GetType() == GeomAbs_Plane; }) &&
-         std::all_of(curves.begin(), curves.end(), [](auto& curve) { return curve.GetType() == GeomAbs_Line; });
+         std::ranges::all_of(curves, [](auto& curve) { return curve.GetType() == GeomAbs_Line; });
 }
 
 // Where a whole sphere or torus is farthest along the axes, both ways.

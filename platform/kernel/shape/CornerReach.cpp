@@ -1,9 +1,6 @@
 #include "CornerReach.h"
 
-#include <BRep_Tool.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
+#include "KernelBasics.h"
 
 inline namespace kernel {
 

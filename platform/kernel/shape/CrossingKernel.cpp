@@ -1,6 +1,5 @@
 #include "CrossingKernel.h"
 
-#include <BRep_Tool.hxx>
 #include <BndLib_Add3dCurve.hxx>
 #include <BndLib_AddSurface.hxx>
 #include <ElCLib.hxx>
@@ -23,14 +22,11 @@
 #include <Geom_ToroidalSurface.hxx>
 #include <Geom_TrimmedCurve.hxx>
 #include <IntAna2d_AnaIntersection.hxx>
-#include <Precision.hxx>
-#include <algorithm>
-#include <cmath>
 #include <gp_Circ2d.hxx>
 #include <gp_Lin2d.hxx>
-#include <utility>
 
 #include "EditEffort.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"

@@ -11,12 +11,10 @@
 #include <IntCurveSurface_TheHCurveTool.hxx>
 #include <IntCurveSurface_ThePolygonOfHInter.hxx>
 #include <IntCurveSurface_ThePolyhedronOfHInter.hxx>
-#include <Precision.hxx>
-#include <algorithm>
-#include <memory>
 
 #include "CrossingKernel.h"
 #include "EditEffort.h"
+#include "KernelBasics.h"
 #include "WorkCosts.h"
 #include "WorkTask.h"
 

@@ -2,19 +2,13 @@
 
 #include <BRepLib.hxx>
 #include <BRepTools_WireExplorer.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom2d_Curve.hxx>
 #include <GeomAdaptor_Curve.hxx>
 #include <GeomProjLib.hxx>
 #include <Geom_Plane.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
-#include <optional>
 
 #include "CrossingKernel.h"
+#include "KernelBasics.h"
 #include "PointSearchKernel.h"
 #include "SheetKernel.h"
 #include "TolerancesKernel.h"

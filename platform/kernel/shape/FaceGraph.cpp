@@ -1,14 +1,10 @@
 #include "FaceGraph.h"
 
-#include <BRep_Tool.hxx>
 #include <Geom_Plane.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <cmath>
 
+#include "Cells.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WorkTask.h"
@@ -96,7 +92,8 @@ static size_t NbSidesOf(const TopoDS_Shape& shape) {
 
 FaceGraph::Cells::Cells(const TopoDS_Shape& shape) {
   constexpr size_t UsualEdgesAtVertex = 3;
-  links.reserve(NbSidesOf(shape) / 2 + 1);  // to copy them again and again takes long
+  const size_t most = NbSidesOf(shape) / 2 + 1;  // to copy them again and again takes long
+  links.reserve(most), edges.ReSize(int(most)), vertices.ReSize(int(most));
   for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next()) {
     const int index = faces.Add(face.Current()) - 1, known = static_cast<int>(around.size());
     if (index < known) continue;  // inside a body of several cells a face is met from both sides
@@ -275,8 +272,7 @@ std::vector<TopoDS_Face> ContinuedFace(const FaceGraph& graph, const TopoDS_Face
 }
 
 std::vector<TopoDS_Face> FacesIn(const TopoDS_Shape& shape) {
-  TopTools_IndexedMapOfShape map;
-  TopExp::MapShapes(shape, TopAbs_FACE, map);
+  const TopTools_IndexedMapOfShape map = CellsIn(shape, TopAbs_FACE);
   std::vector<TopoDS_Face> faces;
   for (int i = 1; i <= map.Extent(); ++i) faces.push_back(TopoDS::Face(map(i)));
   return faces;

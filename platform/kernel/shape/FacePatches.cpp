@@ -1,16 +1,12 @@
 #include "FacePatches.h"
 
-#include <BRep_Tool.hxx>
 #include <BndLib_Add2dCurve.hxx>
 #include <BndLib_AddSurface.hxx>
 #include <Geom2dAdaptor_Curve.hxx>
-#include <Precision.hxx>
 #include <TColStd_Array1OfReal.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <array>
 #include <gp.hxx>
+
+#include "KernelBasics.h"
 
 inline namespace kernel {
 

@@ -1,17 +1,9 @@
 #include "FlatRegionKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Curve2d.hxx>
-#include <BRep_Tool.hxx>
 #include <ElSLib.hxx>
-#include <Precision.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
-#include <utility>
 
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -60,15 +52,20 @@ FlatRegion::FlatRegion(const TopoDS_Face& face) : _Face(face), _Plane(FormOf(fac
   }
 }
 
-BorderLine FlatRegion::LineOf(const TopoDS_Edge& edge, int steps, double from, double to) const {
-  const BRepAdaptor_Curve curve(edge);
-  const auto at = [&](double step) { return Flat(curve.Value(ParameterAt(edge, from + step / steps * (to - from)))); };
+template <class At>
+static BorderLine LineThrough(const At& at, int steps) {
   BorderLine line{{at(0)}};
   for (int i = 1; i <= steps; ++i) {
     line.points.push_back(at(i));
     if (steps > 1) line.sag = std::max(line.sag, 2 * DistanceTo(line.points[i - 1], line.points[i], at(i - 0.5)));
   }
   return line;
+}
+
+BorderLine FlatRegion::LineOf(const TopoDS_Edge& edge, int steps, double from, double to) const {
+  const BRepAdaptor_Curve curve(edge);
+  const auto at = [&](double step) { return Flat(curve.Value(ParameterAt(edge, from + step / steps * (to - from)))); };
+  return LineThrough(at, steps);
 }
 
 const BorderLine& FlatRegion::FineLineOf(const Border& border, std::size_t piece) const {
@@ -136,12 +133,7 @@ BentRegion::BentRegion(const TopoDS_Face& face, const BRepAdaptor_Surface& surfa
       const double part = step / steps;
       return curve.Value((1 - part) * curve.FirstParameter() + part * curve.LastParameter());
     };
-    BorderLine& line = _Borders.emplace_back().line;
-    line.points.push_back(at(0));
-    for (int i = 1; i <= steps; ++i) {
-      line.points.push_back(at(i));
-      if (steps > 1) line.sag = std::max(line.sag, 2 * DistanceTo(line.points[i - 1], line.points[i], at(i - 0.5)));
-    }
+    _Borders.emplace_back().line = LineThrough(at, steps);
   }
   _Tolerance = 2 * std::max({surface.UResolution(tolerance), surface.VResolution(tolerance), Precision::PConfusion()});
   _IsClosed = Close();

@@ -1,20 +1,12 @@
 #include "GainKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepAdaptor_Surface.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom2d_Curve.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <cmath>
-#include <gp_Pln.hxx>
-#include <optional>
 
+#include "KernelBasics.h"
 #include "Quadrature.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -213,7 +205,7 @@ static FacesOfTwo Compared(const TopoDS_Shape& before, const TopoDS_Shape& after
   const auto standsIn = [&](const TopoDS_Shape& shape) {
     std::vector<Stand> faces;
     VisitFaces(shape, [&](const TopoDS_Shape& face) { faces.push_back(standOf(face)); });
-    std::sort(faces.begin(), faces.end());
+    std::ranges::sort(faces);
     return faces;
   };
   const auto onlyIn = [&](const TopoDS_Shape& shape, const std::vector<Stand>& others) {

@@ -1,6 +1,5 @@
 #include "InsideKernel.h"
 
-#include <BRep_Tool.hxx>
 #include <ElCLib.hxx>
 #include <ElSLib.hxx>
 #include <Geom2d_Line.hxx>
@@ -9,12 +8,10 @@
 #include <Geom_Plane.hxx>
 #include <Geom_TrimmedCurve.hxx>
 #include <IntTools_Tools.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <cmath>
 #include <numbers>
-#include <vector>
+
+#include "KernelBasics.h"
 
 inline namespace kernel {
 

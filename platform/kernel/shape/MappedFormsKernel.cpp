@@ -4,15 +4,12 @@
 #include <BSplSLib.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
-#include <Precision.hxx>
 #include <TColStd_Array1OfInteger.hxx>
 #include <TColStd_Array1OfReal.hxx>
 #include <TColgp_Array1OfPnt.hxx>
 #include <TColgp_Array2OfPnt.hxx>
-#include <algorithm>
-#include <cmath>
-#include <set>
-#include <vector>
+
+#include "KernelBasics.h"
 
 inline namespace kernel {
 
@@ -98,9 +95,9 @@ Handle(Geom_Surface) SurfaceThrough(const std::function<gp_Pnt(double u, double 
     std::set<double> coarseU, coarseV;
     const auto leaves = [&](double i, double j) { return moved->Value(i, j).Distance(at(i, j)) > tolerance / 2; };
     for (const double i : alongU.GetTests())
-      if (std::any_of(v.held.begin(), v.held.end(), [&](double j) { return leaves(i, j); })) coarseU.insert(i);
+      if (std::ranges::any_of(v.held, [&](double j) { return leaves(i, j); })) coarseU.insert(i);
     for (const double j : alongV.GetTests())
-      if (std::any_of(u.held.begin(), u.held.end(), [&](double i) { return leaves(i, j); })) coarseV.insert(j);
+      if (std::ranges::any_of(u.held, [&](double i) { return leaves(i, j); })) coarseV.insert(j);
     if (coarseU.empty() && coarseV.empty()) return moved;
     if (!alongU.Halve(coarseU, mostKnots) || !alongV.Halve(coarseV, mostKnots)) return nullptr;
   }

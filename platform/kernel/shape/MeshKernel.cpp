@@ -1,27 +1,16 @@
 #include "MeshKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepMesh_IncrementalMesh.hxx>
-#include <BRepTools.hxx>
 #include <BRepTools_WireExplorer.hxx>
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Poly_Triangulation.hxx>
 #include <Standard_ErrorHandler.hxx>
-#include <TopExp.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
-#include <TopoDS_Face.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <algorithm>
-#include <cmath>
-#include <map>
-#include <utility>
 
+#include "Cells.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
@@ -162,8 +151,7 @@ static FaceMesh FanOf(const TopoDS_Face& face) {
 
 std::vector<FaceMesh> MeshOf(const TopoDS_Shape& solid, double sag, double step) {
   const TopoDS_Shape copy = BRepBuilderAPI_Copy(solid, false, false).Shape();  // the solid itself keeps no triangles
-  TopTools_IndexedMapOfShape faces;
-  TopExp::MapShapes(copy, TopAbs_FACE, faces);
+  const TopTools_IndexedMapOfShape faces = CellsIn(copy, TopAbs_FACE);
   std::vector<FaceMesh> meshes;
   TopoDS_Compound others;
   BRep_Builder().MakeCompound(others);

@@ -1,15 +1,9 @@
 #include "PlaneSides.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepAdaptor_Surface.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom_BSplineCurve.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
 #include <numbers>
+
+#include "KernelBasics.h"
 
 inline namespace kernel {
 

@@ -1,20 +1,14 @@
 #include "RaysKernel.h"
 
-#include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
-#include <BRep_Tool.hxx>
 #include <ElCLib.hxx>
 #include <GeomAdaptor_Curve.hxx>
 #include <Geom_Line.hxx>
 #include <IntCurveSurface_HInter.hxx>
 #include <IntCurveSurface_IntersectionPoint.hxx>
-#include <Precision.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <utility>
 
 #include "EditEffort.h"
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WorkTask.h"
@@ -102,7 +96,7 @@ std::vector<double> Rays::Cross(const gp_Lin& line, double from, double to) {
     EditEffort::Spend(face.cost);
     if (!face.bent || !face.CrossBent(line, from, to, places)) face.CrossAny(line, from, to, places);
   }
-  std::sort(places.begin(), places.end());
+  std::ranges::sort(places);
   places.erase(std::unique(places.begin(), places.end(), [](double a, double b) { return b - a <= Same; }),
                places.end());
   return places;

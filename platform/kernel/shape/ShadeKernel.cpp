@@ -1,10 +1,6 @@
 #include "ShadeKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <Bnd_Box.hxx>
-#include <algorithm>
-#include <cmath>
-
+#include "KernelBasics.h"
 #include "MeshKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "WorkTask.h"

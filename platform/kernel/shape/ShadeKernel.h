@@ -1,9 +1,8 @@
 #pragma once
-#include <TopoDS_Edge.hxx>
-#include <array>
 #include <gp_Ax3.hxx>
 #include <gp_Pnt2d.hxx>
-#include <vector>
+
+#include "KernelBasics.h"
 
 inline namespace kernel {
 

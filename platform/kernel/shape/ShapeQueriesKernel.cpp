@@ -1,12 +1,10 @@
 #include "ShapeQueriesKernel.h"
 
 #include <BOPTools_AlgoTools3D.hxx>
-#include <BRepAdaptor_Curve.hxx>
 #include <BRepClass_FaceClassifier.hxx>
 #include <BRepExtrema_DistShapeShape.hxx>
 #include <BRepGProp.hxx>
 #include <BRepTopAdaptor_FClass2d.hxx>
-#include <BRep_Tool.hxx>
 #include <Eigen/Dense>
 #include <Extrema_ExtPC.hxx>
 #include <GProp_GProps.hxx>
@@ -16,16 +14,13 @@
 #include <NCollection_DataMap.hxx>
 #include <ShapeAnalysis_Surface.hxx>
 #include <Standard_ErrorHandler.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_ShapeMapHasher.hxx>
-#include <TopoDS.hxx>
-#include <cmath>
-#include <optional>
 
 #include "FaceRange.h"
 #include "GainKernel.h"
 #include "GuardedKernel.h"
 #include "InsideKernel.h"
+#include "KernelBasics.h"
 #include "PointSearchKernel.h"
 #include "SheetKernel.h"
 #include "SolidLocator.h"

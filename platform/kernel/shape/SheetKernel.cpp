@@ -1,7 +1,5 @@
 #include "SheetKernel.h"
 
-#include <BRep_Builder.hxx>
-#include <BRep_Tool.hxx>
 #include <Eigen/Dense>
 #include <ElCLib.hxx>
 #include <ElSLib.hxx>
@@ -27,16 +25,12 @@
 #include <TColgp_Array1OfVec.hxx>
 #include <TColgp_HArray1OfPnt.hxx>
 #include <TColgp_HArray1OfPnt2d.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
 #include <gce_MakeCirc.hxx>
-#include <map>
 
 #include "CrossingKernel.h"
 #include "EditEffort.h"
 #include "GuardedKernel.h"
+#include "KernelBasics.h"
 #include "ResultKernel.h"
 #include "TolerancesKernel.h"
 #include "WorkTask.h"
@@ -271,6 +265,16 @@ Sheet::Foot Sheet::FootOf(const gp_Pnt& point, const gp_Pnt2d& hint) const {
   return foot;
 }
 
+static Sheet::Foot FootAt(const Geom_Surface& surface, const gp_Pnt& point, const gp_Pnt2d& at) {
+  Sheet::Foot foot;
+  gp_Vec u, v;
+  foot.parameter = at;
+  surface.D1(at.X(), at.Y(), foot.point, u, v);
+  foot.normal = NormalOf(u, v, gp_Vec(foot.point, point));
+  foot.distance = gp_Vec(foot.point, point).Dot(foot.normal);
+  return foot;
+}
+
 // Newton's steps, shortened while they lead away from the point. A point in the centre of a bend is as far from all of
 // it: then the search may end where it stands.
 std::optional<Sheet::Foot> Sheet::Search(const gp_Pnt& point, gp_Pnt2d from) const try {
@@ -288,14 +292,7 @@ std::optional<Sheet::Foot> Sheet::Search(const gp_Pnt& point, gp_Pnt2d from) con
     if (determinant < 1e-30) return {};
     double du = (b * fv - c * fu) / determinant, dv = (b * fu - a * fv) / determinant;
     const bool isThere = (u * du + v * dv).Magnitude() <= (step == LAST ? 1e-6 : 1e-11);
-    if (isThere) {
-      Foot foot;
-      foot.parameter.SetCoord(from.X() + du, from.Y() + dv);
-      _Surface->D1(foot.parameter.X(), foot.parameter.Y(), foot.point, u, v);
-      foot.normal = NormalOf(u, v, gp_Vec(foot.point, point));
-      foot.distance = gp_Vec(foot.point, point).Dot(foot.normal);
-      return foot;
-    }
+    if (isThere) return FootAt(*_Surface, point, {from.X() + du, from.Y() + dv});
     const double farthest = away.SquareMagnitude() * (1 + 1e-12) + 1e-22;
     for (int half = 0;; half++, du /= 2, dv /= 2) {
       _Surface->D2(from.X() + du, from.Y() + dv, on, u, v, uu, vv, uv);
@@ -335,13 +332,7 @@ std::optional<Sheet::Foot> Sheet::SearchInside(const gp_Pnt& point, const gp_Pnt
 Sheet::Foot Sheet::FootNear(const gp_Pnt& point, const gp_Pnt2d& hint) const {
   if (_Adaptor.GetType() < GeomAbs_BezierSurface) return FootOf(point, hint);
   if (auto found = Search(point, hint)) return *found;
-  Foot foot;
-  gp_Vec u, v;
-  foot.parameter = hint;
-  _Surface->D1(hint.X(), hint.Y(), foot.point, u, v);
-  foot.normal = NormalOf(u, v, gp_Vec(foot.point, point));
-  foot.distance = gp_Vec(foot.point, point).Dot(foot.normal);
-  return foot;
+  return FootAt(*_Surface, point, hint);
 }
 
 std::optional<CurvePiece> PieceOf(const Handle(Geom_Curve) & curve, const gp_Pnt& from, const gp_Pnt& over,

@@ -1,9 +1,6 @@
 #include "SolidLocator.h"
 
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {

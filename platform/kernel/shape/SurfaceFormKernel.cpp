@@ -1,21 +1,12 @@
 #include "SurfaceFormKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepAdaptor_Surface.hxx>
-#include <BRep_Tool.hxx>
 #include <Eigen/Dense>
 #include <Geom_ElementarySurface.hxx>
 #include <NCollection_DataMap.hxx>
-#include <Precision.hxx>
 #include <TopTools_ShapeMapHasher.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
-#include <optional>
-#include <utility>
-#include <vector>
 
 #include "FaceRange.h"
+#include "KernelBasics.h"
 #include "MeasuredOnce.h"
 
 inline namespace kernel {
@@ -315,7 +306,7 @@ CurveForm FormOf(const TopoDS_Edge& edge, double tolerance) {
   for (int i = 0; i <= Steps; ++i)
     points[i] = curve.Value(curve.FirstParameter() + i * (curve.LastParameter() - curve.FirstParameter()) / Steps);
   const gp_Pnt &start = points[0], &middle = points[Steps / 3], &end = points[2 * Steps / 3];
-  const auto all = [&](auto&& near) { return std::all_of(points.begin(), points.end(), near); };
+  const auto all = [&](auto&& near) { return std::ranges::all_of(points, near); };
   if (const gp_Vec chord(start, points[Steps]); chord.Magnitude() > tolerance) {
     const gp_Dir direction(chord);
     if (all([&](const gp_Pnt& p) { return gp_Vec(start, p).Crossed(gp_Vec(direction)).Magnitude() <= tolerance; }))

@@ -1,30 +1,14 @@
 #include "VolumeKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepAdaptor_Surface.hxx>
-#include <BRepTools.hxx>
-#include <BRep_Tool.hxx>
 #include <Geom2dAdaptor_Curve.hxx>
 #include <Geom2d_Curve.hxx>
 #include <NCollection_DataMap.hxx>
-#include <Precision.hxx>
 #include <TColStd_Array1OfReal.hxx>
-#include <TopExp.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopTools_ShapeMapHasher.hxx>
-#include <TopoDS.hxx>
-#include <TopoDS_Edge.hxx>
-#include <TopoDS_Face.hxx>
 #include <TopoDS_Vertex.hxx>
-#include <algorithm>
-#include <array>
-#include <cmath>
-#include <optional>
-#include <utility>
-#include <vector>
 
+#include "KernelBasics.h"
 #include "MeasuredOnce.h"
 #include "Quadrature.h"
 

@@ -1,18 +1,13 @@
 #include "WallSectionKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
-#include <BRep_Tool.hxx>
 #include <ElCLib.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_DataMapOfShapeInteger.hxx>
-#include <TopoDS.hxx>
-#include <algorithm>
-#include <cmath>
 #include <gp_Circ.hxx>
 #include <gp_Lin.hxx>
 
+#include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 

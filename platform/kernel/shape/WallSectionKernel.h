@@ -1,9 +1,6 @@
 #pragma once
-#include <TopoDS_Edge.hxx>
-#include <TopoDS_Face.hxx>
-#include <gp_Pln.hxx>
-#include <optional>
-#include <vector>
+
+#include "KernelBasics.h"
 
 inline namespace kernel {
 

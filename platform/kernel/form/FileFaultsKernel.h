@@ -1,7 +1,21 @@
 #pragma once
+// What files leave out, or leave behind: mended as a solid enters.
+
 #include "ResultKernel.h"
 
 inline namespace kernel {
+
+// Some files do not tell where edges run on their faces, or run in space: one follows from the other. A shape that
+// tells all is returned as it is, and so is one whose edges lack both.
+KernelResult WithMissingCurves(const TopoDS_Shape& shape);
+
+// Faces of files that lie between two edges which are one but for the last digits go, and one of the edges takes the
+// place of both: such a face would cross itself as soon as it gets longer.
+KernelResult WithoutNeedleFaces(const TopoDS_Shape& shape);
+
+// Edges and corners inside faces that border nothing go: the kernel leaves them where a tool touched a face along a
+// line, and some files carry them. Faces that have none stay the same objects.
+KernelResult WithoutLooseEdges(const TopoDS_Shape& shape);
 
 // Faces that do not pass the kernel's check. Very large shapes are not looked at.
 std::vector<TopoDS_Shape> FaultyFaces(const TopoDS_Shape& shape);

@@ -2,6 +2,7 @@
 // Walls that are used up between what moves and what lies beyond them.
 
 #include "ChangeKernel.h"
+#include "SweptPrismsKernel.h"
 
 inline namespace kernel {
 
@@ -10,5 +11,14 @@ inline namespace kernel {
 // one of the bevel was. `onlyByBevels` is for parts of a way: a top may get past the whole pad on the rest. Null where
 // there are none.
 KernelResult WithoutLowWalls(const TopoDS_Shape& solid, FaceChanges& changes, bool onlyByBevels);
+
+// What a face takes away together with the bevels around it, where they sink along walls into those of the other side,
+// or into that side, as a countersink does.
+struct UsedUpWalls {
+  SweptPrism sunk;
+  std::vector<TopoDS_Face> walls;  // of which nothing is left
+};
+// Nothing where no wall is used up, or one leads on to something else than a bevel.
+std::optional<UsedUpWalls> WallsUsedUp(FaceChanges& changes, const std::set<int>& bevels);
 
 }  // namespace kernel

@@ -1,0 +1,314 @@
+#include "FileFaultsKernel.h"
+
+#include <BRepBuilderAPI_Copy.hxx>
+#include <BRepCheck_Analyzer.hxx>
+#include <BRepLib.hxx>
+#include <BRepTools_ReShape.hxx>
+#include <Geom_Plane.hxx>
+#include <Geom_RectangularTrimmedSurface.hxx>
+#include <ShapeBuild_ReShape.hxx>
+#include <ShapeFix_Face.hxx>
+#include <ShapeFix_Wire.hxx>
+#include <TopTools_MapOfShape.hxx>
+#include <TopoDS_Iterator.hxx>
+
+#include "Cells.h"
+#include "CheckLimits.h"
+#include "EditEffort.h"
+#include "FaceGraph.h"
+#include "GuardedKernel.h"
+#include "KernelBasics.h"
+#include "OutcomeKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
+#include "TolerancesKernel.h"
+#include "WorkCosts.h"
+
+inline namespace kernel {
+
+namespace {
+
+bool LacksCurve(const TopoDS_Edge& edge) {
+  double first = 0, last = 0;
+  return !BRep_Tool::Degenerated(edge) && BRep_Tool::Curve(edge, first, last).IsNull();
+}
+bool LacksAll(const TopoDS_Edge& edge) {
+  TopLoc_Location place;
+  double first = 0, last = 0;
+  Handle(Geom2d_Curve) image;
+  Handle(Geom_Surface) surface;
+  BRep_Tool::CurveOnSurface(edge, image, surface, place, first, last);
+  return image.IsNull() && LacksCurve(edge);
+}
+
+// Planes need none.
+bool LacksImages(const TopoDS_Face& face) {
+  TopLoc_Location place;
+  const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, place);
+  if (surface.IsNull() || surface->IsKind(STANDARD_TYPE(Geom_Plane))) return false;
+  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
+    double first = 0, last = 0;
+    if (BRep_Tool::CurveOnSurface(TopoDS::Edge(edge.Current()), surface, place, first, last).IsNull()) return true;
+  }
+  return false;
+}
+
+void AddImages(const TopoDS_Face& face) {
+  for (TopoDS_Iterator wire(face.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next()) {
+    if (wire.Value().ShapeType() != TopAbs_WIRE) continue;
+    ShapeFix_Wire repair(TopoDS::Wire(wire.Value()), TopoDS::Face(face.Oriented(TopAbs_FORWARD)), LengthTolerance);
+    repair.FixEdgeCurves();
+  }
+}
+
+}  // namespace
+
+KernelResult WithMissingCurves(const TopoDS_Shape& shape) {
+  KernelResult same{shape};
+  const auto anyLacks = [](const TopoDS_Shape& whole, TopAbs_ShapeEnum kind, const auto& lacks) {
+    TopExp_Explorer part(whole, kind);
+    while (part.More() && !lacks(part.Current())) part.Next();
+    return part.More();
+  };
+  const auto lacksCurve = [](const TopoDS_Shape& edge) { return LacksCurve(TopoDS::Edge(edge)); };
+  const auto lacksAll = [](const TopoDS_Shape& edge) { return LacksAll(TopoDS::Edge(edge)); };
+  const auto lacksImages = [](const TopoDS_Shape& face) { return LacksImages(TopoDS::Face(face)); };
+  if (!anyLacks(shape, TopAbs_EDGE, lacksCurve) && !anyLacks(shape, TopAbs_FACE, lacksImages)) return same;
+  if (anyLacks(shape, TopAbs_EDGE, lacksAll)) return same;
+  try {
+    BRepBuilderAPI_Copy copy(shape, false);  // the given edges stay as they are
+    for (TopExp_Explorer edge(copy.Shape(), TopAbs_EDGE); edge.More(); edge.Next())
+      if (lacksCurve(edge.Current())) BRepLib::BuildCurve3d(TopoDS::Edge(edge.Current()));
+    for (TopExp_Explorer face(copy.Shape(), TopAbs_FACE); face.More(); face.Next())
+      if (lacksImages(face.Current())) AddImages(TopoDS::Face(face.Current()));
+    return StepOf({shape}, copy.Shape(), ImagesOf(copy));
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
+    return same;
+  }
+}
+
+namespace {
+
+CurvePiece PieceOf(const TopoDS_Edge& edge) {
+  CurvePiece piece;
+  piece.curve = BRep_Tool::Curve(edge, piece.first, piece.last);
+  return piece;
+}
+
+// How far one edge lies beside the other, at most.
+double Apart(const TopoDS_Edge& one, const TopoDS_Edge& other) {
+  const CurvePiece piece = PieceOf(one), beside = PieceOf(other);
+  double most = 0;
+  for (const double share : {0., 0.25, 0.5, 0.75, 1.}) {
+    const gp_Pnt point = piece.curve->Value(std::lerp(piece.first, piece.last, share));
+    const double at = std::clamp(NearestParameter(beside, point), beside.first, beside.last);
+    most = std::max(most, point.Distance(beside.curve->Value(at)));
+  }
+  return most;
+}
+
+// The two edges of a needle; none for other faces.
+std::vector<TopoDS_Edge> SidesOfNeedle(const TopoDS_Face& face) {
+  constexpr double Long = 10;  // times as long as wide
+  std::vector<TopoDS_Edge> sides;
+  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+    if (sides.size() == 2) return {};
+    sides.push_back(TopoDS::Edge(it.Current()));
+  }
+  if (sides.size() != 2 || sides[0].IsSame(sides[1])) return {};
+  for (const TopoDS_Edge& side : sides)
+    if (BRep_Tool::Degenerated(side) || PieceOf(side).curve.IsNull()) return {};
+  const TopoDS_Vertex start = TopExp::FirstVertex(sides[0], true), end = TopExp::LastVertex(sides[0], true);
+  if (start.IsSame(end) || !start.IsSame(TopExp::LastVertex(sides[1], true))) return {};
+  const double apart = std::max(Apart(sides[0], sides[1]), Apart(sides[1], sides[0]));
+  const bool isNeedle = apart < LengthTolerance && BRep_Tool::Pnt(start).Distance(BRep_Tool::Pnt(end)) > Long * apart;
+  return isNeedle ? sides : std::vector<TopoDS_Edge>();
+}
+
+}  // namespace
+
+KernelResult WithoutNeedleFaces(const TopoDS_Shape& shape) {
+  KernelResult result{shape};
+  std::vector<TopoDS_Face> needles;
+  for (TopExp_Explorer it(shape, TopAbs_FACE); it.More(); it.Next())
+    if (!SidesOfNeedle(TopoDS::Face(it.Current())).empty()) needles.push_back(TopoDS::Face(it.Current()));
+  if (needles.empty()) return result;
+
+  const BRep_Builder builder;
+  const FaceGraph graph(shape);
+  BRepTools_ReShape exchanged;
+  TopTools_MapOfShape taken;  // one needle beside another stays
+  for (const TopoDS_Face& needle : needles) {
+    const std::vector<TopoDS_Edge> sides = SidesOfNeedle(needle);
+    if (taken.Contains(sides[0]) || taken.Contains(sides[1])) continue;
+    const int index = graph.FindFace(needle);
+    const std::vector<int>& links = graph.LinksOf(index);
+    if (links.size() != 2) continue;
+    const auto isDropped = [&](int link) { return graph.Links()[link].edge.IsSame(sides[1]); };
+    const int behind = graph.Across(isDropped(links[0]) ? links[0] : links[1], index);
+    if (behind < 0 || behind == index) continue;
+
+    // It runs around the face behind the needle as the one it takes the place of does.
+    const TopoDS_Face& face = graph.Face(behind);
+    TopoDS_Edge next = TopoDS::Edge(sides[0].EmptyCopied().Oriented(TopAbs_FORWARD));
+    for (TopoDS_Iterator end(sides[0].Oriented(TopAbs_FORWARD)); end.More(); end.Next()) builder.Add(next, end.Value());
+    const bool isTurned = sides[0].Orientation() == sides[1].Orientation();  // around the needle they run in a ring
+    TopLoc_Location place;
+    const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, place);
+    if (!surface->IsKind(STANDARD_TYPE(Geom_Plane))) {
+      double first = 0, last = 0;
+      const Handle(Geom2d_Curve) old = BRep_Tool::CurveOnSurface(sides[1], surface, place, first, last);
+      if (old.IsNull() || !place.IsIdentity()) continue;
+      const Handle(Geom2d_Curve) image = ImageOn(Sheet(surface), PieceOf(sides[0]), old->Value((first + last) / 2));
+      AddImage(next, image, surface, place);
+    }
+    builder.UpdateEdge(next, 1.01 * Apart(sides[0], sides[1]));
+    for (const TopoDS_Edge& side : sides) taken.Add(side);
+    exchanged.Replace(sides[0].Oriented(TopAbs_FORWARD), next);
+    exchanged.Replace(sides[1].Oriented(TopAbs_FORWARD), isTurned ? next.Reversed() : next);
+    exchanged.Remove(needle);
+  }
+  return StepOf(shape, exchanged);
+}
+
+namespace {
+
+bool IsLoose(const TopoDS_Shape& part) {
+  return part.Orientation() == TopAbs_INTERNAL || part.Orientation() == TopAbs_EXTERNAL;
+}
+
+bool HasLooseEdges(const TopoDS_Shape& face) {
+  for (TopoDS_Iterator wire(face, false); wire.More(); wire.Next()) {
+    if (IsLoose(wire.Value())) return true;
+    for (TopoDS_Iterator edge(wire.Value(), false); edge.More(); edge.Next())
+      if (IsLoose(edge.Value())) return true;
+  }
+  return false;
+}
+
+TopoDS_Shape BorderedOnly(const TopoDS_Shape& face) {
+  const BRep_Builder builder;
+  TopoDS_Shape next = face.EmptyCopied().Oriented(TopAbs_FORWARD);
+  for (TopoDS_Iterator wire(face.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next()) {
+    if (IsLoose(wire.Value())) continue;
+    TopoDS_Shape border = wire.Value().EmptyCopied().Oriented(TopAbs_FORWARD);
+    for (TopoDS_Iterator edge(wire.Value().Oriented(TopAbs_FORWARD)); edge.More(); edge.Next())
+      if (!IsLoose(edge.Value())) builder.Add(border, edge.Value());
+    if (border.NbChildren() == 0) continue;
+    border.Closed(true);
+    builder.Add(next, border.Oriented(wire.Value().Orientation()));
+  }
+  return next.Oriented(face.Orientation());
+}
+
+}  // namespace
+
+KernelResult WithoutLooseEdges(const TopoDS_Shape& shape) {
+  const Handle(BRepTools_ReShape) exchanged = new BRepTools_ReShape;
+  bool found = false;
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
+    if (HasLooseEdges(face.Current())) {
+      exchanged->Replace(face.Current(), BorderedOnly(face.Current()));
+      found = true;
+    }
+  if (found) return StepOf(shape, *exchanged);
+  return {shape};
+}
+
+static bool IsValidFace(const TopoDS_Shape& face) {
+  EditEffort::Spend(CostOfCheck(face));
+  return face.NbChildren() > CheckLimits::ManyBorders || BRepCheck_Analyzer(face).IsValid();
+}
+
+// Rough edges may cross just beyond the corner where they meet: then its tolerance is only a little too small. Arcs
+// that nearly touch there cross farther on.
+static void WidenCorners(const TopoDS_Shape& face, int times) {
+  const TopTools_IndexedMapOfShape corners = CellsIn(face, TopAbs_VERTEX);
+  for (int i = 0; i < times && !IsValidFace(face); i++)
+    std::for_each(corners.cbegin(), corners.cend(), [](const TopoDS_Shape& corner) {
+      const TopoDS_Vertex& vertex = TopoDS::Vertex(corner);
+      BRep_Builder().UpdateVertex(vertex, std::min(2 * BRep_Tool::Tolerance(vertex), LengthTolerance));
+    });
+}
+
+static std::optional<KernelResult> Mended(const TopoDS_Shape& shape, const std::vector<TopoDS_Shape>& wrong,
+                                          int widenings) {
+  BRepBuilderAPI_Copy copy(shape);  // the given edges keep their tolerances
+  const Handle(ShapeBuild_ReShape) exchanged = new ShapeBuild_ReShape;
+  for (const TopoDS_Shape& face : wrong) {
+    const TopoDS_Face own = TopoDS::Face(copy.ModifiedShape(face));
+    WidenCorners(own, widenings);
+    if (IsValidFace(own)) continue;
+    const Handle(ShapeFix_Face) repair = new ShapeFix_Face(own);
+    repair->SetContext(exchanged);
+    repair->SetPrecision(LengthTolerance / 100);
+    repair->SetMaxTolerance(LengthTolerance);
+    repair->Perform();
+  }
+  KernelResult result = StepOf({shape}, copy.Shape(), ImagesOf(copy));
+  result.Then(StepOf(result.shape, *exchanged));
+  for (const TopAbs_ShapeEnum kind : {TopAbs_FACE, TopAbs_EDGE})
+    if (CellsIn(result.shape, kind).Extent() != CellsIn(shape, kind).Extent()) return {};
+  const TopTools_IndexedMapOfShape mended = CellsIn(result.shape, TopAbs_FACE);
+  return std::all_of(mended.cbegin(), mended.cend(), IsValidFace) ? std::optional(result) : std::nullopt;
+}
+
+// How far the edges and their images on the faces end beside a corner.
+static double NeededReach(const TopoDS_Vertex& corner, const TopTools_IndexedDataMapOfShapeListOfShape& edgesOf,
+                          const TopTools_IndexedDataMapOfShapeListOfShape& facesOf) {
+  const gp_Pnt place = BRep_Tool::Pnt(corner);
+  double reach = Precision::Confusion();
+  for (const TopoDS_Shape& each : edgesOf.FindFromKey(corner)) {
+    const TopoDS_Edge& edge = TopoDS::Edge(each);
+    reach = std::max(reach, BRep_Tool::Tolerance(edge));
+    const double at = BRep_Tool::Parameter(corner, edge);
+    double first = 0, last = 0;
+    if (const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last); !curve.IsNull())
+      reach = std::max(reach, curve->Value(at).Distance(place));
+    for (const TopoDS_Shape& face : facesOf.FindFromKey(edge))
+      reach = std::max(reach, PointAt(TopoDS::Face(face), ParameterOn(TopoDS::Face(face), edge, at)).Distance(place));
+  }
+  return reach;
+}
+
+KernelResult WithCornersInReach(const TopoDS_Shape& shape) {
+  constexpr double Needless = 10;  // times what is needed
+  KernelResult result{shape};
+  std::vector<TopoDS_Vertex> far;
+  const TopTools_IndexedMapOfShape corners = CellsIn(shape, TopAbs_VERTEX);
+  for (int i = 1; i <= corners.Extent(); i++)
+    if (const TopoDS_Vertex& corner = TopoDS::Vertex(corners(i)); BRep_Tool::Tolerance(corner) > CheckLimits::Gap)
+      far.push_back(corner);
+  if (far.empty()) return result;
+  TopTools_IndexedDataMapOfShapeListOfShape edgesOf, facesOf;
+  TopExp::MapShapesAndAncestors(shape, TopAbs_VERTEX, TopAbs_EDGE, edgesOf);
+  TopExp::MapShapesAndAncestors(shape, TopAbs_EDGE, TopAbs_FACE, facesOf);
+  BRepTools_ReShape exchanged;
+  for (const TopoDS_Vertex& corner : far) {
+    const double needed = NeededReach(corner, edgesOf, facesOf);
+    if (BRep_Tool::Tolerance(corner) < Needless * needed) continue;
+    TopoDS_Vertex next;
+    BRep_Builder().MakeVertex(next, BRep_Tool::Pnt(corner), 1.01 * needed);
+    exchanged.Replace(corner.Oriented(TopAbs_FORWARD), next);
+  }
+  return StepOf(shape, exchanged);
+}
+
+std::vector<TopoDS_Shape> FaultyFaces(const TopoDS_Shape& shape) {
+  constexpr int MostFaces = 1000;  // a fifth of a millisecond each
+  const TopTools_IndexedMapOfShape faces = CellsIn(shape, TopAbs_FACE);
+  std::vector<TopoDS_Shape> faulty;
+  if (faces.Extent() <= MostFaces)
+    std::copy_if(faces.cbegin(), faces.cend(), std::back_inserter(faulty), std::not_fn(IsValidFace));
+  return faulty;
+}
+
+KernelResult WithBordersMended(const TopoDS_Shape& shape, const std::vector<TopoDS_Shape>& faulty) {
+  constexpr int Little = 1, Much = 4;
+  for (const int widenings : {Little, Much})
+    if (const auto mended = faulty.empty() ? std::nullopt : Mended(shape, faulty, widenings)) return *mended;
+  return {shape};
+}
+
+}  // namespace kernel

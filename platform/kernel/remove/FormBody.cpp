@@ -1,0 +1,422 @@
+#include "FormBody.h"
+
+#include <BRepBuilderAPI_Transform.hxx>
+#include <Geom_Plane.hxx>
+#include <TopTools_MapOfOrientedShape.hxx>
+#include <TopoDS_Shell.hxx>
+#include <gp_Lin.hxx>
+
+#include "Cells.h"
+#include "CompoundKernel.h"
+#include "FaceGraph.h"
+#include "KernelBasics.h"
+#include "ReintersectKernel.h"
+#include "RemoveFacesKernel.h"
+#include "SelfIntersectionKernel.h"
+#include "SewKernel.h"
+#include "SurfaceFormKernel.h"
+
+inline namespace kernel {
+
+void Follow(Traces& traces, const BRepTools_History& step) {
+  for (Trace& trace : traces) trace.images = ImagesOf(trace.images, step);
+}
+
+Traces Present(Traces traces, const TopoDS_Shape& shape) {
+  const TopTools_IndexedMapOfShape faces = CellsIn(shape, TopAbs_FACE);
+  for (Trace& trace : traces)
+    std::erase_if(trace.images, [&](const TopoDS_Face& image) { return !faces.Contains(image); });
+  std::erase_if(traces, [](const Trace& trace) { return trace.images.empty(); });
+  return traces;
+}
+
+void ReportPlaces(const Traces& traces, KernelResult& result) {
+  TopTools_MapOfShape known;
+  for (const Trace& trace : Present(traces, result.shape))
+    for (const TopoDS_Face& image : trace.images)
+      known.Add(trace.origin) ? result.history->ReplaceModified(trace.origin, image)
+                              : result.history->AddModified(trace.origin, image);
+}
+
+std::vector<TopoDS_Face> FormBody::Origins() const {
+  std::vector<TopoDS_Face> origins;
+  for (const Trace& trace : traces) origins.push_back(trace.origin);
+  return origins;
+}
+
+std::vector<TopoDS_Face> FormBody::Lids() const {
+  std::vector<TopoDS_Face> lids = FacesIn(shape);
+  for (const Trace& trace : traces)
+    std::erase_if(lids, [&](const TopoDS_Face& face) { return HasCell(trace.images, face); });
+  return lids;
+}
+
+void FormBody::Then(const KernelResult& step) {
+  shape = step.shape;
+  Follow(traces, *step.history);
+  std::erase_if(ends, [&](OpenEnd& end) {
+    const std::vector<TopoDS_Face> now = ImagesOf(std::vector{end.face}, *step.history);
+    if (now.size() == 1) end.face = now[0];
+    return now.size() != 1;
+  });
+}
+
+FormBody FormBody::At(const gp_Trsf& place) const {
+  BRepBuilderAPI_Transform mover(shape, place, true);
+  const auto imageOf = [&](const TopoDS_Face& face) { return TopoDS::Face(mover.ModifiedShape(face)); };
+  FormBody moved{mover.Shape(), kind, traces, ends};
+  for (Trace& trace : moved.traces) std::ranges::transform(trace.images, trace.images.begin(), imageOf);
+  for (OpenEnd& end : moved.ends) end = {imageOf(end.face), end.outwards.Transformed(place)};
+  return moved;
+}
+
+void FormBody::Take(const FormBody& other) {
+  if (shape.IsNull()) shape = CompoundOf({});
+  BRep_Builder().Add(shape, other.shape);
+  traces.insert(traces.end(), other.traces.begin(), other.traces.end());
+}
+
+void Put(const FormBody& form, KernelResult& result, Traces& traces, bool mergeSeams) {
+  const KernelResult step = Boolean(form.kind, result.shape, form.shape, mergeSeams);
+  traces.insert(traces.end(), form.traces.begin(), form.traces.end());
+  Follow(traces, *step.history);
+  result.Then(step);
+}
+
+// ---- What faces take and add
+
+// True when the closed body lies on the side of the skin that had no material.
+bool BoundedAPocket(const TopoDS_Shape& skin, const KernelResult& closed) {
+  TopTools_MapOfOrientedShape used;
+  for (TopExp_Explorer face(closed.shape, TopAbs_FACE); face.More(); face.Next()) used.Add(face.Current());
+  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next())
+    for (const TopoDS_Shape& image : ImagesOf({face.Current()}, *closed.history))
+      if (used.Contains(image.Oriented(face.Current().Orientation()).Reversed())) return true;
+  return false;
+}
+
+// The faces as a skin when flat faces surround them, one around each of its borders: flat lids close it exactly then.
+static TopoDS_Shape SkinWithFlatLids(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  struct Border {
+    int start, end;
+    SurfaceForm beside;
+  };
+  const FaceGraph graph(solid);
+  TopoDS_Shell skin;
+  BRep_Builder().MakeShell(skin);
+  std::vector<int> own;
+  for (const TopoDS_Face& face : faces) own.push_back(graph.FindFace(face));
+  std::vector<Border> borders;
+  for (const int face : own) {
+    BRep_Builder().Add(skin, graph.Face(face));
+    for (const int link : graph.LinksOf(face)) {
+      const int other = graph.Across(link, face);
+      if (other < 0) return {};
+      if (std::find(own.begin(), own.end(), other) != own.end()) continue;
+      const Border border{graph.Links()[link].start, graph.Links()[link].end, FormOf(graph.Face(other))};
+      if (border.beside.kind != SurfaceKind::Plane) return {};
+      for (const Border& known : borders) {
+        const bool meet = known.start == border.start || known.start == border.end || known.end == border.start ||
+                          known.end == border.end;
+        if (meet && !SameSurface(known.beside, border.beside)) return {};
+      }
+      borders.push_back(border);
+    }
+  }
+  return skin;
+}
+
+// A boss with a hole that goes on below it adds here and takes there.
+static bool LidsCrossWalls(const TopoDS_Shape& form, const std::vector<TopoDS_Face>& walls) {
+  std::vector<TopoDS_Face> lids = FacesIn(form);
+  std::erase_if(lids, [&](const TopoDS_Face& face) { return HasCell(walls, face); });
+  std::erase_if(lids, [&](const TopoDS_Face& lid) {  // most have the whole form on one side
+    const gp_Ax3 frame = FormOf(lid).frame;
+    double low = 0, high = 0;
+    for (TopExp_Explorer vertex(form, TopAbs_VERTEX); vertex.More(); vertex.Next()) {
+      const gp_Vec to(frame.Location(), BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current())));
+      low = std::min(low, to.Dot(frame.Direction())), high = std::max(high, to.Dot(frame.Direction()));
+    }
+    return low > -LengthTolerance || high < LengthTolerance;
+  });
+  return !lids.empty() && CrossOthers(lids, form);
+}
+
+namespace {
+
+std::vector<std::vector<TopoDS_Face>> ConnectedPieces(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces) {
+  std::vector<bool> isOne(graph.NbFaces());
+  for (const TopoDS_Face& face : faces) isOne[graph.FindFace(face)] = true;
+  std::vector<std::vector<TopoDS_Face>> pieces;
+  for (const std::vector<int>& piece : PiecesAmong(graph, isOne)) pieces.push_back(FacesOf(graph, piece));
+  return pieces;
+}
+
+// A body with the history that leads to it from the faces.
+struct ClosedForm {
+  KernelResult body;
+  BooleanKind kind;
+
+  FormBody WithTraces(const std::vector<TopoDS_Face>& faces) const {
+    const TopTools_IndexedMapOfShape own = CellsIn(body.shape, TopAbs_FACE);
+    FormBody form{body.shape, kind, {}};
+    for (const TopoDS_Face& face : faces) {
+      std::vector<TopoDS_Face> images = ImagesOf(std::vector{face}, *body.history);
+      std::erase_if(images, [&](const TopoDS_Face& image) { return !own.Contains(image); });
+      form.traces.push_back({face, images});
+    }
+    return form;
+  }
+};
+
+// From the faces alone. Nothing when that takes a look at the whole.
+std::optional<ClosedForm> FormFromFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  const TopoDS_Shape skin = SkinWithFlatLids(solid, faces);
+  if (skin.IsNull()) return {};
+  KernelResult form;
+  try {
+    form = CloseShell(skin);
+  } catch (const KernelFailure&) {
+    return {};  // several forms at once
+  }
+  if (LidsCrossWalls(form.shape, ImagesOf(faces, *form.history))) return {};
+  return ClosedForm{form, BoundedAPocket(skin, form) ? BooleanKind::Difference : BooleanKind::Union};
+}
+
+std::vector<ClosedForm> ClosedForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  if (faces.size() == FacesIn(solid).size()) return {{{solid}, BooleanKind::Union}};
+  if (const auto form = FormFromFaces(solid, faces)) return {*form};
+  const TopoDS_Shape without = RemoveFaces(solid, faces).shape;
+  std::vector<ClosedForm> forms{{Boolean(BooleanKind::Difference, without, solid, false), BooleanKind::Difference},
+                                {Boolean(BooleanKind::Difference, solid, without, false), BooleanKind::Union}};
+  std::erase_if(forms, [](const ClosedForm& each) { return FacesIn(each.body.shape).empty(); });
+  return forms;
+}
+
+// Of a piece that others stand in the way of, as a hole does when its lug goes: as it is without them.
+std::vector<ClosedForm> FormsBehindOthers(const TopoDS_Shape& solid,
+                                          const std::vector<std::vector<TopoDS_Face>>& pieces, size_t own) {
+  std::vector<TopoDS_Face> others;
+  for (size_t i = 0; i < pieces.size(); ++i)
+    if (i != own) others.insert(others.end(), pieces[i].begin(), pieces[i].end());
+  const KernelResult without = RemoveFaces(solid, others);
+  std::vector<ClosedForm> forms = ClosedForms(without.shape, ImagesOf(pieces[own], *without.history));
+  for (ClosedForm& form : forms) {
+    KernelResult whole;
+    whole.Then(without), whole.Then(form.body);
+    form.body = whole;
+  }
+  return forms;
+}
+
+}  // namespace
+
+std::vector<FormBody> FormsOfFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  std::vector<FormBody> forms;
+  for (const ClosedForm& form : ClosedForms(solid, faces)) forms.push_back(form.WithTraces(faces));
+  return forms;
+}
+
+std::vector<FormBody> FormsOfPieces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  const std::vector<std::vector<TopoDS_Face>> pieces = ConnectedPieces(FaceGraph(solid), faces);
+  std::vector<FormBody> forms;
+  const auto append = [&](const std::vector<ClosedForm>& own) {
+    for (const ClosedForm& form : own) forms.push_back(form.WithTraces(faces));
+  };
+  for (size_t i = 0; i < pieces.size(); ++i) try {
+      append(ClosedForms(solid, pieces[i]));
+    } catch (const KernelFailure&) {
+      if (pieces.size() < 2) throw;
+      append(FormsBehindOthers(solid, pieces, i));
+    }
+  std::ranges::stable_partition(forms, [](const FormBody& form) { return form.kind == BooleanKind::Union; });
+  return forms;
+}
+
+// ---- Where they end
+
+EndGround::EndGround(const TopoDS_Shape& solid) {
+  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next())
+    _Faces.push_back({TopoDS::Face(face.Current()), WideBoxOf(face.Current()), {}});
+}
+
+EndGround::Faces EndGround::FacesAlong(const TopoDS_Face& end, const gp_Dir& way) {
+  const Bnd_Box room = BoxOf(end);
+  const gp_Pnt low = room.CornerMin(), high = room.CornerMax();
+  const gp_Lin line(gp_Pnt((low.XYZ() + high.XYZ()) / 2), way);
+  Faces along;
+  for (Face& each : _Faces) {
+    Bnd_Box around = each.box;
+    around.Enlarge(low.Distance(high) / 2);
+    if (!around.IsOut(line)) along.push_back(&each);
+  }
+  return along;
+}
+
+std::optional<EndGround::Border> EndGround::NextBorder(const Faces& faces, const gp_Pnt& from, const gp_Dir& way) {
+  constexpr double Beyond = 1e-5;  // the place itself may lie on a face
+  const gp_Lin line(from, way);
+  std::optional<Border> next;
+  for (Face* each : faces) {
+    if (each->box.IsOut(line)) continue;
+    if (!each->crossings) each->crossings = std::make_unique<IntCurvesFace_Intersector>(each->face, LengthTolerance);
+    IntCurvesFace_Intersector& crossings = *each->crossings;
+    crossings.Perform(line, Beyond, next ? next->distance : RealLast());
+    for (int i = 1; crossings.IsDone() && i <= crossings.NbPnt(); ++i) {
+      const double distance = crossings.WParameter(i);
+      if (next && distance >= next->distance) continue;
+      const gp_Pnt2d at(crossings.UParameter(i), crossings.VParameter(i));
+      next = {distance, OutwardNormal(each->face, at) * way > 0};
+    }
+  }
+  return next;
+}
+
+// The walls that lead to an end show the way out of it; none when they bend. Where the end has steps, some of them lead
+// on to the next one.
+static std::optional<gp_Dir> OutwardsAlongWalls(const TopoDS_Shape& form, const TopoDS_Face& end) {
+  TopTools_IndexedMapOfShape own, edges;
+  TopExp::MapShapes(end, own);
+  TopExp::MapShapes(form, TopAbs_EDGE, edges);
+  const gp_Vec normal(OutwardNormal(end, InnerParameter(end)));
+  gp_Vec outwards;
+  for (int i = 1; i <= edges.Extent(); ++i) {
+    const TopoDS_Edge& edge = TopoDS::Edge(edges(i));
+    const TopoDS_Vertex first = TopExp::FirstVertex(edge), last = TopExp::LastVertex(edge);
+    if (own.Contains(edge) || own.Contains(first) == own.Contains(last) || FormOf(edge).kind != CurveKind::Line)
+      continue;
+    const gp_Vec along(BRep_Tool::Pnt(first), BRep_Tool::Pnt(last));
+    outwards += along.Normalized() * (along * normal < 0 ? -1 : 1);
+  }
+  if (outwards.Magnitude() < LengthTolerance) return {};
+  return gp_Dir(outwards);
+}
+
+void EndGround::FindEnds(FormBody& form) {
+  constexpr double Least = 0.1;  // of the cosine: else the end runs along the walls
+  for (const TopoDS_Face& face : form.Lids()) {
+    const SurfaceForm plane = FormOf(face);
+    if (plane.kind != SurfaceKind::Plane) continue;
+    const std::optional<gp_Dir> outwards = OutwardsAlongWalls(form.shape, face);
+    if (!outwards || std::abs(*outwards * plane.frame.Direction()) < Least) continue;
+    // The sides of a body may run on along a form, too.
+    const std::optional<Border> next =
+        NextBorder(FacesAlong(face, *outwards), PointAt(face, InnerParameter(face)), *outwards);
+    const bool isInMaterial = next && next->leaves;
+    if (isInMaterial == (form.kind == BooleanKind::Union)) form.ends.push_back({face, *outwards});
+  }
+}
+
+// Places all around a face, a little inside of its border.
+static std::vector<gp_Pnt> PlacesWithin(const TopoDS_Face& face) {
+  constexpr int Steps = 8;
+  constexpr double Inwards = 0.001;
+  const gp_Pnt inside = PointAt(face, InnerParameter(face));
+  std::vector<gp_Pnt> places{inside};
+  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next())
+    for (int i = 0; i < Steps; ++i) {
+      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+      const gp_Pnt at = BRepAdaptor_Curve(edge).Value(ParameterAt(edge, double(i) / Steps));
+      places.push_back(at.Translated(gp_Vec(at, inside) * Inwards));
+    }
+  return places;
+}
+
+double EndGround::WayToGround(const OpenEnd& end, BooleanKind kind) {
+  const Faces along = FacesAlong(end.face, end.outwards);
+  double farthest = 0, nearest = RealLast();
+  for (const gp_Pnt& place : PlacesWithin(end.face)) {
+    const std::optional<Border> next = NextBorder(along, place, end.outwards);
+    if (!next && kind == BooleanKind::Union) return 0;  // it hangs over the border
+    const double way = next && next->leaves == (kind == BooleanKind::Difference) ? next->distance : 0;
+    farthest = std::max(farthest, way), nearest = std::min(nearest, way);
+  }
+  // Between the places it may be a little farther, unless the ground runs as the end does.
+  constexpr double Further = 0.1;
+  if (farthest - nearest > LengthTolerance) farthest += Further * (farthest - nearest);
+  return farthest;
+}
+
+void EndGround::Reach(FormBody& form) {
+  std::vector<SurfaceChange> changes;
+  for (const OpenEnd& end : form.ends)
+    if (const double way = WayToGround(end, form.kind); way > LengthTolerance)
+      changes.push_back(
+          {end.face, new Geom_Plane(gp_Pln(FormOf(end.face).frame).Translated(way * end.outwards.XYZ()))});
+  if (!changes.empty()) form.Then(ReplaceSurfaces(form.shape, changes));
+}
+
+// ---- Putting them back
+
+namespace {
+
+// Those beside the faces, one for each surface.
+std::vector<MovedSupport> SupportsOf(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces,
+                                     const std::vector<MovedSupport>& supports) {
+  std::vector<MovedSupport> own;
+  for (const TopoDS_Face& face : faces)
+    for (const int link : graph.LinksOf(graph.FindFace(face))) {
+      const int beside = graph.Across(link, graph.FindFace(face));
+      const auto found = std::find_if(supports.begin(), supports.end(), [&](const MovedSupport& each) {
+        return beside >= 0 && each.before.IsSame(graph.Face(beside));
+      });
+      if (found != supports.end() && std::none_of(own.begin(), own.end(), [&](const MovedSupport& known) {
+            return OnSameSurface(known.before, found->before);
+          }))
+        own.push_back(*found);
+    }
+  return own;
+}
+
+bool HasMoved(const MovedSupport& support) {
+  return !OnSameSurface(support.before, support.now, 1e-6);
+}
+
+// How far a flat support went along its normal; nothing when it turned.
+bool FindShift(const MovedSupport& support, gp_Trsf& shift) {
+  const SurfaceForm before = FormOf(support.before), now = FormOf(support.now);
+  const gp_Vec normal = before.frame.Direction();
+  if (before.kind != SurfaceKind::Plane || now.kind != SurfaceKind::Plane ||
+      !now.frame.Direction().IsParallel(before.frame.Direction(), 1e-9))
+    return false;
+  shift.SetTranslation(normal * gp_Vec(before.frame.Location(), now.frame.Location()).Dot(normal));
+  return true;
+}
+
+// As it ends where its supports are now.
+FormBody Following(FormBody form, const std::vector<MovedSupport>& supports, bool alongWithSupport) {
+  gp_Trsf shift;
+  if (alongWithSupport && supports.size() == 1 && HasMoved(supports[0]) && FindShift(supports[0], shift))
+    return form.At(shift);
+  std::vector<SurfaceChange> changes;
+  for (const TopoDS_Face& lid : form.Lids())
+    for (const MovedSupport& support : supports)
+      if (HasMoved(support) && OnSameSurface(lid, support.before))
+        changes.push_back({lid, BRep_Tool::Surface(support.now)});
+  if (!changes.empty()) form.Then(ReplaceSurfaces(form.shape, changes));
+  return form;
+}
+
+}  // namespace
+
+KernelResult RestoreFaces(const TopoDS_Shape& edited, const TopoDS_Shape& before, const std::vector<TopoDS_Face>& faces,
+                          const std::vector<MovedSupport>& supports, bool alongWithSupport) {
+  const FaceGraph graph(before);
+  EndGround groundBefore(before), ground(edited);
+  FormBody bosses{{}, BooleanKind::Union, {}}, holes{{}, BooleanKind::Difference, {}};
+  for (const std::vector<TopoDS_Face>& piece : ConnectedPieces(graph, faces))
+    for (FormBody& form : FormsOfFaces(before, piece)) {
+      groundBefore.FindEnds(form);
+      form = Following(form, SupportsOf(graph, piece, supports), alongWithSupport);
+      ground.Reach(form);
+      (form.kind == BooleanKind::Union ? bosses : holes).Take(form);
+    }
+  KernelResult result{edited};
+  Traces traces;
+  for (const FormBody* all : {&bosses, &holes})
+    if (!all->shape.IsNull()) Put(*all, result, traces);
+  ReportPlaces(traces, result);
+  return result;
+}
+
+}  // namespace kernel

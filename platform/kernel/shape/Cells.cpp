@@ -1,0 +1,19 @@
+#include "Cells.h"
+
+#include <TopExp.hxx>
+
+inline namespace kernel {
+
+TopTools_IndexedMapOfShape CellsIn(const TopoDS_Shape& shape, TopAbs_ShapeEnum kind) {
+  TopTools_IndexedMapOfShape cells;
+  kind == TopAbs_SHAPE ? TopExp::MapShapes(shape, cells) : TopExp::MapShapes(shape, kind, cells);
+  return cells;
+}
+
+std::set<int> NumbersOf(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces) {
+  std::set<int> numbers;
+  for (const TopoDS_Face& face : faces) numbers.insert(graph.FindFace(face));
+  return numbers;
+}
+
+}  // namespace kernel
