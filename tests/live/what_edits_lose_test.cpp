@@ -119,3 +119,23 @@ TEST_F(WhatEditsLose, WhatWasAroundABossThatTheGroundPasses) {
   Loses(rounded, {2, 2, 20}, 6, volume, Lost,
         {{20, 15 + off, 24 - off}, {20, 25 - off, 24 - off}, {20, 15 - off, 20 + off}, {20, 25 + off, 20 + off}});
 }
+
+// The untouched one stays. Equal ones that just find room become one half cylinder.
+TEST_F(WhatEditsLose, OneOfTwoRoundsThatDoNotFitOnAPlate) {
+  struct Plate {
+    double above, below, thickness, squares;  // of the radii that stay
+  };
+  for (const Plate& plate : {Plate{2, 3, 4.5, 9}, {3, 2, 4.5, 4}, {2, 3, 5, 13}, {3, 3, 6, 18}}) {
+    SCOPED_TRACE(testing::Message() << plate.above << " " << plate.below);
+    ZavBody* body = scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}}, plate.above);
+    body = scene.Filleted(body, {{50, 0, 0}}, plate.below);
+    const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body,
+                                                         {FaceAt(body, {50, 30, 40})}, Up(plate.thickness - 40));
+    move->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+    const double rounds = (1 - std::numbers::pi / 4) * 100 * plate.squares;
+    EXPECT_NEAR(Volume(move->GetResult()), 6000 * plate.thickness - rounds, 0.01);
+    const ZavError* warning = move->GetLastWarning();
+    EXPECT_EQ(warning && warning->GetKey() == Lost, plate.thickness < plate.above + plate.below);
+  }
+}

@@ -362,6 +362,20 @@ VanishedForms::Faces VanishedForms::GetPassedByRounds(const Faces& gone) const {
   return passed;
 }
 
+// Whether a round goes on past the line where it would run into a wall, into one like it on the other side.
+static bool RunsOnPastWall(const ZavFace& round, const ZavMathVector& normal, const ZavMathPoint& onWall) {
+  ZavMathAxis axis;
+  double radius = 0;
+  if (!round.GetSurface()->GetRadius(radius) || !round.GetSurface()->GetAxisSystem(axis)) return false;
+  const ZavMathPoint origin = axis.GetOrigin();
+  const ZavMathVector along = axis.GetThirdDirection();
+  const ZavMathPoint middle = origin + along * along.Dot(round.GetInnerPoint() - origin);
+  return std::ranges::any_of(std::array{radius, -radius}, [&](double out) {
+    const ZavMathPoint touching = middle + normal * out;
+    return std::abs(normal.Dot(touching - onWall)) < ZavResolution && round.Locate(touching) < 0;
+  });
+}
+
 // Flat walls of which the rounds beside them have left nothing: these end just where the wall did, and are as smooth
 // there as before.
 VanishedForms::Faces VanishedForms::GetUsedUpByRounds(const Faces& gone) const {
@@ -372,8 +386,13 @@ VanishedForms::Faces VanishedForms::GetUsedUpByRounds(const Faces& gone) const {
     Faces beside;
     if (normal) ZavRiloShapeUtilities::GetSmoothAdjacentFaces({wall}, &_Edit.before, beside);
     ZavListPtrZavCell corners;
-    for (const ZavFace* round : _Edit.change.ImagesOf(ZavRiloBoneUtilities::GetRibbons(_Edit.live, beside)))
-      round->GetCells(0, corners);
+    beside = ZavRiloBoneUtilities::GetRibbons(_Edit.live, beside);
+    const Faces rounds = _Edit.change.ImagesOf(beside);
+    if (beside.Size() > 1 && std::ranges::any_of(rounds, [&](const ZavFace* round) {
+          return RunsOnPastWall(*round, *normal, wall->GetInnerPoint());
+        }))
+      usedUp.Append(wall);
+    for (const ZavFace* round : rounds) round->GetCells(0, corners);
     int touching = 0, beyond = 0;
     for (ZavCell* corner : corners) {
       const ZavMathPoint& point = corner->GetAsVertex()->GetPoint();
@@ -381,7 +400,7 @@ VanishedForms::Faces VanishedForms::GetUsedUpByRounds(const Faces& gone) const {
       touching++;
       if (wall->Locate(point) > 0) beyond++;
     }
-    if (touching > 0 && beyond == 0) usedUp.Append(wall);
+    if (touching > 0 && beyond == 0) usedUp.AppendIfAbsent(wall);
   }
   return usedUp;
 }

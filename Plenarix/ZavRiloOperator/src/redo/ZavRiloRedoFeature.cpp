@@ -1,6 +1,7 @@
 #include "ZavRiloRedoFeature.h"
 
 #include <algorithm>
+#include <array>
 #include <utility>
 
 #include "EarlierWarning.h"
@@ -23,6 +24,7 @@
 #include "ZavRiloUpdateKeepTopBehavior.h"
 #include "ZavRiloUpdateOffset.h"
 #include "ZavfynContext.h"
+#include "ZavfynFaceUtil.h"
 #include "ZavfynProjectPilot.h"
 #include "ZavfynUtilDebug.h"
 
@@ -109,6 +111,27 @@ static bool IsCoveredByOther(ZavRiloContextualFeatureFollower& follower, ZavPers
   return !covered.IsEmpty();
 }
 
+// Whether it has become one with a round like it, beyond a wall between them of which nothing is left.
+static bool HasJoinedItsLike(ZavRiloContextualFeatureFollower& follower, ZavPersistentBody* result) {
+  ZavPersistentBody* before = follower.GetInitialPersistentBodyWithContextualFeature();
+  ZavListPtrZavCellManifold sides[2];
+  ZavRiloBoneUtilities::GetSupports(follower.GetAsBoneFollower()->GetBoneManifold(), sides[0], sides[1]);
+  const auto imagesOf = [&](const ZavListPtrZavFace& faces) {
+    ZavListPtrZavFace images;
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, before, result, images);
+    return images;
+  };
+  return std::ranges::any_of(std::array{0, 1}, [&](int side) {
+    const ZavListPtrZavFace wall = ZavfynFaceUtil::FacesOf(sides[side]);
+    if (wall.IsEmpty() || !imagesOf(wall).IsEmpty()) return false;
+    ZavListPtrZavFace beyond, around;
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces(wall, before->GetBody(), beyond);
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces(imagesOf(ZavfynFaceUtil::FacesOf(sides[1 - side])), result->GetBody(),
+                                                  around);
+    return !imagesOf(beyond).Intersection(around).IsEmpty();
+  });
+}
+
 // --- Run --------------------------------------------------------------------------------------------------------
 
 int ZavRiloRedoFeature::RunPersistentOperator() {
@@ -150,7 +173,8 @@ int ZavRiloRedoFeature::RunPersistentOperator() {
     for (ZavRiloContextualFeatureFollower* follower : pass.followers) {
       const bool hasReturned = !rebuiltFor(follower).IsEmpty();
       if (follower->IsMarked()) follower->SetRedoStatus(hasReturned);
-      if (!hasReturned && !HasGoneWithItsSide(*follower, edited) && !IsCoveredByOther(*follower, result, rebuilt))
+      if (!hasReturned && !HasGoneWithItsSide(*follower, edited) && !IsCoveredByOther(*follower, result, rebuilt) &&
+          !HasJoinedItsLike(*follower, result))
         follower->GetAsBoneFollower()->GetBoneManifold()->GetFaces(gone);
     }
   if (!gone.IsEmpty() && !GetInterruptionRequested() && !infra.GetLastWarning())

@@ -143,6 +143,37 @@ ZavPersistentBody* ZavRiloRedoSpecificRibbons::BuildRibbons(const RibbonPlaces& 
   return current;
 }
 
+static double AreaOf(const ZavListPtrZavFace& faces) {
+  double area = 0;
+  for (const ZavFace* face : faces) area += face->GetArea();
+  return area;
+}
+
+// Whether a ribbon has used up the wall that parted it from another round, and a part of that: there is room for one.
+static bool TakesFromOthersOverAWall(const ZavListPtrZavEdge& edges, ZavPersistentBody& body,
+                                     ZavPersistentBody& result) {
+  constexpr double Least = 1e-4;  // of its area
+  ZavListPtrZavFace walls, beside;
+  for (const ZavEdge* edge : edges) body.GetBody()->GetBnddFaces(edge, walls);
+  const auto imagesOf = [&](ZavFace* face) {
+    ZavListPtrZavFace images;
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces({face}, &body, &result, images);
+    return images;
+  };
+  for (ZavFace* wall : ZavListPtrZavFace(walls))
+    if (!imagesOf(wall).IsEmpty()) walls.Remove(wall);
+  if (walls.IsEmpty()) return false;
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(walls, body.GetBody(), beside);
+  ZavListPtrZavVertex ends;
+  for (const ZavEdge* edge : edges) ends.Append(edge->GetStartVertex()), ends.Append(edge->GetEndVertex());
+  return std::any_of(beside.begin(), beside.end(), [&](ZavFace* round) {
+    ZavListPtrZavVertex corners;
+    ZavRiloShapeUtilities::GetVerticesFromFace(round, corners);
+    return !round->GetSurface()->IsPlane() && corners.Intersection(ends).IsEmpty() &&
+           AreaOf(imagesOf(round)) < (1 - Least) * round->GetArea();
+  });
+}
+
 // Null when they are refused, or leave a body that nobody can describe.
 ZavPersistentBody* ZavRiloRedoSpecificRibbons::TryRibbons(const RibbonPlaces& places, ZavPersistentBody& body,
                                                           ZavHoxJournalList& journal) {
@@ -152,6 +183,10 @@ ZavPersistentBody* ZavRiloRedoSpecificRibbons::TryRibbons(const RibbonPlaces& pl
     if (WouldRunOverSharpEdges(places, body)) return nullptr;
     if (ZavPersistentBody* result = CreateSpecificRibbon(places, body, journal)) {
       ComputeFilletedPFacesForFollower(journal, *result, body, places);
+      if (!_AsTheyWere && std::ranges::any_of(places, [&](const RibbonPlace& place) {
+            return TakesFromOthersOverAWall(place.edges, body, *result);
+          }))
+        return journal.RemoveAll(), nullptr;
       if (infra.IsPersistentBodyAlreadyLive(&body) && !infra.IsPersistentBodyAlreadyLive(result))
         infra.CreateManifolds(result, nullptr, GetPersistentContext(), ZavRiloInfra::Bodies{&body});
       return result;
