@@ -415,21 +415,50 @@ double Difference(const GProp_GProps& one, const GProp_GProps& other) {
                    Coarser * one.CentreOfMass().Distance(other.CentreOfMass()) / size, Coarser * most / scale});
 }
 
+using Places = std::vector<gp_Pnt>;
+Places CornersAndFacesOf(const TopoDS_Shape& shape) {
+  const FaceGraph graph(shape);
+  Places places = graph.Points();
+  for (int face = 0; face < graph.NbFaces(); ++face)
+    places.push_back(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
+  return places;
+}
+Places PlacesAllOver(const TopoDS_Shape& shape) {
+  constexpr int Steps = 4;  // each way on a face
+  Places places = CornersAndFacesOf(shape);
+  for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next())
+    places.push_back(MiddlePoint(TopoDS::Edge(edge.Current())));
+  for (const TopoDS_Face& face : FacesIn(shape)) {
+    double u1 = 0, u2 = 0, v1 = 0, v2 = 0;
+    BRepTools::UVBounds(face, u1, u2, v1, v2);
+    for (int i = 0; i < Steps * Steps; ++i) {
+      const gp_Pnt2d at(u1 + (i % Steps + 0.5) / Steps * (u2 - u1), v1 + (i / Steps + 0.5) / Steps * (v2 - v1));
+      if (LocateInFace(face, at) < 0) places.push_back(PointAt(face, at));
+    }
+  }
+  return places;
+}
+// Whether one of the places lies away from the faces of a solid.
+bool IsAnyBeside(const Places& places, const TopoDS_Shape& solid, double beside) {
+  std::vector<std::pair<TopoDS_Face, Bnd_Box>> faces;
+  for (const TopoDS_Face& face : FacesIn(solid)) faces.emplace_back(face, WideBoxOf(face)).second.Enlarge(beside);
+  return std::ranges::any_of(places, [&](const gp_Pnt& place) {
+    const TopoDS_Vertex vertex = BRepBuilderAPI_MakeVertex(place);
+    return std::ranges::none_of(faces, [&](const auto& face) {
+      return !face.second.IsOut(place) && NearestPoints(vertex, face.first).distance < beside;
+    });
+  });
+}
 // Whether one has a corner or a face away from those of the other: a piece too much or too little, however small.
 bool HasBorderBeside(const TopoDS_Shape& one, const TopoDS_Shape& other) {
   constexpr double Beside = 0.01;  // mm
-  const FaceGraph graph(one);
-  std::vector<gp_Pnt> places = graph.Points();
-  for (int face = 0; face < graph.NbFaces(); ++face)
-    places.push_back(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
-  std::vector<std::pair<TopoDS_Face, Bnd_Box>> others;
-  for (const TopoDS_Face& face : FacesIn(other)) others.emplace_back(face, WideBoxOf(face)).second.Enlarge(Beside);
-  return std::ranges::any_of(places, [&](const gp_Pnt& place) {
-    const TopoDS_Vertex vertex = BRepBuilderAPI_MakeVertex(place);
-    return std::ranges::none_of(others, [&](const auto& face) {
-      return !face.second.IsOut(place) && NearestPoints(vertex, face.first).distance < Beside;
-    });
-  });
+  return IsAnyBeside(CornersAndFacesOf(one), other, Beside);
+}
+// Measures of round faces with free borders may be wrong by some ten thousandths: whether the skins coincide all over
+// tells more.
+bool Coincide(const TopoDS_Shape& one, const TopoDS_Shape& other) {
+  return !IsAnyBeside(PlacesAllOver(one), other, LengthTolerance) &&
+         !IsAnyBeside(PlacesAllOver(other), one, LengthTolerance);
 }
 
 int NbSolidsIn(const TopoDS_Shape& shape) {
@@ -600,8 +629,12 @@ double ZavRebuiltFeatureTree::GetDifference(const ZavBody& solid) const {
   // Files keep the planes of one side this far apart, in mm: where walls are thin, that is much of the volume.
   constexpr double OnAverage = 2e-6;
   const double area = MeasureArea(ZavShapeOf(solid)).amount, uneven = OnAverage * area / wanted.Mass();
-  if (difference <= Surely || difference > Doubtful * std::max(same, uneven)) return difference;
-  if (const TopoDS_Shape& wantedShape = ZavShapeOf(solid); OrNone(
+  const TopoDS_Shape& wantedShape = ZavShapeOf(solid);
+  constexpr double Measured = 5e-4;  // by which measures may be wrong
+  if (difference <= Surely || difference > Measured) return difference;
+  if (difference > Doubtful * std::max(same, uneven))
+    return OrNone([&] { return Coincide(wantedShape, _Kernel->shape); }) ? std::min(difference, same) : difference;
+  if (OrNone(
           [&] { return HasBorderBeside(wantedShape, _Kernel->shape) || HasBorderBeside(_Kernel->shape, wantedShape); }))
     return std::max(difference, Doubtful * same);
   if (difference <= same) return difference;

@@ -90,9 +90,30 @@ static std::pair<TopoDS_Shape, TopoDS_Shape> BothDifferences(const TopoDS_Shape&
   return {first, lessThan(BOPAlgo_CUT21)};
 }
 
+// Those that lie on each other take longest: the kernel looks for where they cross all over.
+static void SpendForFreeFaces(const TopoDS_Shape& one, const TopoDS_Shape& other) {
+  constexpr double OfPair = 0.1, OfFreePair = 1;
+  struct Face {
+    Bnd_Box box;
+    bool isFree;
+  };
+  const auto facesOf = [](const TopoDS_Shape& shape) {
+    std::vector<Face> faces;
+    for (const TopoDS_Face& face : FacesIn(shape))
+      faces.push_back({WideBoxOf(face), FormOf(face).kind == SurfaceKind::Free});
+    return faces;
+  };
+  const std::vector<Face> others = facesOf(other);
+  for (const Face& face : facesOf(one))
+    for (const Face& their : others)
+      if ((face.isFree || their.isFree) && !face.box.IsOut(their.box))
+        EditEffort::Spend(face.isFree && their.isFree ? OfFreePair : OfPair);
+}
+
 // Of bodies that nearly coincide, the kernel may find that they lie apart; then their surfaces count as one where they
 // are the same up to some last digits.
 std::pair<TopoDS_Shape, TopoDS_Shape> BothDifferences(const TopoDS_Shape& one, const TopoDS_Shape& other) {
+  SpendForFreeFaces(one, other);
   const double half = MeasureVolume(one).amount / 2;
   for (const double tolerance : {0., 1e-5, 1e-3}) {
     const auto found = BothDifferences(one, other, tolerance);
