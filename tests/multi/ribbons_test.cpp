@@ -192,6 +192,18 @@ TEST_F(Ribbons, BothSidesOfAPlaneOfSymmetryGetThem) {
 }
 
 // The whole top of a pin goes, down to a point.
+TEST_F(Ribbons, EdgesBeyondAPlaneOfSymmetryKeepValuesOfTheirOwn) {
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));
+  ZavDynFilletRadius five(5), two(2);
+  const auto edges = Fillet(block, {});
+  edges->AppendRibbon(new ZavDynEdgeFilletRibbon({Edge(block, {0, 0, 20}), Edge(block, {0, 60, 20})}, {&five}));
+  edges->AppendRibbon(new ZavDynEdgeFilletRibbon({Edge(block, {100, 0, 20})}, {&two}));
+  edges->SetWumBaseServices(&services);
+  ASSERT_EQ(edges->Run(), 0);
+  EXPECT_NEAR(Volume(edges->GetResult()), 240000 - 40 * (1 - std::numbers::pi / 4) * (3 * 25 + 4), 0.01);
+}
+
 TEST_F(Ribbons, ChamfersMayFallALittleShort) {
   ZavBody* pin = scene.Cylinder(0, 0, 10, 10);
   auto op = Chamfer(pin, {EdgeNear(pin, {0, 10, 10}), EdgeNear(pin, {0, -10, 10})}, 10, 10);

@@ -14,9 +14,6 @@ class ZavfynRibbonInputData : public ZavfynAlgoElt {
                         ZavfynChainMaster* chain);
 
   ZavDynFilletRibbon* const ribbon;
-  ZavRiloShapeExtTopOperator* const owner;  // who asked for it; may be null
-  bool isNew = false;                       // since the flags were reset
-  bool isInternal = false;                  // repeats another one elsewhere; never recorded
 
  private:
   std::unique_ptr<ZavDynFilletRibbon> _Owned;
@@ -32,17 +29,12 @@ class ZavfynRibbonContext : public ZavfynPersistentContext {
   bool HasRibbonOnSameInputs(const ZavDynFilletRibbon* ribbon) const;
   // Ribbons on the same edges take the values of the given one over, which is deleted in any case.
   int UpdateRibbon(ZavDynFilletRibbon* ribbon);
-  void ResetNewFlags();
-  void SetInternal(bool internal, const ZavDynFilletRibbon* ribbon);
 
   // These append.
   void GetChamferRibbons(ZavListPtrZavDynChamferRibbon& ribbons) const;
   void GetFilletRibbons(ZavListPtrZavDynFilletRibbon& ribbons) const;
-  void GetUserFilletRibbons(ZavListPtrZavDynFilletRibbon& ribbons) const;  // without internal ones
   int GetNbRibbons() const { return GetAdmin(0)->GetNbElts(); }
-  ZavRiloShapeExtTopOperator* GetRibbonOwner(const ZavDynFilletRibbon* ribbon) const;  // null for an unknown ribbon
-
-  ZavListPtr<const ZavDynFilletRibbon> GetRibbonsToRecord(int type) const;  // without internal ones
+  ZavListPtr<const ZavDynFilletRibbon> GetRibbonsToRecord(int type) const;
 
   void SetBestResultPersistentBody(ZavPersistentBody* body, ZavHoxJournalList* journal) override;
   void Dump(ZavHoxOutput& output) const override;

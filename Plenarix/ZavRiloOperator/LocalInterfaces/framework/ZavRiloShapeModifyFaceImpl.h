@@ -137,8 +137,6 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
 
   // --- Hooks, in the order of a run; they do nothing unless said otherwise --------------------------------------
   virtual void AddSelectedCellsInInputList(const ZavListPtrZavCell& cells);  // faces join the faces to modify
-  // Before every run: what the first input asks for, with its newest values, is done to these cells as well.
-  virtual void RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell& cells) {}
   virtual void FillSpecificInputDataWithCellManifoldData() {}
   // Takes what the edit is asked for to wherever it holds as well.
   void RunReplicator();
@@ -147,6 +145,7 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   // With what users take for one with them: the other half of a round face, the rest of a form.
   virtual ZavListPtrZavCell GetWholeCells(const ZavListPtrZavCell& cells) const;
   void DescribeInputBodies();  // finds the features of those that have none
+  ZavPersistentBody* GetEditedBody(ZavBody* given);
   virtual ZavPersistentBody* GetInputPersistentBodyForFirstBodyFollower() { return GetInputPersistentBody(); }
   virtual void AddInputBodyFromVariationalImpactList(ZavListPtrZavBody& bodies) const {}  // that the edit changes too
   virtual int RunAllPassSpecificPart() { return 0; }
@@ -185,7 +184,6 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   std::vector<ZavfynBodyFollower*> GetFollowers() const;
   std::vector<ZavRiloShapeSingleModifyFaceImpl*> GetSons() const;
   OtherBody* FindOtherBody(const ZavBody* body);
-  ZavPersistentBody* GetEditedBody(ZavBody* given);
   ZavListPtrZavBody GetSelectedBodies() const;
 
   std::string GetWayToDescribe() const;

@@ -25,15 +25,13 @@ class ZavRiloShapeChamferImpl : public ZavRiloShapeRibbonsImpl {
   };
   void SetValues(ZavDynTypeChamfer type, double left, double right, int propagation);
 
-  int GetNbInput() const override;
-  bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
+  const ZavCarriedList* GetCarriedInputs() const override { return &_Bevels; }
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
 
  protected:
-  void RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell& cells) override;
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(int part, const ZavListPtrZavEdge& edges) override;
   void HandOver(int part, ZavRiloShapeOperator& son) override;
 
@@ -43,4 +41,5 @@ class ZavRiloShapeChamferImpl : public ZavRiloShapeRibbonsImpl {
   int _Propagation = 1;
   ZavListPtrZavFace _Supports;  // of all ribbons
   bool _ApproxChamferMode = false;
+  ZavCarriedInputs<ZavCarriedRibbon<ZavDynChamferRibbon>> _Bevels;
 };

@@ -22,15 +22,14 @@ class ZavRiloShapeFilletImpl : public ZavRiloShapeRibbonsImpl {
   void SetMultiRibbonSafeMode(bool safe) { _Inputs.safeMode = safe; }
   void SetVertexRibbonOrderList(const ZavListPtrZavDynFilletVertexRibbonOrder& orders) { _Inputs.SetOrders(orders); }
 
-  int GetNbInput() const override { return _RedoFeatureMode ? 0 : GetRibbons().Size(); }
-  bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
+  const ZavCarriedList* GetCarriedInputs() const override { return &_Rounds; }
+  int GetNbInput() const override { return _RedoFeatureMode ? 0 : _Rounds.Size(); }
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
 
  protected:
-  void RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell& cells) override;
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(int part, const ZavListPtrZavEdge& edges) override;
   void HandOver(int part, ZavRiloShapeOperator& son) override;
 
@@ -39,4 +38,5 @@ class ZavRiloShapeFilletImpl : public ZavRiloShapeRibbonsImpl {
   ZavListPtrZavDynFilletVertexRibbonOrder GetLocalOrders(int part) const;
 
   Inputs _Inputs;  // without edges and ribbons, which the context holds
+  ZavCarriedInputs<ZavCarriedRibbon<ZavDynEdgeFilletRibbon>> _Rounds;
 };

@@ -13,9 +13,9 @@ using Input = ZavfynRibbonInputData;
 
 ZavfynRibbonInputData::ZavfynRibbonInputData(ZavDynFilletRibbon* asked, ZavfynPersistentContext* context,
                                              ZavRiloShapeExtTopOperator* by, ZavfynChainMaster* chain)
-    : ZavfynAlgoElt(context, chain), ribbon(asked), owner(by) {
+    : ZavfynAlgoElt(context, chain), ribbon(asked) {
   ZavPersistentExtTopOperator* op = context->GetPersistentExtTopOperator();
-  if (owner && op && owner == op->CastToZavRiloShapeExtTopOperator()) _Owned.reset(ribbon);
+  if (by && op && by == op->CastToZavRiloShapeExtTopOperator()) _Owned.reset(ribbon);
 }
 
 ZavfynRibbonContext::ZavfynRibbonContext(ZavBody& body, ZavPersistentExtTopOperator* op)
@@ -30,7 +30,7 @@ bool ZavfynRibbonContext::HasRibbonOnSameInputs(const ZavDynFilletRibbon* ribbon
 
 bool ZavfynRibbonContext::AppendRibbon(ZavDynFilletRibbon* ribbon, ZavRiloShapeExtTopOperator* owner) {
   if (!ribbon || HasRibbonOnSameInputs(ribbon)) return false;
-  (new Input(ribbon, this, owner, GetAdmin(0)))->isNew = true;
+  new Input(ribbon, this, owner, GetAdmin(0));  // the chain owns it
   return true;
 }
 
@@ -41,16 +41,6 @@ int ZavfynRibbonContext::UpdateRibbon(ZavDynFilletRibbon* ribbon) {
     if (ZavRiloRibbonUtilities::AreRibbonsOnSameInputs(input.ribbon, ribbon))
       ZavRiloRibbonUtilities::UpdateRibbon(input.ribbon, ribbon);
   return 0;
-}
-
-void ZavfynRibbonContext::ResetNewFlags() {
-  for (Input& input : GetInputs()) input.isNew = false;
-}
-
-void ZavfynRibbonContext::SetInternal(bool internal, const ZavDynFilletRibbon* ribbon) {
-  if (!ribbon) ZAV_THROW(InvalidInternalData);
-  for (Input& input : GetInputs())
-    if (input.ribbon == ribbon) input.isInternal = internal;
 }
 
 // --- Questions --------------------------------------------------------------------------------------------------
@@ -66,16 +56,6 @@ void ZavfynRibbonContext::GetFilletRibbons(ZavListPtrZavDynFilletRibbon& ribbons
     if (input.ribbon->GetType() == ZavDynFilletRibbon::EdgeFillet) ribbons.Append(input.ribbon);
 }
 
-void ZavfynRibbonContext::GetUserFilletRibbons(ZavListPtrZavDynFilletRibbon& ribbons) const {
-  for (const Input& input : GetInputs())
-    if (input.ribbon->GetType() == ZavDynFilletRibbon::EdgeFillet && !input.isInternal) ribbons.Append(input.ribbon);
-}
-
-ZavRiloShapeExtTopOperator* ZavfynRibbonContext::GetRibbonOwner(const ZavDynFilletRibbon* ribbon) const {
-  const Input* input = GetInputs().Find([&](const Input& each) { return each.ribbon == ribbon; });
-  return input ? input->owner : nullptr;
-}
-
 void ZavfynRibbonContext::SetBestResultPersistentBody(ZavPersistentBody* body, ZavHoxJournalList* journal) {
   if (ZavfynLiveContext::IsBestResultWanted(*this, false)) SetBestResultPersistentBodyForLive(body, journal);
 }
@@ -85,7 +65,7 @@ void ZavfynRibbonContext::SetBestResultPersistentBody(ZavPersistentBody* body, Z
 ZavListPtr<const ZavDynFilletRibbon> ZavfynRibbonContext::GetRibbonsToRecord(int type) const {
   ZavListPtr<const ZavDynFilletRibbon> ribbons;
   for (const Input& input : GetInputs())
-    if (input.ribbon->GetType() == type && !input.isInternal) ribbons.Append(input.ribbon);
+    if (input.ribbon->GetType() == type) ribbons.Append(input.ribbon);
   return ribbons;
 }
 
@@ -94,7 +74,7 @@ void ZavfynRibbonContext::Dump(ZavHoxOutput& output) const {
   int number = 0;
   for (const Input& input : GetInputs()) {
     input.ribbon->Dump(output);
-    if (input.ribbon->GetType() != ZavDynFilletRibbon::Chamfer || input.isInternal) continue;
+    if (input.ribbon->GetType() != ZavDynFilletRibbon::Chamfer) continue;
     const auto& chamfer = static_cast<const ZavDynChamferRibbon&>(*input.ribbon);
     output << "\n-Ribbon #" << ++number << "  Propag= " << chamfer.GetPropagationType()
            << "  Type= " << chamfer.GetTypeChamfer() << "  Left Value= " << chamfer.GetLeftValue()

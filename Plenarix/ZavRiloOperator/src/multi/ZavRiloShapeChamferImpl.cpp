@@ -15,36 +15,19 @@ HRESULT Impl::AppendRibbon(ZavDynChamferRibbon* ribbon, ZavRiloShapeExtTopOperat
   if (!RequireRibbonContext().AppendRibbon(ribbon, owner ? owner : this)) return E_FAIL;
   AddInputEdgesToModify(ribbon->GetEdge().Difference(GetInputEdgesToModify()));
   _Supports.AppendIfAbsent(ribbon->GetSupport());
+  _Bevels.Give({{std::shared_ptr<void>(), ribbon}});
   return S_OK;
 }
 
-int Impl::GetNbInput() const {
-  return GetRibbonContext() ? GetRibbonContext()->GetNbRibbons() : 0;
+std::unique_ptr<ZavDynChamferRibbon> ZavRibbonOn(const ZavDynChamferRibbon& ribbon, const ZavListPtrZavEdge& edges,
+                                                 const ZavListPtrZavFace& supports) {
+  return std::make_unique<ZavDynChamferRibbon>(edges, supports, ribbon.GetTypeChamfer(), ribbon.GetLeftValue(),
+                                               ribbon.GetRightValue(), ribbon.GetPropagationType());
 }
 
-bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
-  if (_RedoFeatureMode && navigator.IsOffsetNavigator()) return false;  // both sides of a wall come back by themselves
-  ZavListPtrZavDynChamferRibbon ribbons;
-  RequireRibbonContext().GetChamferRibbons(ribbons);
-  auto image = navigator.ReplicateChamferRibbon(*ribbons[i]);
-  if (!image || AppendRibbon(image.get(), this) != S_OK) return false;
-  StoreImagesOnOtherBodies(ZavListPtrZavCell(image->GetEdge()));
-  RequireRibbonContext().SetInternal(true, image.release());
-  return true;
-}
-
-void Impl::RepeatFirstInputOn(ZavPersistentBody*, const ZavListPtrZavCell& cells) {
-  ZavListPtrZavDynChamferRibbon ribbons;
-  if (GetRibbonContext()) GetRibbonContext()->GetChamferRibbons(ribbons);
-  if (ribbons.IsEmpty()) return;
-  const ZavDynChamferRibbon& first = *ribbons[1];
-  const ZavListPtrZavEdge edges = GetEdgesWithoutRibbon(cells);
-  if (edges.IsEmpty()) return;
-  ZavListPtrZavFace supports;
-  ZavRiloShapeUtilities::GetFaces(cells, supports);
-  RepeatRibbon(std::make_unique<ZavDynChamferRibbon>(edges, supports, first.GetTypeChamfer(), first.GetLeftValue(),
-                                                     first.GetRightValue(), first.GetPropagationType()),
-               edges);
+std::unique_ptr<ZavDynChamferRibbon> ZavRibbonAt(const ZavRiloShapeHyperNavigator& there,
+                                                 const ZavDynChamferRibbon& ribbon) {
+  return there.ReplicateChamferRibbon(ribbon);
 }
 
 void Impl::SetValues(ZavDynTypeChamfer type, double left, double right, int propagation) {
@@ -63,29 +46,9 @@ std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(int i, const ZavListPtrZav
   return son;
 }
 
-void Impl::HandOver(int i, ZavRiloShapeOperator& op) {
-  ZavRiloShapeSingleChamferOpe& son = *op.CastToSingleChamferOpe();
-  ZavListPtrZavDynChamferRibbon ribbons;
-  if (GetRibbonContext()) GetRibbonContext()->GetChamferRibbons(ribbons);
-  for (ZavDynChamferRibbon* ribbon : ribbons) {
-    ZavListPtrZavEdge edges;
-    GetLocalListOfEdgesToModify(GetSingleInputPBodyWithoutLiveCheck(i), edges, &ribbon->GetEdge());
-    if (edges.IsEmpty()) continue;
-    HRESULT status = S_OK;
-    if (edges.IsSameSet(ribbon->GetEdge())) {
-      status = son.AppendRibbon(ribbon, GetRibbonContext()->GetRibbonOwner(ribbon));
-    } else {
-      ZavListPtrZavFace supports;  // of this part
-      GetLocalListOfFacesToModify(GetSingleInputPBodyWithoutLiveCheck(i), supports, &ribbon->GetSupport());
-      auto piece =
-          std::make_unique<ZavDynChamferRibbon>(edges, supports, ribbon->GetTypeChamfer(), ribbon->GetLeftValue(),
-                                                ribbon->GetRightValue(), ribbon->GetPropagationType());
-      status = son.AppendRibbon(piece.get());
-      if (status == S_OK) piece.release();
-    }
-    // Better no result than one without a chamfer that was asked for; the last error says why.
-    if (status == E_INVALIDARG) ZAV_THROW(InternalOperator);
-  }
+// Better no result than one without a chamfer that was asked for; the last error says why.
+void Impl::HandOver(int i, ZavRiloShapeOperator& son) {
+  if (HandOverRibbons(_Bevels, i, *son.CastToSingleChamferOpe()) == E_INVALIDARG) ZAV_THROW(InternalOperator);
 }
 
 // --- Records ----------------------------------------------------------------------------------------------------

@@ -45,6 +45,7 @@ HRESULT Impl::AppendRibbon(ZavDynFilletRibbon* ribbon, ZavRiloShapeExtTopOperato
   if (!owner) owner = this;
   if (!RequireRibbonContext().AppendRibbon(ribbon, owner)) return E_FAIL;
   AddInputEdgesToModify(edges.Difference(GetInputEdgesToModify()));
+  _Rounds.Give({{std::shared_ptr<void>(), static_cast<ZavDynEdgeFilletRibbon*>(ribbon)}});
   return S_OK;
 }
 
@@ -68,23 +69,18 @@ HRESULT Impl::UpdateRibbon(ZavDynFilletRibbon* ribbon) {
   return RequireRibbonContext().UpdateRibbon(ribbon);
 }
 
-bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
-  if (_RedoFeatureMode && navigator.IsOffsetNavigator()) return false;  // both sides of a wall come back by themselves
-  auto image = navigator.ReplicateEdgeFilletRibbon(static_cast<const ZavDynEdgeFilletRibbon&>(*GetRibbons()[i]));
-  if (!image) return false;
-  if (AppendRibbon(image.get(), this) != S_OK) return false;
-  StoreImagesOnOtherBodies(ZavListPtrZavCell(image->GetInputEdges()));
-  RequireRibbonContext().SetInternal(true, image.release());
-  return true;
+// Where the radius varies, nobody could tell how large it is on some of the edges.
+std::unique_ptr<ZavDynEdgeFilletRibbon> ZavRibbonOn(const ZavDynEdgeFilletRibbon& ribbon,
+                                                    const ZavListPtrZavEdge& edges, const ZavListPtrZavFace&) {
+  if (ribbon.IsVariable() || ribbon.GetRadii().Size() != 1) ZAV_THROW(InvalidInputData);
+  auto copy = std::make_unique<ZavDynEdgeFilletRibbon>(ribbon);
+  copy->SetSupport(edges);
+  return copy;
 }
 
-void Impl::RepeatFirstInputOn(ZavPersistentBody*, const ZavListPtrZavCell& cells) {
-  if (GetRibbons().IsEmpty()) return;
-  const ZavListPtrZavEdge edges = GetEdgesWithoutRibbon(cells);
-  if (edges.IsEmpty()) return;
-  auto image = std::make_unique<ZavDynEdgeFilletRibbon>(static_cast<const ZavDynEdgeFilletRibbon&>(*GetRibbons()[1]));
-  image->SetSupport(edges);
-  RepeatRibbon(std::move(image), edges);
+std::unique_ptr<ZavDynEdgeFilletRibbon> ZavRibbonAt(const ZavRiloShapeHyperNavigator& there,
+                                                    const ZavDynEdgeFilletRibbon& ribbon) {
+  return there.ReplicateEdgeFilletRibbon(ribbon);
 }
 
 Orders Impl::GetLocalOrders(int i) const {
@@ -115,31 +111,7 @@ void Impl::HandOver(int i, ZavRiloShapeOperator& op) {
   ZavRiloShapeSingleFilletOpe& son = *op.CastToSingleFilletOpe();
   son.SetMultiRibbonSafeMode(_Inputs.safeMode);
   son.SetVertexRibbonOrderList(GetLocalOrders(i));
-  for (ZavDynFilletRibbon* ribbon : GetRibbons()) {
-    ZavListPtrZavEdge edges;
-    GetLocalListOfEdgesToModify(GetSingleInputPBodyWithoutLiveCheck(i), edges, &ribbon->GetInputEdges());
-    if (edges.IsEmpty()) continue;
-    if (edges.IsSameSet(ribbon->GetInputEdges())) {
-      son.AppendRibbon(ribbon, GetRibbonContext()->GetRibbonOwner(ribbon));
-      continue;
-    }
-    // On several parts it is several ribbons, which get its newest radius. Where that varies, nobody could tell how
-    // large it is between them.
-    const auto& whole = static_cast<const ZavDynEdgeFilletRibbon&>(*ribbon);
-    if (whole.IsVariable() || whole.GetRadii().Size() != 1) ZAV_THROW(InvalidInputData);
-    Ribbons pieces;
-    if (const auto* context = son.GetImpl()->GetRibbonContext()) context->GetFilletRibbons(pieces);
-    const auto known = std::find_if(pieces.begin(), pieces.end(), [&](const ZavDynFilletRibbon* piece) {
-      return edges.Difference(piece->GetInputEdges()).IsEmpty();
-    });
-    if (known != pieces.end()) {
-      ZavRiloRibbonUtilities::UpdateRibbon(*known, ribbon);
-      continue;
-    }
-    auto piece = std::make_unique<ZavDynEdgeFilletRibbon>(whole);
-    piece->SetSupport(edges);
-    if (son.AppendRibbon(piece.get()) == S_OK) piece.release();
-  }
+  HandOverRibbons(_Rounds, i, son);
 }
 
 // --- Records ----------------------------------------------------------------------------------------------------
@@ -150,9 +122,7 @@ const ZavString* Impl::GetOperatorId() const {
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
   AddInputBody(GetInputBody(), 33);
-  Ribbons ribbons;
-  if (GetRibbonContext()) GetRibbonContext()->GetUserFilletRibbons(ribbons);
-  for (const ZavDynFilletRibbon* ribbon : ribbons)
+  for (const ZavDynFilletRibbon* ribbon : GetRibbons())
     for (ZavDynFilletRadius* radius : static_cast<const ZavDynEdgeFilletRibbon*>(ribbon)->GetRadii())
       if (ZavDynLiveFilletRadius* live = radius ? radius->GetAsZavDynLiveFilletRadius() : nullptr)
         if (live->GetHVertex()) AddInputObject(live->GetHVertex());

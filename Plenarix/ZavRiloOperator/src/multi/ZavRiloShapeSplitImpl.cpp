@@ -38,14 +38,15 @@ void Impl::GetInputCells(int i, ZavListPtrZavCell& cells) const {
   cells = ZavListPtrZavCell(faces);
 }
 
-// Whatever was selected there: a blade cuts whole bodies.
-void Impl::RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell&) {
-  _Blades.AppendFacesCutIn(furtherBody);
-}
-
-// The faces that blades cut tell which patterns they meet.
+// The faces that blades cut tell which patterns they meet. Whatever was selected on further bodies: these are cut as a
+// whole.
 void Impl::FillSpecificInputDataWithCellManifoldData() {
   if (!IsNonManifold()) _Blades.GetAllInputFaces(_FacesToModify);
+  ZavListPtrZavBody others;
+  std::vector<ZavListPtrZavCell> selected;
+  GetSelectionOnOtherBodies(others, selected);
+  for (int i = 1; i <= others.Size(); ++i)
+    if (!selected[i - 1].IsEmpty()) _Blades.AppendFacesCutIn(GetEditedBody(others[i]));
 }
 
 // A blade that cuts what has images has one itself: beyond a mirror always, as none reaches across, and in a pattern

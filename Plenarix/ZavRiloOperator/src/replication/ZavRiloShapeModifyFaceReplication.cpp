@@ -51,13 +51,11 @@ ZavCarriedList* ZavRiloShapeModifyFaceImpl::GetInputs() {
 // What was selected on further bodies and has no input of its own gets the one that the edit was made with.
 void ZavRiloShapeModifyFaceImpl::StartInputs() {
   ZavCarriedList* inputs = GetInputs();
-  if (inputs) inputs->Start([&](const ZavListPtrZavCell& cells) { return GetWholeCells(cells); });
-  for (const OtherBody& other : _OtherBodies) {
-    if (other.cells.IsEmpty()) continue;
-    inputs ? inputs->RepeatFirst(GetWholeCells(other.cells))
-           : RepeatFirstInputOn(GetEditedBody(other.body), other.cells);
-  }
-  if (inputs) _FacesToModify = FacesOf(*inputs);
+  if (!inputs) return;
+  inputs->Start([&](const ZavListPtrZavCell& cells) { return GetWholeCells(cells); });
+  for (const OtherBody& other : _OtherBodies)
+    if (!other.cells.IsEmpty()) inputs->RepeatFirst(GetWholeCells(other.cells));
+  _FacesToModify = FacesOf(*inputs);
 }
 
 void ZavRiloShapeModifyFaceImpl::CarryInputs() {

@@ -198,7 +198,6 @@ int Impl::RunAllPassZavRiloShapeOperator() {
   if (result && op) {
     if (body->GetBody()->GetLiveBody()) DescribeRibbons(*body, result, jobs, tracker.GetRibbons());
     if (_RedoFeatureMode) FollowCreatedCells(journal, *result);
-    _RibbonContext->ResetNewFlags();
   }
   SetResultBeforeRedoFeature(result);
   if (!result && !_RedoFeatureMode) AskForRibbonsAtEnds(jobs, *body);
