@@ -609,6 +609,18 @@ TEST_F(Defeature, DraftsArePutUpright) {
   ExpectResult(*Create(drafted), Volume(draft(block, {50, 60, 20}, 2)), 6);
 }
 
+// The core for what stands on the end of the block was pulled along it.
+TEST_F(Defeature, DraftsOfSideCoresGoWithTheOthers) {
+  options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);
+  ZavBody* body =
+      Joined(Joined(Block(100, 60, 40), Block({20, 20, 40}, {40, 40, 60})), Block({100, 20, 10}, {120, 40, 30}));
+  for (const ZavMathPoint& wall : {ZavMathPoint{20, 30, 50}, {40, 30, 50}, {30, 20, 50}, {30, 40, 50}})
+    body = Drafted(body, wall, 3, {5, 5, 40});
+  for (const ZavMathPoint& wall : {ZavMathPoint{110, 20, 20}, {110, 40, 20}, {110, 30, 10}, {110, 30, 30}})
+    body = Drafted(body, wall, 4, {100, 5, 5});
+  ExpectResult(*Create(body), 256000, 16);
+}
+
 // With its walls as thick as they were, and as wide at its rim.
 TEST_F(Defeature, ACapWithLeaningWallsGetsUprightOnBothSides) {
   options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);

@@ -180,7 +180,11 @@ class DraftDeclarer : Declarer {
   void Declare(const std::optional<ZavMathDirection>& pulling, bool allowRemoteNeutral) {
     if (pulling) return Declare(_Graph, gp_Dir(KernelVector(*pulling)), allowRemoteNeutral);
     for (const FaceGraph& part : PartsOf(_Graph, ZavShapeOf(*_Live.GetBody())))
-      if (const std::optional<gp_Dir> pull = LikelyPull(part)) Declare(part, *pull, allowRemoteNeutral);
+      if (const std::optional<gp_Dir> pull = LikelyPull(part)) {
+        Declare(part, *pull, allowRemoteNeutral);
+        for (const SideDraft& draft : DraftsOfSideCores(part, *pull))
+          Declare(draft.walls, draft.pull, allowRemoteNeutral);
+      }
   }
 
  private:
@@ -194,12 +198,13 @@ class DraftDeclarer : Declarer {
   }
 
   void Declare(const FaceGraph& part, const gp_Dir& pull, bool allowRemoteNeutral) {
-    for (const DraftedWalls& draft : RecogniseDrafts(part, pull)) {
-      const ZavListPtrZavCellManifold own = Free(ManifoldsOf(draft.faces));
-      if (own.IsEmpty() || (draft.neutral.empty() && !allowRemoteNeutral)) continue;
-      _Live.AddDeclarativeManifold(std::make_shared<ZavDraftManifold>(Factory(), 0, own, ManifoldsOf(draft.neutral),
-                                                                      FromKernel(gp_Vec(pull)), draft.angle));
-    }
+    for (const DraftedWalls& draft : RecogniseDrafts(part, pull)) Declare(draft, pull, allowRemoteNeutral);
+  }
+  void Declare(const DraftedWalls& draft, const gp_Dir& pull, bool allowRemoteNeutral) {
+    const ZavListPtrZavCellManifold own = Free(ManifoldsOf(draft.faces));
+    if (own.IsEmpty() || (draft.neutral.empty() && !allowRemoteNeutral)) return;
+    _Live.AddDeclarativeManifold(std::make_shared<ZavDraftManifold>(Factory(), 0, own, ManifoldsOf(draft.neutral),
+                                                                    FromKernel(gp_Vec(pull)), draft.angle));
   }
 };
 

@@ -5,6 +5,7 @@
 
 #include "Cells.h"
 #include "CornerReach.h"
+#include "FormFeaturesKernel.h"
 #include "GainKernel.h"
 #include "GroupsKernel.h"
 #include "KernelBasics.h"
@@ -305,6 +306,31 @@ std::optional<gp_Dir> LikelyPull(const FaceGraph& graph) {
     if (closed > mostAround) mostAround = closed, around = pull;
   }
   return best ? best : parted ? parted : around;
+}
+
+std::vector<SideDraft> DraftsOfSideCores(const FaceGraph& graph, const gp_Dir& pull) {
+  const auto isOf = [](const std::vector<TopoDS_Face>& faces, const TopoDS_Face& face) {
+    return std::ranges::any_of(faces, [&](const TopoDS_Face& one) { return one.IsSame(face); });
+  };
+  std::vector<SideDraft> found;
+  std::vector<std::pair<gp_Dir, std::vector<DraftedWalls>>> known;  // by direction
+  for (const FormFeature& form : RecogniseForms(graph)) {
+    if (form.kind == FormKind::Hole || form.bases.size() != 1 || !IsFlat(form.bases[0])) continue;
+    const gp_Dir out = OutwardNormal(form.bases[0], gp_Pnt2d(0, 0));
+    if (out.IsParallel(pull, SmoothAngle)) continue;
+    auto drafts = std::ranges::find_if(known, [&](const auto& one) { return one.first.IsEqual(out, SmoothAngle); });
+    if (drafts == known.end()) drafts = known.insert(known.end(), {out, RecogniseDrafts(graph, out)});
+    const auto isAround = [&](const DraftedWalls& draft) {
+      return std::ranges::all_of(draft.faces, [&](const TopoDS_Face& face) { return isOf(form.faces, face); }) &&
+             std::ranges::all_of(form.contour, [&](const TopoDS_Edge& edge) {
+               const FaceGraph::Link& link = graph.Links()[graph.FindLink(edge)];
+               return isOf(draft.faces, graph.Face(link.first)) || isOf(draft.faces, graph.Face(link.second));
+             });
+    };
+    for (const DraftedWalls& draft : drafts->second)
+      if (isAround(draft)) found.push_back({out, draft});
+  }
+  return found;
 }
 
 }  // namespace kernel

@@ -26,4 +26,12 @@ std::vector<DraftedWalls> RecogniseDrafts(const FaceGraph& graph, const gp_Dir& 
 // The direction across a flat face against which most of the walls lean alike; nothing when hardly any do.
 std::optional<gp_Dir> LikelyPull(const FaceGraph& graph);
 
+// Those of pads and pockets at the sides, whose cores were pulled square to the faces where they are: all their walls
+// lean alike against that.
+struct SideDraft {
+  gp_Dir pull;
+  DraftedWalls walls;
+};
+std::vector<SideDraft> DraftsOfSideCores(const FaceGraph& graph, const gp_Dir& pull);
+
 }  // namespace kernel
