@@ -35,10 +35,10 @@ class ZavRiloShapeThicknessFaceOpe : public ZavRiloShapeModifyFaceFront<ZavRiloS
   // Hollows the body: the faces become openings; without any, a void remains inside. The wall fills what lies between
   // two distances from the old faces, measured inwards; negative ones lie outside. Its corners are sharp unless the
   // body's are round. Fillets smaller than the wall stay on the outside only. What is cut into an opening and ends
-  // there, or stands on it, goes with it, as nothing would hold its wall. Hollowed in direct editing, it knows its
-  // wall: later edits of one side reach the other one, so that it stays as thick as it is, and are refused where that
-  // cannot be. All of it gets another thickness by its value (ZavManifoldEditor). A side moves alone on a body made
-  // anew from the shape, which knows nothing of the wall: ZavBodyOf(factory, ZavShapeOf(*body)).
+  // there, or stands on it, goes with it, with a warning, as nothing would hold its wall. Hollowed in direct editing,
+  // it knows its wall: later edits of one side reach the other one, so that it stays as thick as it is, and are refused
+  // where that cannot be. All of it gets another thickness by its value (ZavManifoldEditor). A side moves alone on a
+  // body made anew from the shape, which knows nothing of the wall: ZavBodyOf(factory, ZavShapeOf(*body)).
   void SetShellValues(const double& value1, const double& value2);
   // Makes a solid between two offsets of a skin, measured along its normals. The faces say which skins; without any,
   // all. The last option has no effect: rims are as smooth as the skin's border.

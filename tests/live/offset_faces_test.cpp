@@ -161,6 +161,16 @@ TEST_F(Offsets, HollowBetweenTwoDistances) {
   }
 }
 
+// Its wall would hang in the air.
+TEST_F(Offsets, HollowWithoutAPocketInTheOpeningAndSaySo) {
+  ZavBody* pocketed = scene.Cut(block, scene.Block({40, 20, 30}, {60, 40, 41}));
+  const auto shell =
+      ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, pocketed, {FaceAt(pocketed, {5, 5, 40})});
+  shell->SetShellValues(0, 2);
+  Expect(Run(shell), 35712, 11);
+  EXPECT_EQ(shell->GetLastWarningText(), "Some faces have no room any more and are gone.");
+}
+
 TEST_F(Offsets, MakeSolidsOfSkins) {
   ZavBody* rod = scene.Cylinder(0, 0, 10, 40);
   ZavBody* skin = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(block, {50, 30, 40})}, block);

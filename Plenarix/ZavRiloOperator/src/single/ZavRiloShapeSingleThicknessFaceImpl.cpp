@@ -211,8 +211,16 @@ ZavPersistentBody* Impl::RunShell(ZavPersistentBody* body) {
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   const auto [from, to] = std::minmax(_Options.offset1, _Options.offset2);
   ZavShellOperator shell(GetFactory(), &data, body->GetBody(), from, to);
-  shell.SetOpenings(FacesOn(body, GetFacesToModify(), GetInputPersistentBody()));
+  const ZavListPtrZavFace openings = FacesOn(body, GetFacesToModify(), GetInputPersistentBody());
+  shell.SetOpenings(openings);
   ZavPersistentBody* hollow = infra.RunTopOperator(&shell, {body}, GetPersistentContext());
+  if (hollow && from == 0) {  // the outside stays, but for what an opening alone has held
+    ZavListPtrZavFace others, gone;
+    body->GetBody()->GetAllFaces(others);
+    for (ZavFace* face : others.Difference(openings))
+      if (FacesOn(hollow, {face}, body).IsEmpty()) gone.Append(face);
+    if (!gone.IsEmpty()) infra.SetLastWarning("TopOpInWarningFacesWithoutRoom", ZavListPtrZavCell(gone));
+  }
   if (hollow && GetFYNProjectStatus(53)) RecordOffset(body, from, to);
   return hollow;
 }
