@@ -479,6 +479,18 @@ TEST_F(RoundsBesideEdits, LeaveNothingBehindAboveARib) {
   }
 }
 
+// A pad is narrower than the foot of its boss, so that the round there runs along its borders.
+TEST_F(RoundsBesideEdits, RunAlongTheBordersOfANarrowPad) {
+  const auto solid = [&](double radius) {
+    ZavBody* boss = scene.Joined(scene.Block({-30, -14, 0}, {30, 14, 10}), scene.Cylinder(0, 0, radius, 30));
+    return scene.Filleted(boss, {{0, radius, 10}, {0, -radius, 10}}, 2.5);
+  };
+  ZavBody* body = solid(12);
+  const auto op = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body,
+                                                     ZavListPtrZavFace{FaceAt(body, {12, 0, 25})}, -1);
+  EXPECT_NEAR(Volume(Run(*op)), Volume(solid(11)), 0.01);
+}
+
 // A rib and a post end below a bevel or round that comes down to them with the top: they go on up to it.
 TEST_F(RoundsBesideEdits, LeaveNoGrooveAboveARib) {
   const auto solid = [&](double height, bool isRound) {

@@ -3,6 +3,7 @@
 #include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepOffsetAPI_DraftAngle.hxx>
 #include <BRepPrimAPI_MakeHalfSpace.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <Bnd_Box.hxx>
@@ -15,6 +16,7 @@
 
 #include "Cells.h"
 #include "CombineKernel.h"
+#include "CrashGuard.h"
 #include "DraftFeaturesKernel.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
@@ -106,6 +108,42 @@ bool StaysAsItIs(const SurfaceChange& change) {
   return liesOn(PointAt(change.face, InnerParameter(change.face))) &&
          std::all_of(corners.cbegin(), corners.cend(),
                      [&](const TopoDS_Shape& corner) { return liesOn(BRep_Tool::Pnt(TopoDS::Vertex(corner))); });
+}
+
+// The kernel's own draft closes what cuts into round uprights. Between flat faces it knows no more than the other ways,
+// and beside other smooth neighbours it may follow a null pointer.
+std::optional<KernelResult> DraftByKernel(const TopoDS_Shape& solid, const std::vector<FaceDraft>& drafts) {
+  constexpr double Least = 1e-4;  // below it, the kernel leaves the face as it is
+  const FaceGraph graph(solid);
+  const auto cutsRounds = [&](const TopoDS_Face& face) {
+    const int index = graph.FindFace(face);
+    bool anyRound = false;
+    for (const int link : graph.LinksOf(index)) {
+      const int other = graph.Across(link, index);
+      const SurfaceKind kind = other < 0 ? SurfaceKind::Free : FormOf(graph.Face(other)).kind;
+      if (kind != SurfaceKind::Cylinder && (other < 0 || KindOfEdge(graph, link) == EdgeKind::Smooth)) return false;
+      anyRound = anyRound || kind != SurfaceKind::Plane;
+    }
+    return anyRound;
+  };
+  for (const FaceDraft& draft : drafts)
+    if (std::abs(draft.angle) <= Least || !std::ranges::all_of(draft.faces, cutsRounds)) return {};
+  try {
+    OCC_CATCH_SIGNALS
+    BRepOffsetAPI_DraftAngle maker(solid);
+    for (const FaceDraft& draft : drafts)
+      for (const TopoDS_Face& face : draft.faces) {
+        if (maker.ModifiedFaces().Contains(face)) continue;
+        maker.Add(face, draft.direction, draft.angle, draft.neutral);
+        if (!maker.AddDone()) return {};
+      }
+    const auto isDone = [&] { return maker.IsDone(); };
+    if (SurvivesCrash([&] { maker.Build(); }, 10, isDone) && isDone() && ChangeIsSound(solid, maker.Shape()))
+      return OutcomeOf({solid}, maker);
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
+  }
+  return {};
 }
 
 // Takes the fillets beside the faces off for the time of the draft.
@@ -301,6 +339,7 @@ KernelResult Draft(const TopoDS_Shape& solid, const std::vector<FaceDraft>& draf
     } catch (const KernelFailure&) {
     }
   }
+  if (const auto result = DraftByKernel(solid, drafts)) return *result;
   throw KernelFailure("the neighbours of the drafted faces do not meet them any more", {faces.begin(), faces.end()});
 }
 

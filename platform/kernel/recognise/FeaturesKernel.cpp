@@ -129,6 +129,7 @@ class FilletRecogniser {
   void FindJoints();
   std::optional<Joint> FindSmoothCorner(int face) const;
   std::optional<Joint> FindRunOverCorner(int face) const;
+  std::optional<Joint> FindPieceAlongBorder(int face) const;
   void FindRibbons();
   void MakeRibbon(const std::vector<int>& bones, const std::vector<std::vector<int>>& endLinks);
   void AlignSides(int before, int bone, int link);
@@ -458,11 +459,41 @@ std::optional<Joint> FilletRecogniser::FindSmoothCorner(int face) const {
   return joint;
 }
 
+// Where one side is too narrow for a round, as a pad below the foot of a boss, the ball rolls along its border there: a
+// free form goes on between two pieces of the round, and is smooth to the other side only.
+std::optional<Joint> FilletRecogniser::FindPieceAlongBorder(int face) const {
+  if (FormOf(_Graph.Face(face)).kind != SurfaceKind::Free) return {};
+  Joint joint{_Graph.Face(face), {}, {}};
+  std::vector<int> beside;
+  bool hasBorder = false;
+  for (int link : _Graph.LinksOf(face)) {
+    const int other = _Graph.Across(link, face);
+    if (other < 0) return {};
+    if (_BoneOf[other] >= 0 && RoleOn(link, other) == Role::End)
+      AddOnce(joint.bones, _BoneOf[other]);
+    else if (KindOfEdge(_Graph, link, BlendAngle) == EdgeKind::Smooth)
+      beside.push_back(other);
+    else
+      hasBorder = true;
+  }
+  if (!hasBorder || joint.bones.size() != 2 || beside.empty()) return {};
+  const Bone &one = _Found.bones[joint.bones[0]], &next = _Found.bones[joint.bones[1]];
+  if (one.convex != next.convex || !IsSameSize(one.radius, next.radius)) return {};
+  const auto isSupport = [&](int other) {
+    const auto isIt = [&](const TopoDS_Face& each) { return OnSameSurface(each, _Graph.Face(other)); };
+    return std::ranges::any_of(one.supports[0], isIt) || std::ranges::any_of(one.supports[1], isIt);
+  };
+  if (!std::ranges::all_of(beside, isSupport)) return {};
+  joint.steps.assign(joint.bones.size(), 1);
+  return joint;
+}
+
 void FilletRecogniser::FindJoints() {
   for (int face = 0; face < _Graph.NbFaces(); ++face) {
     if (_BoneOf[face] >= 0) continue;
     std::optional<Joint> joint = FindSmoothCorner(face);
     if (!joint) joint = FindRunOverCorner(face);
+    if (!joint) joint = FindPieceAlongBorder(face);
     if (!joint) continue;
     _JointOf[face] = static_cast<int>(_Found.joints.size());
     _Found.joints.push_back(std::move(*joint));
