@@ -18,6 +18,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <gp_Circ.hxx>
+#include <set>
 #include <vector>
 
 #include "RecordToRead.h"
@@ -851,9 +852,11 @@ TEST_F(Defeature, TellsHowFarItIsAndStopsWhenAsked) {
   ZavfynPersistentContext& context = *op->GetPersistentOperatorImpl()->GetPersistentContext();
   std::vector<double> progress;
   int stops = 0;
+  std::set<int> checkpoints;
   context.SetProgressCallback([&](double percent) { progress.push_back(percent); });
-  context.SetInterruptCallback([&](int) { return ++stops, false; });
+  context.SetInterruptCallback([&](int at) { return checkpoints.insert(at), ++stops, false; });
   ExpectResult(*op, 60000, 6);
+  EXPECT_TRUE(checkpoints.contains(22301001) && checkpoints.contains(22301002));  // before and after recognition
   EXPECT_GT(progress.size(), 2u);
   EXPECT_TRUE(std::is_sorted(progress.begin(), progress.end()));
   EXPECT_EQ(progress.back(), 100);

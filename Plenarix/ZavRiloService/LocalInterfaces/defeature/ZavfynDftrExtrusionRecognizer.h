@@ -13,6 +13,7 @@ class ZavfynDftrExtrusionRecognizer : public ZavfynDftrFeatureRecognizer {
   static Faces GetFacesOf(const Parts& parts);
   virtual std::vector<Parts> GetFeatures(const ZavDRepNavigatorInterface::Groups& groups) const;
   virtual Faces GetFacesToTakeOff(const Parts& parts) const { return GetFacesOf(parts); }
+  virtual int GetCheckpoint() const { return 22307001; }  // where the caller may stop it
   virtual bool IsSelectAll() const = 0;
   virtual bool IsRejected(const Parts& parts) const = 0;
 };
@@ -53,6 +54,7 @@ class ZavfynDftrLogoRecognizer : public ZavfynDftrExtrusionRecognizer {
       : ZavfynDftrExtrusionRecognizer(body, ZavfynDftrFeatureKind::Logo) {}
 
  protected:
+  int GetCheckpoint() const override { return 22305001; }
   bool IsSelectAll() const override;
   bool IsRejected(const Parts& parts) const override;
 

@@ -89,6 +89,7 @@ ZavPersistentBody* ZavfynDftrDRepUtil::CreateDRep(ZavfynDefeatureContext& contex
   ZavPersistentBody* live =
       context.GetPersistentCellInfra()->RunTopOperatorRethrowingError(op.get(), {input}, &context);
   if (!live) ZAV_THROW(InvalidInternalData);
+  context.CheckInterruption(22301002);
   const int industry = ChooseIndustry(context, *live->GetBody());
   context.GetBehaviourManager().SetChosenIndustry(industry);
   ZavLiveBody::GetLiveBody(live->GetBody())->SetIndustry(industry);

@@ -12,7 +12,7 @@ using Context = ZavfynDefeatureContext;
 
 void ZavfynDftrExtrusionRecognizer::Recognize() {
   Context& context = GetDefeatureContext();
-  context.CheckInterruption(22307001);
+  context.CheckInterruption(GetCheckpoint());
   const auto navigator =
       ZavPJexCreateDRepNavigatorInterface(context.GetSoftwareConfiguration(), GetWorkBody().GetBody());
   if (!navigator) ZAV_THROW(InvalidInternalData);

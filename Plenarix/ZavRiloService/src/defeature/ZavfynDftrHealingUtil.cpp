@@ -84,6 +84,7 @@ bool Util::RestoreBubbles(WorkBody*& result, const WorkBody& before) {
   ZavListPtrZavDomain shells;
   result->GetBody()->GetDomain(1)->GetShells(shells);
   for (const Domain* bubble : bubbles) {
+    context.CheckInterruption(22302001);
     ZavListPtrZavCell faces, corners;
     bubble->GetShell()->GetCells(faces, 2), bubble->GetShell()->GetCells(corners, 0);
     const ZavPersistentBody* skin = context.GetPersistentCellInfra()->CreatePersistentBodyWithNoInfo(

@@ -23,7 +23,10 @@
 #include "ZavfynDftrRecognizedFeature.h"
 
 ZavWallAnalyzer& ZavfynDftrWorkBody::GetWalls() {
-  if (!_Walls) _Walls = std::make_unique<ZavWallAnalyzer>(*GetBody());
+  if (!_Walls) {
+    GetDefeatureContext().CheckInterruption(22303001);
+    _Walls = std::make_unique<ZavWallAnalyzer>(*GetBody());
+  }
   return *_Walls;
 }
 
