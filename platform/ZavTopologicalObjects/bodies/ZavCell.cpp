@@ -13,7 +13,6 @@
 #include <TopoDS_Wire.hxx>
 #include <cmath>
 
-#include "CollisionKernel.h"
 #include "FaceAxes.h"
 #include "OwnErrors.h"
 #include "ShapeQueriesKernel.h"
@@ -66,7 +65,7 @@ const ZavCell::Kernel::Loops& LoopsOf(const ZavFace& face) {
   loops = std::make_unique<ZavCell::Kernel::Loops>();
   const TopoDS_Face shape = ZavFaceOf(face);
   if (shape.IsNull()) return *loops;
-  const TopoDS_Wire outer = OuterBorderOf(shape);
+  const TopoDS_Wire outer = BRepTools::OuterWire(shape);
   if (!outer.IsNull()) AppendLoop(face, outer, *loops);
   for (TopoDS_Iterator each(shape); each.More(); each.Next())
     if (each.Value().ShapeType() == TopAbs_WIRE && !each.Value().IsSame(outer))

@@ -8,7 +8,6 @@
 #include <numbers>
 
 #include "Cells.h"
-#include "CompoundKernel.h"
 #include "EditEffort.h"
 #include "FaceGraph.h"
 #include "FormBody.h"
@@ -448,11 +447,9 @@ std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const Face
 
 enum class Arrangement { Kept, Other, Turned };  // turned: the material got to the other side of a face, or of an edge
 
-// Whether a change has left each face its neighbours, and the material on its side. New edges lie between new faces, so
-// the others need no look.
+// Whether a change has left each face its neighbours, and the material on its side.
 Arrangement ArrangementAfter(const TopoDS_Shape& solid, const KernelResult& change) {
-  const FacesOfTwo exchanged = FacesExchanged(solid, change.shape);
-  const FaceGraph before(CompoundOf(exchanged.gone)), after(CompoundOf(exchanged.come));
+  const FaceGraph before(solid), after(change.shape);  // others ask for both later
   std::vector<int> origins(after.NbFaces(), -1);
   for (int face = 0; face < before.NbFaces(); face++)
     for (const TopoDS_Face& image : ImagesOf(std::vector{before.Face(face)}, *change.history)) {

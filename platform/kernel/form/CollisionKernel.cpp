@@ -67,22 +67,17 @@ void AddChange(const TopoDS_Edge& old, const TopoDS_Shape& next, Bnd_Box& region
   AddEdge(next, region);
 }
 
-// The borders of a flat face that are wide enough to be its outline.
-std::vector<TopoDS_Shape> WideBorders(const TopoDS_Face& flat, const RoughBoxes& boxes) {
-  std::vector<TopoDS_Shape> borders;
+// Of a flat face whose holes lie within its outline.
+Bnd_Box BoxOfOutline(const TopoDS_Face& flat, const RoughBoxes& boxes) {
+  std::vector<std::pair<TopoDS_Shape, double>> borders;
   double widest = 0;
   for (TopoDS_Iterator wire(flat); wire.More(); wire.Next()) {
-    borders.push_back(wire.Value());
-    widest = std::max(widest, boxes.Of(wire.Value()).SquareExtent());
+    borders.emplace_back(wire.Value(), boxes.Of(wire.Value()).SquareExtent());
+    widest = std::max(widest, borders.back().second);
   }
-  std::erase_if(borders, [&](const TopoDS_Shape& wire) { return boxes.Of(wire).SquareExtent() <= widest / 4; });
-  return borders;
-}
-
-Bnd_Box BoxOfOutline(const TopoDS_Face& flat, const RoughBoxes& boxes) {
   Bnd_Box box;
-  for (const TopoDS_Shape& wire : WideBorders(flat, boxes))
-    for (TopoDS_Iterator edge(wire); edge.More(); edge.Next()) AddEdge(edge.Value(), box);
+  for (const auto& [wire, extent] : borders)
+    for (TopoDS_Iterator edge(wire); edge.More() && extent > widest / 4; edge.Next()) AddEdge(edge.Value(), box);
   return box;
 }
 
@@ -175,13 +170,6 @@ const Bnd_Box& RoughBoxes::Of(const TopoDS_Shape& border) const {
   const auto [known, isNew] = _Known.try_emplace(border.TShape().get());
   if (isNew) known->second = RoughBox(border);
   return known->second;
-}
-
-TopoDS_Wire OuterBorderOf(const TopoDS_Face& face) {
-  constexpr int Many = 8;
-  if (face.NbChildren() > Many && BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane)
-    if (const std::vector<TopoDS_Shape> wide = WideBorders(face, {}); wide.size() == 1) return TopoDS::Wire(wide[0]);
-  return BRepTools::OuterWire(face);
 }
 
 std::map<int, Bnd_Box> ChangedRegions(const FaceGraph& before, const TopTools_DataMapOfShapeShape& next,

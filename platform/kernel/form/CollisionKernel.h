@@ -2,7 +2,6 @@
 // Finds out whether a changed solid has grown into itself.
 
 #include <TopTools_DataMapOfShapeShape.hxx>
-#include <TopoDS_Wire.hxx>
 #include <map>
 #include <set>
 #include <unordered_map>
@@ -28,9 +27,6 @@ class RoughBoxes {
  private:
   mutable std::unordered_map<const TopoDS_TShape*, Bnd_Box> _Known;
 };
-
-// The outline of a face: of a flat one with many holes told sooner than by the kernel.
-TopoDS_Wire OuterBorderOf(const TopoDS_Face& face);
 
 // Looks only where something has changed, and only at faces that do not border on each other.
 bool FacesCollide(const FaceGraph& before, const TopTools_DataMapOfShapeShape& next,

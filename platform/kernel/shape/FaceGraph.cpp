@@ -92,8 +92,7 @@ static size_t NbSidesOf(const TopoDS_Shape& shape) {
 
 FaceGraph::Cells::Cells(const TopoDS_Shape& shape) {
   constexpr size_t UsualEdgesAtVertex = 3;
-  const size_t most = NbSidesOf(shape) / 2 + 1;  // to copy them again and again takes long
-  links.reserve(most), edges.ReSize(int(most)), vertices.ReSize(int(most));
+  links.reserve(NbSidesOf(shape) / 2 + 1);  // to copy them again and again takes long
   for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next()) {
     const int index = faces.Add(face.Current()) - 1, known = static_cast<int>(around.size());
     if (index < known) continue;  // inside a body of several cells a face is met from both sides
