@@ -13,8 +13,8 @@ class ZavRiloInfra;
 // result is null when no feature qualifies.
 //
 // Sizes are of constant fillets with circular sections and of chamfers by two lengths or by length and angle; others
-// stay on the body and are named in a warning, as drafts are, and as rounds that lean on nothing but each other. What
-// was found is told on the standard output.
+// stay on the body and are named in a warning, as drafts are, rounds that lean on nothing but each other, and what may
+// be a chamfer but takes more of a side than it leaves. What was found is told on the standard output.
 //
 //   auto op = ZavCreateContextualRemoveOpe(&factory, &data, body);
 //   op->SetFilletRadiusInterval(2, 5);

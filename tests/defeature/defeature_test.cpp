@@ -255,6 +255,26 @@ TEST_F(Defeature, ChamfersAreChosenByTheirWidth) {
   ExpectResult(*Create(outline), Volume(outline), FaceCount(outline));
 }
 
+// A wall may keep little beside a wide one, where its other side keeps much. What stays is named.
+TEST_F(Defeature, WideChamfersGoOrAreNamed) {
+  options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
+  ZavBody* boss = Joined(Block(100, 60, 40), Block({30, 15, 39}, {60, 45, 51}));
+  ZavBody* onBevel = Chamfered(Chamfered(Block(100, 60, 40), {EdgeAt{50, 0, 40}}, 2), {EdgeAt{50, 2, 40}}, 1);
+  const struct {
+    ZavBody* body;
+    double volume;
+    int faces;
+    bool isNamed;
+  } cases[] = {{Chamfered(boss, {EdgeAt{45, 15, 51}}, 8), 249900, 11, false},
+               {Chamfered(boss, {EdgeAt{45, 15, 51}}, 10), 248400, 12, true},
+               {onBevel, Volume(onBevel), 8, true}};
+  for (const auto& [body, volume, faces, isNamed] : cases) {
+    const auto op = Create(body);
+    ExpectResult(*op, volume, faces);
+    EXPECT_EQ(op->GetLastWarningText().find("Chamfer at") != std::string::npos, isNamed);
+  }
+}
+
 TEST_F(Defeature, TheCornerBetweenThreeChamfersGoesWithThem) {
   options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
   ExpectResult(*Create(Chamfered(Block(100, 60, 20), {EdgeAt{0, 0, 10}, EdgeAt{50, 0, 20}, EdgeAt{0, 30, 20}}, 4)),
@@ -272,7 +292,7 @@ TEST_F(Defeature, TheTopOfANarrowBarStaysBetweenItsChamfers) {
 TEST_F(Defeature, WhatChamfersRunAroundStays) {
   options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
   ZavBody* pocket =
-      Cut(Block(100, 60, 20), Chamfered(Block({1, 20, 5}, {60, 40, 20}), {EdgeAt{1, 20, 10}, EdgeAt{1, 40, 10}}, 8.5));
+      Cut(Block(100, 60, 20), Chamfered(Block({1, 20, 5}, {60, 40, 20}), {EdgeAt{1, 20, 10}, EdgeAt{1, 40, 10}}, 9.5));
   ZavBody* rimmed = Chamfered(pocket,
                               {EdgeAt{40, 20, 20}, EdgeAt{60, 30, 20}, EdgeAt{40, 40, 20}, EdgeAt{5, 36, 20},
                                EdgeAt{1, 30, 20}, EdgeAt{5, 24, 20}},

@@ -291,7 +291,7 @@ TEST(Chamfers, MayTakeHalfOfBothSides) {
   const TopoDS_Shape block = Boolean(BooleanKind::Difference, Block(100, 60, 40), ledge).shape;
   const TopoDS_Edge edge = EdgeAt(block, 50, 5, 40);
   EXPECT_EQ(ChamfersOf(Chamfer(block, {{{edge}, 2}}).shape).chamfers.size(), 1u);
-  EXPECT_EQ(ChamfersOf(Chamfer(block, {{{edge}, 3}}).shape).chamfers.size(), 0u);  // rather a slope
+  EXPECT_EQ(ChamfersOf(Chamfer(block, {{{edge}, 3.9}}).shape).chamfers.size(), 0u);  // rather a slope
 }
 
 // A slot with slanted walls ends round above a bore, whose mouth the cone there would be.

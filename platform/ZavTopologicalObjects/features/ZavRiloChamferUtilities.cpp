@@ -4,7 +4,9 @@
 #include <cmath>
 #include <numbers>
 
+#include "ChamferFeaturesKernel.h"
 #include "TopologicalBasic.h"
+#include "ZavBodyKernel.h"
 #include "ZavJexSpecInfra.h"
 #include "ZavRiloBoneUtilities.h"
 
@@ -43,6 +45,16 @@ short ZavRiloChamferUtilities::GetChamferBoneConvexity(const ZavBoneChamfer* bon
   for (const ZavEdge* edge : tracks)
     if (const short convexity = TopologicalBasic::GetGlobalSharpness(edge, body).GetConvexity()) return convexity;
   return 0;
+}
+
+std::vector<ZavRiloChamferUtilities::Likely> ZavRiloChamferUtilities::FindLikely(const ZavBody& body) {
+  std::vector<Likely> found;
+  for (const Bevel& bevel : FindLikelyChamfers(FaceGraph(ZavShapeOf(body))))
+    for (const TopoDS_Face& face : bevel.faces)
+      if (ZavCell* cell = ZavCellOf(*body.GetFactory(), face))
+        found.push_back({cell->GetAsFace(), bevel.lengths[0],
+                         2 * bevel.lengths[0] * std::cos((bevel.angles[0] + bevel.angles[1]) / 2)});
+  return found;
 }
 
 HRESULT ZavRiloChamferUtilities::GetChamferBoneRelimitingCellManifolds(const ZavLiveBody* liveBody,

@@ -1,4 +1,6 @@
 #pragma once
+#include <vector>
+
 #include "HRESULT.h"
 #include "ZavManifold.h"
 
@@ -15,6 +17,13 @@ class ZavRiloChamferUtilities {
                                        double& distance);
   // 1 a broken outer edge, -1 a filled inner corner, 0 undecided.
   static short GetChamferBoneConvexity(const ZavBoneChamfer* bone, const ZavBody* = nullptr);
+  // All that may be a chamfer, also what is not told as such, since it takes more of a side than it leaves, or lies
+  // beside others.
+  struct Likely {
+    ZavFace* face;
+    double length, width;  // along its sides, and from one to the other
+  };
+  static std::vector<Likely> FindLikely(const ZavBody& body);
   static HRESULT GetChamferBoneRelimitingCellManifolds(const ZavLiveBody* liveBody, const ZavBoneChamfer* bone,
                                                        ZavListPtrZavCellManifold& relimiting);
 };

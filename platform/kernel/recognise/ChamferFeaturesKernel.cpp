@@ -374,10 +374,15 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<St
                                [&](const auto& rest) { return leaves(side, rest[0]) && leaves(1 - side, rest[1]); });
   };
   // Square ones may leave as little of one side as they leave much of the other.
-  const bool leavesAsMuch =
-      isSquare && std::ranges::any_of(std::array{0.4, 0.45, 0.5, 0.55, 0.6, 0.7, 0.85, 1.}, [&](double rest) {
-        return (leaves(0, rest) && leaves(1, 1 / rest)) || (leaves(1, rest) && leaves(0, 1 / rest));
-      });
+  const auto leavesAsMuchBeside = [&](int side) {
+    constexpr double Least = 0.05, Slack = 0.98;
+    double low = Least, high = 1;  // times its length
+    if (leaves(side, high)) return leaves(1 - side, 1);
+    if (!leaves(side, low) || !leaves(1 - side, 1)) return false;
+    while (low < Slack * high) (leaves(side, std::sqrt(low * high)) ? low : high) = std::sqrt(low * high);
+    return leaves(1 - side, Slack / low);
+  };
+  const bool leavesAsMuch = isSquare && (leavesAsMuchBeside(0) || leavesAsMuchBeside(1));
   if (!leavesAsMuch && ((!fits[0] && !fitsBeside(0)) || (!fits[1] && !fitsBeside(1)))) return {};
   return chamfer;
 }
@@ -644,8 +649,31 @@ double ChamferRecogniser::RoundedOff(int support, const StripBorder& from, const
   return 0;
 }
 
+std::vector<Bevel> ChamferRecogniser::FindLikely() {
+  std::vector<Bevel> likely = Run().chamfers;
+  const auto breaksUsualCorner = [&](int face, const Bevel& strip) {  // a square one, or that of another bevel
+    const double corner = strip.angles[0] + strip.angles[1];
+    return _Forms[face].kind == SurfaceKind::Cone || std::abs(corner - 90 * Degree) < Degree ||
+           std::abs(corner - 45 * Degree) < Degree;
+  };
+  std::vector<std::optional<Bevel>> strips(_Graph.NbFaces());
+  for (int face = 0; face < _Graph.NbFaces(); ++face)
+    for (const Bevel& strip : _ChamferOf[face] < 0 ? FindStrips(face, true) : std::vector<Bevel>())
+      if (IsEven(strip) && breaksUsualCorner(face, strip) && !strips[face]) strips[face] = strip;
+  const auto isStrip = [&](const TopoDS_Face& side) { return strips[_Graph.FindFace(side)].has_value(); };
+  for (const std::optional<Bevel>& strip : strips)
+    if (strip &&
+        !(std::ranges::any_of(strip->supports[0], isStrip) && std::ranges::any_of(strip->supports[1], isStrip)))
+      likely.push_back(*strip);
+  return likely;
+}
+
 Chamfers RecogniseChamfers(const FaceGraph& graph) {
   return ChamferRecogniser(graph).Run();
+}
+
+std::vector<Bevel> FindLikelyChamfers(const FaceGraph& graph) {
+  return ChamferRecogniser(graph).FindLikely();
 }
 
 }  // namespace kernel

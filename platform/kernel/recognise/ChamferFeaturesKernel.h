@@ -27,4 +27,8 @@ struct Chamfers {
 
 Chamfers RecogniseChamfers(const FaceGraph& graph);
 
+// Also even strips along edges that are none of these, as they take more of a side than they leave, or lie beside
+// others: who bevelled the edges takes them for chamfers, too. Sides of polygons are not among them.
+std::vector<Bevel> FindLikelyChamfers(const FaceGraph& graph);
+
 }  // namespace kernel

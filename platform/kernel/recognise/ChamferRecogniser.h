@@ -42,6 +42,7 @@ class ChamferRecogniser {
   }
 
   Chamfers Run();
+  std::vector<Bevel> FindLikely();
 
  private:
   std::vector<int> OuterLinksOf(int face) const;

@@ -281,13 +281,18 @@ static std::vector<std::string> TellWhatStays(const ZavfynDefeatureContext& cont
   return all;
 }
 
-// On the result, when all rounds were asked for.
-static ZavListPtrZavFace FindUnknownRounds(const ZavfynDefeatureContext& context) {
+// On the result, when all rounds or all chamfers were asked for: each with its name.
+static std::vector<std::pair<const char*, ZavFace*>> FindUnknownRibbons(const ZavfynDefeatureContext& context) {
   const std::vector<ZavfynDftrWorkBody*> bodies = context.GetAll<ZavfynDftrWorkBody>();
   const auto last = std::ranges::find(bodies, ZavfynDftrWorkBody::Defeatured, &ZavfynDftrWorkBody::GetStatus);
   const ZavDefeatureRunOptions& options = context.GetRunOptions();
-  const bool isWanted = options.RecognizeFillets && options.SelectAllFilletFaces && !context.IsRecognizeOnly();
-  return isWanted && last != bodies.end() ? ZavfynDftrUnknownRounds::Find(**last) : ZavListPtrZavFace();
+  std::vector<std::pair<const char*, ZavFace*>> found;
+  if (last == bodies.end() || context.IsRecognizeOnly()) return found;
+  if (options.RecognizeFillets && options.SelectAllFilletFaces)
+    for (ZavFace* face : ZavfynDftrUnknownRounds::Find(**last)) found.emplace_back("Fillet", face);
+  if (options.RecognizeChamfers && options.SelectAllChamferFaces)
+    for (ZavFace* face : ZavfynDftrUnknownRounds::FindChamfers(**last)) found.emplace_back("Chamfer", face);
+  return found;
 }
 
 std::string ZavDefeatureImpl::GetReason(const ZavFace* face) const {
@@ -314,10 +319,10 @@ void ZavDefeatureImpl::ReportUnremovedFaces() {
     }));
   std::vector<std::string> stays;
   if (!left.IsEmpty()) stays = TellWhatStays(context, GetInputPersistentBody());
-  for (ZavFace* round : FindUnknownRounds(context))
-    if (!left.Contains(round)) {
-      left.Append(round);
-      stays.push_back(TellStay("Fillet", {round}, "It is not recognised as one that could come off."));
+  for (const auto& [name, face] : FindUnknownRibbons(context))
+    if (!left.Contains(face)) {
+      left.Append(face);
+      stays.push_back(TellStay(name, {face}, "It is not recognised as one that could come off."));
     }
   auto warning = std::make_unique<ZavTopOpInError>("TopOpInDefeature_ERR_9101");
   const SharedPtr<ZavHoxDiagnosis> voids = ZavfynDftrSecondaryDomain::CreateUntouchedDomainsDiagnosis(context);

@@ -16,6 +16,7 @@
 #include "ZavRemoveFeatureResultData.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloBoneUtilities.h"
+#include "ZavRiloChamferUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavfynProjectPilot.h"
 #include "ZavfynRemoveFeatureSettings.h"
@@ -158,6 +159,9 @@ ZavContextualRemoveOpe::Selection ZavContextualRemoveOpe::SelectFaces(const ZavB
                      (chamfer->GetDefinition().type == 2 || _Lengths.Contains(chamfer->GetDefinition().secondValue));
     if (fits) selection.toRemove[kind].AppendIfAbsent(faces);
   }
+  for (const auto& [face, length, width] : ZavRiloChamferUtilities::FindLikely(body))
+    if (_Lengths.Contains(length) && !ZavRiloBoneUtilities::IsRibbon(body.GetLiveBody()->GetDeclarativeManifold(face)))
+      selection.toKeep[1].AppendIfAbsent(face);
   return selection;
 }
 

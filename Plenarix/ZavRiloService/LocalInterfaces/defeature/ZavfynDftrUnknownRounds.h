@@ -7,4 +7,6 @@ class ZavfynDftrUnknownRounds {
  public:
   // Those that the filters would let go, and that nobody keeps.
   static ZavListPtrZavFace Find(const ZavfynDftrWorkBody& body);
+  // The same for chamfers: wide ones, and those that are only told as such now, as others beside them are gone.
+  static ZavListPtrZavFace FindChamfers(const ZavfynDftrWorkBody& body);
 };

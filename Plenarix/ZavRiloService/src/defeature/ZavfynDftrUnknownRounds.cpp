@@ -4,6 +4,7 @@
 
 #include "TopologicalBasic.h"
 #include "ZavRiloBoneUtilities.h"
+#include "ZavRiloChamferUtilities.h"
 
 namespace {
 
@@ -78,4 +79,18 @@ ZavListPtrZavFace ZavfynDftrUnknownRounds::Find(const ZavfynDftrWorkBody& body) 
     if (IsWanted(body.GetDefeatureContext(), width / border.turn)) rounds.Append(face);
   }
   return rounds;
+}
+
+ZavListPtrZavFace ZavfynDftrUnknownRounds::FindChamfers(const ZavfynDftrWorkBody& body) {
+  constexpr double Roughly = 1e-3;
+  const ZavfynDefeatureContext& context = body.GetDefeatureContext();
+  const auto filters = context.GetRequest().GetFilters(ZavDefeatureFilterForms::Chamfer);
+  ZavListPtrZavFace found;
+  for (const auto& [face, length, width] : ZavRiloChamferUtilities::FindLikely(*body.GetBody()))
+    if (filters.IsEmpty() || std::ranges::any_of(filters, [&, width = width](ZavPJexDefeatureSelectionFilter* filter) {
+          const auto& chord = static_cast<const ZavDefeatureChamferSelectionFilter&>(*filter).chordLength;
+          return !chord.IsOn() || chord.Holds(width, width, Roughly);
+        }))
+      found.Append(face);
+  return found.Difference(context.GetStoppingFacesIn(body.GetPersistentBody()));
 }
