@@ -379,7 +379,7 @@ static bool RunsOnPastWall(const ZavFace& round, const ZavMathVector& normal, co
 // Flat walls of which the rounds beside them have left nothing: these end just where the wall did, and are as smooth
 // there as before.
 VanishedForms::Faces VanishedForms::GetUsedUpByRounds(const Faces& gone) const {
-  constexpr double Slack = 1e-5;
+  constexpr double Slack = ZavResolution / 10;  // what got just past the wall ends beside its plane
   Faces usedUp;
   for (ZavFace* wall : gone) {
     const std::optional<ZavMathVector> normal = JudgedEdit::DirectionOf(wall, _Edit.before);
