@@ -5,7 +5,7 @@
 #include "ZavTopData.h"
 
 // Finds the edges and faces of one body that lie where those of another one are, for bodies that know nothing of each
-// other. A cell without counterpart gets the nearest ones.
+// other. A cell without counterpart gets the nearest ones: compare their places.
 //
 //   ZavCellMappingInBodies mapping(body, otherBody, data, edges);
 //   mapping.RunOperator();

@@ -10,10 +10,10 @@ class ZavMathStream;
 //
 // An offset adds material when it is positive: planes move outwards, shafts become thicker, holes narrower. The faces
 // beside them are extended or trimmed, fillets and chamfers between them keep their size, those picked alone get
-// another one. Who picks one half of a hole picks all of it, and who picks one instance of a pattern picks all. A face
-// between two volumes moves to where its own normal points: what one of them wins, the other one loses. Further faces
-// that are picked with it change the same volume alike. An offset that leaves no sound body is refused: Run answers
-// non-zero, there is no result, and the input is as it was.
+// another one. All of a hole goes with one half of it, and all instances of a pattern with one, if the body knows it
+// (ZavManifoldEditor.h). A face between two volumes moves to where its own normal points: what one of them wins, the
+// other one loses. Further faces picked with it change the same volume alike. An offset that leaves no sound body is
+// refused: Run answers non-zero, there is no result, and the input is as it was.
 //
 //   const ZavTopData data;
 //   auto op = ZavCreateRiloShapeThicknessFaceOpe(&factory, &data, body, {top}, 5);

@@ -11,9 +11,9 @@ class ZavRiloInfra;
 
 // Moves faces of a body. The fillets, chamfers and other features around them are taken off before and put back
 // afterwards, with their values; the faces around the moved ones are extended or trimmed. What happens to one instance
-// of a pattern, or beside a plane of symmetry, happens to its like as well. A move that leaves no sound solid is
-// refused: Run answers non-zero, there is no result, and the input is as it was. Every body stays in the caller's
-// factory.
+// of a pattern that the body knows (ZavManifoldEditor.h), or beside a plane of symmetry, happens to its like as well. A
+// move that leaves no sound solid is refused: Run answers non-zero, and the input is as it was. Every body stays in the
+// caller's factory.
 //
 //   const ZavTopData data;
 //   const ZavMathTransformation move(ZavMathVector(10, 0, 0));

@@ -20,7 +20,7 @@ class ZavSurface;
 class ZavVertex;
 class ZavVolume;
 
-// Creates, owns, finds by tag and removes every geometry, cell and body. Destroying it destroys all of them.
+// Creates, owns, finds by tag and removes every geometry, cell and body. They die with it; operators have to go before.
 //
 //   ZavGeoFactory factory;
 //   ZavBody* body = factory.CreateBody("Result");
