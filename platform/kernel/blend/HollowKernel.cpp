@@ -109,7 +109,11 @@ Attempt HollowWith(const CoreMaker& core, const TopoDS_Shape& solid, const std::
                    double from, double to) {
   Attempt attempt;
   attempt.outside.shape = solid;
-  if (from != 0) attempt.outside = core.make(from, 0);
+  if (from != 0) {
+    attempt.outside = core.make(from, 0);
+    // To cut a room out of faces that fold back on themselves takes most of a minute, in vain.
+    if (!ChangeIsSound(solid, attempt.outside.shape)) throw KernelFailure("The walls run into each other.", {solid});
+  }
   const KernelResult room = core.make(to, to - from);
   attempt.hollow = CutOut(FacesIn(solid), attempt.outside, room);
   attempt.hollow.Then(WithoutLocations(attempt.hollow.shape));  // what is judged is what comes out
