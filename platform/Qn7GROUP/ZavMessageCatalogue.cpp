@@ -57,8 +57,9 @@ static const std::map<std::string, const char*>& GetSentences() {
       {"TopOpInLivePatternDirectEditSplitOpe_ERR_8439", "An instance of a pattern cannot be cut in two."},
       {"TopOpInLivePatternInstancesNumberKOLiveOpe_ERR_8441", "The pattern would lose instances."},
       {"TopOpInNoContextualMoveLiveOpe_ERR_8414",
-       "Fillets and chamfers follow their neighbours and cannot be moved alone. Move the faces beside them, or say that "
-       "one is a plain wall (ZavDeclarativeOperator::IsNotAChamfer)."},
+       "Fillets and chamfers follow their neighbours and cannot be moved alone. Move the faces beside them, or say "
+       "that "
+       "one is a plain wall (ZavDeclarativeOperator::IsNotAFillet, IsNotAChamfer)."},
       {"TopOpInNotConnectedPatternRefLiveOpe_ERR_8415", "The instances of the pattern would fall apart."},
       {"TopOpInRefeatureOpePartialResult_WNG_9165", "No feature was found that explains these faces."},
       {"TopOpInRefeatureOpePartialResult_WNG_9166", "Several features explain these faces."},

@@ -690,6 +690,18 @@ TEST(RemoveFaces, ASolidDoesNotFallApart) {
   EXPECT_THROW(RemoveFaces(rod, bar), KernelFailure);
 }
 
+// Four pieces of the ring meet in the hole. Its floor could also run through the whole ring.
+TEST(RemoveFaces, AHoleInARingIsFilledWithItsFloor) {
+  const TopoDS_Shape ring = BRepPrimAPI_MakeTorus(40, 12).Solid();
+  const TopoDS_Shape drilled = ToNormalForm(BRepAlgoAPI_Cut(ring, Cylinder({40, 0, 0}, 6, 40, gp::DX())).Shape()).shape;
+  std::vector<TopoDS_Face> wall;
+  for (const TopoDS_Shape& face : CellsOf(drilled, TopAbs_FACE))
+    if (FormOf(TopoDS::Face(face)).kind == SurfaceKind::Cylinder) wall.push_back(TopoDS::Face(face));
+  const TopoDS_Shape filled = RemoveFaces(drilled, wall).shape;
+  EXPECT_TRUE(IsValid(filled));
+  EXPECT_NEAR(Volume(filled), Volume(ring), 0.01);
+}
+
 // A round between the moved side and the next one ends at the ground: what stands there is no pin in it.
 TEST(FormsInRounds, AreNoneWhereTheRoundOnlyEnds) {
   gp_Trsf place;

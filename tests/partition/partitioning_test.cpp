@@ -467,6 +467,30 @@ TEST_F(ShaftWithCollar, IsLeftAloneWhenTheCallerStops) {
   EXPECT_EQ(op->GetResult(), nullptr);
 }
 
+// Wherever the caller says so, and be it only once.
+TEST(PartitioningOf, ARodWithABallIsWholeOrStopped) {
+  Scene scene;
+  ZavBody* ball = ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(gp_Pnt(0, 0, 60), 10).Solid());
+  ZavBody* rod = scene.Joined(scene.Cylinder(0, 0, 5, 60), ball);
+  const auto stopAt = [&](int question, int& asked) {
+    const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *rod);
+    asked = 0;
+    op->EnableInterrupt([&](int, int) { return ++asked == question; });
+    if (op->Run() == 0) return op->GetResult()->GetNbCells(3);
+    EXPECT_EQ(op->GetResult(), nullptr);
+    EXPECT_TRUE(op->GetLastError() && op->GetLastError()->IsInterruption()) << question;
+    return 0;
+  };
+  int all = 0, asked = 0;
+  const int whole = stopAt(0, all);
+  EXPECT_GT(whole, 1);
+  EXPECT_EQ(stopAt(all / 2, asked), 0);
+  for (int question = all / 2 + 5; question <= all; question += 5) {
+    const int volumes = stopAt(question, asked);
+    EXPECT_TRUE(volumes == 0 || volumes == whole) << question << " of " << all;
+  }
+}
+
 TEST_F(ShaftWithCollar, TellsHowFarItIs) {
   std::vector<double> progress;
   op->GetPersistentOperatorImpl()->GetPersistentContext()->SetProgressCallback(

@@ -194,6 +194,11 @@ TEST_F(SingleTransformFace, AChamferMovesOnlyWithItsNeighbours) {
     EXPECT_NE(op->Run(), 0);
     EXPECT_EQ(op->GetPersistentOperatorImpl()->GetPersistentCellInfra()->GetLastError()->GetNumber(), 8414);
   }
+  ZavFace* chamfer = FaceAt(body, {50, 2.5, 37.5});
+  const auto op = ZavCreateRiloShapeSingleTransformFaceOpe(
+      &scene.factory, &scene.topData, body, ZavListPtrZavFace{chamfer, FaceAt(body, {50, 60, 20})}, By(0, 3));
+  EXPECT_NE(op->Run(), 0);  // the other face is not beside it
+  EXPECT_EQ(op->GetLastErrorCells(), ZavListPtrZavCell{chamfer});
 }
 
 // A boss of its own, a pocket, or a body beside the other one.

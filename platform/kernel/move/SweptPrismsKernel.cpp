@@ -150,7 +150,11 @@ std::optional<SweptPrism> CutFromOutside(FaceChanges& changes, int index, const 
 std::vector<SweptPrism> SweptPrisms(FaceChanges& changes, const TopoDS_Shape& solid) {
   std::vector<std::pair<double, SweptPrism>> prisms;  // by how far ahead the face is
   for (const auto& [index, change] : changes.All()) {
-    if (!change.motion || changes.OldSheetOf(index).Type() != GeomAbs_Plane) return {};
+    if (!change.motion) return {};
+    if (changes.OldSheetOf(index).Type() != GeomAbs_Plane) {
+      if (!RunsAlong(changes.OldSheetOf(index), *change.motion)) return {};
+      continue;  // a hole in the way of its own wall only gets longer or shorter
+    }
     const std::map<int, RoundEnd> ends = RoundEndsOf(changes, index, solid);
     const TopoDS_Face filled = FilledFace(changes, index, ends);
     const TopoDS_Face& face = changes.graph.Face(index);

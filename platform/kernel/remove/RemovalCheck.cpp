@@ -79,6 +79,15 @@ int EndBetweenSides(const TopoDS_Face& face, const Neighbours& around, const Top
   return 0;
 }
 
+// Whether only removed faces are around it, as around the floor of a pocket without its walls.
+bool HangsOn(const TopTools_MapOfShape& removed, const TopoDS_Face& face, const Neighbours& around) {
+  for (TopExp_Explorer edge(BRepTools::OuterWire(face), TopAbs_EDGE); edge.More(); edge.Next()) {
+    const TopTools_ListOfShape* beside = around.Seek(edge.Current());
+    if (!beside || !(removed.Contains(beside->First()) || removed.Contains(beside->Last()))) return false;
+  }
+  return true;
+}
+
 // 1 where the sides around the gap can only meet outside of the solid, as beyond a bevel or over a pocket, -1 where
 // they can only meet inside, as in a corner or under a boss. 0 where nobody knows.
 int SideOfMeeting(const std::vector<TopoDS_Face>& removed, const Neighbours& around, const TopTools_MapOfShape& all) {
@@ -92,6 +101,8 @@ int SideOfMeeting(const std::vector<TopoDS_Face>& removed, const Neighbours& aro
       if (all.Contains(beside.First()) && all.Contains(beside.Last())) continue;
       const double own = MeasureLength(edge).amount;
       const EdgeKind kind = KindOfEdge(edge, TopoDS::Face(beside.First()), TopoDS::Face(beside.Last()));
+      const TopoDS_Face& side = TopoDS::Face(all.Contains(beside.First()) ? beside.Last() : beside.First());
+      if (kind == EdgeKind::Concave && HangsOn(all, side, around)) continue;  // a pocket is filled, whatever its floor
       length += own;
       if (kind == EdgeKind::Convex) convex += own;
       if (kind == EdgeKind::Concave) concave += own;

@@ -297,7 +297,14 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
     if (now.empty()) continue;  // gone with an earlier gap
     const bool isHopeless = group.isBlocked || (someMayStay && EditEffort::IsSpent()) || EditEffort::Worked() > end ||
                             RemoverHasNoEnd(net, group.faces);
-    const auto byKernel = [&] { return RemoveByKernel(steps.shape, now); };
+    const auto byKernel = [&] {
+      auto removed = RemoveByKernel(steps.shape, now);
+      if (removed || forNow || someMayStay) return removed;
+      std::vector<TopoDS_Face> more;
+      for (const int index : WithIslands(net, group.faces)) more.push_back(net.Face(index));
+      more = ImagesOf(more, *steps.history);
+      return more.size() > now.size() ? RemoveByKernel(steps.shape, more) : removed;
+    };
     const auto search = [&] { return HopelessGaps::Run(GapOf(HopelessGaps::By::Kernel, net, group.faces), byKernel); };
     const auto removed = isHopeless ? std::nullopt
                          : someMayStay

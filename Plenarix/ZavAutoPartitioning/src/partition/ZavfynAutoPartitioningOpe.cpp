@@ -94,6 +94,7 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
   void PlanRest(Partition& partition);
   static void Judge(Partition& partition);
   Partition CutInTheBestWay(ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
+  Partition CutUnlessStopped(ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
   void CutUntilDone(Tree& tree);
   ZavListPtrZavFace LetVolumesAgree(Tree& tree);
   static bool MergeSoundly(Tree& tree);
@@ -120,7 +121,7 @@ int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   RemoveAllWarnings();
   const MeasuredOnce faces;
   const auto [made, inconsistent, isMerged] =
-      CutInTheBestWay(moved ? *moved : *GetInputPersistentBody(), moved ? GetMovedVolumes(*moved) : toPartition);
+      CutUnlessStopped(moved ? *moved : *GetInputPersistentBody(), moved ? GetMovedVolumes(*moved) : toPartition);
   Tree& tree = *made;
   _Found = {};
   for (const ZavFace* face : inconsistent) _Found.inconsistent.push_back(static_cast<int>(face->GetTag()));
@@ -220,6 +221,28 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
   if (!best.IsWhole() && needsMore) keepBetter(CutByRules(body, toCut, EnoughEffort));
   if (!best.IsWhole() && best.tree->GetStep() > 0) PlanRest(best);
   return best;
+}
+
+// Each step asks the caller on its own, and one that is stopped may just leave its volume as it is. So the first yes
+// counts for the whole run.
+ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutUnlessStopped(ZavPersistentBody& body,
+                                                                                   const ZavListPtrZavCell& toCut) {
+  struct Caller {
+    explicit Caller(ZavfynPersistentContext& run) : run(run), wantsToStop(run.GetInterruptCallback()) {
+      if (wantsToStop)
+        run.SetInterruptCallback([this](int checkpoint) {
+          if (!this->run.GetInterruptionRequested() && wantsToStop(checkpoint))
+            this->run.SetInterruptionRequested(true);
+          return this->run.GetInterruptionRequested();
+        });
+    }
+    ~Caller() { run.SetInterruptCallback(wantsToStop); }
+    ZavfynPersistentContext& run;
+    const ZavfynPersistentContext::InterruptCallback wantsToStop;
+  } const caller(*GetPersistentContext());
+  Partition partition = CutInTheBestWay(body, toCut);
+  if (GetInterruptionRequested()) ZAV_THROW(Interrupt);
+  return partition;
 }
 
 void ZavfynAutoPartitioningImpl::PlanRest(Partition& partition) {

@@ -160,6 +160,18 @@ void ZavRiloShapeSingleTransformFaceImpl::RefuseMovesOfFeaturesAlone() {
       continue;
     refuse(ZavListPtrZavCell(list->faces));
   }
+  // Those that no other moved face leads, be it over a third one, would stay where they are.
+  ZavListPtrZavFace left, led;
+  for (const FaceList* list : lists)
+    if (list->kind != FaceList::Transformation || !list->transformation.IsIdentity())
+      for (ZavFace* face : list->faces) (isFeature(face) ? left : led).Append(face);
+  while (!left.IsEmpty() && !led.IsEmpty()) {
+    ZavListPtrZavFace around;
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(led), GetInputBody(), around);
+    led = left.Intersection(around);
+    left.Remove(led);
+  }
+  if (!left.IsEmpty()) refuse(ZavListPtrZavCell(left));
 }
 
 // Those that lead from moved faces to flat ones which stay and slant under the way follow both: the same move would
