@@ -4,6 +4,7 @@
 #include <Bnd_Box.hxx>
 #include <Geom_Line.hxx>
 #include <Standard_ErrorHandler.hxx>
+#include <Standard_OutOfRange.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <gp_Cone.hxx>
 
@@ -71,7 +72,10 @@ class Remover : public BOPAlgo_RemoveFeatures {
     TopTools_MapOfShape kept;
     KeepWhatMakesNoFace(Shape(), kept);
     for (TopTools_MapOfShape::Iterator edge(kept); edge.More(); edge.Next()) myInputsMap.Add(edge.Value());
-    SimplifyResult(Message_ProgressRange());
+    try {
+      SimplifyResult(Message_ProgressRange());
+    } catch (const Standard_OutOfRange&) {  // its own fault, where pieces of a ring meet: they stay as they are
+    }
   }
   bool HasFailed() const { return HasErrors() || HasWarnings(); }
 };

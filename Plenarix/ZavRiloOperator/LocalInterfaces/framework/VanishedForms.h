@@ -18,6 +18,7 @@ class VanishedForms {
   bool HaveRoundsMetOverAWall(const Faces& gone) const;
   bool HaveBevelsTakenOthers(const Faces& gone) const;
   bool AreFarOff(const Faces& gone) const;
+  bool AreBuriedBeside(const Faces& gone) const;
   bool IsBeyondReach(const Faces& gone) const;
   bool AreOutOfReach(const Faces& ribbons) const;
 

@@ -208,9 +208,30 @@ bool VanishedForms::AreOutOfReach(const Faces& ribbons) const {
                      [&](const ZavFace* ribbon) { return !reached.IsTouching(*ribbon); });
 }
 
+// Whether a hole or a pin has gone in new material, although no flat face has passed the middle of its wall.
+bool VanishedForms::AreBuriedBeside(const Faces& gone) const {
+  std::vector<std::pair<JudgedEdit::FlatMove, ZavMathPoint>> moves;
+  for (ZavFace* moved : _Edit.meant) {
+    const std::optional<JudgedEdit::FlatMove> move = _Edit.FlatMoveOf(moved);
+    if (!move) return false;
+    moves.emplace_back(*move, moved->GetInnerPoint());
+  }
+  return std::ranges::any_of(gone, [&](const ZavFace* face) {
+    if (face->GetSurface()->IsPlane()) return false;
+    const ZavMathPoint middle = face->GetInnerPoint();
+    const auto hasPassed = [&](const auto& each) {
+      const auto& [move, from] = each;
+      const double height = move.normal.Dot(middle - from);
+      return height > std::min(move.way, 0.) - ZavResolution && height < std::max(move.way, 0.) + ZavResolution;
+    };
+    return std::ranges::none_of(moves, hasPassed) && _Edit.after.Locate(middle) < 0;
+  });
+}
+
 // Whether a face has vanished that lies wholly behind where a flat one came to rest, or before where it began: it can
 // only have taken away, or covered, what lies between.
 bool VanishedForms::IsBeyondReach(const Faces& gone) const {
+  if (!gone.IsEmpty() && AreBuriedBeside(gone)) return true;
   if (gone.IsEmpty() || _Edit.meant.Size() != 1) return false;
   const std::optional<JudgedEdit::FlatMove> move = _Edit.FlatMoveOf(_Edit.meant[1]);
   return move && std::any_of(gone.begin(), gone.end(), [&](const ZavFace* face) {
