@@ -1450,3 +1450,26 @@ TEST_F(MovedFaces, SeveralGoTogetherAsIfTheSolidWereBuiltAnew) {
     EXPECT_TRUE(IsSolid(move->GetResult(), Volume(after), FaceCount(after)));
   }
 }
+
+// A hole in the plate bites into the ear. Where the ear's own hole touches that one in a line, no solid is better than
+// one without it.
+TEST_F(MovedFaces, AnEarGoesWithItsHole) {
+  const auto plate = [&](double length, double across, double height) {
+    ZavBody* ear =
+        scene.Joined(scene.Block({0, -15, 0}, {length, 15, 6}), scene.Block({length - 5, -15, 0}, {length, 15, 20}));
+    const gp_Ax2 place({length - 7, across, height}, gp::DX());
+    return scene.Cut(scene.Cut(ear, scene.Cylinder(31.5, 0, 4, 10, -1)),
+                     ZavBodyOf(scene.factory, BRepPrimAPI_MakeCylinder(place, 2, 9).Solid()));
+  };
+  const std::vector<ZavMathPoint> sides{{40, 12, 3}, {35, 12, 10}, {38, 12, 20}};
+  std::vector<ZavMathPoint> all = sides;
+  all.push_back({38, 8, 15});
+  const auto together = Move(plate(40, 8, 13), all, By(8, 0));
+  ASSERT_EQ(together->Run(), 0) << together->GetLastErrorText();
+  EXPECT_NEAR(Volume(together->GetResult()), Volume(plate(48, 8, 13)), 0.01);
+
+  const auto touching = Move(plate(40, 0, 11), sides, By(8, 0));
+  if (touching->Run() == 0) {
+    EXPECT_NEAR(Volume(touching->GetResult()), Volume(plate(48, 0, 11)), 0.01);
+  }
+}

@@ -208,7 +208,10 @@ struct FacesOnTheirWay {
   KernelResult GoOn(KernelResult result, const gp_Trsf& way, const std::vector<TopoDS_Face>& those,
                     bool orderly) const {
     const BRepTools_History steps = *result.history;
-    result.Then(MoveFaces(result.shape, ImagesOf(those, steps), way, orderly, ImagesOf(bevels, steps)));
+    const std::vector<TopoDS_Face> now = ImagesOf(those, steps);
+    if (std::ranges::any_of(now, [](const TopoDS_Face& face) { return !TopExp_Explorer(face, TopAbs_VERTEX).More(); }))
+      throw KernelFailure("A face has lost its border.", {those.begin(), those.end()});
+    result.Then(MoveFaces(result.shape, now, way, orderly, ImagesOf(bevels, steps)));
     return result;
   }
 };
