@@ -65,6 +65,7 @@ struct FollowRules {
   int triesToSkip = 0;
   bool mayCross = true;  // others, in order: false where a simpler change does the same
   bool mayFallApart = false;
+  bool hasSeamsAside = false;  // round surfaces are divided elsewhere already
   bool letsTopsRunOn = false;  // past low steps, where the wall between two tops cannot go on: as a last resort
 };
 

@@ -468,6 +468,12 @@ std::vector<TopoDS_Edge> FlatSeamsOf(const TopoDS_Shape& shape) {
   return seams;
 }
 
+KernelResult JoinedAcross(const TopoDS_Shape& shape, const std::vector<TopoDS_Edge>& seams) {
+  KernelResult result{shape};
+  Merge(result, seams);
+  return result;
+}
+
 KernelResult WithoutSeams(const TopoDS_Shape& shape, const std::vector<TopoDS_Edge>& seams, double farthest) {
   const FaceGraph graph(shape);
   std::vector<std::pair<int, double>> pieces;  // by face: which one it joined, and how far round that reaches

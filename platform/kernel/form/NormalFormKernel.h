@@ -27,6 +27,9 @@ KernelResult DivideWideFaces(const TopoDS_Shape& shape);
 KernelResult WithoutSeams(const TopoDS_Shape& shape, const std::vector<TopoDS_Edge>& seams,
                           double farthest = std::numbers::pi);
 
+// Merges pieces of one surface across all these edges, wherever that leaves sound faces.
+KernelResult JoinedAcross(const TopoDS_Shape& shape, const std::vector<TopoDS_Edge>& seams);
+
 // Edges between pieces of one plane, as a parting line leaves them.
 std::vector<TopoDS_Edge> FlatSeamsOf(const TopoDS_Shape& shape);
 

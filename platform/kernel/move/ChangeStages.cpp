@@ -11,6 +11,7 @@
 #include "LoftsKernel.h"
 #include "OutcomeKernel.h"
 #include "PolesKernel.h"
+#include "SeamsAsideKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SkirtsKernel.h"
 #include "SurfaceReachKernel.h"
@@ -57,7 +58,8 @@ constexpr double DIVIDED = 0.4831;
 // What is judged at the end of the whole edit, while there are other ways. Others than free forms hardly ever fail, and
 // the check would take as long as the move.
 bool IsSound(const Reintersection& work, const TopoDS_Shape& solid, const KernelResult& result) {
-  return !work.ReachesFreeForms() || IsSkin(solid) || FewAreSound(SolidChange(solid, result.shape));
+  return (!work.ReachesFreeForms() && !StandsOnSeamOfBall(work.changes)) || IsSkin(solid) ||
+         FewAreSound(SolidChange(solid, result.shape));
 }
 
 // A change on its way from one stage to the next, 0 to 1, with what the plain attempt at it has found out.
@@ -217,6 +219,16 @@ Result InOrder(StagedChange& change) {
 
 // ---- Other attempts, in which all faces keep their neighbours, too
 
+Result SeamsAside(StagedChange& change) {
+  if (change.from != 0 || change.plain.IsOpen()) return {};
+  auto turned = WithSeamsAside(change.Untouched().changes, change.solid);
+  if (!turned) return {};
+  FacesToChange again = ImagesOf(change.faces, *turned->history);
+  again.rules.hasSeamsAside = true;
+  turned->Then(InStages(turned->shape, again, change.stage, change.from, change.to, change.onlyOrderly));
+  return turned;
+}
+
 Result HoldRoughPatches(StagedChange& change) {
   if (!change.isUnsound) return {};
   return WithNeighbours(change, [](Reintersection& other) { return other.HoldRoughPatches(); });
@@ -333,6 +345,7 @@ constexpr Way<StagedChange> IN_PLACE[] = {
     {"companions", "what borders on the faces goes along as one piece", TakeCompanions<true>},
     {"some companions", "a part of that goes along, the rest follows", TakeSomeCompanions},
     {"in order", "faces keep their neighbours, or swap them at most", InOrder},
+    {"seams aside", "round surfaces are divided elsewhere than below what changes", SeamsAside},
     {"rough patches held", "an unsound result: edges beside free forms count as smooth that are nearly so",
      HoldRoughPatches},
     {"borders fitted", "patches fit their borders rather than their radius", FitBorders},

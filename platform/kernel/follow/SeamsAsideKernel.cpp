@@ -1,0 +1,358 @@
+#include "SeamsAsideKernel.h"
+
+#include <BRepTools_ReShape.hxx>
+#include <Geom2d_Line.hxx>
+#include <ShapeUpgrade_FaceDivide.hxx>
+#include <ShapeUpgrade_ShapeDivide.hxx>
+#include <ShapeUpgrade_SplitSurface.hxx>
+#include <TColStd_HSequenceOfReal.hxx>
+#include <numbers>
+
+#include "Cells.h"
+#include "DivideClosedKernel.h"
+#include "FaceRange.h"
+#include "GroupsKernel.h"
+#include "InputGuard.h"
+#include "KernelBasics.h"
+#include "NormalFormKernel.h"
+#include "OutcomeKernel.h"
+#include "SurfaceFormKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+constexpr double HALF = std::numbers::pi;
+
+// The pieces of one round surface that hang together, with the seams between them.
+struct RoundPieces {
+  std::set<int> faces;
+  std::vector<int> seams[2];    // links, by the parameter that changes across them
+  std::optional<double> at[2];  // where to divide them instead, and half a turn further
+};
+
+bool IsRound(const TopoDS_Face& face) {
+  const GeomAbs_SurfaceType type = BRepAdaptor_Surface(face, false).GetType();
+  return type == GeomAbs_Cylinder || type == GeomAbs_Cone || type == GeomAbs_Sphere || type == GeomAbs_Torus;
+}
+
+bool IsBall(const TopoDS_Face& face) {
+  return BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Sphere;
+}
+
+bool IsRing(const TopoDS_Face& face) {
+  return BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Torus;
+}
+
+gp_Pnt2d At(const FaceGraph& graph, int link, int face, double fraction) {
+  const TopoDS_Edge edge = graph.EdgeOn(link, face);
+  return ParameterOn(graph.Face(face), edge, ParameterAt(edge, fraction));
+}
+
+// Pieces whose surfaces begin at different places are left alone.
+bool HaveOneFrame(const TopoDS_Face& a, const TopoDS_Face& b) {
+  const gp_Pnt2d somewhere(0.3, 0.4);
+  return PointAt(a, somewhere).Distance(PointAt(b, somewhere)) < LengthTolerance;
+}
+
+// Others have an outer border, which their seams may well end at.
+bool GoOnceRound(const FaceGraph& graph, const RoundPieces& pieces, int parameter) {
+  double together = 0;
+  for (const int face : pieces.faces) {
+    const FaceRange range(graph.Face(face));
+    together += parameter == 0 ? range.u2 - range.u1 : range.v2 - range.v1;
+  }
+  return together > 2 * HALF - 1e-6;
+}
+
+RoundPieces PiecesAround(const FaceGraph& graph, int start) {
+  RoundPieces pieces;
+  for (const TopoDS_Face& face : ContinuedFace(graph, graph.Face(start)))
+    if (HaveOneFrame(face, graph.Face(start))) pieces.faces.insert(graph.FindFace(face));
+  for (const int face : pieces.faces)
+    for (const int link : graph.LinksOf(face)) {
+      const int next = graph.Across(link, face);
+      if (next <= face || !pieces.faces.contains(next)) continue;
+      const gp_Pnt2d first = At(graph, link, face, 0), last = At(graph, link, face, 1);
+      const double du = std::abs(first.X() - last.X()), dv = std::abs(first.Y() - last.Y());
+      if (std::min(du, dv) < 1e-6) pieces.seams[du < dv ? 0 : 1].push_back(link);
+    }
+  return pieces;
+}
+
+// Borders of the pieces that enclose something on them, instead of leading round the surface.
+std::vector<std::vector<int>> IslandsOn(const FaceGraph& graph, const RoundPieces& pieces) {
+  std::vector<std::pair<int, int>> borders;  // link and piece
+  for (const int face : pieces.faces)
+    for (const int link : graph.LinksOf(face))
+      if (!pieces.faces.contains(graph.Across(link, face))) borders.emplace_back(link, face);
+  Groups groups(borders.size());
+  std::map<int, int> atVertex;
+  for (int i = 0; i < int(borders.size()); i++)
+    for (const int end : {graph.Links()[borders[i].first].start, graph.Links()[borders[i].first].end})
+      if (const auto [known, isNew] = atVertex.try_emplace(end, i); !isNew) groups.Join(i, known->second);
+  std::vector<std::vector<int>> islands;
+  for (const std::vector<int>& members : groups.Members()) {
+    double around[2] = {};
+    std::vector<int> links;
+    for (const int i : members) {
+      const auto [link, face] = borders[i];
+      const gp_Pnt2d first = At(graph, link, face, 0), last = At(graph, link, face, 1);
+      const double sign = graph.EdgeOn(link, face).Orientation() == TopAbs_REVERSED ? -1 : 1;
+      around[0] += sign * (last.X() - first.X()), around[1] += sign * (last.Y() - first.Y());
+      links.push_back(link);
+    }
+    if (std::abs(around[0]) < HALF && (!IsRing(graph.Face(borders[members[0]].second)) || std::abs(around[1]) < HALF))
+      islands.push_back(links);
+  }
+  return islands;
+}
+
+// The middle of the widest way between the islands, for both halves at once.
+std::optional<double> FreePlace(const FaceGraph& graph, const RoundPieces& pieces,
+                                const std::vector<std::vector<int>>& islands, int parameter) {
+  constexpr int Samples = 16;
+  constexpr double Least = 0.1;  // radians
+  std::set<double> taken;
+  for (const std::vector<int>& island : islands)
+    for (const int link : island)
+      for (int i = 0; i <= Samples; i++) {
+        const int first = graph.Links()[link].first;
+        const gp_Pnt2d at =
+            At(graph, link, pieces.faces.contains(first) ? first : graph.Links()[link].second, double(i) / Samples);
+        const double turn = parameter == 0 ? at.X() : at.Y();
+        taken.insert(turn - HALF * std::floor(turn / HALF));
+      }
+  double widest = 0, middle = 0, last = *taken.rbegin() - HALF;
+  for (const double next : taken) {
+    if (next - last > widest) widest = next - last, middle = (next + last) / 2;
+    last = next;
+  }
+  return widest > Least ? std::optional(middle) : std::nullopt;
+}
+
+// Those with a seam in the way of a change.
+std::vector<RoundPieces> PiecesInTheWay(const FaceChanges& changes, bool onlyBalls) {
+  const FaceGraph& graph = changes.graph;
+  std::set<int> known;
+  std::vector<RoundPieces> found;
+  const auto look = [&](int face) {
+    if (face < 0 || known.contains(face) || !(onlyBalls ? IsBall(graph.Face(face)) : IsRound(graph.Face(face)))) return;
+    RoundPieces pieces = PiecesAround(graph, face);
+    known.insert(face);
+    known.insert(pieces.faces.begin(), pieces.faces.end());
+    if (pieces.seams[0].empty() && pieces.seams[1].empty()) return;
+    const std::vector<std::vector<int>> islands = IslandsOn(graph, pieces);
+    std::set<int> corners;
+    for (const std::vector<int>& island : islands) {
+      const auto changesThere = [&](int link) {
+        return changes.Of(graph.Links()[link].first) || changes.Of(graph.Links()[link].second);
+      };
+      if (std::ranges::any_of(island, changesThere))
+        for (const int link : island) corners.insert({graph.Links()[link].start, graph.Links()[link].end});
+    }
+    const auto isHeld = [&](int seam) {
+      return corners.contains(graph.Links()[seam].start) || corners.contains(graph.Links()[seam].end);
+    };
+    for (const int parameter : {0, 1})
+      if (std::ranges::any_of(pieces.seams[parameter], isHeld) && GoOnceRound(graph, pieces, parameter))
+        pieces.at[parameter] = FreePlace(graph, pieces, islands, parameter);
+    if (pieces.at[0] || pieces.at[1]) found.push_back(pieces);
+  };
+  for (const auto& [face, change] : changes.All()) {
+    look(face);
+    for (const int link : graph.LinksOf(face)) look(graph.Across(link, face));
+  }
+  return found;
+}
+
+class SplitAt : public ShapeUpgrade_SplitSurface {
+ public:
+  SplitAt(int parameter, double at) : _Parameter(parameter), _At(at) {}
+  void Compute(const Standard_Boolean) override {
+    const Handle(TColStd_HSequenceOfReal)& values = _Parameter == 0 ? myUSplitValues : myVSplitValues;
+    const double first = values->First(), last = values->Last();
+    for (double at = _At + HALF * std::ceil((first - _At) / HALF); at < last - NARROW; at += HALF)
+      if (at > first + NARROW) values->InsertBefore(values->Length(), at);
+  }
+
+ private:
+  static constexpr double NARROW = 1e-3;
+  const int _Parameter;
+  const double _At;
+};
+
+class DivideOne : public ShapeUpgrade_FaceDivide {
+ public:
+  explicit DivideOne(const TopoDS_Face& face) : _Face(face) {}
+  Standard_Boolean Perform() override { return myFace.IsSame(_Face) && ShapeUpgrade_FaceDivide::Perform(); }
+
+ private:
+  const TopoDS_Face _Face;
+};
+
+// One after the other: each gets other edges when its neighbour is divided.
+void Divide(KernelResult& result, const std::vector<TopoDS_Face>& faces, int parameter, double at) {
+  for (const TopoDS_Face& face : faces)
+    for (const TopoDS_Face& piece : ImagesOf(std::vector{face}, *result.history)) {
+      ShapeUpgrade_ShapeDivide divider(result.shape);
+      const Handle(ShapeUpgrade_FaceDivide) tool = new DivideOne(piece);
+      tool->SetSplitSurfaceTool(new SplitAt(parameter, at));
+      divider.SetSplitFaceTool(tool);
+      result.Then(DivideBy(divider, result.shape));
+    }
+}
+
+// An edge of a piece as it runs around that when it is forward, with its image.
+struct BorderEdge {
+  TopoDS_Edge edge;
+  Handle(Geom2d_Curve) image;
+  double first = 0, last = 0;
+
+  gp_Pnt2d End(bool atEnd) const {
+    return image->Value(atEnd == (edge.Orientation() != TopAbs_REVERSED) ? last : first);
+  }
+};
+
+// Two edges that stand for one pole, one after the other.
+BorderEdge OnePole(const BorderEdge& first, const BorderEdge& second) {
+  const BRep_Builder builder;
+  const gp_Pnt2d from = first.End(false), to = second.End(true);
+  const TopoDS_Vertex pole = TopExp::FirstVertex(first.edge);
+  BorderEdge whole{{}, new Geom2d_Line(from, gp_Dir2d(gp_Vec2d(from, to))), 0, from.Distance(to)};
+  builder.MakeEdge(whole.edge);
+  builder.Add(whole.edge, pole.Oriented(TopAbs_FORWARD));
+  builder.Add(whole.edge, pole.Oriented(TopAbs_REVERSED));
+  builder.Degenerated(whole.edge, true);
+  return whole;
+}
+
+// Into closed borders, each in its order: the next one begins where the last one ends.
+std::vector<std::vector<BorderEdge>> Chained(std::vector<BorderEdge> edges) {
+  std::vector<std::vector<BorderEdge>> borders;
+  while (!edges.empty()) {
+    std::vector<BorderEdge>& border = borders.emplace_back(1, edges.back());
+    edges.pop_back();
+    while (true) {
+      const gp_Pnt2d end = border.back().End(true);
+      const auto apart = [&](const BorderEdge& edge) { return edge.End(false).Distance(end); };
+      const auto next = std::ranges::min_element(edges, {}, apart);
+      if (next == edges.end() || apart(border.front()) <= apart(*next)) break;
+      border.push_back(*next);
+      edges.erase(next);
+    }
+    const auto isPole = [](const BorderEdge& edge) { return BRep_Tool::Degenerated(edge.edge); };
+    if (isPole(border.front())) std::ranges::rotate(border, std::ranges::find_if_not(border, isPole));
+    for (size_t i = 1; i < border.size(); i++)
+      if (isPole(border[i - 1]) && isPole(border[i])) {
+        border[i - 1] = OnePole(border[i - 1], border[i]);
+        border.erase(border.begin() + i--);
+      }
+  }
+  return borders;
+}
+
+// One face of pieces on one surface that lie within half a turn from `from`.
+TopoDS_Face OneOf(const std::vector<TopoDS_Face>& pieces, const TopTools_MapOfShape& seams, int parameter,
+                  double from) {
+  const BRep_Builder builder;
+  const FaceRange range(pieces.front());
+  gp_Pnt2d middle = range.At(0.5, 0.5);
+  middle.SetCoord(parameter + 1, from + HALF / 2);
+  std::vector<BorderEdge> edges;
+  for (const TopoDS_Face& piece : pieces)
+    for (TopExp_Explorer it(piece.Oriented(TopAbs_FORWARD), TopAbs_EDGE); it.More(); it.Next()) {
+      if (seams.Contains(it.Current())) continue;
+      BorderEdge edge{TopoDS::Edge(it.Current()), {}, 0, 0};
+      edge.image = BRep_Tool::CurveOnSurface(edge.edge, piece, edge.first, edge.last);
+      if (edge.image.IsNull()) throw KernelFailure("An edge has no image on its face.", {piece});
+      const gp_Pnt2d at = edge.image->Value((edge.first + edge.last) / 2);
+      const auto turns = [&](int i) { return 2 * HALF * std::round((middle.Coord(i) - at.Coord(i)) / (2 * HALF)); };
+      const gp_Vec2d shift(turns(1), IsRing(piece) ? turns(2) : 0);
+      edge.image = Handle(Geom2d_Curve)::DownCast(edge.image->Translated(shift));
+      edges.push_back(edge);
+    }
+  TopLoc_Location place;
+  const auto surface = Handle(Geom_Surface)::DownCast(BRep_Tool::Surface(pieces.front(), place)->Copy());
+  TopoDS_Face face;
+  builder.MakeFace(face, surface, place, BRep_Tool::Tolerance(pieces.front()));
+  for (const std::vector<BorderEdge>& border : Chained(edges)) {
+    TopoDS_Wire wire;
+    builder.MakeWire(wire);
+    for (const BorderEdge& each : border) {
+      AddImage(each.edge, each.image, surface, place);
+      if (BRep_Tool::Degenerated(each.edge)) builder.Range(each.edge, surface, place, each.first, each.last);
+      builder.Add(wire, each.edge);
+    }
+    wire.Closed(true);
+    builder.Add(face, wire);
+  }
+  return TopoDS::Face(face.Oriented(pieces.front().Orientation()));
+}
+
+// The kernel's merger does not join pieces with poles, nor around the pipe of a ring.
+KernelResult Joined(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& pieces,
+                    const std::vector<TopoDS_Edge>& needless, int parameter, double at) {
+  InputGuard guard(solid);
+  TopTools_MapOfShape seams;
+  for (const TopoDS_Edge& seam : needless) seams.Add(seam);
+  const FaceGraph graph(solid);
+  Groups groups(pieces.size());
+  std::map<int, int> numbers;
+  for (int i = 0; i < int(pieces.size()); i++) numbers[graph.FindFace(pieces[i])] = i;
+  for (const TopoDS_Edge& seam : needless) {
+    const FaceGraph::Link& link = graph.Links()[graph.FindLink(seam)];
+    groups.Join(numbers.at(link.first), numbers.at(link.second));
+  }
+  BRepTools_ReShape exchanged;
+  std::map<int, TopoDS_Face> wholes;  // by piece
+  for (const std::vector<int>& members : groups.Members()) {
+    if (members.size() < 2) continue;
+    std::vector<TopoDS_Face> together;
+    for (const int member : members) together.push_back(graph.Face(graph.FindFace(pieces[member])));
+    const double inside = InnerParameter(together.front()).Coord(parameter + 1);
+    const TopoDS_Face whole = OneOf(together, seams, parameter, at + HALF * std::floor((inside - at) / HALF));
+    exchanged.Replace(together.front(), whole);
+    for (size_t i = 1; i < together.size(); i++) exchanged.Remove(together[i]);
+    for (const int member : members) wholes[graph.FindFace(pieces[member])] = whole;
+  }
+  const auto modified = [&](const TopoDS_Shape& cell) {
+    TopTools_ListOfShape images;
+    const int face = cell.ShapeType() == TopAbs_FACE ? graph.FindFace(cell) : -1;
+    if (const auto whole = wholes.find(face); whole != wholes.end()) images.Append(whole->second);
+    return images;
+  };
+  return guard.Separated(
+      StepOf({solid}, exchanged.Apply(solid), {modified, [](auto&) { return TopTools_ListOfShape(); }}));
+}
+
+}  // namespace
+
+bool StandsOnSeamOfBall(const FaceChanges& changes) {
+  return !PiecesInTheWay(changes, true).empty();
+}
+
+std::optional<KernelResult> WithSeamsAside(const FaceChanges& changes, const TopoDS_Shape& solid) {
+  if (changes.rules.hasSeamsAside) return {};
+  const std::vector<RoundPieces> all = PiecesInTheWay(changes, false);
+  if (all.empty()) return {};
+  KernelResult result{solid};
+  for (const RoundPieces& pieces : all)
+    for (const int parameter : {0, 1}) {
+      if (!pieces.at[parameter]) continue;
+      std::vector<TopoDS_Face> faces;
+      std::vector<TopoDS_Edge> seams;
+      for (const int face : pieces.faces) faces.push_back(changes.graph.Face(face));
+      for (const int seam : pieces.seams[parameter]) seams.push_back(changes.graph.Links()[seam].edge);
+      Divide(result, faces, parameter, *pieces.at[parameter]);
+      const std::vector<TopoDS_Edge> needless = ImagesOf(seams, *result.history);
+      result.Then(
+          IsBall(faces.front()) || IsRing(faces.front())
+              ? Joined(result.shape, ImagesOf(faces, *result.history), needless, parameter, *pieces.at[parameter])
+              : JoinedAcross(result.shape, needless));
+      if (!ImagesOf(seams, *result.history).empty()) return {};
+    }
+  return result;
+}
+
+}  // namespace kernel

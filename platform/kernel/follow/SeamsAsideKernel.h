@@ -1,0 +1,17 @@
+#pragma once
+#include <optional>
+
+#include "ChangeKernel.h"
+#include "ResultKernel.h"
+
+inline namespace kernel {
+
+// A round surface is divided somewhere, as it would close on itself otherwise. Holes and branches that stand on such a
+// seam can neither slide off it nor get another size there. Divides the surfaces below changed faces where nothing of
+// that kind stands. Nothing when there is no such seam, or no such place.
+std::optional<KernelResult> WithSeamsAside(const FaceChanges& changes, const TopoDS_Shape& solid);
+
+// Whether something on a ball does: what became of that may look in order without being sound.
+bool StandsOnSeamOfBall(const FaceChanges& changes);
+
+}  // namespace kernel

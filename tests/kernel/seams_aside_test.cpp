@@ -1,0 +1,74 @@
+#include <gtest/gtest.h>
+
+#include <BRepAdaptor_Surface.hxx>
+#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
+#include <BRepPrimAPI_MakeTorus.hxx>
+
+#include "FaceGraph.h"
+#include "KernelSolids.h"
+#include "NormalFormKernel.h"
+#include "ReintersectKernel.h"
+
+using namespace kernel_test;
+
+namespace {
+
+struct Pin {
+  double aside = 0, up = 0, radius = 6;
+};
+
+struct Body {
+  const char* name;
+  TopoDS_Shape shape;
+  double from;  // where the pin begins, measured from the axis, and where its wall stands free
+  double atHole;
+};
+
+// A pin or a blind hole that looks along the x axis, or against it: there the surfaces begin, and are divided.
+TopoDS_Shape With(const Body& body, bool isHole, double way, const Pin& pin) {
+  const gp_Ax2 axis({way * body.from, pin.aside, pin.up}, gp_Dir(way, 0, 0));
+  const TopoDS_Shape round = BRepPrimAPI_MakeCylinder(axis, pin.radius, 65 - body.from).Solid();
+  const TopoDS_Shape solid = isHole ? BRepAlgoAPI_Cut(body.shape, round).Shape() : BRepAlgoAPI_Fuse(body.shape, round);
+  return ToNormalForm(CellsOf(solid, TopAbs_SOLID).front()).shape;
+}
+
+gp_Trsf Shift(double y, double z) {
+  gp_Trsf motion;
+  motion.SetTranslation({0, y, z});
+  return motion;
+}
+
+}  // namespace
+
+// Where round surfaces are divided is the kernel's affair: it must not hold what a user moves.
+TEST(SeamsAside, PinsAndHolesOnASeamChangeAsElsewhere) {
+  const gp_Ax2 low({0, 0, -30}, gp::DZ());
+  const Body bodies[] = {{"cylinder", BRepPrimAPI_MakeCylinder(low, 20, 60).Solid(), 5, 15},
+                         {"cone", BRepPrimAPI_MakeCone(low, 26, 14, 60).Solid(), 5, 13},
+                         {"ball", BRepPrimAPI_MakeSphere(22).Solid(), 5, 15},
+                         {"ring", BRepPrimAPI_MakeTorus(40, 12).Solid(), 40, 46}};
+  const Pin changes[] = {{-3, 0, 6}, {0, 4, 6}, {2, 3, 6}, {0, 0, 7}};
+  for (const Body& body : bodies)
+    for (const bool isHole : {false, true})
+      for (const double way : {1., -1.}) {
+        const TopoDS_Shape solid = With(body, isHole, way, {});
+        const TopoDS_Face wall = FaceAt(solid, way * (isHole ? body.atHole : 60), 0, 6);
+        const std::vector<TopoDS_Face> walls = ContinuedFace(FaceGraph(solid), wall);
+        for (const Pin& to : changes) {
+          SCOPED_TRACE(testing::Message() << body.name << (isHole ? ", hole" : ", pin") << " along " << way << " to "
+                                          << to.aside << ", " << to.up << ", radius " << to.radius);
+          const double growth = (to.radius - 6) * (isHole ? -1 : 1);
+          const KernelResult result =
+              growth != 0 ? OffsetFaces(solid, walls, growth) : MoveFaces(solid, walls, Shift(to.aside, to.up));
+          const TopoDS_Shape anew = With(body, isHole, way, to);
+          EXPECT_TRUE(IsSolid(result.shape, Volume(anew), FaceCount(anew)));
+          for (const TopoDS_Shape& face : CellsOf(solid, TopAbs_FACE))  // each is told what became of it
+            for (const TopoDS_Face& image : ImagesOf(std::vector{TopoDS::Face(face)}, *result.history))
+              EXPECT_EQ(BRepAdaptor_Surface(image).GetType(), BRepAdaptor_Surface(TopoDS::Face(face)).GetType());
+          for (const TopoDS_Shape& face : CellsOf(solid, TopAbs_FACE)) EXPECT_FALSE(result.history->IsRemoved(face));
+        }
+      }
+}
