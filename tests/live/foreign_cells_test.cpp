@@ -6,18 +6,18 @@
 #include "ZavDynEdgeFilletRibbon.h"
 #include "ZavDynFilletRadius.h"
 #include "ZavRiloShapeChamferOpe.h"
+#include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeFilletOpe.h"
 #include "ZavRiloShapeSingleEraseFaceOpe.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
+#include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavTopOpInError.h"
 
-// An edit of cells that lie on another body must not pass for a success that changed nothing, or only a part.
-TEST(ForeignCells, AreRefusedByEveryOperatorWithTheirCause) {
-  Scene scene;
-  ZavBody* block = scene.Block(100, 60, 40);
-  ZavBody* other = scene.Block({200, 0, 0}, {220, 20, 20});
+// An edit of cells that lie on another body must not pass for a success that changed nothing, or only a part. Cells of
+// another factory have tags that stand for faces of the edited body here.
+static void ExpectRefusals(Scene& scene, ZavBody* block, ZavBody* other) {
   ZavFace *own = FaceAt(block, {50, 30, 40}), *foreign = FaceAt(other, {210, 10, 20});
   ZavEdge* edge = EdgeNear(other, {210, 0, 20});
   const ZavMathTransformation up(ZavMathVector(0, 0, 5));
@@ -41,6 +41,10 @@ TEST(ForeignCells, AreRefusedByEveryOperatorWithTheirCause) {
                                                       ZavRiloShapeRevolPrismMode_None);
          op->AppendOtherTransformation({foreign}, up);
          return op;
+       }},
+      {"offset",
+       [&]() -> Operator {
+         return ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, block, {foreign}, 2);
        }},
       {"erase",
        [&]() -> Operator { return ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, block, {foreign}); }},
@@ -76,5 +80,24 @@ TEST(ForeignCells, AreRefusedByEveryOperatorWithTheirCause) {
     EXPECT_FALSE(op->GetLastErrorCells().IsEmpty());
     EXPECT_FALSE(op->GetLastErrorCells().Contains(own));
     EXPECT_EQ(op->GetResult(), nullptr);
+  }
+}
+
+TEST(ForeignCells, AreRefusedByEveryOperatorWithTheirCause) {
+  Scene scene, elsewhere;
+  ZavBody* block = scene.Block(100, 60, 40);
+  ExpectRefusals(scene, block, scene.Block({200, 0, 0}, {220, 20, 20}));
+  ZavBody* apart = elsewhere.Block({200, 0, 0}, {220, 20, 20});
+  ExpectRefusals(scene, block, apart);
+
+  const ZavListPtrZavFace side{FaceAt(block, {100, 30, 20})};
+  const auto upTo = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, block, side, 1);
+  upTo->SetUpToSurface(apart);
+  const auto lean = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, block, side, .1);
+  lean->SetNeutral(ZavListPtrZavFace{FaceAt(apart, {210, 10, 20})});
+  for (ZavRiloShapeOperator* op :
+       {static_cast<ZavRiloShapeOperator*>(upTo.get()), static_cast<ZavRiloShapeOperator*>(lean.get())}) {
+    EXPECT_NE(op->Run(), 0);
+    EXPECT_EQ(op->GetLastErrorText(), "A tool or reference belongs to another factory than the edited body.");
   }
 }

@@ -144,6 +144,37 @@ void ZavRiloShapeExtTopOperator::SetRunOptions(ZavRiloShapeRunOptions* options) 
   _ChecksRunOptionsAtDeletion = options && options->IsCheckedAtDeletion();
 }
 
+// Records name what was given by tags, which stand for something else in another factory. Only bodies that are edited,
+// as what is pasted, may come from there with their cells.
+static ZavListPtrZavCell GetFromElsewhere(const ZavListPtrZavGeometry& given, const ZavListPtrZavBody& edited,
+                                          const ZavGeoFactory* factory, bool& hasAny) {
+  ZavListPtrZavCell cells;
+  for (ZavGeometry* each : given) {
+    const auto isOfOne = [&](const ZavBody* body) { return body->GetFactory() == each->GetFactory(); };
+    if (!each || each->GetFactory() == factory || std::ranges::any_of(edited, isOfOne)) continue;
+    hasAny = true;
+    if (ZavCell* cell = ZavCast<ZavCell>(each)) cells.AppendIfAbsent(cell);
+  }
+  return cells;
+}
+
+// Whatever else an operator works with is among the objects that it declares.
+static void RefuseOtherFactories(ZavRiloShapeExtTopOperator& op, const ZavListPtrZavCell& selected) {
+  ZavListPtrZavBody edited, onlyRead;
+  op.GetRefInputBodies(edited);  // a run may have put copies in the place of those that were given
+  op.GetInputBodies(edited, onlyRead);
+  edited.Append(onlyRead);
+  bool hasAny = false;
+  const ZavListPtrZavCell foreign = GetFromElsewhere(ZavListPtrZavGeometry(selected), edited, op.GetFactory(), hasAny);
+  if (hasAny) op.RefuseForeignCells(foreign);
+  const bool isDefined = op.IsFullyDefinedForInputAndOutputObjects();
+  if (!isDefined) op.RequireDefinitionOfInputAndOutputObjects();
+  const ZavListPtrZavGeometry declared = op.GetInputObjects();
+  if (!isDefined) op.SetFullyDefinedForInputAndOutputObjects(false);  // further inputs may follow
+  const ZavListPtrZavCell others = GetFromElsewhere(declared, edited, op.GetFactory(), hasAny);
+  if (hasAny) ZavRefuseInput("A tool or reference belongs to another factory than the edited body.", others);
+}
+
 void ZavRiloShapeExtTopOperator::CheckGivenValues() {
   if (_Request) return;  // it was checked before its record could be read
   CheckFactory();
@@ -151,6 +182,7 @@ void ZavRiloShapeExtTopOperator::CheckGivenValues() {
   if (body && body->GetNbDomains() == 0) ZavRefuseInput("The body is empty.", {});
   ZavListPtrZavCell selected;
   GetSelectedCells(selected);
+  RefuseOtherFactories(*this, selected);
   ZavCheckGivenValues(*this, selected);
 }
 
