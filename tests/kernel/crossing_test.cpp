@@ -17,6 +17,7 @@
 
 #include "CrossingKernel.h"
 #include "EditEffort.h"
+#include "ResultKernel.h"
 
 TEST(Crossings, EndWhereAPlaneRunsAlongTheLineAtWhichARoundSurfaceBegins) {
   const struct {
@@ -123,19 +124,35 @@ TEST(Crossings, OfSplinesLeavePiecesOutThatLieApart) {
   for (const double at : found) EXPECT_NEAR(waves->Value(at).Z(), Height, 1e-6);
 }
 
+namespace {
+
+// A free form of waves, whose poles lie off by this much to either side.
+Handle(Geom_BSplineSurface) Waves(int count, double off = 0) {
+  TColgp_Array2OfPnt poles(1, count, 1, count);
+  for (int i = 1; i <= count; i++)
+    for (int j = 1; j <= count; j++)
+      poles(i, j) = {0.1 * i, 0.1 * j, std::sin(0.1 * i) * std::sin(0.2 * j) + ((i + j) % 2 == 0 ? off : -off)};
+  constexpr int Degree = 5;
+  const int last = count - Degree + 1;
+  TColStd_Array1OfReal knots(1, last);
+  TColStd_Array1OfInteger multiplicities(1, last);
+  for (int i = 1; i <= last; i++) knots(i) = i, multiplicities(i) = i == 1 || i == last ? Degree + 1 : 1;
+  return new Geom_BSplineSurface(poles, knots, knots, multiplicities, multiplicities, Degree, Degree);
+}
+
+}  // namespace
+
 // The kernel looked for ten seconds where such a line comes from and goes to.
 TEST(Crossings, OfALineThatPassesBesideAFreeFormAreNone) {
-  constexpr int Poles = 66;
-  TColgp_Array2OfPnt poles(1, Poles, 1, Poles);
-  for (int i = 1; i <= Poles; i++)
-    for (int j = 1; j <= Poles; j++) poles(i, j) = {0.1 * i, 0.1 * j, std::sin(0.1 * i) * std::sin(0.2 * j)};
-  constexpr int Degree = 5, Knots = Poles - Degree + 1;
-  TColStd_Array1OfReal knots(1, Knots);
-  TColStd_Array1OfInteger multiplicities(1, Knots);
-  for (int i = 1; i <= Knots; i++) knots(i) = i, multiplicities(i) = i == 1 || i == Knots ? Degree + 1 : 1;
-  const Handle(Geom_BSplineSurface) waves =
-      new Geom_BSplineSurface(poles, knots, knots, multiplicities, multiplicities, Degree, Degree);
+  const Handle(Geom_BSplineSurface) waves = Waves(66);
   const gp_Dir upwards(1.4e-29, -4.7e-7, 1);
   EXPECT_TRUE(CrossingsOf(new Geom_Line({-0.4, 3.3, -5}, upwards), waves).empty());
   EXPECT_EQ(CrossingsOf(new Geom_Line({3.4, 3.3, -5}, upwards), waves).size(), 1);
+}
+
+// The kernel follows hundreds of lines between them.
+TEST(Crossings, OfFreeFormsThatLieAlmostOnEachOtherEndWithTheEffort) {
+  const EditEffort effort(0.2);
+  EXPECT_THROW(CrossingsOf(Waves(40), Waves(40, 1e-5), {}), KernelFailure);
+  EXPECT_TRUE(EditEffort::IsSpent());
 }

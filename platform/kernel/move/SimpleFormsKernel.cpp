@@ -54,7 +54,10 @@ KernelResult Simplified(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
     if (const KernelResult below = WithSurfacesBelowEdges(solid, changes, EXACT); !below.shape.IsSame(solid))
       return below;
   std::erase_if(changes, hasPole);
-  return WithSurfaces(solid, changes);
+  // Many features lie among the same few free forms.
+  std::vector<TopoDS_Face> changed;
+  for (const SurfaceChange& change : changes) changed.push_back(change.face);
+  return (WorkTask("WithSurfaces") << solid << changed).Answer([&] { return WithSurfaces(solid, changes); });
 }
 
 }  // namespace

@@ -5,11 +5,11 @@
 #include <ElCLib.hxx>
 #include <GCPnts_AbscissaPoint.hxx>
 #include <GeomAPI_IntCS.hxx>
-#include <GeomAPI_IntSS.hxx>
 #include <GeomAPI_ProjectPointOnCurve.hxx>
 #include <GeomAdaptor_Curve.hxx>
 #include <GeomAdaptor_Surface.hxx>
 #include <GeomConvert_CompCurveToBSplineCurve.hxx>
+#include <GeomInt_IntSS.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_Circle.hxx>
 #include <Geom_ConicalSurface.hxx>
@@ -25,6 +25,7 @@
 #include <gp_Circ2d.hxx>
 #include <gp_Lin2d.hxx>
 
+#include "CountedSurface.h"
 #include "EditEffort.h"
 #include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
@@ -286,8 +287,9 @@ std::vector<Handle(Geom_Curve)> CrossingsOf(const Handle(Geom_Surface) & a, cons
   const bool isFlat = a->IsKind(STANDARD_TYPE(Geom_Plane)) || b->IsKind(STANDARD_TYPE(Geom_Plane));
   EditEffort::Spend(CostOfCrossing(a, b));
   const bool isWhole = isFlat && !LeanAlmostAlike(a, b) && !LeanAlmostAlike(b, a);
-  GeomAPI_IntSS crossing(isWhole ? BegunBeside(a, b) : Within(a, region),
-                         isWhole ? BegunBeside(b, a) : Within(b, region), CROSSING_TOLERANCE);
+  GeomInt_IntSS crossing;
+  crossing.Perform(new CountedSurface(isWhole ? BegunBeside(a, b) : Within(a, region)),
+                   new CountedSurface(isWhole ? BegunBeside(b, a) : Within(b, region)), CROSSING_TOLERANCE);
   if (crossing.IsDone())
     for (int i = 1; i <= crossing.NbLines(); i++) curves.push_back(Untrimmed(crossing.Line(i)));
   JoinPieces(curves);
