@@ -167,7 +167,7 @@ bool IsValid(const TopoDS_Face& face) {
 // each gets a turn of its own.
 std::vector<std::vector<TopoDS_Edge>> InTurns(const TopoDS_Shape& shape, const std::vector<TopoDS_Edge>& seams) {
   if (seams.size() < 2) return {seams};
-  constexpr double FAR_AROUND = 1.25 * std::numbers::pi;  // most have halves, and slivers beside them
+  constexpr double NEARLY_ALL = 2 * std::numbers::pi - 0.25;
   using Faces = NCollection_DataMap<TopoDS_Shape, std::vector<TopoDS_Face>, TopTools_ShapeMapHasher>;
   Faces beside;
   for (const TopoDS_Edge& seam : seams) beside.Bind(seam, {});
@@ -181,8 +181,9 @@ std::vector<std::vector<TopoDS_Edge>> InTurns(const TopoDS_Shape& shape, const s
   for (const TopoDS_Edge& seam : seams) {
     const std::vector<TopoDS_Face>& own = beside.Find(seam);
     const int across = std::max(ParameterAcross(seam, own.front()), 0);
-    const auto reachFar = [&](const Faces& others) {
+    const auto closeRing = [&](const Faces& others) {
       double around = 0;
+      bool touches = false;
       TopTools_MapOfShape known;
       for (const TopoDS_Face& face : own)
         if (known.Add(face)) around += ExtentOf(face, across);
@@ -191,11 +192,11 @@ std::vector<std::vector<TopoDS_Edge>> InTurns(const TopoDS_Shape& shape, const s
           if (const std::vector<TopoDS_Face>* at = others.Seek(corner.Current()))
             for (const TopoDS_Face& other : *at)
               if (!known.Contains(other) && SameRoundSurface(face, other) && known.Add(other))
-                around += ExtentOf(other, across);
-      return around > FAR_AROUND;
+                touches = true, around += ExtentOf(other, across);
+      return touches && around > NEARLY_ALL;
     };
     size_t turn = 0;
-    while (turn < turns.size() && reachFar(atCorners[turn])) turn++;
+    while (turn < turns.size() && closeRing(atCorners[turn])) turn++;
     if (turn == turns.size()) turns.emplace_back(), atCorners.emplace_back();
     turns[turn].push_back(seam);
     for (const TopoDS_Face& face : own)
