@@ -290,7 +290,7 @@ TopoDS_Face OneOf(const std::vector<TopoDS_Face>& pieces, const TopTools_MapOfSh
   return TopoDS::Face(face.Oriented(pieces.front().Orientation()));
 }
 
-// The kernel's merger does not join pieces with poles, nor around the pipe of a ring.
+// The kernel's merger does not join pieces with poles, nor around the pipe of a ring, and refuses some others.
 KernelResult Joined(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& pieces,
                     const std::vector<TopoDS_Edge>& needless, int parameter, double at) {
   InputGuard guard(solid);
@@ -346,10 +346,9 @@ std::optional<KernelResult> WithSeamsAside(const FaceChanges& changes, const Top
       for (const int seam : pieces.seams[parameter]) seams.push_back(changes.graph.Links()[seam].edge);
       Divide(result, faces, parameter, *pieces.at[parameter]);
       const std::vector<TopoDS_Edge> needless = ImagesOf(seams, *result.history);
-      result.Then(
-          IsBall(faces.front()) || IsRing(faces.front())
-              ? Joined(result.shape, ImagesOf(faces, *result.history), needless, parameter, *pieces.at[parameter])
-              : JoinedAcross(result.shape, needless));
+      if (!IsBall(faces.front()) && !IsRing(faces.front())) result.Then(JoinedAcross(result.shape, needless));
+      if (const std::vector<TopoDS_Edge> left = ImagesOf(seams, *result.history); !left.empty())
+        result.Then(Joined(result.shape, ImagesOf(faces, *result.history), left, parameter, *pieces.at[parameter]));
       if (!ImagesOf(seams, *result.history).empty()) return {};
     }
   return result;
