@@ -479,6 +479,18 @@ TEST_F(RoundsBesideEdits, LeaveNothingBehindAboveARib) {
   }
 }
 
+// Who picks a boss may pick some of its rounds as well, also those that touch none of its sides.
+TEST_F(RoundsBesideEdits, MayBePickedWithWhatTheyStandAround) {
+  const ZavBody* plate = scene.Joined(scene.Block(100, 60, 10), scene.Block({30, 20, 9}, {60, 40, 25}));
+  plate = scene.Filleted(plate, {{30, 20, 18}, {60, 20, 18}, {30, 40, 18}, {60, 40, 18}}, 3);
+  ZavBody* body = scene.Filleted(plate, {{45, 20, 10}}, 2);
+  const ZavListPtrZavFace boss{FaceAt(body, {30, 30, 18}), FaceAt(body, {60, 30, 18}),
+                               FaceAt(body, {45, 20, 18}), FaceAt(body, {45, 40, 18}),
+                               FaceAt(body, {45, 30, 25}), FaceAt(body, {30.5, 20.5, 10.6})};
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, boss, By(5, 3));
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(body), FaceCount(body)));
+}
+
 // A pad is narrower than the foot of its boss, so that the round there runs along its borders.
 TEST_F(RoundsBesideEdits, RunAlongTheBordersOfANarrowPad) {
   const auto solid = [&](double radius) {

@@ -160,15 +160,17 @@ void ZavRiloShapeSingleTransformFaceImpl::RefuseMovesOfFeaturesAlone() {
       continue;
     refuse(ZavListPtrZavCell(list->faces));
   }
-  // Those that no other moved face leads, be it over a third one, would stay where they are.
-  ZavListPtrZavFace left, led;
+  // Those that no other moved face leads, be it over further ones, would stay where they are.
+  ZavListPtrZavFace left, led, known;
   for (const FaceList* list : lists)
     if (list->kind != FaceList::Transformation || !list->transformation.IsIdentity())
       for (ZavFace* face : list->faces) (isFeature(face) ? left : led).Append(face);
-  while (!left.IsEmpty() && !led.IsEmpty()) {
+  for (known = led; !left.IsEmpty() && !led.IsEmpty(); known.Append(led)) {
     ZavListPtrZavFace around;
     ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(led), GetInputBody(), around);
-    led = left.Intersection(around);
+    led.RemoveAll();
+    for (ZavFace* face : around)
+      if (!known.Contains(face) && isFeature(face)) led.AppendIfAbsent(face);
     left.Remove(led);
   }
   if (!left.IsEmpty()) refuse(ZavListPtrZavCell(left));
