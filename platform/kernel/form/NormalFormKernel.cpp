@@ -181,7 +181,7 @@ std::vector<std::vector<TopoDS_Edge>> InTurns(const TopoDS_Shape& shape, const s
   for (const TopoDS_Edge& seam : seams) {
     const std::vector<TopoDS_Face>& own = beside.Find(seam);
     const int across = std::max(ParameterAcross(seam, own.front()), 0);
-    const auto closeRing = [&](const Faces& others) {
+    const auto closesRing = [&](const Faces& others) {
       double around = 0;
       bool touches = false;
       TopTools_MapOfShape known;
@@ -196,7 +196,7 @@ std::vector<std::vector<TopoDS_Edge>> InTurns(const TopoDS_Shape& shape, const s
       return touches && around > NEARLY_ALL;
     };
     size_t turn = 0;
-    while (turn < turns.size() && closeRing(atCorners[turn])) turn++;
+    while (turn < turns.size() && closesRing(atCorners[turn])) turn++;
     if (turn == turns.size()) turns.emplace_back(), atCorners.emplace_back();
     turns[turn].push_back(seam);
     for (const TopoDS_Face& face : own)

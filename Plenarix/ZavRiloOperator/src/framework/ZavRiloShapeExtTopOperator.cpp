@@ -150,7 +150,7 @@ static ZavListPtrZavCell GetFromElsewhere(const ZavListPtrZavGeometry& given, co
                                           const ZavGeoFactory* factory, bool& hasAny) {
   ZavListPtrZavCell cells;
   for (ZavGeometry* each : given) {
-    const auto isOfOne = [&](const ZavBody* body) { return body->GetFactory() == each->GetFactory(); };
+    const auto isOfOne = [&](const ZavBody* body) { return body && body->GetFactory() == each->GetFactory(); };
     if (!each || each->GetFactory() == factory || std::ranges::any_of(edited, isOfOne)) continue;
     hasAny = true;
     if (ZavCell* cell = ZavCast<ZavCell>(each)) cells.AppendIfAbsent(cell);
