@@ -109,6 +109,18 @@ TEST_F(Offsets, GiveRoundsAnotherRadiusWhileOtherFacesMove) {
   }
 }
 
+TEST_F(Offsets, WidenBoresIntoOthersWhileOtherFacesMove) {
+  const auto plate = [&](double width, double radius) {
+    ZavBody* slotted = scene.Cut(scene.Block(width, 60, 40), scene.Block({-1, 15, 15}, {200, 25, 20}));
+    return scene.Drilled(scene.Drilled(slotted, {{40, 20, radius}}), {{40, 32, 5}});
+  };
+  ZavBody* body = plate(100, 5);
+  const auto op =
+      ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {35, 20, 30})}, -4);
+  op->AppendThicknessFaceInputData({FaceAt(body, {100, 5, 5})}, 2);
+  Expect(Run(op), Volume(plate(102, 9)), 18);
+}
+
 // Such a wide one is a bevel for who built it alone: it leaves less of the wall than it took.
 TEST_F(Offsets, GiveWideBevelsAnotherLength) {
   ZavBody* boss = scene.Joined(block, scene.Block({40, 20, 40}, {60, 40, 45}));

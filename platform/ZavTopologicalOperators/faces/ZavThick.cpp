@@ -13,20 +13,32 @@
 #include "ZavTopMoveFaces.h"
 
 // Where bores run into others, sorting out the faces takes much longer than cutting, if it ever ends.
-static KernelResult OffsetOrRemake(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets,
-                                   const std::vector<BevelToKeep>& bevels) {
-  if (BoresReachOthers(solid, offsets))
-    if (const auto remade = RemakeRoundForms(solid, offsets)) return *remade;
+static KernelResult RemakeBoresThatReachOthers(const TopoDS_Shape& solid, std::vector<FacesToOffset>& offsets) {
+  std::vector<FacesToOffset> others = offsets;
+  const std::vector<FacesToOffset> bores = TakeBoresThatReachOthers(solid, others);
+  const auto remade = bores.empty() ? std::nullopt : RemakeRoundForms(solid, bores);
+  if (!remade) return {solid};
+  for (FacesToOffset& other : others) other.faces = ImagesOf(other.faces, *remade->history);
+  offsets = others;
+  return *remade;
+}
+
+static KernelResult OffsetOrRemake(const TopoDS_Shape& solid, std::vector<FacesToOffset> offsets,
+                                   std::vector<BevelToKeep> bevels) {
+  KernelResult result = RemakeBoresThatReachOthers(solid, offsets);
+  if (offsets.empty()) return result;
+  bevels = ImagesOf(bevels, *result.history);
+  const TopoDS_Shape from = result.shape;
   try {
-    return OffsetFaces(solid, offsets, false, false, bevels);
+    result.Then(OffsetFaces(from, offsets, false, false, bevels));
   } catch (const KernelFailure&) {
-    if (const auto remade = RemakeRoundForms(solid, offsets)) return *remade;
-    std::vector<FacesToOffset> left = offsets;
-    std::optional<KernelResult> bare = WithoutLostRounds(solid, left);
+    if (const auto remade = RemakeRoundForms(from, offsets)) return result.Then(*remade), result;
+    const std::optional<KernelResult> bare = WithoutLostRounds(from, offsets);
     if (!bare) throw;
-    bare->Then(OffsetFaces(bare->shape, left, false, false, ImagesOf(bevels, *bare->history)));
-    return *bare;
+    result.Then(*bare);
+    result.Then(OffsetFaces(bare->shape, offsets, false, false, ImagesOf(bevels, *bare->history)));
   }
+  return result;
 }
 
 // The same outcome, made beside the skin instead of changing it.

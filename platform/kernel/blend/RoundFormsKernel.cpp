@@ -205,8 +205,7 @@ std::optional<KernelResult> RemakeOne(const TopoDS_Shape& solid, const FacesToOf
 }
 
 // The faces of an offset by the forms that they belong to: all holes of a pattern are offset at once.
-std::vector<FacesToOffset> ByForms(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets) {
-  const FaceGraph graph(solid);
+std::vector<FacesToOffset> ByForms(const FaceGraph& graph, const std::vector<FacesToOffset>& offsets) {
   std::vector<FacesToOffset> forms;
   std::set<int> known;
   for (const FacesToOffset& offset : offsets)
@@ -337,16 +336,16 @@ std::optional<KernelResult> WidenPastPockets(const TopoDS_Shape& solid, std::vec
   return result;
 }
 
-bool BoresReachOthers(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets) {
+std::vector<FacesToOffset> TakeBoresThatReachOthers(const TopoDS_Shape& solid, std::vector<FacesToOffset>& offsets) {
   const auto isRound = [](const TopoDS_Face& face) {
     return BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Cylinder;
   };
   const auto isWidened = [&](const FacesToOffset& offset) {
     return offset.distance < 0 && std::ranges::all_of(offset.faces, isRound);
   };
-  if (!std::ranges::all_of(offsets, isWidened)) return false;  // nobody has to look at the whole solid
+  if (!std::ranges::any_of(offsets, isWidened)) return {};  // nobody has to look at the whole solid
   const FaceGraph graph(solid);
-  return std::ranges::any_of(ByForms(solid, offsets), [&](const FacesToOffset& offset) {
+  const auto reachesOthers = [&](const FacesToOffset& offset) {
     const std::optional<RoundForm> bore = FormAt(graph, offset.faces);
     if (!bore || bore->isBoss || bore->ends[1].height - bore->ends[0].height < LengthTolerance) return false;
     const auto at = [&](double height) {
@@ -365,12 +364,18 @@ bool BoresReachOthers(const TopoDS_Shape& solid, const std::vector<FacesToOffset
         return !bore->faces.contains(side) && isCut(side);
       });
     });
+  };
+  const auto others = std::stable_partition(offsets.begin(), offsets.end(), [&](const FacesToOffset& offset) {
+    return isWidened(offset) && std::ranges::any_of(ByForms(graph, {offset}), reachesOthers);
   });
+  const std::vector<FacesToOffset> bores(offsets.begin(), others);
+  offsets.erase(offsets.begin(), others);
+  return bores;
 }
 
 std::optional<KernelResult> RemakeRoundForms(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets) {
   constexpr size_t MANY = 24;
-  const std::vector<FacesToOffset> forms = ByForms(solid, offsets);
+  const std::vector<FacesToOffset> forms = ByForms(FaceGraph(solid), offsets);
   if (forms.size() > MANY) return {};
   KernelResult result{solid};
   return OrNone([&]() -> std::optional<KernelResult> {  // the reason why they could not simply be offset counts

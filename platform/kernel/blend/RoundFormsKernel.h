@@ -12,8 +12,8 @@ inline namespace kernel {
 // is open to another are closed and drilled again. What stands on the mouth of a bore within its new radius, as the
 // foot of a boss, goes where it can be drilled away. Nothing for other faces, and for bosses that get wider.
 std::optional<KernelResult> RemakeRoundForms(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets);
-// Whether one of them gets so wide that it cuts another border of a side that it ends at.
-bool BoresReachOthers(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets);
+// Takes out those bores that get so wide that they cut another border of a side that they end at.
+std::vector<FacesToOffset> TakeBoresThatReachOthers(const TopoDS_Shape& solid, std::vector<FacesToOffset>& offsets);
 
 // Bores that get wider than the pocket on whose floor they begin go on to its mouth, instead of leaving a roof over
 // them. Leaves the other offsets, for what has come of the solid; nothing when there are no such bores.
