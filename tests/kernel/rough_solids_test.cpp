@@ -16,6 +16,7 @@
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
 #include <BRepTools_ReShape.hxx>
@@ -27,6 +28,7 @@
 #include <Geom2d_Curve.hxx>
 #include <Geom2d_Line.hxx>
 #include <GeomProjLib.hxx>
+#include <Geom_BezierCurve.hxx>
 #include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
 #include <Message.hxx>
@@ -34,6 +36,7 @@
 #include <STEPControl_Reader.hxx>
 #include <STEPControl_Writer.hxx>
 #include <ShapeUpgrade_UnifySameDomain.hxx>
+#include <TColgp_Array1OfPnt.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
@@ -142,6 +145,21 @@ TEST(RoughSolids, BordersThatGoAlongAsTheyWereAreAsRough) {
   BRep_Builder().UpdateEdge(EdgeAt(pin, 5, 0, 10), Rough);
   const TopoDS_Shape moved = MoveFaces(pin, {FaceAt(pin, 1, 1, 10)}, Shifted(0, 0, 1)).shape;
   EXPECT_DOUBLE_EQ(BRep_Tool::Tolerance(EdgeAt(moved, 5, 0, 11)), Rough);
+}
+
+// The edges of a bowed side go along at its upright end, and get longer at the one that leans.
+TEST(RoughSolids, BordersThatGetLongerWithTheirSideLieOnIt) {
+  TColgp_Array1OfPnt bow(1, 3);
+  bow(1) = gp_Pnt(0, 20, 0), bow(2) = gp_Pnt(15, 26, 0), bow(3) = gp_Pnt(30, 20, 0);
+  BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(gp_Pnt(0, 0, 0), gp_Pnt(20, 0, 0)),
+                                  BRepBuilderAPI_MakeEdge(gp_Pnt(20, 0, 0), gp_Pnt(30, 20, 0)),
+                                  BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(bow)),
+                                  BRepBuilderAPI_MakeEdge(gp_Pnt(0, 20, 0), gp_Pnt(0, 0, 0)));
+  const TopoDS_Shape plate = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 5));
+  for (const double z : {0, 5}) BRep_Builder().UpdateEdge(EdgeAt(plate, 15, 23, z), 1e-3);
+  const TopoDS_Shape moved = MoveFaces(plate, {FaceAt(plate, 15, 23, 2.5)}, Shifted(0, 1, 0)).shape;
+  const double atTheEnd = 0.5 / 2.4;  // a triangle between the leaning side and the bow that goes on
+  EXPECT_TRUE(IsSolid(moved, Volume(plate) + 5 * (30 + atTheEnd), 6));
 }
 
 // The kernel's bevels of a leaning side and of an upright one miss each other by a little.

@@ -490,8 +490,9 @@ static Handle(Geom2d_Curve) Spanning(const Handle(Geom2d_Curve) & image, const C
 bool Reshaping::IsCarriedAsItWas(int link, const CurvePiece& piece) {
   constexpr double SAME = 1e-6;
   const CurvePiece& old = changes.OldCurve(link);
-  return changes.CarriedCurve(link) && std::abs(piece.first - old.first) < SAME &&
-         std::abs(piece.last - old.last) < SAME;
+  const std::optional<CurvePiece> carried = changes.CarriedCurve(link);
+  return carried && std::abs(piece.first - old.first) < SAME && std::abs(piece.last - old.last) < SAME &&
+         OffCorners(piece, carried->curve->Value(piece.first), carried->curve->Value(piece.last)) < SAME;
 }
 
 // The image that it had then: a new one may cross the next border beside a rough corner.
@@ -646,7 +647,6 @@ bool Reshaping::MakeEdge(int link) {
   }
   if (!exact) AdmitDeviation(edge, 2 * ToleranceOf(old.edge));
   _Next.Bind(old.edge, edge);
-
   return KeepsDirection(link, piece);
 }
 
