@@ -130,6 +130,21 @@ TEST_F(Offsets, GiveWideBevelsAnotherLength) {
     Expect(Offset(wide, {FaceAt(wide, {50, 22, 43})}, 4 - length), 242000 - 10 * length * length, 12);
 }
 
+// Nobody could tell it from a slope any more, with so little of the wall left above it.
+TEST_F(Offsets, LeadABevelAtTheFootThatAnotherOneHasLeftLittleWall) {
+  const auto stud = [&](double radius) {
+    const auto bevel = [&](ZavBody* body, double height, const ZavMathPoint& side, double length, double other) {
+      return Run(ZavCreateRiloShapeChamferOpe(&scene.factory, &scene.topData, body,
+                                              {EdgeNear(body, {50, 30 + radius, height})}, {FaceAt(body, side)},
+                                              ZavDynChamfer_TwoLengths, length, other));
+    };
+    ZavBody* plain = scene.Joined(block, scene.Cylinder(50, 30, radius, 12, 40));
+    return bevel(bevel(plain, 40, {5, 5, 40}, 2, 4), 52, {50, 30, 52}, 2, 2);
+  };
+  ZavBody* round = stud(10);
+  Expect(Offset(round, {FaceAt(round, {50, 40, 46.5})}, 1), Volume(stud(11)), FaceCount(round));
+}
+
 TEST_F(Offsets, OfOneHoleGoForAllOfItsPattern) {
   std::vector<Hole> holes;
   for (const double x : {20, 60, 100})

@@ -132,8 +132,12 @@ bool IsChamferStill(const ZavBody& body, const ZavBoneChamfer& chamfer, const Za
     });
     return own && (has(0) || has(1));
   };
-  const Chamfers found = RecogniseChamfers(ZavGraphOf(body, supports));
-  return std::any_of(found.chamfers.begin(), found.chamfers.end(), fits);
+  const FaceGraph graph = ZavGraphOf(body, supports);
+  if (std::ranges::any_of(RecogniseChamfers(graph).chamfers, fits)) return true;
+  // A later edit may have left too little beside it for anybody to see one there.
+  return std::any_of(faces.begin(), faces.end(), [&](const ZavFace* face) {
+    return std::ranges::any_of(FindStripsOf(graph, ZavFaceOf(*face)), fits);
+  });
 }
 
 ZavListPtrZavFace FacesOf(const std::vector<ZavListPtrZavCellManifold>& images, int from, int count) {

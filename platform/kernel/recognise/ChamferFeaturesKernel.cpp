@@ -672,6 +672,10 @@ Chamfers RecogniseChamfers(const FaceGraph& graph) {
   return ChamferRecogniser(graph).Run();
 }
 
+std::vector<Bevel> FindStripsOf(const FaceGraph& graph, const TopoDS_Face& face) {
+  return ChamferRecogniser(graph).FindStrips(graph.FindFace(face), true);
+}
+
 std::vector<Bevel> FindLikelyChamfers(const FaceGraph& graph) {
   return ChamferRecogniser(graph).FindLikely();
 }

@@ -27,6 +27,9 @@ struct Chamfers {
 
 Chamfers RecogniseChamfers(const FaceGraph& graph);
 
+// How a face runs as a strip between others, however little it leaves of them: for those that are known to be chamfers.
+std::vector<Bevel> FindStripsOf(const FaceGraph& graph, const TopoDS_Face& face);
+
 // Also even strips along edges that are none of these, as they take more of a side than they leave, or lie beside
 // others: who bevelled the edges takes them for chamfers, too. Sides of polygons are not among them.
 std::vector<Bevel> FindLikelyChamfers(const FaceGraph& graph);

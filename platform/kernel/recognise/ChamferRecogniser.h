@@ -43,12 +43,12 @@ class ChamferRecogniser {
 
   Chamfers Run();
   std::vector<Bevel> FindLikely();
+  // A small rest is what little a strip leaves of its supports.
+  std::vector<Bevel> FindStrips(int face, bool allowsSmallRest = false) const;
 
  private:
   std::vector<int> OuterLinksOf(int face) const;
   StripBorder BorderAt(int face, int link) const;
-  // A small rest is what little a strip leaves of its supports.
-  std::vector<Bevel> FindStrips(int face, bool allowsSmallRest = false) const;
   std::vector<Bevel> FindStripsBetween(int face, const std::vector<StripBorder>& borders, bool allowsSmallRest) const;
   void LookBehindRound(int face, StripBorder& border) const;
   void LookBehindBevel(int face, StripBorder& border) const;
