@@ -2,6 +2,10 @@
 
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <GeomAPI_PointsToBSplineSurface.hxx>
+#include <Geom_BSplineSurface.hxx>
+#include <TColgp_Array2OfPnt.hxx>
+#include <TopExp_Explorer.hxx>
 #include <cmath>
 
 #include "CornerKernel.h"
@@ -43,4 +47,34 @@ TEST(Corners, MayBelongToSeveralFacesOfOnePlane) {
   EXPECT_EQ(rounded.history->Generated(corner).Extent(), 2) << "an arc on each";
   EXPECT_TRUE(IsValid(rounded.shape));
   EXPECT_THROW(RoundCorner(bent, TopoDS::Vertex(CellAt(bent, c, TopAbs_VERTEX)), 5), KernelFailure);
+}
+
+// An inner one gets larger, and the edge between them runs on to the arc.
+TEST(Corners, OfSeveralFacesAreFilledWhereTheyLieInside) {
+  const auto sheet = [](std::initializer_list<gp_Pnt> points) {
+    BRepBuilderAPI_MakePolygon border;
+    for (const gp_Pnt& point : points) border.Add(point);
+    border.Close();
+    return BRepBuilderAPI_MakeFace(border.Wire()).Face();
+  };
+  const gp_Pnt notch(40, 40, 0);
+  const TopoDS_Shape bracket =
+      Sew({sheet({{0, 0, 0}, {100, 0, 0}, {100, 40, 0}, notch}), sheet({{0, 0, 0}, notch, {40, 100, 0}, {0, 100, 0}})})
+          .shape;
+  const TopoDS_Shape rounded = RoundCorner(bracket, TopoDS::Vertex(CellAt(bracket, notch, TopAbs_VERTEX)), 10).shape;
+  EXPECT_NEAR(MeasureArea(rounded).amount, 6400 + 100 * (1 - M_PI / 4), 1e-6);
+  EXPECT_EQ(FaceCount(rounded), 2);
+}
+
+TEST(Corners, OfFreeFormsLoseNoMoreThanOthers) {
+  TColgp_Array2OfPnt points(1, 9, 1, 7);
+  for (int i = 1; i <= 9; i++)
+    for (int j = 1; j <= 7; j++)
+      points(i, j) = gp_Pnt(12.5 * (i - 1), 10 * (j - 1), 2 * std::sin(0.7 * i) * std::cos(0.5 * j));
+  const TopoDS_Shape sheet = BRepBuilderAPI_MakeFace(GeomAPI_PointsToBSplineSurface(points).Surface(), 1e-6).Face();
+  for (TopExp_Explorer corner(sheet, TopAbs_VERTEX); corner.More(); corner.Next()) {
+    const TopoDS_Shape rounded = RoundCorner(sheet, TopoDS::Vertex(corner.Current()), 12).shape;
+    EXPECT_NEAR(MeasureArea(sheet).amount - MeasureArea(rounded).amount, 144 * (1 - M_PI / 4), 1);
+    EXPECT_TRUE(IsValid(rounded));
+  }
 }

@@ -16,18 +16,24 @@
 
 inline namespace kernel {
 
+Handle(Geom_Surface) SurfaceAround(const TopoDS_Face& face, double length, int continuity) {
+  const Handle(Geom_Surface) whole = WholeSurfaceOf(face);
+  Handle(Geom_BoundedSurface) surface = Handle(Geom_BSplineSurface)::DownCast(whole);
+  if (surface.IsNull()) surface = Handle(Geom_BezierSurface)::DownCast(whole);
+  if (surface.IsNull()) return whole;
+  surface = Handle(Geom_BoundedSurface)::DownCast(surface->Copy());
+  for (const bool inU : {true, false})
+    if (!(inU ? surface->IsUClosed() : surface->IsVClosed()))
+      for (const bool after : {true, false}) GeomLib::ExtendSurfByLength(surface, length, continuity, inU, after);
+  return surface;
+}
+
 const TopoDS_Face& BorderGrowth::GroundOf(int face) {
   TopoDS_Face& ground = _Grounds[face];
   if (!ground.IsNull()) return ground;
   ground = _Graph.Face(face);
-  Handle(Geom_BoundedSurface) surface = Handle(Geom_BSplineSurface)::DownCast(WholeSurfaceOf(ground));
-  if (surface.IsNull()) surface = Handle(Geom_BezierSurface)::DownCast(WholeSurfaceOf(ground));
-  if (surface.IsNull()) return ground;
-  surface = Handle(Geom_BoundedSurface)::DownCast(surface->Copy());
-  for (bool inU : {true, false})
-    if (!(inU ? surface->IsUClosed() : surface->IsVClosed()))
-      for (bool after : {true, false})
-        GeomLib::ExtendSurfByLength(surface, 1.5 * std::abs(_Length), _Growth.continuity, inU, after);
+  const Handle(Geom_Surface) surface = SurfaceAround(ground, 1.5 * std::abs(_Length), _Growth.continuity);
+  if (!surface->IsKind(STANDARD_TYPE(Geom_BoundedSurface))) return ground;
   const TopAbs_Orientation orientation = ground.Orientation();
   BRep_Builder().MakeFace(ground, surface, BRep_Tool::Tolerance(_Graph.Face(face)));
   ground.Orientation(orientation);

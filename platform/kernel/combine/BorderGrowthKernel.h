@@ -19,6 +19,9 @@ struct Advance {
   Handle(Geom_Curve) border;  // the new edge lies on it
 };
 
+// The surface of a face; a free form, which ends somewhere, is longer by so much on all sides that it has.
+Handle(Geom_Surface) SurfaceAround(const TopoDS_Face& face, double length, int continuity);
+
 class BorderGrowth {
  public:
   BorderGrowth(const FaceGraph& graph, const SkinGrowth& growth)

@@ -7,6 +7,9 @@
 #include <Standard_ErrorHandler.hxx>
 #include <TopoDS_Iterator.hxx>
 
+#include "BorderGrowthKernel.h"
+#include "CombineKernel.h"
+#include "CompoundKernel.h"
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
 #include "FaceGraph.h"
@@ -67,6 +70,30 @@ TopoDS_Edge Lengthened(const TopoDS_Edge& edge, bool atStart, double length) {
   return TopoDS::Edge(BRepBuilderAPI_MakeEdge(curve, range[0], range[1]).Edge().Oriented(edge.Orientation()));
 }
 
+// Parallels on a free form meet only near there: Newton's steps lead on to the point that is as far from both edges as
+// the radius.
+gp_Pnt OnBothParallels(const TopoDS_Face& face, const gp_Pnt& near, const std::array<TopoDS_Edge, 2>& edges,
+                       double radius) {
+  const BRepAdaptor_Surface surface(face, false);
+  gp_Pnt2d at = ProjectOnSurface(face, near).parameter;
+  gp_Pnt point;
+  gp_Vec alongU, alongV;
+  for (int step = 0; step < 10; step++) {
+    surface.D1(at.X(), at.Y(), point, alongU, alongV);
+    double rows[2][2], missing[2];
+    for (const int i : {0, 1}) {
+      const gp_Vec way(ProjectOnEdge(edges[i], point).point, point);
+      missing[i] = radius - way.Magnitude();
+      rows[i][0] = way.Normalized() * alongU, rows[i][1] = way.Normalized() * alongV;
+    }
+    const double area = rows[0][0] * rows[1][1] - rows[0][1] * rows[1][0];
+    if (std::max(std::abs(missing[0]), std::abs(missing[1])) < 1e-9 || std::abs(area) < 1e-12) break;
+    at.SetX(at.X() + (missing[0] * rows[1][1] - missing[1] * rows[0][1]) / area);
+    at.SetY(at.Y() + (missing[1] * rows[0][0] - missing[0] * rows[1][0]) / area);
+  }
+  return point;
+}
+
 // Where two parallels of the edges meet, on the inner side of the turn.
 gp_Pnt CentreOf(const Corner& corner, const TopoDS_Vertex& vertex, double radius) {
   const TopoDS_Edge &before = corner.border[0], &after = corner.border[1];
@@ -75,9 +102,10 @@ gp_Pnt CentreOf(const Corner& corner, const TopoDS_Vertex& vertex, double radius
   const bool left = in.Crossed(out).Dot(OutwardNormal(corner.face, BRep_Tool::Pnt(vertex))) > 0;
   const bool turned = corner.face.Orientation() == TopAbs_REVERSED;
   const double distance = left == turned ? -radius : radius;
-  const KernelResult parallels = ParallelWire({{Lengthened(before, true, radius / 10), corner.face, distance},
-                                               {Lengthened(after, false, radius / 10), corner.face, distance}});
-  return BRep_Tool::Pnt(TopExp::LastVertex(TopoDS::Edge(TopoDS_Iterator(parallels.shape).Value()), true));
+  const std::array edges{Lengthened(before, true, radius / 10), Lengthened(after, false, radius / 10)};
+  const KernelResult parallels = ParallelWire({{edges[0], corner.face, distance}, {edges[1], corner.face, distance}});
+  const TopoDS_Edge first = TopoDS::Edge(TopoDS_Iterator(parallels.shape).Value());
+  return OnBothParallels(corner.face, BRep_Tool::Pnt(TopExp::LastVertex(first, true)), edges, radius);
 }
 
 // What is left of an edge between a new end and its old one; nothing when both are at one place.
@@ -113,7 +141,7 @@ TopoDS_Edge ArcBetween(const TopoDS_Face& face, const gp_Pnt& centre, double rad
   region.Add(centre);
   region.Enlarge(1.1 * radius);
   const double tolerance = std::max(LengthTolerance, 1e-6 * radius);
-  for (Handle(Geom_Curve) curve : CrossingsOf(BegunOpposite(WholeSurfaceOf(face), centre), ball, region)) {
+  for (Handle(Geom_Curve) curve : CrossingsOf(BegunOpposite(SurfaceAround(face, radius, 2), centre), ball, region)) {
     curve = BegunOpposite(curve, *ParameterOn(curve, corner, 1e100));
     auto first = ParameterOn(curve, start, tolerance), last = ParameterOn(curve, end, tolerance);
     if (!first || !last) continue;
@@ -142,29 +170,45 @@ std::vector<TopoDS_Shape> InnerEdgesAt(const TopoDS_Shape& skin, const TopoDS_Ve
   return edges;
 }
 
-// Faces on one surface have their corner as if they were one face, and are cut along its arc.
+// Faces on one surface have their corner as if they were one face. What parted them does so again, up to the arc.
 KernelResult RoundSharedCorner(const TopoDS_Shape& skin, const TopoDS_Vertex& vertex, double radius,
                                const std::vector<TopoDS_Shape>& between) {
   const KernelResult whole = Simplify(skin, SameSurfaceGap, between);
   const std::vector<TopoDS_Vertex> now = ImagesOf(std::vector<TopoDS_Vertex>{vertex}, *whole.history);
   if (now.size() != 1 || !InnerEdgesAt(whole.shape, now[0]).empty())
     throw KernelFailure("only a corner of faces on one surface can be rounded", {vertex});
-  const TopoDS_Shape arc = RoundCorner(whole.shape, now[0], radius).history->Generated(now[0]).First();
-  const TopoDS_Wire cutter = BRepBuilderAPI_MakeWire(TopoDS::Edge(arc));
-  for (const CutSide side : {CutSide::Outside, CutSide::Inside}) {
-    const KernelResult cut = CutSkin(skin, cutter, side);
-    if (cut.shape.IsNull() || NearestPoints(cut.shape, vertex).distance < LengthTolerance) continue;
-    return OutcomeOf({skin}, cut.shape,
-                     {[&](const TopoDS_Shape& cell) { return cut.history->Modified(cell); },
-                      [&](const TopoDS_Shape& cell) {
-                        TopTools_ListOfShape images;
-                        if (!cell.IsSame(vertex)) return images;
-                        images = cut.history->Modified(arc);
-                        if (images.IsEmpty()) images.Append(arc);
-                        return images;
-                      }});
+  const KernelResult rounded = RoundCorner(whole.shape, now[0], radius);
+  const TopoDS_Edge arc = TopoDS::Edge(rounded.history->Generated(now[0]).First());
+  const bool isFilled = NearestPoints(rounded.shape, vertex).distance < LengthTolerance;
+  const gp_Pnt corner = BRep_Tool::Pnt(vertex), end = BRep_Tool::Pnt(TopExp::FirstVertex(arc));
+  std::vector<TopoDS_Shape> borders;
+  for (const TopoDS_Shape& edge : between) {
+    const bool begins = TopExp::FirstVertex(TopoDS::Edge(edge), true).IsSame(vertex);
+    borders.push_back(isFilled ? Lengthened(TopoDS::Edge(edge), begins, corner.Distance(end)) : TopoDS::Edge(edge));
   }
-  throw KernelFailure("there is no room for the arc", {vertex});
+  const KernelResult parted = CutBySkin(rounded.shape, CompoundOf(borders));
+
+  const FaceGraph graph(skin);
+  const std::vector<TopoDS_Face> pieces = FacesIn(parted.shape);
+  if (static_cast<int>(pieces.size()) != graph.NbFaces()) throw KernelFailure("there is no room for the arc", {vertex});
+  KernelResult steps = whole;
+  steps.Then(rounded);
+  steps.Then(parted);
+  return OutcomeOf({skin}, parted.shape,
+                   {[&](const TopoDS_Shape& cell) {
+                      TopTools_ListOfShape images = steps.history->Modified(cell);
+                      if (cell.ShapeType() != TopAbs_FACE || images.Extent() < 2) return images;
+                      TopTools_ListOfShape own;
+                      for (const TopoDS_Shape& image : images) {
+                        const TopoDS_Face piece = TopoDS::Face(image);
+                        if (LocateInFace(TopoDS::Face(cell), PointAt(piece, InnerParameter(piece))) < 0)
+                          own.Append(piece);
+                      }
+                      return own;
+                    },
+                    [&](const TopoDS_Shape& cell) {
+                      return cell.IsSame(vertex) ? parted.history->Modified(arc) : TopTools_ListOfShape();
+                    }});
 }
 
 }  // namespace
