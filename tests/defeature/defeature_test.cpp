@@ -275,6 +275,18 @@ TEST_F(Defeature, WideChamfersGoOrAreNamed) {
   }
 }
 
+TEST_F(Defeature, TheTurnedCornersOfANutAreChamfers) {
+  options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
+  ZavBody* around = Cut(Cylinder(10, 10, 30, 10), Cone(10, 10, 23, 13, 10));
+  ZavBody* nut = Cut(Block(20, 20, 10), around);
+  ExpectResult(*Create(nut), 4000, 6);
+  const auto filter = ZavCreateDefeatureChamferSelectionFilter();  // they are 1.61 wide
+  const auto narrow = Create(nut);
+  narrow->AppendSelectionFilter(filter.get());
+  filter->SetChordLengthInterval(0, 1.5);
+  ExpectResult(*narrow, Volume(nut), 10);
+}
+
 TEST_F(Defeature, TheCornerBetweenThreeChamfersGoesWithThem) {
   options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
   ExpectResult(*Create(Chamfered(Block(100, 60, 20), {EdgeAt{0, 0, 10}, EdgeAt{50, 0, 20}, EdgeAt{0, 30, 20}}, 4)),

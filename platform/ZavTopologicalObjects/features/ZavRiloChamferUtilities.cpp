@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "ChamferFeaturesKernel.h"
+#include "EndConesKernel.h"
 #include "TopologicalBasic.h"
 #include "ZavBodyKernel.h"
 #include "ZavJexSpecInfra.h"
@@ -54,6 +55,23 @@ std::vector<ZavRiloChamferUtilities::Likely> ZavRiloChamferUtilities::FindLikely
       if (ZavCell* cell = ZavCellOf(*body.GetFactory(), face))
         found.push_back({cell->GetAsFace(), bevel.lengths[0],
                          2 * bevel.lengths[0] * std::cos((bevel.angles[0] + bevel.angles[1]) / 2)});
+  for (const TurnedCorners& corners : FindTurnedCorners(body))
+    for (ZavFace* face : corners.faces) found.push_back({face, corners.length, corners.width});
+  return found;
+}
+
+std::vector<ZavRiloChamferUtilities::TurnedCorners> ZavRiloChamferUtilities::FindTurnedCorners(const ZavBody& body) {
+  std::vector<TurnedCorners> found;
+  for (const EndCone& cone : RecogniseEndCones(ZavShapeOf(body))) {
+    TurnedCorners corners{};
+    for (const TopoDS_Face& face : cone.faces) {
+      if (ZavCell* cell = ZavCellOf(*body.GetFactory(), face)) corners.faces.Append(cell->GetAsFace());
+      const BRepAdaptor_Surface surface(face);
+      corners.width = std::max(corners.width, surface.LastVParameter() - surface.FirstVParameter());
+      corners.length = corners.width * std::abs(std::cos(surface.Cone().SemiAngle()));
+    }
+    found.push_back(std::move(corners));
+  }
   return found;
 }
 

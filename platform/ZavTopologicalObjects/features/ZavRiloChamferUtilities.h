@@ -24,6 +24,12 @@ class ZavRiloChamferUtilities {
     double length, width;  // along its sides, and from one to the other
   };
   static std::vector<Likely> FindLikely(const ZavBody& body);
+  // The cones that take the corners off at the ends of nuts and bolts' heads: no chamfer of a single edge.
+  struct TurnedCorners {
+    ZavListPtrZavFace faces;  // around one end
+    double length, width;     // where the corner stood farthest out
+  };
+  static std::vector<TurnedCorners> FindTurnedCorners(const ZavBody& body);
   static HRESULT GetChamferBoneRelimitingCellManifolds(const ZavLiveBody* liveBody, const ZavBoneChamfer* bone,
                                                        ZavListPtrZavCellManifold& relimiting);
 };

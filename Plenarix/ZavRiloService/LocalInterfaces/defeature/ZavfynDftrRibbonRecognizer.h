@@ -40,6 +40,7 @@ class ZavfynDftrChamferRecognizer : public ZavfynDftrRibbonRecognizer {
  public:
   explicit ZavfynDftrChamferRecognizer(ZavfynDftrWorkBody& body)
       : ZavfynDftrRibbonRecognizer(body, ZavfynDftrFeatureKind::Chamfer) {}
+  void Recognize() override;  // also the turned corners of nuts
 
  protected:
   bool IsSelectAll() const override;

@@ -10,6 +10,7 @@
 #include "ZavManifoldRibbonPropagationOpe.h"
 #include "ZavRiloAdvancedFilletUtilities.h"
 #include "ZavRiloBoneUtilities.h"
+#include "ZavRiloChamferUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloRemoveFeatureOpe.h"
 #include "ZavRiloShapeSelectFaces.h"
@@ -226,6 +227,18 @@ bool ZavfynDftrFilletRecognizer::MayPair(ZavDeclarativeManifold& a, ZavDeclarati
 }
 
 // --- Chamfers ---------------------------------------------------------------------------------------------------
+
+void ZavfynDftrChamferRecognizer::Recognize() {
+  ZavfynDftrRibbonRecognizer::Recognize();
+  const Faces known = GetFacesToGo();
+  for (const auto& [faces, length, width] : ZavRiloChamferUtilities::FindTurnedCorners(*GetWorkBody().GetBody())) {
+    const bool isAskedFor = IsSelectAll() ? known.Intersection(faces).IsEmpty() : IsPicked(faces);
+    const auto passes = [width = width](const ZavDefeatureChamferSelectionFilter& filter) {
+      return !filter.chordLength.IsOn() || filter.chordLength.Holds(width, width, Context::LengthTolerance);
+    };
+    if (isAskedFor && !IsFrozen(faces) && PassesFilters<ZavDefeatureChamferSelectionFilter>(passes)) Record(faces);
+  }
+}
 
 bool ZavfynDftrChamferRecognizer::IsSelectAll() const {
   return GetRunOptions().SelectAllChamferFaces;
