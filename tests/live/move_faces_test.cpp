@@ -87,6 +87,39 @@ TEST_F(MovedFaces, APocketIsCopiedTwiceToTheSide) {
   EXPECT_TRUE(copies.IsSameSet({FaceAt(result, {40, 15, 5}), FaceAt(result, {65, 15, 5})}));
 }
 
+// Between the two ends of a lever, the sides lean with these: it takes any distance and any radius.
+TEST_F(MovedFaces, LeadTheSidesOfALever) {
+  const auto leanOf = [](double small, double distance) { return std::asin((30 - small) / distance); };
+  const auto volumeOf = [&](double small, double distance) {
+    const double lean = leanOf(small, distance), length = distance * std::cos(lean);
+    return 10 * (450 * (std::numbers::pi + 2 * lean) + small * small / 2 * (std::numbers::pi - 2 * lean) +
+                 length * (30 + small));
+  };
+  const double lean = leanOf(20, 50);
+  const gp_Circ ends[] = {gp_Circ(gp::XOY(), 30), gp_Circ(gp_Ax2({50, 0, 0}, gp::DZ()), 20)};
+  gp_Pnt touches[2][2];
+  for (const int end : {0, 1})
+    for (const int side : {0, 1})
+      touches[end][side] = ends[end].Location().Translated(gp_Vec(std::sin(lean), std::cos(lean) * (side ? -1 : 1), 0) *
+                                                           ends[end].Radius());
+  BRepBuilderAPI_MakeWire wire;
+  wire.Add(BRepBuilderAPI_MakeEdge(ends[0], touches[0][0], touches[0][1]));
+  wire.Add(BRepBuilderAPI_MakeEdge(touches[0][1], touches[1][1]));
+  wire.Add(BRepBuilderAPI_MakeEdge(ends[1], touches[1][1], touches[1][0]));
+  wire.Add(BRepBuilderAPI_MakeEdge(touches[1][0], touches[0][0]));
+  ZavBody* lever = ZavBodyOf(
+      scene.factory, BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(wire.Wire()).Face(), gp_Vec(0, 0, 10)).Shape());
+  for (const double way : {6., -6.}) {
+    const auto op = Move(lever, {{70, 0, 5}}, By(way, 0));
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(op->GetResult(), volumeOf(20, 50 + way), 6));
+  }
+  const auto wider =
+      ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, lever, {FaceAt(lever, {70, 0, 5})}, 2);
+  ASSERT_EQ(wider->Run(), 0) << wider->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(wider->GetResult(), volumeOf(22, 50), 6));
+}
+
 // Where they end right at another face, or inside what other faces border, both go.
 TEST_F(MovedFaces, MergeWithTheOnesTheyMeet) {
   const auto two = [&](double from, double to, auto add) {

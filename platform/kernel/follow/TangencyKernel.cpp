@@ -8,6 +8,7 @@
 #include "KernelBasics.h"
 #include "LeaningRoundsKernel.h"
 #include "PatchKernel.h"
+#include "SidesBetweenRoundsKernel.h"
 #include "SurfaceFormKernel.h"
 #include "TaperKernel.h"
 
@@ -555,6 +556,7 @@ void LetSmoothNeighboursFollow(FaceChanges& changes) {
   }
   if (!changes.foundIn) changes.foundIn = 0;
   TaperRoundEnds(changes);
+  LeanSidesBetweenRounds(changes);
 }
 
 }  // namespace kernel

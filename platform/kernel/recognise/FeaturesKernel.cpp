@@ -22,6 +22,7 @@ namespace {
 constexpr double BlendAngle = 2 * SmoothAngle;    // free-form blends meet their supports less exactly than simple ones
 constexpr double LeastSweep = 0.1;                // radians
 constexpr double Oblique = 0.1;                   // sine, against the way along a strip
+constexpr double LeastEnd = ZavMathPI * 2 / 3;    // of a lever, around its axis: less is a rounded corner
 constexpr double SteepestDraft = ZavMathPI / 18;  // of the sides of a rib
 
 // The parameter along which a face is bent in arcs of the rolling ball.
@@ -123,6 +124,7 @@ class FilletRecogniser {
   bool IsBevelOver(int cone, int round) const;
   void FindBones();
   bool IsNeck(const Bone& bone) const;
+  bool IsEndOfLever(const Bone& bone) const;
   void DropCorners();
   // `sweep` tells how far the strip reaches around the ball.
   std::optional<Bone> MakeBone(const std::vector<int>& faces, double& sweep) const;
@@ -279,6 +281,31 @@ bool FilletRecogniser::IsNeck(const Bone& bone) const {
   return true;
 }
 
+// Whether both sides run on into the same other round: they are tangents to two ends, as those of a lever, and the
+// smaller end has a place of its own.
+bool FilletRecogniser::IsEndOfLever(const Bone& bone) const {
+  const SurfaceForm own = FormOf(bone.faces[0]);
+  if (own.kind != SurfaceKind::Cylinder || !IsFlat(bone.supports[0]) || !IsFlat(bone.supports[1])) return false;
+  std::optional<SurfaceForm> other;
+  for (const std::vector<TopoDS_Face>& side : bone.supports) {
+    bool runsOn = false;
+    for (const TopoDS_Face& support : side)
+      for (const int link : _Graph.LinksOf(_Graph.FindFace(support))) {
+        const int next = _Graph.Across(link, _Graph.FindFace(support));
+        if (next < 0 || RoleOn(link, next) == Role::Sharp) continue;
+        const SurfaceForm round = FormOf(_Graph.Face(next));
+        if (round.kind != SurfaceKind::Cylinder || SameSurface(round, own) ||
+            !round.frame.Direction().IsParallel(own.frame.Direction(), SmoothAngle))
+          continue;
+        if (!other) other = round;
+        if (!SameSurface(*other, round)) return false;
+        runsOn = true;
+      }
+    if (!runsOn) return false;
+  }
+  return true;
+}
+
 // Strips between two supports. One may be split lengthwise; a hole is one that closes on itself.
 void FilletRecogniser::FindBones() {
   Groups groups(_Graph.NbFaces());
@@ -309,7 +336,7 @@ void FilletRecogniser::FindBones() {
       if (sweep < ZavMathPI + BlendAngle) _Found.fullRounds.push_back(std::move(*bone));
       continue;
     }
-    if (IsNeck(*bone)) continue;
+    if (IsNeck(*bone) || (sweep > LeastEnd && IsEndOfLever(*bone))) continue;
     for (int face : faces) _BoneOf[face] = static_cast<int>(_Found.bones.size());
     _Found.bones.push_back(std::move(*bone));
   }
