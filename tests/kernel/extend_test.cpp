@@ -32,6 +32,12 @@ TEST(Extend, MovesTheBordersOfSkins) {
   const TopoDS_Shape corner = Skin({FaceAt(block, 50, 30, 40), FaceAt(block, 100, 30, 20)});
   const TopoDS_Shape side = Skin({FaceAt(pin, 0, 10, 15), FaceAt(pin, 0, -10, 15)});
   const TopoDS_Shape disc = Skin({FaceAt(pin, 0, 0, 30)});
+  const auto triangle = [](const gp_Pnt& a, const gp_Pnt& b, const gp_Pnt& c) {
+    return BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakePolygon(a, b, c, true).Wire()).Face();
+  };
+  const TopoDS_Shape fan =
+      Skin({triangle({0, 0, 0}, {100, 0, 0}, {50, 30, 0}), triangle({100, 0, 0}, {100, 60, 0}, {50, 30, 0}),
+            triangle({100, 60, 0}, {0, 60, 0}, {50, 30, 0}), triangle({0, 60, 0}, {0, 0, 0}, {50, 30, 0})});
   const struct {
     const char* name;
     TopoDS_Shape skin;
@@ -46,6 +52,9 @@ TEST(Extend, MovesTheBordersOfSkins) {
       {"both ends of a tube", side, {}, 2 * M_PI * 10 * 40},
       {"a disc", disc, {}, M_PI * 225},
       {"a plate and its hole", Skin({FaceAt(holed, 5, 5, 40)}), {}, 110 * 70 - M_PI * 25},
+      {"a flat fan", fan, {}, 110 * 70},
+      {"one edge of a flat fan", fan, {EdgeAt(fan, 50, 0, 0)}, 100 * 65},
+      {"a shorter flat fan", fan, {}, 90 * 50, -5},
       {"shorter at one edge", top, {EdgeAt(top, 100, 30, 40)}, 90 * 60, -10},
       {"shorter across an edge between faces",
        corner,

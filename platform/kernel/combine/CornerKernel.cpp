@@ -8,17 +8,15 @@
 #include <TopoDS_Iterator.hxx>
 
 #include "BorderGrowthKernel.h"
-#include "CombineKernel.h"
-#include "CompoundKernel.h"
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
 #include "KernelBasics.h"
+#include "OneSurfaceKernel.h"
 #include "OutcomeKernel.h"
 #include "ParallelKernel.h"
 #include "ShapeQueriesKernel.h"
-#include "SimplifyKernel.h"
 #include "SkinsKernel.h"
 
 inline namespace kernel {
@@ -55,19 +53,6 @@ gp_Dir TangentAtEnd(const TopoDS_Edge& edge, bool last) {
   const BRepAdaptor_Curve curve(edge);
   return TangentAt(edge,
                    last == (edge.Orientation() != TopAbs_REVERSED) ? curve.LastParameter() : curve.FirstParameter());
-}
-
-// An edge that runs on beyond its far end, where its curve does: an arc may use up all of the edge.
-TopoDS_Edge Lengthened(const TopoDS_Edge& edge, bool atStart, double length) {
-  double range[2];
-  const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, range[0], range[1]);
-  if (IsFree(curve)) return edge;
-  const bool first = atStart == (edge.Orientation() != TopAbs_REVERSED);
-  gp_Pnt point;
-  gp_Vec tangent;
-  curve->D1(range[first ? 0 : 1], point, tangent);
-  range[first ? 0 : 1] += (first ? -length : length) / tangent.Magnitude();
-  return TopoDS::Edge(BRepBuilderAPI_MakeEdge(curve, range[0], range[1]).Edge().Oriented(edge.Orientation()));
 }
 
 // Parallels on a free form meet only near there: Newton's steps lead on to the point that is as far from both edges as
@@ -162,53 +147,12 @@ TopoDS_Edge ArcBetween(const TopoDS_Face& face, const gp_Pnt& centre, double rad
 }
 
 // The edges between faces that meet at a vertex.
-std::vector<TopoDS_Shape> InnerEdgesAt(const TopoDS_Shape& skin, const TopoDS_Vertex& vertex) {
+std::vector<TopoDS_Edge> InnerEdgesAt(const TopoDS_Shape& skin, const TopoDS_Vertex& vertex) {
   const FaceGraph graph(skin);
-  std::vector<TopoDS_Shape> edges;
+  std::vector<TopoDS_Edge> edges;
   for (const int link : graph.LinksAt(vertex))
     if (graph.Links()[link].second >= 0) edges.push_back(graph.Links()[link].edge);
   return edges;
-}
-
-// Faces on one surface have their corner as if they were one face. What parted them does so again, up to the arc.
-KernelResult RoundSharedCorner(const TopoDS_Shape& skin, const TopoDS_Vertex& vertex, double radius,
-                               const std::vector<TopoDS_Shape>& between) {
-  const KernelResult whole = Simplify(skin, SameSurfaceGap, between);
-  const std::vector<TopoDS_Vertex> now = ImagesOf(std::vector<TopoDS_Vertex>{vertex}, *whole.history);
-  if (now.size() != 1 || !InnerEdgesAt(whole.shape, now[0]).empty())
-    throw KernelFailure("only a corner of faces on one surface can be rounded", {vertex});
-  const KernelResult rounded = RoundCorner(whole.shape, now[0], radius);
-  const TopoDS_Edge arc = TopoDS::Edge(rounded.history->Generated(now[0]).First());
-  const bool isFilled = NearestPoints(rounded.shape, vertex).distance < LengthTolerance;
-  const gp_Pnt corner = BRep_Tool::Pnt(vertex), end = BRep_Tool::Pnt(TopExp::FirstVertex(arc));
-  std::vector<TopoDS_Shape> borders;
-  for (const TopoDS_Shape& edge : between) {
-    const bool begins = TopExp::FirstVertex(TopoDS::Edge(edge), true).IsSame(vertex);
-    borders.push_back(isFilled ? Lengthened(TopoDS::Edge(edge), begins, corner.Distance(end)) : TopoDS::Edge(edge));
-  }
-  const KernelResult parted = CutBySkin(rounded.shape, CompoundOf(borders));
-
-  const FaceGraph graph(skin);
-  const std::vector<TopoDS_Face> pieces = FacesIn(parted.shape);
-  if (static_cast<int>(pieces.size()) != graph.NbFaces()) throw KernelFailure("there is no room for the arc", {vertex});
-  KernelResult steps = whole;
-  steps.Then(rounded);
-  steps.Then(parted);
-  return OutcomeOf({skin}, parted.shape,
-                   {[&](const TopoDS_Shape& cell) {
-                      TopTools_ListOfShape images = steps.history->Modified(cell);
-                      if (cell.ShapeType() != TopAbs_FACE || images.Extent() < 2) return images;
-                      TopTools_ListOfShape own;
-                      for (const TopoDS_Shape& image : images) {
-                        const TopoDS_Face piece = TopoDS::Face(image);
-                        if (LocateInFace(TopoDS::Face(cell), PointAt(piece, InnerParameter(piece))) < 0)
-                          own.Append(piece);
-                      }
-                      return own;
-                    },
-                    [&](const TopoDS_Shape& cell) {
-                      return cell.IsSame(vertex) ? parted.history->Modified(arc) : TopTools_ListOfShape();
-                    }});
 }
 
 }  // namespace
@@ -219,7 +163,12 @@ KernelResult RoundCorner(const TopoDS_Shape& skin, const TopoDS_Vertex& vertex, 
   try {
     OCC_CATCH_SIGNALS
     if (const auto between = InnerEdgesAt(skin, vertex); !between.empty())
-      return RoundSharedCorner(skin, vertex, radius, between);
+      return ChangeAsOneFace(skin, between, [&](const KernelResult& whole) {
+        const std::vector<TopoDS_Vertex> now = ImagesOf(std::vector<TopoDS_Vertex>{vertex}, *whole.history);
+        if (now.size() != 1 || !InnerEdgesAt(whole.shape, now[0]).empty())
+          throw KernelFailure("only a corner of faces on one surface can be rounded", {vertex});
+        return RoundCorner(whole.shape, now[0], radius);
+      });
     const Corner corner = CornerOf(FaceGraph(skin), vertex);
     const gp_Pnt centre = CentreOf(corner, vertex, radius);
     const Rest before = RestOf(corner.border[0], centre, true), after = RestOf(corner.border[1], centre, false);

@@ -12,6 +12,7 @@
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
 #include "KernelBasics.h"
+#include "OneSurfaceKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
@@ -22,6 +23,12 @@
 inline namespace kernel {
 
 namespace {
+
+gp_Dir TangentAtEnd(const TopoDS_Edge& edge, const TopoDS_Shape& end) {
+  const BRepAdaptor_Curve curve(edge);
+  const bool last = TopExp::LastVertex(edge).IsSame(end);
+  return TangentAt(edge, last ? curve.LastParameter() : curve.FirstParameter());
+}
 
 class SkinExtension {
  public:
@@ -75,10 +82,7 @@ class SkinExtension {
   }
 
   gp_Dir TangentOf(int link, const TopoDS_Vertex& vertex) const {
-    const TopoDS_Edge& edge = _Graph.Links()[link].edge;
-    const BRepAdaptor_Curve curve(edge);
-    const bool last = TopExp::LastVertex(edge).IsSame(vertex);
-    return TangentAt(edge, last ? curve.LastParameter() : curve.FirstParameter());
+    return TangentAtEnd(_Graph.Links()[link].edge, vertex);
   }
 
   // ---- Corners
@@ -442,14 +446,47 @@ KernelResult ExtendOverHoles(const TopoDS_Shape& skin, const std::vector<TopoDS_
   return closed;
 }
 
+// Edges between faces on one surface, where one ends at a corner of the border or so near that it may pass it: that one
+// would lead the border astray.
+std::vector<TopoDS_Edge> EdgesIntoCorners(const TopoDS_Shape& skin, double length) {
+  constexpr double Near = 4;  // lengths
+  const FaceGraph graph(skin);
+  const auto endsInCorner = [&](const TopoDS_Edge& edge) {
+    for (TopoDS_Iterator end(edge); end.More(); end.Next()) {
+      std::vector<gp_Dir> along;
+      double room = RealLast();
+      for (const int link : graph.LinksAt(TopoDS::Vertex(end.Value()))) {
+        const TopoDS_Edge& border = graph.Links()[link].edge;
+        if (graph.Links()[link].second >= 0) continue;
+        along.push_back(TangentAtEnd(border, end.Value()));
+        room = std::min(room, MeasureLength(border).amount);
+      }
+      if (along.size() == 2 && (room < Near * std::abs(length) || !along[0].IsParallel(along[1], SmoothAngle)))
+        return true;
+    }
+    return false;
+  };
+  std::vector<TopoDS_Edge> edges;
+  for (const FaceGraph::Link& link : graph.Links())
+    if (link.second >= 0 && OnSameSurface(graph.Face(link.first), graph.Face(link.second)) &&
+        !IsFree(WholeCurveOf(link.edge)))
+      edges.push_back(link.edge);
+  return std::ranges::any_of(edges, endsInCorner) ? edges : std::vector<TopoDS_Edge>();
+}
+
 }  // namespace
 
 KernelResult ExtendSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& border, const SkinGrowth& growth) {
   CheckGiven({skin});
   if (growth.length == 0) throw KernelFailure("the length is zero", {skin});
+  const auto extend = [&](const KernelResult& whole) {
+    const std::vector<TopoDS_Edge> moving = ImagesOf(border, *whole.history);
+    return growth.closesHoles && growth.length > 0 ? ExtendOverHoles(whole.shape, moving, growth)
+                                                   : SkinExtension(whole.shape, growth).Run(moving);
+  };
   return Guarded("the skin cannot be extended", {skin}, [&] {
-    return growth.closesHoles && growth.length > 0 ? ExtendOverHoles(skin, border, growth)
-                                                   : SkinExtension(skin, growth).Run(border);
+    const std::vector<TopoDS_Edge> inner = EdgesIntoCorners(skin, growth.length);
+    return inner.empty() ? extend({skin}) : ChangeAsOneFace(skin, inner, extend);
   });
 }
 
