@@ -38,7 +38,8 @@ void VisitBorder(const ZavCell& cell, Visit visit) {
 // Gathers the cells of a shape in the order in which a walk meets them.
 void CollectCells(ZavGeoFactory::Kernel& factory, const TopoDS_Shape& shape, unsigned long mark, bool inSolid,
                   std::vector<ZavCell*> (&cells)[4]) {
-  if (ZavCell* cell = factory.CellOf(shape)) {
+  const bool isCell = shape.ShapeType() != TopAbs_WIRE && shape.ShapeType() != TopAbs_SHELL;
+  if (ZavCell* cell = isCell ? factory.CellOf(shape) : nullptr) {
     if (inSolid && shape.ShapeType() == TopAbs_FACE) cell->GetKernel().side = ZavSideOf(shape.Orientation());
     if (cell->GetKernel().mark == mark) return;
     cell->GetKernel().mark = cell->GetKernel().taken = mark;
@@ -120,11 +121,12 @@ void ZavBody::Discard(bool withCells) {
 void ZavBody::TakeCells() {
   auto& factory = GetFactory()->GetKernel();
   for (auto& cells : _Kernel->cells) cells.clear();
-  _Kernel->neighbourhood.reset();
+  _Kernel->neighbourhood.reset(), _Kernel->places.clear();
   _Kernel->taken = factory.NextMark();
   if (!_Kernel->shape.IsNull()) CollectCells(factory, _Kernel->shape, _Kernel->taken, false, _Kernel->cells);
+  int place = 0;
   for (const auto& cells : _Kernel->cells)
-    for (ZavCell* cell : cells) factory.Use(*cell);
+    for (ZavCell* cell : cells) factory.Use(*cell), cell->GetKernel().place = place++;
 }
 
 void ZavBody::GetAllCells(int dimension, ZavListPtrZavCell& cells) const {
@@ -152,22 +154,29 @@ int ZavBody::GetNbCells(int dimension) const {
   return count;
 }
 
+// Most questions are about the newest body that has the cell.
+int ZavBody::Kernel::PlaceOf(const ZavCell& cell) {
+  const ZavCell::Kernel& own = cell.GetKernel();
+  if (own.taken <= taken) return own.taken == taken && taken != 0 ? own.place : -1;
+  if (places.empty())
+    for (const auto& ofDimension : cells)
+      for (const ZavCell* each : ofDimension) places.emplace(each, static_cast<int>(places.size()));
+  const auto place = places.find(&cell);
+  return place == places.end() ? -1 : place->second;
+}
+
 const ZavBody::Neighbourhood& ZavBody::GetNeighbourhood() const {
   auto& known = _Kernel->neighbourhood;
   if (known) return *known;
   known = std::make_unique<Neighbourhood>();
   const auto& cells = _Kernel->cells;
   const size_t count = cells[0].size() + cells[1].size() + cells[2].size() + cells[3].size();
-  known->places.reserve(count);
-  for (const auto& ofDimension : cells)
-    for (const ZavCell* cell : ofDimension) known->places.emplace(cell, static_cast<int>(known->places.size()));
-
   std::vector<std::pair<int, ZavCell*>> pairs;
   std::vector<const ZavCell*> last(count);
   for (int dimension = 1; dimension <= 3; ++dimension)
     for (ZavCell* cell : cells[dimension])
       VisitBorder(*cell, [&](const ZavCell* border) {
-        const int place = known->places.at(border);
+        const int place = _Kernel->PlaceOf(*border);
         if (last[place] != cell) pairs.emplace_back(place, cell);
         last[place] = cell;
       });
@@ -183,17 +192,14 @@ const ZavBody::Neighbourhood& ZavBody::GetNeighbourhood() const {
 template <class T>
 void ZavBody::AppendAround(const ZavCell* cell, ZavListPtr<T>& cells) const {
   const Neighbourhood& neighbourhood = GetNeighbourhood();
-  const auto place = neighbourhood.places.find(cell);
-  if (place == neighbourhood.places.end()) return;
-  for (int i = neighbourhood.begin[place->second]; i < neighbourhood.begin[place->second + 1]; ++i)
+  const int place = cell ? _Kernel->PlaceOf(*cell) : -1;
+  if (place < 0) return;
+  for (int i = neighbourhood.begin[place]; i < neighbourhood.begin[place + 1]; ++i)
     cells.Append(static_cast<T*>(neighbourhood.around[i]));
 }
 
-// Most questions are about the newest body that has the cell.
 bool ZavBody::Contains(const ZavCell* cell) const {
-  if (!cell) return false;
-  const unsigned long taken = cell->GetKernel().taken;
-  return taken > _Kernel->taken ? GetNeighbourhood().places.contains(cell) : taken == _Kernel->taken && taken != 0;
+  return cell && _Kernel->PlaceOf(*cell) >= 0;
 }
 void ZavBody::GetBoundedCells(const ZavCell* cell, ZavListPtrZavCell& cells) const {
   AppendAround(cell, cells);

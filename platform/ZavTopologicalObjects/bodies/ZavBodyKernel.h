@@ -13,17 +13,19 @@
 
 // Which cells of the next dimension lie around a cell: `around` from begin[place] to begin[place + 1].
 struct ZavBody::Neighbourhood {
-  std::unordered_map<const ZavCell*, int> places;
   std::vector<int> begin;
   std::vector<ZavCell*> around;
 };
 
 struct ZavBody::Kernel {
+  int PlaceOf(const ZavCell& cell);  // among its cells, -1 when it lacks this one
+
   TopoDS_Shape shape;
   bool completed = false, discarded = false;
-  std::vector<ZavCell*> cells[4];                // by dimension
-  unsigned long taken = 0;                       // the mark of the walk that gathered them
-  std::unique_ptr<Neighbourhood> neighbourhood;  // made by the first question
+  std::vector<ZavCell*> cells[4];                  // by dimension
+  unsigned long taken = 0;                         // the mark of the walk that gathered them
+  std::unique_ptr<Neighbourhood> neighbourhood;    // made by the first question
+  std::unordered_map<const ZavCell*, int> places;  // once other bodies have taken some of the cells
 };
 
 const TopoDS_Shape& ZavShapeOf(const ZavBody& body);  // to go on with: it shares its cells with the body

@@ -14,6 +14,7 @@
 #include <cmath>
 
 #include "FaceAxes.h"
+#include "InsideKernel.h"
 #include "OwnErrors.h"
 #include "ShapeQueriesKernel.h"
 #include "ZavBody.h"
@@ -65,7 +66,7 @@ const ZavCell::Kernel::Loops& LoopsOf(const ZavFace& face) {
   loops = std::make_unique<ZavCell::Kernel::Loops>();
   const TopoDS_Face shape = ZavFaceOf(face);
   if (shape.IsNull()) return *loops;
-  const TopoDS_Wire outer = BRepTools::OuterWire(shape);
+  const TopoDS_Wire outer = OuterWireOf(shape);
   if (!outer.IsNull()) AppendLoop(face, outer, *loops);
   for (TopoDS_Iterator each(shape); each.More(); each.Next())
     if (each.Value().ShapeType() == TopAbs_WIRE && !each.Value().IsSame(outer))

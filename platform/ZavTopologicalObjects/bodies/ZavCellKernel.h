@@ -20,6 +20,7 @@ struct ZavCell::Kernel {
   short side = 0;                   // of a face: how the solid that took it in last uses it
   unsigned long mark = 0;           // of the walk that met it last
   unsigned long taken = 0;          // by which body last: the mark of its walk
+  int place = 0;                    // among the cells of that body
   ZavGeometry* geometry = nullptr;  // surface or curve, once somebody asked
   std::unique_ptr<Loops> loops;
   std::optional<Bnd_Box> box;

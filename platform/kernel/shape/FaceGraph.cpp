@@ -1,6 +1,7 @@
 #include "FaceGraph.h"
 
 #include <Geom_Plane.hxx>
+#include <NCollection_IncAllocator.hxx>
 #include <TopoDS_Iterator.hxx>
 
 #include "Cells.h"
@@ -92,7 +93,12 @@ static size_t NbSidesOf(const TopoDS_Shape& shape) {
 
 FaceGraph::Cells::Cells(const TopoDS_Shape& shape) {
   constexpr size_t UsualEdgesAtVertex = 3;
-  links.reserve(NbSidesOf(shape) / 2 + 1);  // to copy them again and again takes long
+  const size_t sides = NbSidesOf(shape);
+  links.reserve(sides / 2 + 1);  // to copy them again and again takes long
+  constexpr size_t SizeOfNode = 48;
+  const Handle(NCollection_BaseAllocator) memory = new NCollection_IncAllocator(SizeOfNode * (sides + 10));
+  for (const auto& [map, extent] : {std::pair(&faces, sides / 6), {&edges, sides / 2}, {&vertices, sides / 3}})
+    map->Clear(memory), map->ReSize(static_cast<int>(extent));
   for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next()) {
     const int index = faces.Add(face.Current()) - 1, known = static_cast<int>(around.size());
     if (index < known) continue;  // inside a body of several cells a face is met from both sides

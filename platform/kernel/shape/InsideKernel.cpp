@@ -11,6 +11,7 @@
 #include <TopoDS_Iterator.hxx>
 #include <numbers>
 
+#include "GainKernel.h"
 #include "KernelBasics.h"
 
 inline namespace kernel {
@@ -24,7 +25,8 @@ struct Piece {
   gp_Pnt2d start, end;
   double radius = 0;  // 0: a line
   gp_Pnt2d centre = {};
-  double from = 0, turn = 0;  // counterclockwise
+  double from = 0, turn = 0;                   // counterclockwise
+  bool isLeftTurn = true, isReversed = false;  // from start to end; the border runs the other way
 
   bool Holds(double angle) const { return ElCLib::InPeriod(angle, from, from + 2 * std::numbers::pi) <= from + turn; }
 };
@@ -51,7 +53,8 @@ std::optional<Piece> PieceOnPlane(const gp_Pln& plane, const TopoDS_Edge& edge) 
   if (!axis.IsParallel(normal, SQUARE)) return {};
   piece.radius = circle.Radius();
   piece.centre = on(circle.Location());
-  const gp_Pnt2d& begin = axis * normal > 0 ? piece.start : piece.end;
+  piece.isLeftTurn = axis * normal > 0;
+  const gp_Pnt2d& begin = piece.isLeftTurn ? piece.start : piece.end;
   piece.from = std::atan2(begin.Y() - piece.centre.Y(), begin.X() - piece.centre.X());
   piece.turn = last - first;
   return piece;
@@ -77,6 +80,7 @@ std::optional<std::vector<Piece>> BorderOf(const TopoDS_Face& face) {
       const std::optional<Piece> piece = flat.IsNull() ? PieceOnSurface(face, edge) : PieceOnPlane(plane, edge);
       if (!piece) return {};
       border.push_back(*piece);
+      border.back().isReversed = edge.Orientation() == TopAbs_REVERSED;
     }
   return border;
 }
@@ -112,7 +116,30 @@ std::optional<std::vector<double>> CrossingsAt(double u, const std::vector<Piece
   return crossings;
 }
 
+// What a closed border encloses: more than nothing where it has that on its left.
+double AreaWithin(const std::vector<Piece>& border) {
+  double area = 0;
+  for (const Piece& piece : border) {
+    const double bulge = piece.radius * piece.radius * (piece.turn - std::sin(piece.turn));
+    const double own = piece.start.XY().Crossed(piece.end.XY()) + (piece.isLeftTurn ? bulge : -bulge);
+    area += piece.isReversed ? -own / 2 : own / 2;
+  }
+  return area;
+}
+
 }  // namespace
+
+TopoDS_Wire OuterWireOf(const TopoDS_Face& face) {
+  constexpr int Few = 3;
+  const TopoDS_Iterator first(face.Oriented(TopAbs_FORWARD));
+  if (face.NbChildren() > Few && IsFlat(face) && first.Value().ShapeType() == TopAbs_WIRE) {
+    TopoDS_Shape alone = face.EmptyCopied().Oriented(TopAbs_FORWARD);
+    BRep_Builder().Add(alone, first.Value());
+    const std::optional<std::vector<Piece>> border = BorderOf(TopoDS::Face(alone));
+    if (border && AreaWithin(*border) > CLOSE) return TopoDS::Wire(first.Value().Composed(face.Orientation()));
+  }
+  return BRepTools::OuterWire(face);
+}
 
 std::optional<gp_Pnt2d> InnerParameterBetweenLines(const TopoDS_Face& face) {
   const std::optional<std::vector<Piece>> border = BorderOf(face);

@@ -1,5 +1,6 @@
 #pragma once
 #include <TopoDS_Face.hxx>
+#include <TopoDS_Wire.hxx>
 #include <gp_Pnt2d.hxx>
 #include <optional>
 
@@ -10,5 +11,7 @@ inline namespace kernel {
 std::optional<gp_Pnt2d> InnerParameterBetweenLines(const TopoDS_Face& face);
 // Whether a point that is not on the border lies inside it. Nothing in the same cases.
 std::optional<bool> IsBetweenLines(const TopoDS_Face& face, const gp_Pnt2d& at);
+// What `BRepTools::OuterWire` finds, but soon where a flat face has a thousand holes and lists its outline first.
+TopoDS_Wire OuterWireOf(const TopoDS_Face& face);
 
 }  // namespace kernel

@@ -65,10 +65,12 @@ bool RibbonJudge::IsEdgeThere(const Faces& one, const Faces& other, const ZavBod
 }
 
 bool RibbonJudge::IsTurnedOver(const ZavFace& face, const ZavBody& before, const ZavFace& now, const ZavBody& after) {
-  const ZavMathPoint point = now.GetInnerPoint();
+  if (!now.GetSurface()->IsSameAs(face.GetSurface())) return false;
+  ZavMathPlane plane;  // looks the same way everywhere; a point inside a large face takes long
+  const ZavMathPoint point = now.GetSurface()->GetPlane(plane) ? plane.GetOrigin() : now.GetInnerPoint();
   ZavSurParam there, here;
   ZavMathVector old, current;
-  return now.GetSurface()->IsSameAs(face.GetSurface()) && face.GetSurface()->GetParamOfPoint(point, there) &&
+  return face.GetSurface()->GetParamOfPoint(point, there) &&
          now.GetSurface()->GetParamOfPoint(point, here) && before.GetOutwardNormal(&face, there, old) &&
          after.GetOutwardNormal(&now, here, current) && old.Dot(current) < 0;
 }
