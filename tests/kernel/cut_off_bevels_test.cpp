@@ -6,12 +6,16 @@
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <numbers>
 
+#include "ChamferFeaturesKernel.h"
 #include "CutOffBevelsKernel.h"
 #include "KernelSolids.h"
+#include "ReintersectKernel.h"
 
 using namespace kernel_test;
 
@@ -48,4 +52,40 @@ TEST(CutOffBevels, TheFloorOfARecessIsNone) {
       corners.push_back({{FaceAt(head, {.8 * x, .8 * y, -.3})},
                          {{FaceAt(head, {2.5 * x, .5 * y, -.1})}, {FaceAt(head, {.5 * x, 2.5 * y, -.1})}}});
   EXPECT_EQ(WithPiecesCutOff(head, corners).size(), corners.size());
+}
+
+// A bar whose side leans from somewhere on, with a bevel along its top that a ball of radius 1 would just touch.
+static TopoDS_Shape BarWithBevel(double height, double lean) {
+  BRepOffsetAPI_ThruSections bar(true, true);
+  for (const auto& [y, slope] : {std::pair(0., 0.), {20., 0.}, {30., lean}, {50., lean}}) {
+    const double width = 1 / std::tan((std::numbers::pi / 2 - std::atan(slope)) / 2), along = std::hypot(1, slope);
+    const double x = 20 + slope * height;
+    BRepBuilderAPI_MakePolygon section;
+    for (const auto& [side, z] : {std::pair(0., 0.),
+                                  {20., 0.},
+                                  {x - width * slope / along, height - width / along},
+                                  {x - width, height},
+                                  {0., height}})
+      section.Add(gp_Pnt(side, y, z));
+    section.Close();
+    bar.AddWire(section);
+  }
+  ShapeUpgrade_UnifySameDomain whole(ToSolid(bar.Shape()).shape);
+  whole.Build();
+  return ToSolid(whole.Shape()).shape;
+}
+
+TEST(CutOffBevels, WhatLeadsFromOneToAWiderOneGoesAlong) {
+  for (const double lean : {0.3, -0.3}) {
+    const TopoDS_Shape bar = BarWithBevel(10, lean);
+    std::vector<BevelToKeep> bevels;
+    for (const Bevel& bevel : RecogniseChamfers(FaceGraph(bar)).chamfers)
+      bevels.push_back({bevel.faces, {bevel.supports[0], bevel.supports[1]}});
+    for (const double way : {0.5, -0.5}) {
+      gp_Trsf up;
+      up.SetTranslation(gp_Vec(0, 0, way));
+      const TopoDS_Shape moved = MoveFaces(bar, {FaceAt(bar, 5, 5, 10)}, up, true, bevels).shape;
+      EXPECT_TRUE(IsSolid(moved, Volume(BarWithBevel(10 + way, lean)), FaceCount(bar), 0.1)) << lean << " " << way;
+    }
+  }
 }

@@ -1,7 +1,9 @@
 #include "CutOffBevelsKernel.h"
 
 #include "BevelSurfaceKernel.h"
+#include "Cells.h"
 #include "FaceGraph.h"
+#include "FreeBevelsKernel.h"
 #include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -19,11 +21,13 @@ class CutOffPieces {
       for (const TopoDS_Face& face : bevel.faces) _Known.insert(_Graph.FindFace(face));
   }
   std::vector<BevelToKeep> Beside(const BevelToKeep& bevel);
+  std::vector<BevelToKeep> Behind(const BevelToKeep& bevel);
 
  private:
   std::set<int> NeighboursOf(int face) const;
   bool BendAlike(int strip, int piece, int side) const;
   std::optional<int> OtherSideOf(int piece, int strip, int side, const Widths& widths) const;
+  std::vector<TopoDS_Face> SidesBehind(int end, int piece) const;
 
   const FaceGraph _Graph;
   std::set<int> _Known;
@@ -89,6 +93,47 @@ std::vector<BevelToKeep> CutOffPieces::Beside(const BevelToKeep& bevel) {
   return found;
 }
 
+// Between which faces a free form leads on from the end of a strip, where it is a bevel of them.
+std::vector<TopoDS_Face> CutOffPieces::SidesBehind(int end, int piece) const {
+  if (_Graph.LinksOf(piece).size() != 4 ||
+      BRepAdaptor_Surface(_Graph.Face(piece), false).GetType() < GeomAbs_BezierSurface)
+    return {};
+  const FaceGraph::Link& start = _Graph.Links()[end];
+  const auto touchesStart = [&](int corner) { return corner == start.start || corner == start.end; };
+  std::vector<TopoDS_Face> sides;
+  double turn = 0;
+  for (const int link : _Graph.LinksOf(piece)) {
+    const FaceGraph::Link& border = _Graph.Links()[link];
+    if (touchesStart(border.start) == touchesStart(border.end)) continue;  // it runs across
+    const double bend = border.second < 0 ? 0 : BendAt(_Graph, link);
+    const int side = _Graph.Across(link, piece);
+    if (!IsBendOfBevel(bend) || bend * turn < 0 || _Known.contains(side)) return {};  // a corner between bevels is none
+    turn = bend;
+    sides.push_back(_Graph.Face(side));
+  }
+  return sides;
+}
+
+// Where a side leans more and more, a free form leads from one bevel to the next, which is wider.
+std::vector<BevelToKeep> CutOffPieces::Behind(const BevelToKeep& bevel) {
+  std::vector<BevelToKeep> found;
+  for (const TopoDS_Face& face : bevel.faces) {
+    const int strip = _Graph.FindFace(face);
+    if (strip < 0 || bevel.isTurned) continue;
+    for (const int end : _Graph.LinksOf(strip)) {
+      const int piece = _Graph.Across(end, strip);
+      if (piece < 0 || _Known.contains(piece)) continue;
+      const std::vector<TopoDS_Face> sides = SidesBehind(end, piece);
+      for (const auto& common : bevel.sides)
+        for (size_t i = 0; i < sides.size(); i++)
+          if (HasCell(common, sides[i]) && BendAlike(strip, piece, _Graph.FindFace(sides[i])) &&
+              _Known.insert(piece).second)
+            found.push_back({{_Graph.Face(piece)}, {common, {sides[1 - i]}}});
+    }
+  }
+  return found;
+}
+
 }  // namespace
 
 std::vector<BevelToKeep> WithPiecesCutOff(const TopoDS_Shape& solid, std::vector<BevelToKeep> bevels) {
@@ -96,6 +141,8 @@ std::vector<BevelToKeep> WithPiecesCutOff(const TopoDS_Shape& solid, std::vector
   CutOffPieces pieces(solid, bevels);
   for (size_t i = 0; i < bevels.size(); i++)
     for (BevelToKeep& piece : pieces.Beside(BevelToKeep(bevels[i]))) bevels.push_back(std::move(piece));
+  for (size_t i = 0; i < bevels.size(); i++)
+    for (BevelToKeep& piece : pieces.Behind(BevelToKeep(bevels[i]))) bevels.push_back(std::move(piece));
   return bevels;
 }
 
