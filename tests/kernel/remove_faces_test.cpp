@@ -12,6 +12,7 @@
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
 #include <BRep_Builder.hxx>
@@ -691,6 +692,23 @@ TEST(RemoveFaces, ASolidDoesNotFallApart) {
 }
 
 // Four pieces of the ring meet in the hole. Its floor could also run through the whole ring.
+TEST(RemoveFaces, APipeGoesFromThePoleOfABall) {
+  const TopoDS_Shape ball = BRepPrimAPI_MakeSphere(30).Solid();
+  for (const bool isHollow : {false, true}) {
+    const TopoDS_Shape hull = isHollow ? BRepAlgoAPI_Cut(ball, BRepPrimAPI_MakeSphere(27).Solid()).Shape() : ball;
+    const TopoDS_Shape fused = BRepAlgoAPI_Fuse(ball, Cylinder({0, 0, 20}, 8, 30)).Shape();
+    const TopoDS_Shape outside = isHollow ? BRepAlgoAPI_Cut(fused, BRepPrimAPI_MakeSphere(27).Solid()).Shape() : fused;
+    const TopoDS_Shape pipe = ToNormalForm(BRepAlgoAPI_Cut(outside, Cylinder({0, 0, 10}, 6, 60)).Shape()).shape;
+    std::vector<TopoDS_Face> stub;
+    for (const TopoDS_Shape& face : CellsOf(pipe, TopAbs_FACE))
+      if (FormOf(TopoDS::Face(face)).kind != SurfaceKind::Sphere) stub.push_back(TopoDS::Face(face));
+    std::vector<TopoDS_Face> left;
+    const TopoDS_Shape closed = RemoveFaces(pipe, stub, &left).shape;
+    EXPECT_TRUE(left.empty());
+    EXPECT_NEAR(Volume(closed), Volume(hull), 0.01);
+  }
+}
+
 TEST(RemoveFaces, AHoleInARingIsFilledWithItsFloor) {
   const TopoDS_Shape ring = BRepPrimAPI_MakeTorus(40, 12).Solid();
   const TopoDS_Shape drilled = ToNormalForm(BRepAlgoAPI_Cut(ring, Cylinder({40, 0, 0}, 6, 40, gp::DX())).Shape()).shape;

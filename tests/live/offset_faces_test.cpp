@@ -2,10 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <cmath>
 #include <numbers>
 
 #include "Solids.h"
+#include "ZavBodyKernel.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavLiveBody.h"
@@ -119,6 +121,21 @@ TEST_F(Offsets, WidenBoresIntoOthersWhileOtherFacesMove) {
       ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {35, 20, 30})}, -4);
   op->AppendThicknessFaceInputData({FaceAt(body, {100, 5, 5})}, 2);
   Expect(Run(op), Volume(plate(102, 9)), 18);
+
+  // The outside of a pipe makes room for its bore, also where the drum below it closes on itself.
+  const auto drum = [&](double radius) {
+    const gp_Ax2 axis({0, 0, 0}, gp::DX(), gp::DZ());
+    return ZavBodyOf(scene.factory, BRepPrimAPI_MakeCylinder(axis, radius, 80).Solid());
+  };
+  const auto withPipe = [&](double outside, double bore) {
+    ZavBody* solid = scene.Joined(drum(30), scene.Cylinder(40, 0, outside, 45));
+    return scene.Cut(scene.Cut(solid, drum(27)), scene.Cylinder(40, 0, bore, 60));
+  };
+  ZavBody* thin = withPipe(6, 4);
+  const auto wider =
+      ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, thin, {FaceAt(thin, {44, 0, 40})}, -2);
+  wider->AppendThicknessFaceInputData({FaceAt(thin, {46, 0, 40})}, 2);
+  Expect(Run(wider), Volume(withPipe(8, 6)), FaceCount(thin));
 }
 
 // Such a wide one is a bevel for who built it alone: it leaves less of the wall than it took.

@@ -345,6 +345,10 @@ std::vector<FacesToOffset> TakeBoresThatReachOthers(const TopoDS_Shape& solid, s
   };
   if (!std::ranges::any_of(offsets, isWidened)) return {};  // nobody has to look at the whole solid
   const FaceGraph graph(solid);
+  std::set<int> onTheMove;  // the outside of a pipe makes room for its bore
+  for (const FacesToOffset& offset : offsets)
+    if (!isWidened(offset))
+      for (const TopoDS_Face& face : offset.faces) onTheMove.insert(graph.FindFace(face));
   const auto reachesOthers = [&](const FacesToOffset& offset) {
     const std::optional<RoundForm> bore = FormAt(graph, offset.faces);
     if (!bore || bore->isBoss || bore->ends[1].height - bore->ends[0].height < LengthTolerance) return false;
@@ -354,8 +358,10 @@ std::vector<FacesToOffset> TakeBoresThatReachOthers(const TopoDS_Shape& solid, s
     const TopoDS_Edge middle = BRepBuilderAPI_MakeEdge(at(bore->ends[0].height), at(bore->ends[1].height));
     const auto isCut = [&](int side) {
       return std::ranges::any_of(graph.LinksOf(side), [&](int border) {
-        return !bore->faces.contains(graph.Across(border, side)) &&
-               NearestPoints(graph.Links()[border].edge, middle).distance < bore->radius - offset.distance;
+        const int beyond = graph.Across(border, side);
+        return !bore->faces.contains(beyond) && !onTheMove.contains(beyond) &&
+               NearestPoints(graph.Links()[border].edge, middle).distance < bore->radius - offset.distance &&
+               !(beyond >= 0 && OnSameSurface(graph.Face(beyond), graph.Face(side)));
       });
     };
     return std::ranges::any_of(bore->faces, [&](int face) {

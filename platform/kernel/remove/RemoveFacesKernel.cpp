@@ -530,6 +530,56 @@ void RemoveBesideLargest(const TopoDS_Shape& before, KernelResult& removed, std:
   }
 }
 
+// Those that hang on one of the others, within its outer border, as the bore of a pipe does on its end.
+std::set<int> WithinOthers(const FaceNet& net, const std::vector<int>& group) {
+  const std::set<int> all(group.begin(), group.end());
+  std::set<int> within;
+  for (const int face : group) {
+    const TopoDS_Wire outer = BRepTools::OuterWire(net.Face(face));
+    std::vector<int> beyond;
+    const auto add = [&](const TopoDS_Shape& borders, int from) {
+      for (TopExp_Explorer edge(borders, TopAbs_EDGE); edge.More(); edge.Next())
+        if (const int next = net.Across(edge.Current(), from);
+            next != face && all.contains(next) && within.insert(next).second)
+          beyond.push_back(next);
+    };
+    for (TopoDS_Iterator wire(net.Face(face)); wire.More(); wire.Next())
+      if (!wire.Value().IsSame(outer)) add(wire.Value(), face);
+    for (size_t i = 0; i < beyond.size(); i++) add(net.Face(beyond[i]), beyond[i]);
+  }
+  return within;
+}
+
+// A pipe on a dome both adds and takes away there: its bore closes first, then what is solid goes.
+void RemoveFromWithin(const TopoDS_Shape& before, KernelResult& removed, std::vector<TopoDS_Face>& left,
+                      bool comeBack) {
+  const FaceNet net(OnlySolidOf(before));
+  std::set<int> waiting;
+  for (const TopoDS_Face& face : left) waiting.insert(net.FindFace(face));
+  if (waiting.contains(-1)) return;  // of another solid
+  for (const Group& group : GroupsOf(net, waiting)) {
+    const std::set<int> within = WithinOthers(net, group.faces);
+    if (within.empty() || within.size() == group.faces.size()) continue;
+    KernelResult both;
+    both.Then(removed);
+    std::vector<TopoDS_Face> stuck;
+    try {
+      for (const bool isWithin : {true, false}) {
+        std::vector<TopoDS_Face> part;
+        for (const int face : group.faces)
+          if (within.contains(face) == isWithin) part.push_back(net.Face(face));
+        if (stuck.empty()) both.Then(RemoveAsFarAsPossible(both.shape, ImagesOf(part, *both.history), stuck, comeBack));
+      }
+    } catch (const KernelFailure&) {
+      EditEffort::RefuseWhenSpent();
+      continue;
+    }
+    if (!stuck.empty()) continue;
+    removed = both;
+    std::erase_if(left, [&](const TopoDS_Face& face) { return std::ranges::count(group.faces, net.FindFace(face)); });
+  }
+}
+
 KernelResult RemoveAsFarAsPossible(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                    std::vector<TopoDS_Face>& left, bool comeBack) {
   KernelResult removed{solid};
@@ -560,7 +610,7 @@ KernelResult RemoveAsFarAsPossible(const TopoDS_Shape& solid, const std::vector<
   } catch (const KernelFailure&) {  // most solids are no rings
   }
   if (left.empty()) return removed;
-  for (const auto& way : {RemoveRestByCells, RemoveBesideLargest})
+  for (const auto& way : {RemoveFromWithin, RemoveRestByCells, RemoveBesideLargest})
     removeMore([&](KernelResult& more, std::vector<TopoDS_Face>& rest) { way(solid, more, rest, comeBack); });
   if (reason && left.size() == faces.size()) std::rethrow_exception(reason);
   return removed;
