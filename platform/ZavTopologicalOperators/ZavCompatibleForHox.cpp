@@ -4,9 +4,13 @@
 #include "OperatorKernel.h"
 
 ZavBody* ZavCompatibleForHox::Compute() {
-  return ZavRunAlgorithm(*this, {_First, _Second}, "Compatible", "TopOpIntBadTopology", [&] {
+  ZavListPtrZavBody all{_First, _Second};
+  all.Append(_More);
+  return ZavRunAlgorithm(*this, all, "Compatible", "TopOpIntBadTopology", [&] {
+    std::vector<TopoDS_Shape> shapes;
+    for (const ZavBody* body : all) shapes.push_back(ZavShapeOf(*body));
     const TopoDS_Shape &first = ZavShapeOf(*_First), &second = ZavShapeOf(*_Second);
-    if (_KeepsAll || _First->IsVolumic() == _Second->IsVolumic()) return GeneralFuse({first, second});
+    if (_KeepsAll || _First->IsVolumic() == _Second->IsVolumic()) return GeneralFuse(shapes);
     return _First->IsVolumic() ? CutBySkin(first, second) : CutBySkin(second, first);
   });
 }

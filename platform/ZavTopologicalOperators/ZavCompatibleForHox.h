@@ -8,12 +8,14 @@ class ZavCompatibleForHox : public ZavBodyOperator {
   ZavCompatibleForHox(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* first, ZavBody* second)
       : ZavBodyOperator(factory, data), _First(first), _Second(second) {}
   void KeepAll() { _KeepsAll = true; }
+  void Append(ZavBody* like) { _More.Append(like); }  // of the same kind as the first two, cut together with them
 
  protected:
   ZavBody* Compute() override;
 
  private:
   ZavBody *_First, *_Second;
+  ZavListPtrZavBody _More;
   bool _KeepsAll = false;
 };
 

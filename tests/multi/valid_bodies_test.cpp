@@ -2,11 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <tuple>
 
 #include "IsSolid.h"
 #include "RecordToRead.h"
 #include "Solids.h"
+#include "ZavBodyKernel.h"
 #include "ZavGeometricTools.h"
 #include "ZavRiloDrawClosureOpe.h"
 #include "ZavRiloShapeSolveSystemOpe.h"
@@ -54,6 +57,28 @@ TEST_F(ValidBodies, GetAFaceWhereALineClosesThem) {
     const auto again = ZavLoadRiloShapeValidate(stream);
     ASSERT_EQ(again->Run(), 0);
     EXPECT_NEAR(Area(again->GetResult()), closes ? 250 : 200, 1e-6);
+  }
+}
+
+// Wires with branches close way by way; sheets that lie on each other are there once, in whatever order they come.
+TEST_F(ValidBodies, GetTheFacesOfCrossingWires) {
+  const auto rectangle = [&](const gp_Pnt& a, const gp_Pnt& b, const gp_Pnt& c, const gp_Pnt& d, bool isClosed) {
+    BRepBuilderAPI_MakePolygon wire(a, b, c, d, isClosed);
+    return ZavBodyOf(scene.factory, isClosed ? BRepBuilderAPI_MakeFace(wire.Wire()).Shape() : wire.Shape());
+  };
+  ZavBody* plate = rectangle({0, 0, 0}, {100, 0, 0}, {100, 60, 0}, {0, 60, 0}, true);
+  ZavBody* low = rectangle({20, 0, 0}, {20, -30, 0}, {60, -30, 0}, {60, 0, 0}, false);
+  ZavBody* aside = rectangle({40, 0, 0}, {40, -20, 0}, {80, -20, 0}, {80, 0, 0}, false);
+  ZavBody* tail = rectangle({40, -30, 0}, {40, -40, 0}, {40, -50, 0}, {50, -50, 0}, false);
+  ZavBody* over = rectangle({40, 50, 0}, {40, 80, 0}, {80, 80, 0}, {80, 50, 0}, true);
+  ZavBody* standing = rectangle({40, 55, 0}, {40, 90, 0}, {40, 90, 30}, {40, 55, 30}, true);
+  const std::vector<std::tuple<ZavListPtrZavBody, double, int>> cases{
+      {{plate, low, aside}, 7600, 4}, {{plate, low, tail}, 7200, 2}, {{standing, plate, over}, 7850, 4}};
+  for (const auto& [bodies, area, faces] : cases) {
+    const auto validate = ZavCreateRiloShapeValidate(&scene.factory, &scene.topData, bodies);
+    ASSERT_EQ(validate->Run(), 0) << validate->GetLastErrorText();
+    EXPECT_NEAR(Area(validate->GetResult()), area, 1e-6);
+    EXPECT_EQ(FaceCount(validate->GetResult()), faces);
   }
 }
 

@@ -1,6 +1,7 @@
 #include "ZavRiloShapeValidateOpe.h"
 
 #include <algorithm>
+#include <deque>
 
 #include "OperatorIdentifiers.h"
 #include "ZavHoxReplay.h"
@@ -50,6 +51,7 @@ class ValidateImpl : public ZavRiloShapeSingleCombineImpl {
   ZavPersistentBody* RunDrawClosure(ZavPersistentBody* body, ZavPersistentBody* wire);
 
   ZavPersistentBody* _DrawBody = nullptr;
+  bool _HasBranches = false;  // some wire
   bool _DrawClosure = !GetLiveShapeDisableDrawClosure();
 };
 
@@ -65,12 +67,18 @@ int ValidateImpl::RunAllPassZavRiloShapeOperator() {
                                     [](const auto* input) { return input->GetBody()->GetHighestDimension() == 1; });
   ZavPersistentBody* result = MakeCompatible(inputs);
   Bodies closures;
-  if (result && _DrawClosure && hasWires) closures = DrawClosure(result);
-  if (!closures.IsEmpty()) {
-    closures.Append(_DrawBody ? _DrawBody : result);
+  if (result && _DrawClosure && hasWires) {
+    // What stays of a wire with branches may close beside the faces that it has given.
+    for (Bodies more = DrawClosure(result); !more.IsEmpty();) {
+      closures.Append(more);
+      more.Append(result);
+      result = MakeCompatible(more);
+      more = result && _HasBranches ? DrawClosure(result) : Bodies();
+    }
+  }
+  if (_DrawBody) {
+    closures.Append(_DrawBody);
     result = MakeCompatible(closures);
-  } else if (_DrawBody) {
-    result = nullptr;
   }
   SetResultBeforeRedoFeature(result);
   if (!result && !GetPersistentCellInfra()->GetLastError())
@@ -102,33 +110,89 @@ ZavPersistentBody* ValidateImpl::MakeCompatible(const Bodies& bodies) {
 
 // --- Wires that close with the others ---------------------------------------------------------------------------
 
-// It meets edges of the others at two places at least.
-static bool MayClose(const ZavDomain& wire, const ZavBody& body) {
-  ZavListPtrZavCell vertices;
+namespace {
+
+// The vertices of a wire, each with its own edges there, and whether others meet it.
+struct WireCorner {
+  ZavVertex* vertex;
+  ZavListPtrZavEdge edges;
+  bool isMet;
+};
+
+std::vector<WireCorner> CornersOf(const ZavDomain& wire, const ZavBody& body) {
+  ZavListPtrZavCell vertices, edges;
   wire.GetCells(vertices, 0);
-  int meetings = 0;
+  wire.GetCells(edges, 1);
+  std::vector<WireCorner> corners;
   for (ZavCell* vertex : vertices) {
-    ZavListPtrZavEdge edges;
-    body.GetEdgesAround(vertex->GetAsVertex(), edges);
-    meetings += edges.Size() > 2;
+    ZavListPtrZavEdge around;
+    body.GetEdgesAround(vertex->GetAsVertex(), around);
+    WireCorner& corner = corners.emplace_back(WireCorner{vertex->GetAsVertex(), {}, false});
+    for (ZavEdge* edge : around)
+      if (edges.Contains(edge)) corner.edges.Append(edge);
+    corner.isMet = corner.edges.Size() < around.Size();
   }
-  return meetings >= 2;
+  return corners;
 }
 
-// The later wires may also close along the earlier ones.
+// The ways through a wire with branches from one place where it meets the others to the next, the shortest first.
+std::vector<ZavListPtrZavCell> WaysThrough(const std::vector<WireCorner>& corners) {
+  const auto at = [&](const ZavVertex* vertex) { return std::ranges::find(corners, vertex, &WireCorner::vertex); };
+  std::vector<ZavListPtrZavCell> ways;
+  for (const WireCorner& start : corners) {
+    if (!start.isMet) continue;
+    ZavListPtrZavVertex seen{start.vertex};
+    std::deque<std::pair<const WireCorner*, ZavListPtrZavCell>> open{{&start, {}}};
+    for (; !open.empty(); open.pop_front()) {
+      const auto [corner, way] = open.front();
+      for (ZavEdge* edge : corner->edges) {
+        const bool isForward = edge->GetStartVertex() == corner->vertex;
+        const auto next = at(isForward ? edge->GetEndVertex() : edge->GetStartVertex());
+        if (next == corners.end() || !seen.AppendIfAbsent(next->vertex)) continue;
+        ZavListPtrZavCell longer = way;
+        longer.Append(edge);
+        if (next->isMet)
+          ways.push_back(longer);
+        else
+          open.emplace_back(&*next, longer);
+      }
+    }
+  }
+  std::ranges::stable_sort(ways, {}, &ZavListPtrZavCell::Size);
+  return ways;
+}
+
+}  // namespace
+
+// The later wires may also close along the earlier ones. Of one with branches this gives the first way that closes, and
+// of what such ways leave one face at a time, as the next may end at it.
 ValidateImpl::Bodies ValidateImpl::DrawClosure(ZavPersistentBody* body) {
   ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
   ZavListPtrZavDomain all, wires;
   body->GetBody()->GetDomains(0, 3, all);
   body->GetBody()->GetDomains(1, 1, wires);
-  ZavListPtrZavDomain together = all.Difference(wires);
-  Bodies closures;
-  for (ZavDomain* wire : wires) {
-    if (!MayClose(*wire, *body->GetBody())) continue;
-    together.Append(wire);
-    ZavPersistentBody* support = infra.CreateNewPersistentBodyWithDomainList(together, {body});
-    ZavPersistentBody* alone = infra.CreateNewPersistentBodyWithDomainList({wire}, {body});
-    if (ZavPersistentBody* closure = RunDrawClosure(support, alone)) closures.Append(closure);
+  Bodies others{infra.CreateNewPersistentBodyWithDomainList(all.Difference(wires), {body})}, closures;
+  for (const ZavDomain* wire : wires) {
+    if (_HasBranches && !closures.IsEmpty()) break;
+    const std::vector<WireCorner> corners = CornersOf(*wire, *body->GetBody());
+    if (std::ranges::count_if(corners, &WireCorner::isMet) < 2) continue;
+    const bool branches = std::ranges::any_of(corners, [&](const WireCorner& corner) {
+      return corner.edges.Size() > (_HasBranches && corner.isMet ? 1 : 2);
+    });
+    _HasBranches |= branches;
+    std::vector<ZavListPtrZavCell> ways(1);
+    branches ? void(ways = WaysThrough(corners)) : wire->GetCells(ways[0], 1);
+    for (const ZavListPtrZavCell& way : ways) {
+      ZavPersistentBody* alone = infra.CreateExtractPersistentBody(body, way);
+      Bodies together = others;
+      together.Append(alone);
+      ZavPersistentBody* closure =
+          RunDrawClosure(infra.CreateNewPersistentBodyByMergingPersistentBodyList(together), alone);
+      if (!branches) others.Append(alone);
+      if (!closure) continue;
+      closures.Append(closure);
+      break;
+    }
   }
   return closures;
 }

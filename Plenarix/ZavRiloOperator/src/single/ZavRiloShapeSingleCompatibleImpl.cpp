@@ -38,7 +38,8 @@ void Impl::RefuseCutWalls(const ZavHoxJournalList& journal) const {
   }
 }
 
-// Volumes first: what cuts them must not have cut each other loose before.
+// Volumes first: what cuts them must not have cut each other loose before. Those of one kind cut each other at once, as
+// the geometry kernel does not divide sheets that lie on each other where a third one stands on them.
 int Impl::RunAllPassZavRiloShapeOperator() {
   ZavListPtrZavPersistentBody bodies = GetInputPersistentBodies();
   std::stable_sort(bodies.begin(), bodies.end(), [](const auto* a, const auto* b) {
@@ -50,7 +51,15 @@ int Impl::RunAllPassZavRiloShapeOperator() {
     const ZavTopData data(GetSoftwareConfiguration(), &journal);
     const auto cut = ZavCreateCompatibleForHox(GetFactory(), &data, result->GetBody(), bodies[i]->GetBody());
     if (_KeepsAll) cut->KeepAll();
-    result = GetLiveInfra().RunTopOperator(cut.get(), {result, bodies[i]}, GetPersistentContext());
+    ZavListPtrZavPersistentBody together{result, bodies[i]};
+    const auto isLike = [&](const ZavPersistentBody* body) {
+      return _KeepsAll || body->GetBody()->IsVolumic() == result->GetBody()->IsVolumic();
+    };
+    while (i < bodies.Size() && isLike(bodies[i]) && isLike(bodies[i + 1])) {
+      cut->Append(bodies[++i]->GetBody());
+      together.Append(bodies[i]);
+    }
+    result = GetLiveInfra().RunTopOperator(cut.get(), together, GetPersistentContext());
     RefuseCutWalls(journal);
   }
   SetResultBeforeRedoFeature(result);
