@@ -105,13 +105,13 @@ using Result = std::optional<KernelResult>;
 
 // Another attempt, with something more done to the neighbours of the faces that change.
 Result WithNeighbours(const StagedChange& change, const FollowRules& rules,
-                      const std::function<bool(Reintersection&)>& prepare) {
+                      const std::function<bool(Reintersection&)>& prepare, bool mayPassWalls = false) {
   Reintersection attempt(change.solid, rules);
   change.Begin(attempt);
   if (!prepare(attempt)) return {};
   attempt.PlaceNeighbours();
   if (auto orderly = attempt.Orderly(); orderly && IsSound(attempt, change.solid, *orderly)) return orderly;
-  return {};
+  return mayPassWalls ? attempt.WithLowWallsPassed(!change.IsWhole()) : std::nullopt;
 }
 
 Result WithNeighbours(const StagedChange& change, const std::function<bool(Reintersection&)>& prepare) {
@@ -146,10 +146,11 @@ Result LeadLoftsOn(StagedChange& change) {
 Result HoldNearlySmooth(StagedChange& change) {
   const std::set<int> patches = change.plain.NearlySmoothPatches();
   if (patches.empty()) return {};
-  return WithNeighbours(change, [&](Reintersection& other) {
+  const auto hold = [&](Reintersection& other) {
     for (int link : patches) other.changes.TakeAsSmooth(link);
     return true;
-  });
+  };
+  return WithNeighbours(change, change.faces.rules, hold, true);
 }
 
 Result GrowEnds(StagedChange& change) {
