@@ -533,6 +533,7 @@ TEST_F(Refeaturing, TheBridgeFindsWhatItIsAskedFor) {
   } cases[]{{Bridge::Holes, Drilled(plate, {{30, 30, 5}}), 1},
             {Bridge::Slots, slot, 1},
             {Bridge::PadsAndPockets, Cut(plate, Block({20, 20, 5}, {50, 40, 11})), 1},
+            {Bridge::PadsAndPockets, Cut(plate, Cut(Cylinder(50, 30, 20, 6, 5), Cylinder(50, 30, 15, 6, 5))), 2},
             {Bridge::Notches, Cut(plate, Block({30, -1, 5}, {60, 20, 11})), 1},
             {Bridge::Cutouts, Cut(plate, Block({20, 20, -1}, {50, 40, 11})), 1},
             {Bridge::WallsAndBends, sheet, 3}};

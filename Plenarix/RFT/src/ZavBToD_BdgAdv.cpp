@@ -47,6 +47,7 @@ void ZavBToD_BdgAdv::Recognise() {
   add(PadsAndPockets, [&] {
     auto forms = std::make_unique<ZavPadPocketManifoldCreator>();
     forms->SetFindsCrossingHoles(!_FeatureTypes.Contains(Holes));
+    forms->SetFindsRoundPockets(true);
     return forms;
   });
   add(Holes, [] {

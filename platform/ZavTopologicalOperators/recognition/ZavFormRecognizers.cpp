@@ -207,8 +207,13 @@ void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
       if (block.direction.IsParallel(direction, SmoothAngle)) declarer.Declare(block, ZavFormManifoldAttribute::Pad);
     return;
   }
-  for (const FormFeature& feature : declarer.known.Forms()) {
-    if (feature.kind == FormKind::Hole) continue;
+  const std::vector<FormFeature>& forms = declarer.known.Forms();
+  for (const FormFeature& feature : forms) {
+    const auto standsInIt = [&](const FormFeature& other) {
+      return other.on >= 0 && &forms[other.on] == &feature &&
+             (other.kind == FormKind::Boss || other.kind == FormKind::Pad);
+    };
+    if (feature.kind == FormKind::Hole && !(_FindsRoundPockets && std::ranges::any_of(forms, standsInIt))) continue;
     if (!_FindsAttached && feature.kind == FormKind::Boss && HoldsTogether(declarer.known.graph, feature)) continue;
     if ((_FindsAttached || !_FindsCrossingHoles) && declarer.known.IsDrilled(feature)) continue;
     std::vector<Extrusion> parts = _FindsAttached ? DraftedFormOf(feature) : std::vector<Extrusion>();

@@ -76,6 +76,8 @@ class ZavPadPocketManifoldCreator : public ZavFormManifoldCreator {
   void SetFindsAttached(bool finds) { _FindsAttached = finds; }
   // What is nothing but holes that cross counts as a pocket. Default: it does.
   void SetFindsCrossingHoles(bool finds) { _FindsCrossingHoles = finds; }
+  // Round pockets in which something stands, as the groove for a seal around a post. Default: they count as holes.
+  void SetFindsRoundPockets(bool finds) { _FindsRoundPockets = finds; }
   // In place of all others: ribs of which one side goes on beside them, as the flanges of sheet metal at a corner do.
   void FindOnlyWiderRibs() { _FindsOnlyWiderRibs = true; }
   // Along a direction, in place of all others: pads, and pockets in them, that make the body up roughly whatever its
@@ -89,7 +91,7 @@ class ZavPadPocketManifoldCreator : public ZavFormManifoldCreator {
  private:
   std::optional<ZavMathDirection> _Direction;
   bool _FindsRounded = true, _FindsStock = true, _FindsAttached = false, _FindsOnlyWiderRibs = false;
-  bool _FindsCrossingHoles = true;
+  bool _FindsCrossingHoles = true, _FindsRoundPockets = false;
   bool _FindsSpecialPads = false, _FindsSpecialPockets = false;
 };
 
