@@ -70,6 +70,23 @@ SlopeHinge HingeOf(const TopoDS_Face& face, const FaceDraft& pull) {
   return hinge;
 }
 
+// A form that is round all around can lean no farther than its tip, which the searches for its neighbours would miss.
+void RefuseBeyondTip(const std::vector<TopoDS_Face>& parts, const Handle(Geom_Surface) & leaning) {
+  const auto cone = Handle(Geom_ConicalSurface)::DownCast(leaning);
+  if (cone.IsNull()) return;
+  double around = 0, least = 0;
+  for (const TopoDS_Face& part : parts) {
+    const BRepAdaptor_Surface range(part);
+    around += range.LastUParameter() - range.FirstUParameter();
+    for (TopExp_Explorer corner(part, TopAbs_VERTEX); corner.More(); corner.Next()) {
+      const gp_Vec from(cone->Location(), BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())));
+      least = std::min(least, cone->RefRadius() + from.Dot(cone->Axis().Direction()) * std::tan(cone->SemiAngle()));
+    }
+  }
+  if (least < 0 && around > 2 * M_PI - SmoothAngle)
+    throw KernelFailure("The sides would meet in a tip before they end.", {parts.begin(), parts.end()});
+}
+
 std::vector<SurfaceChange> ChangesOf(const TopoDS_Shape& solid, const std::vector<FaceDraft>& drafts) {
   const FaceGraph graph(solid);
   std::vector<SurfaceChange> changes;
@@ -87,6 +104,7 @@ std::vector<SurfaceChange> ChangesOf(const TopoDS_Shape& solid, const std::vecto
       Handle(Geom_Surface) surface;
       if (pull.hinge.empty())
         surface = flat ? LeaningPlane(part, gp_Pln(form.frame), pull) : round ? LeaningCone(part, form, pull) : nullptr;
+      RefuseBeyondTip(parts, surface);
       changes.push_back(surface.IsNull() ? LeaningWall(part, HingeOf(part, pull), pull.direction, pull.angle)
                                          : SurfaceChange{part, surface});
     }

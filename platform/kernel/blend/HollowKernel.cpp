@@ -152,11 +152,13 @@ std::optional<KernelResult> HollowOn(const CoreMaker& core, const TopoDS_Shape& 
 }
 
 KernelResult HollowOne(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double from, double to) {
+  const KernelFailure noRoom("The walls run into each other.", {solid});
+  if (from == 0 && !HasRoomWithin(solid, AllBut(openings, solid), to)) throw noRoom;
   std::optional<KernelFailure> refusal;
   for (const CoreMaker& core : WaysToCore(solid, openings))
     if (const auto hollow = HollowOn(core, solid, openings, from, to, refusal)) return *hollow;
   EditEffort::RefuseWhenSpent();
-  throw refusal.value_or(KernelFailure("The walls run into each other.", {solid}));
+  throw refusal.value_or(noRoom);
 }
 
 }  // namespace

@@ -148,6 +148,18 @@ bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std:
   return filled <= empty;
 }
 
+bool HasRoomWithin(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& walls, double thickness) {
+  constexpr double HOPEFUL = 0.6;  // of the thickness: few places lie right in the middle of a narrow room
+  const DepthGauge closed(walls);
+  SolidLocator full(SimplestFirst(solid));
+  const auto hasRoomBehind = [&](const TopoDS_Face& wall) {
+    const gp_Pnt place = Behind(wall, thickness);
+    return full.Locate(place) < 0 && closed.At(place, thickness) > LEAST * thickness;
+  };
+  const auto isDeep = [&](const gp_Pnt& place) { return closed.At(place) > HOPEFUL * thickness; };
+  return std::ranges::any_of(walls, hasRoomBehind) || std::ranges::any_of(PlacesIn(solid), isDeep);
+}
+
 bool IsAllWall(const TopoDS_Shape& solid, double thickness) {
   const DepthGauge walls(FacesIn(solid));
   return std::ranges::all_of(PlacesIn(solid), [&](const gp_Pnt& place) { return walls.At(place) <= thickness; });

@@ -19,6 +19,9 @@ std::vector<TopoDS_Face> FaultyWalls(const TopoDS_Shape& outcome, const TopoDS_S
 bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& walls,
               const std::vector<TopoDS_Face>& openings, double thickness);
 
+// Whether walls of this thickness may leave any room. Where they don't, each builder searches for long.
+bool HasRoomWithin(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& walls, double thickness);
+
 // Whether a solid is so thin that its walls fill it.
 bool IsAllWall(const TopoDS_Shape& solid, double thickness);
 
