@@ -162,6 +162,30 @@ TEST(RoughSolids, BordersThatGetLongerWithTheirSideLieOnIt) {
   EXPECT_TRUE(IsSolid(moved, Volume(plate) + 5 * (30 + atTheEnd), 6));
 }
 
+// Of the round between a leaning side and the next one only its border beside the ball gets farther along its axis.
+TEST(RoughSolids, RoundsMeetBesideASideThatLeans) {
+  constexpr double Lean = 0.2;
+  const auto make = [](double length) {
+    const TopoDS_Shape block = Block(length, 30, 20);
+    const TopoDS_Shape leaning =
+        Draft(block, {{{FaceAt(block, length, 15, 10)}, gp_Pln(gp_Pnt(), gp::DZ()), gp::DZ(), Lean}}).shape;
+    const double top = length - 20 * std::tan(Lean);
+    return Fillet(
+               leaning,
+               {{{EdgeAt(leaning, top, 15, 20), EdgeAt(leaning, 10, 0, 20), EdgeAt(leaning, (length + top) / 2, 0, 10)},
+                 3}})
+        .shape;
+  };
+  const TopoDS_Shape solid = make(40);
+  for (const TopoDS_Shape& edge : CellsOf(solid, TopAbs_EDGE))
+    if (BRepAdaptor_Curve(TopoDS::Edge(edge)).GetType() == GeomAbs_Circle)
+      BRep_Builder().UpdateEdge(TopoDS::Edge(edge), 1e-3);
+  const gp_Vec across = gp_Vec(std::cos(Lean), 0, std::sin(Lean)) * std::cos(Lean);
+  const TopoDS_Face side = FaceAt(solid, 40 - 10 * std::tan(Lean), 15, 10);
+  const TopoDS_Shape moved = MoveFaces(solid, {side}, Shifted(across.X(), 0, across.Z())).shape;
+  EXPECT_TRUE(IsSolid(moved, Volume(make(41)), FaceCount(solid)));
+}
+
 // The kernel's bevels of a leaning side and of an upright one miss each other by a little.
 TEST(RoughSolids, EdgesBesideLooseCornersStayOnTheirFlatSides) {
   const TopoDS_Shape block = Block(96, 66, 18);

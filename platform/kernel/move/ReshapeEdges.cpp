@@ -502,12 +502,13 @@ Handle(Geom2d_Curve) Reshaping::ImageCarried(int link, int face, const CurvePiec
   Handle(Geom2d_Curve) image =
       BRep_Tool::CurveOnSurface(changes.graph.EdgeOn(link, face), changes.graph.Face(face), first, last);
   if (!image.IsNull()) image = Spanning(image, piece);
-  if (image.IsNull() || changes.Of(face)) return image;
+  if (image.IsNull()) return image;
+  // A cylinder that has come along stays where it was along its axis, unlike the edge.
   const gp_Pnt2d near = changes.OldParameter(link, face, 0.5);
-  const Sheet& sheet = changes.SheetOf(face);
   const gp_Pnt now = piece.curve->Value((piece.first + piece.last) / 2);
-  const gp_Vec2d shift(sheet.FootNear(changes.OldPoint(link, 0.5), near).parameter,
-                       sheet.FootNear(now, near).parameter);
+  const gp_Vec2d shift(changes.OldSheetOf(face).FootNear(changes.OldPoint(link, 0.5), near).parameter,
+                       changes.SheetOf(face).FootNear(now, near).parameter);
+  if (changes.Of(face) && shift.Magnitude() < Precision::PConfusion()) return image;
   return Handle(Geom2d_Curve)::DownCast(image->Translated(shift));
 }
 
