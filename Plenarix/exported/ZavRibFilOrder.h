@@ -39,10 +39,10 @@ class ZavRibFilOrder : public ZavTopOperator {
   void SetSpec(std::int32_t spec);
   void SetSpecData(const ZavRfoSpecData* data);  // for the record; stays the caller's
   void SetShell(ZavDomain* shell);               // only fillets of this shell; once
-  void SetCreRes();                              // the run gives a body of the faces found
-  void SetCnxCertified();                        // the fillets hang together: they are not told apart again
-  void SetLevOpe(short level);                   // 2 for a run within another one; else 1, or it throws
-  void SetRibTag(int tag);                       // a run is recorded only when this fillet is among its inputs
+  void SetCreRes();             // the run gives a body of the faces found; only then the data may have a journal
+  void SetCnxCertified();       // the fillets hang together: they are not told apart again
+  void SetLevOpe(short level);  // 2 for a run within another one; else 1, or it throws
+  void SetRibTag(int tag);      // a run is recorded only when this fillet is among its inputs
 
   // After a run: the fillets built last.
   const std::vector<ZavListPtrZavDeclarativeManifold>& GetOrder() const;

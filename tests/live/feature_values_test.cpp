@@ -1836,6 +1836,19 @@ TEST(PlaneOfSymmetry, StandsBetweenFacesThatLeanOrHaveNoSide) {
   EXPECT_NEAR(plane.DistanceTo({0, 30, 20}), 0, 1e-6);
 }
 
+TEST(PlaneOfSymmetry, MapsFacesWhoseBordersAreDividedElsewhere) {
+  Scene scene;
+  ZavBody* plate = scene.Block(100, 60, 40);
+  for (const auto& [x, y] : {std::pair(25, 30), {29, 34}, {75, 30}, {71, 34}})
+    plate = scene.Cut(plate, scene.Cylinder(x, y, 6, 60, -5));
+  const ZavRiloMirrorUtilities utilities({plate});
+  for (const double z : {0, 40}) {
+    ZavFace* face = FaceAt(plate, {50, 10, z});
+    EXPECT_EQ(utilities.GetSymmetricFace(face, {{50, 30, 20}, {1, 0, 0}}), face);
+    EXPECT_EQ(utilities.GetSymmetricFace(face, {{50, 30, 20}, {0, 1, 0}}), nullptr);
+  }
+}
+
 TEST(PlaneOfSymmetry, IsSoughtInWhatIsOpenNow) {
   Scene scene;
   ZavBody *one = scene.Block(10, 10, 10), *other = scene.Block(20, 10, 10), *main = scene.Block(30, 10, 10);

@@ -9,6 +9,7 @@
 #include "ZavLiveBody.h"
 #include "ZavMathTransformation.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeMathUtilities.h"
 #include "ZavWumBaseServices.h"
 
 namespace {
@@ -99,8 +100,17 @@ ZavCell* ZavRiloMirrorUtilities::GetSymmetricCell(const ZavCell* cell, const Zav
   return nullptr;
 }
 
+// The border may be divided at other places on the other side.
 ZavFace* ZavRiloMirrorUtilities::GetSymmetricFace(const ZavFace* face, const ZavMathPlane& mirror) const {
-  return ZavCast<ZavFace>(GetSymmetricCell(face, mirror));
+  const ZavListPtrZavCell images = GetImages(face, mirror);
+  if (images.Size() != 1) return nullptr;
+  auto* image = static_cast<ZavFace*>(images[1]);
+  const auto centerOf = [](const ZavFace* of) {
+    return ZavRiloShapeMathUtilities::GetCenter({const_cast<ZavFace*>(of)});
+  };
+  const bool isLike = std::abs(face->GetArea() - image->GetArea()) <= _Tolerance * (1 + face->GetArea()) &&
+                      (ZavMathTransformation(mirror) * centerOf(face)).DistanceTo(centerOf(image)) <= _Tolerance;
+  return isLike ? image : nullptr;
 }
 
 void ZavRiloMirrorUtilities::GetSymmetricFaces(const ZavListPtrZavFace& faces, ZavListPtrZavFace& images) const {
