@@ -4,12 +4,17 @@
 
 #include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <GC_MakeArcOfCircle.hxx>
+#include <Geom_BezierCurve.hxx>
 #include <ShapeUpgrade_UnifySameDomain.hxx>
+#include <TColgp_Array1OfPnt.hxx>
 #include <numbers>
 
 #include "ChamferFeaturesKernel.h"
@@ -88,4 +93,37 @@ TEST(CutOffBevels, WhatLeadsFromOneToAWiderOneGoesAlong) {
       EXPECT_TRUE(IsSolid(moved, Volume(BarWithBevel(10 + way, lean)), FaceCount(bar), 0.1)) << lean << " " << way;
     }
   }
+}
+
+// The top of a disc whose rim slopes a little, with a bevel around it that hardly bends. On one side its outline is a
+// spline, so that only the cone beside that piece could be told by its widths.
+static TopoDS_Shape DiscWithShallowBevel(double height) {
+  constexpr double Slope = 0.1;
+  const double ridge = 20 + (10 - height) / Slope, along = std::hypot(1, Slope);
+  BRepOffsetAPI_ThruSections disc(true, true);
+  for (const auto& [radius, z] :
+       {std::pair(30., 0.), {30., 10 - 10 * Slope}, {ridge + 1 / along, height - Slope / along}, {ridge - 1, height}}) {
+    TColgp_Array1OfPnt bow(1, 4);
+    bow(1) = gp_Pnt(0, radius, z), bow(2) = gp_Pnt(-8, radius, z);
+    bow(3) = gp_Pnt(-14, radius + 5, z), bow(4) = gp_Pnt(-20, radius + 4, z);
+    const double diagonal = radius * std::sqrt(0.5);
+    BRepBuilderAPI_MakeWire outline;
+    outline.Add(BRepBuilderAPI_MakeEdge(
+        GC_MakeArcOfCircle(gp_Pnt(radius, 0, z), gp_Pnt(diagonal, diagonal, z), bow.First()).Value()));
+    outline.Add(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(bow)));
+    outline.Add(BRepBuilderAPI_MakeEdge(bow.Last(), gp_Pnt(-20, 0, z)));
+    outline.Add(BRepBuilderAPI_MakeEdge(gp_Pnt(-20, 0, z), gp_Pnt(radius, 0, z)));
+    disc.AddWire(outline);
+  }
+  return ToSolid(disc.Shape()).shape;
+}
+
+TEST(CutOffBevels, ShallowPiecesOfAChainGoAlong) {
+  const TopoDS_Shape disc = DiscWithShallowBevel(10);
+  const TopoDS_Face top = FaceAt(disc, 0, 1, 10), rim = FaceAt(disc, -19, 30, 9.4);
+  const std::vector<BevelToKeep> known = {{{FaceAt(disc, -19, 24.05, 9.995)}, {{top}, {rim}}}};
+  gp_Trsf up;
+  up.SetTranslation(gp_Vec(0, 0, 0.05));
+  const TopoDS_Shape moved = MoveFaces(disc, {top}, up, true, known).shape;
+  EXPECT_TRUE(IsSolid(moved, Volume(DiscWithShallowBevel(10.05)), FaceCount(disc)));
 }

@@ -93,10 +93,11 @@ std::vector<BevelToKeep> CutOffPieces::Beside(const BevelToKeep& bevel) {
   return found;
 }
 
-// Between which faces a free form leads on from the end of a strip, where it is a bevel of them.
+// Between which faces a piece leads on from the end of a strip, where it is a bevel of them, too.
 std::vector<TopoDS_Face> CutOffPieces::SidesBehind(int end, int piece) const {
+  const bool runsOn = std::abs(BendAt(_Graph, end)) < SmoothAngle;  // then it is one, however little its sides bend
   if (_Graph.LinksOf(piece).size() != 4 ||
-      BRepAdaptor_Surface(_Graph.Face(piece), false).GetType() < GeomAbs_BezierSurface)
+      (!runsOn && BRepAdaptor_Surface(_Graph.Face(piece), false).GetType() < GeomAbs_BezierSurface))
     return {};
   const FaceGraph::Link& start = _Graph.Links()[end];
   const auto touchesStart = [&](int corner) { return corner == start.start || corner == start.end; };
@@ -107,14 +108,16 @@ std::vector<TopoDS_Face> CutOffPieces::SidesBehind(int end, int piece) const {
     if (touchesStart(border.start) == touchesStart(border.end)) continue;  // it runs across
     const double bend = border.second < 0 ? 0 : BendAt(_Graph, link);
     const int side = _Graph.Across(link, piece);
-    if (!IsBendOfBevel(bend) || bend * turn < 0 || _Known.contains(side)) return {};  // a corner between bevels is none
+    const bool isBorder = runsOn ? std::abs(bend) > SmoothAngle : IsBendOfBevel(bend);
+    if (!isBorder || bend * turn < 0 || _Known.contains(side)) return {};  // a corner between bevels is none
     turn = bend;
     sides.push_back(_Graph.Face(side));
   }
   return sides;
 }
 
-// Where a side leans more and more, a free form leads from one bevel to the next, which is wider.
+// Where a side leans more and more, a free form leads from one bevel to the next, which is wider. Others are too
+// shallow for anybody to tell them for bevels but by the next piece.
 std::vector<BevelToKeep> CutOffPieces::Behind(const BevelToKeep& bevel) {
   std::vector<BevelToKeep> found;
   for (const TopoDS_Face& face : bevel.faces) {
