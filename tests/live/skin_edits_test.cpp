@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <cmath>
 #include <functional>
@@ -436,6 +437,49 @@ TEST_F(SkinEdits, FoldsAreRoundedAndBevelledAndSharpAgain) {
   ASSERT_TRUE(ResultOf(*erase));
   EXPECT_TRUE(erase->GetClosureSuccess());
   EXPECT_NEAR(Area(erase->GetResult()), area - 2 * (10 - 2.5 * M_PI) * 60, 0.01);
+}
+
+// What has no part in the gap stays, where nothing can close it and the default leaves it open.
+TEST_F(SkinEdits, StayWhereErasedSidesLeaveAGap) {
+  ZavBody* hood = Skin(scene.Block(100, 60, 40), {{50, 30, 40}, {50, 0, 20}, {50, 60, 20}, {0, 30, 20}, {100, 30, 20}});
+  ZavBody* boss = scene.Joined(scene.Block(100, 60, 40), scene.Block({20, 20, 40}, {40, 40, 50}));
+  ZavBody* open = Skin(boss, {{50, 0, 20},
+                              {50, 60, 20},
+                              {100, 30, 20},
+                              {50, 30, 0},
+                              {70, 30, 40},
+                              {20, 30, 45},
+                              {40, 30, 45},
+                              {30, 20, 45},
+                              {30, 40, 45},
+                              {30, 30, 50}});
+  const struct {
+    ZavBody* skin;
+    std::vector<ZavMathPoint> erased;
+    double area;
+  } cases[] = {{hood, {{50, 0, 20}, {100, 30, 20}}, 6000 + 4000 + 2400}, {open, {{70, 30, 40}}, 17600}};
+  for (const auto& [skin, erased, area] : cases) {
+    ZavListPtrZavFace faces;
+    for (const ZavMathPoint& at : erased) faces.Append(FaceAt(skin, at));
+    const auto erase = ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, skin, faces);
+    ASSERT_TRUE(ResultOf(*erase));
+    EXPECT_FALSE(erase->GetClosureSuccess());
+    EXPECT_NEAR(Area(erase->GetResult()), area, 0.01);
+  }
+}
+
+// Bores that cross bring the kernel's own builder of parallel skins down.
+TEST_F(SkinEdits, WithCrossingBoresSurviveAnErase) {
+  ZavBody* block = scene.Drilled(scene.Block(100, 60, 40), {{28, 21, 6}});
+  const TopoDS_Shape bore = BRepPrimAPI_MakeCylinder(gp_Ax2({-1, 16, 25}, gp::DX()), 5, 102).Shape();
+  ZavBody* open = scene.Cut(block, ZavBodyOf(scene.factory, bore));
+  ZavListPtrZavFace faces;
+  open->GetAllFaces(faces);
+  faces.Remove({FaceAt(open, {60, 11, 25})});
+  ZavBody* skin = ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavCell(faces), open);
+  const auto erase = ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, skin, {FaceAt(skin, {50, 60, 20})});
+  ASSERT_TRUE(ResultOf(*erase));
+  EXPECT_NEAR(Area(erase->GetResult()), Area(skin) - 4000, 0.01);
 }
 
 TEST_F(SkinEdits, WallsOfSheetsLean) {

@@ -26,8 +26,20 @@ inline namespace kernel {
 
 namespace {
 
+// There the kernel's builder follows a null pointer every third time, and hardly ever comes to an end.
+bool HasCrossingBores(const TopoDS_Shape& skin) {
+  const FaceGraph graph(skin);
+  return std::ranges::any_of(graph.Links(), [&](const FaceGraph::Link& link) {
+    const auto isFlat = [&](int face) { return FormOf(graph.Face(face)).kind == SurfaceKind::Plane; };
+    return link.second >= 0 && !isFlat(link.first) && !isFlat(link.second) &&
+           KindOfEdge(link.edge, graph.Face(link.first), graph.Face(link.second)) != EdgeKind::Smooth;
+  });
+}
+
 // A skin at a distance along the normals, or the solid between the two. Faces that meet at an edge do so there too.
 KernelResult Offset(const TopoDS_Shape& skin, double distance, bool thick) {
+  if (!AreCopiesOfProcessAllowed() && HasCrossingBores(skin))
+    throw KernelFailure("the skin cannot be offset that far", {skin});
   BRepOffset_MakeOffset offset;
   offset.Initialize(skin, distance, OffsetTolerance, BRepOffset_Skin, Standard_False, Standard_False,
                     GeomAbs_Intersection, thick);

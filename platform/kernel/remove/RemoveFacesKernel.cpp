@@ -657,6 +657,30 @@ bool HasNewBorder(const TopoDS_Shape& skin, const KernelResult& removed) {
   });
 }
 
+// What hangs together without the erased faces stays, or goes as one piece beside a larger one, such as the floor of a
+// pocket. Nothing comes apart.
+bool KeepsTheRest(const TopoDS_Shape& skin, const std::vector<TopoDS_Face>& faces, const KernelResult& removed) {
+  const FaceGraph graph(skin);
+  if (PiecesOf(FaceGraph(removed.shape)).size() > PiecesOf(graph).size()) return false;
+  std::vector<bool> isOther;
+  for (int face = 0; face < graph.NbFaces(); ++face) isOther.push_back(!HasCell(faces, graph.Face(face)));
+  const TopTools_IndexedMapOfShape now = CellsIn(removed.shape, TopAbs_FACE);
+  const auto isThere = [&](int face) {
+    return std::ranges::any_of(ImagesOf(std::vector{graph.Face(face)}, *removed.history),
+                               [&](const TopoDS_Face& image) { return now.Contains(image); });
+  };
+  double largest = 0;
+  bool staysLargest = true;
+  for (const std::vector<int>& piece : PiecesAmong(graph, isOther)) {
+    const auto nbThere = std::ranges::count_if(piece, isThere);
+    if (nbThere != 0 && nbThere != std::ssize(piece)) return false;
+    double area = 0;
+    for (const int face : piece) area += AreaOf(graph.Face(face));
+    if (area > largest) largest = area, staysLargest = nbThere > 0;
+  }
+  return staysLargest;
+}
+
 int NbBorders(const TopoDS_Shape& skin) {
   return ShapeAnalysis_FreeBounds(AsShell(skin)).GetClosedWires().NbChildren();
 }
@@ -709,13 +733,14 @@ KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>
   }
   if (left) left->clear();
   KernelResult removed = RemoveFromInside(body, faces);
-  if (!removed.shape.IsNull()) return removed;
+  if (!removed.shape.IsNull() && KeepsTheRest(body, faces, removed)) return removed;
   std::vector<TopoDS_Face> stuck;
   std::exception_ptr reason;
   try {
     removed = RemoveFromSkin(body, faces, left ? &stuck : nullptr, forNow, CloseShell);
     if (stuck.empty()) {
-      if (HasNewBorder(body, removed)) throw KernelFailure("a gap would stay", {faces.begin(), faces.end()});
+      if (HasNewBorder(body, removed) || !KeepsTheRest(body, faces, removed))
+        throw KernelFailure("a gap would stay", {faces.begin(), faces.end()});
       return removed;
     }
   } catch (const KernelFailure&) {
@@ -725,7 +750,8 @@ KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>
   try {
     const auto thicken = [](const TopoDS_Shape& skin) { return Thicken(skin, 0, ThinOn(skin)); };
     const KernelResult onThin = RemoveFromSkin(body, faces, left, forNow, thicken);
-    if (NbBorders(onThin.shape) <= NbBorders(body) && !HasNewBorder(body, onThin)) return onThin;
+    if (NbBorders(onThin.shape) <= NbBorders(body) && !HasNewBorder(body, onThin) && KeepsTheRest(body, faces, onThin))
+      return onThin;
     throw KernelFailure("a gap would stay", {faces.begin(), faces.end()});
   } catch (const KernelFailure&) {
     if (reason) std::rethrow_exception(reason);
