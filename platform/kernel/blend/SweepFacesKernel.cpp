@@ -338,6 +338,24 @@ std::vector<TopoDS_Face> WholeFormOf(const TopoDS_Shape& solid, const std::vecto
   return standsApart ? whole : std::vector<TopoDS_Face>();
 }
 
+bool LeavesItsGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& whole, const gp_Vec& way) {
+  const FaceGraph graph(solid);
+  std::set<int> own;
+  for (const TopoDS_Face& face : whole) own.insert(graph.FindFace(face));
+  const auto leaves = [&](int link, int face) {
+    const int ground = graph.Across(link, face);
+    if (ground < 0 || own.contains(ground)) return false;
+    const TopoDS_Edge& rim = graph.Links()[link].edge;
+    return std::ranges::any_of(std::array{0., 0.25, 0.5, 0.75}, [&](double fraction) {
+      const gp_Pnt place = BRepAdaptor_Curve(rim).Value(ParameterAt(rim, fraction)).Translated(way);
+      return LocateInFace(graph.Face(ground), ProjectOnSurface(graph.Face(ground), place).parameter) > 0;
+    });
+  };
+  return std::ranges::any_of(own, [&](int face) {
+    return std::ranges::any_of(graph.LinksOf(face), [&](int link) { return leaves(link, face); });
+  });
+}
+
 namespace {
 
 // Walls about one axis: from where to where along it, by radius.

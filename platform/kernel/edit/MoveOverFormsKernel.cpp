@@ -56,11 +56,16 @@ KernelResult MoveAsForm(const MovingGroup& group) {
     return OrNone([&] { return std::optional(MoveForms(group.solid, faces, group.Shift())); });
   };
   const std::vector<TopoDS_Face> whole = WholeFormOf(group.solid, group.faces, group.Shift());
-  if (!whole.empty()) try {
+  if (!whole.empty()) {
+    // A hole that gets below a step would end where that begins.
+    const bool isElsewhere = LeavesItsGround(group.solid, whole, group.Shift());
+    if (const Result moved = isElsewhere ? moveForm(whole) : std::nullopt) return *moved;
+    try {
       return group.Move(true);
     } catch (const KernelFailure&) {
-      if (const Result moved = moveForm(whole)) return *moved;
+      if (const Result moved = isElsewhere ? std::nullopt : moveForm(whole)) return *moved;
     }
+  }
   try {
     return group.Move(false);
   } catch (const KernelFailure&) {

@@ -4,6 +4,7 @@
 #include <Geom2d_Curve.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
+#include <Geom_ToroidalSurface.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <numbers>
 
@@ -19,10 +20,11 @@ namespace {
 
 constexpr double Turn = 2 * std::numbers::pi;
 
-Handle(Geom_ElementarySurface) StraightRoundSurfaceOf(const TopoDS_Face& face) {
+Handle(Geom_ElementarySurface) TurnedSurfaceOf(const TopoDS_Face& face) {
   const auto surface = Handle(Geom_ElementarySurface)::DownCast(WholeSurfaceOf(face));
   const bool isOne = !surface.IsNull() && (surface->IsKind(STANDARD_TYPE(Geom_CylindricalSurface)) ||
-                                           surface->IsKind(STANDARD_TYPE(Geom_ConicalSurface)));
+                                           surface->IsKind(STANDARD_TYPE(Geom_ConicalSurface)) ||
+                                           surface->IsKind(STANDARD_TYPE(Geom_ToroidalSurface)));
   return isOne ? surface : nullptr;
 }
 
@@ -60,7 +62,7 @@ std::optional<double> AngleBeside(const FaceGraph& solid, const std::vector<int>
   std::vector<Reach> reaches;
   for (int piece : pieces) {
     const BRepAdaptor_Surface own(solid.Face(piece));
-    const ParameterMap map(StraightRoundSurfaceOf(solid.Face(piece)), surface);
+    const ParameterMap map(TurnedSurfaceOf(solid.Face(piece)), surface);
     const auto [low, high] = std::minmax({map.U(own.FirstUParameter()), map.U(own.LastUParameter())});
     const double turns = std::floor(low / Turn) * Turn;
     reaches.push_back({low - turns, high - turns});
@@ -78,7 +80,7 @@ std::optional<double> AngleBeside(const FaceGraph& solid, const std::vector<int>
 
 TopoDS_Face DrawnOn(const Handle(Geom_ElementarySurface) & surface, const TopoDS_Face& face) {
   const BRepAdaptor_Surface own(face);
-  const ParameterMap map(StraightRoundSurfaceOf(face), surface);
+  const ParameterMap map(TurnedSurfaceOf(face), surface);
   const double middle = map.U((own.FirstUParameter() + own.LastUParameter()) / 2);
   const gp_Trsf2d moving = map.Moving(-std::floor(middle / Turn));
 
@@ -107,9 +109,9 @@ bool ShareOneSurface(const FaceGraph& solid, const std::vector<int>& pieces) {
 
 // Halves of a ring that was divided begin where it did.
 bool BeginTogether(const FaceGraph& solid, const std::vector<int>& pieces) {
-  const gp_Ax3 first = StraightRoundSurfaceOf(solid.Face(pieces.front()))->Position();
+  const gp_Ax3 first = TurnedSurfaceOf(solid.Face(pieces.front()))->Position();
   return std::ranges::all_of(pieces, [&](int piece) {
-    const gp_Ax3 own = StraightRoundSurfaceOf(solid.Face(piece))->Position();
+    const gp_Ax3 own = TurnedSurfaceOf(solid.Face(piece))->Position();
     return own.Location().Distance(first.Location()) < Precision::Confusion() &&
            own.XDirection().IsEqual(first.XDirection(), Precision::Angular()) &&
            own.YDirection().IsEqual(first.YDirection(), Precision::Angular());
@@ -137,11 +139,16 @@ KernelResult OnCommonSurfaces(const TopoDS_Shape& shape, const TopTools_MapOfSha
     const FaceGraph graph(solid);
     for (const std::vector<int>& pieces : RoundPiecesToMerge(graph, kept)) {
       // Files may store a piece of a round as a free form.
-      const auto isStored = [&](int piece) { return !StraightRoundSurfaceOf(graph.Face(piece)).IsNull(); };
+      const auto isStored = [&](int piece) { return !TurnedSurfaceOf(graph.Face(piece)).IsNull(); };
       if (!std::ranges::all_of(pieces, isStored)) continue;
       const bool areTogether = ShareOneSurface(graph, pieces) || (mayClose && BeginTogether(graph, pieces));
       if (areTogether && LieWithinATurn(graph, pieces)) continue;
-      const auto first = StraightRoundSurfaceOf(graph.Face(pieces.front()));
+      const auto first = TurnedSurfaceOf(graph.Face(pieces.front()));
+      // Around the pipe of a ring, the other direction would lead to the end of the surface.
+      const auto isTurnedOver = [&](int piece) {
+        return TurnedSurfaceOf(graph.Face(piece))->Axis().Direction().Dot(first->Axis().Direction()) < 0;
+      };
+      if (first->IsVPeriodic() && std::ranges::any_of(pieces, isTurnedOver)) continue;
       const std::optional<double> beginning = AngleBeside(graph, pieces, first, mayClose);
       if (!beginning) continue;
       const auto common = Handle(Geom_ElementarySurface)::DownCast(first->Copy());
