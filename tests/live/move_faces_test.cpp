@@ -87,6 +87,32 @@ TEST_F(MovedFaces, APocketIsCopiedTwiceToTheSide) {
   EXPECT_TRUE(copies.IsSameSet({FaceAt(result, {40, 15, 5}), FaceAt(result, {65, 15, 5})}));
 }
 
+// Whatever stands where they get to: what is cut in stays open to the top, and what stands on the solid reaches down.
+TEST_F(MovedFaces, FormsReachTheGroundThatTheyMoveTo) {
+  ZavBody* stepped = scene.Joined(scene.Block(100, 60, 20), scene.Block({0, 0, 20}, {40, 60, 35}));
+  const auto pocketAt = [&](double x) { return scene.Cut(stepped, scene.Block({x, 20, 10}, {x + 25, 40, 50})); };
+  const auto holeAt = [&](double x) { return scene.Cut(stepped, scene.Cylinder(x, 30, 6, 60, -5)); };
+  const auto padAt = [&](double x) { return scene.Joined(stepped, scene.Block({x, 20, 15}, {x + 15, 40, 45})); };
+  const std::vector<ZavMathPoint> walls{{60, 30, 15}, {85, 30, 15}, {72, 20, 15}, {72, 40, 15}, {72, 30, 10}};
+  const std::vector<ZavMathPoint> sides{{10, 30, 40}, {25, 30, 40}, {17, 20, 40}, {17, 40, 40}, {17, 30, 45}};
+  const struct {
+    ZavBody* solid;
+    std::vector<ZavMathPoint> faces;
+    double by;
+    ZavBody* right;
+  } cases[] = {{holeAt(75), {{75, 36, 10}}, -70, holeAt(5)},  // partly out of the side
+               {pocketAt(60), walls, -30, pocketAt(30)},
+               {pocketAt(60), walls, -52, pocketAt(8)},
+               {padAt(10), sides, 22, padAt(32)},
+               {padAt(10), sides, 50, padAt(60)}};
+  for (const auto& [solid, faces, by, right] : cases) {
+    SCOPED_TRACE(by);
+    const auto op = Move(solid, faces, By(by, 0));
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(op->GetResult(), Volume(right), FaceCount(right)));
+  }
+}
+
 // Between the two ends of a lever, the sides lean with these: it takes any distance and any radius.
 TEST_F(MovedFaces, LeadTheSidesOfALever) {
   const auto leanOf = [](double small, double distance) { return std::asin((30 - small) / distance); };
