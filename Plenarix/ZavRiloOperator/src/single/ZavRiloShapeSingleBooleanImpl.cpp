@@ -132,6 +132,8 @@ int Impl::RunAllPassZavRiloShapeOperator() {
   const bool isDivided = !reached.IsEmpty() && !apart.IsEmpty();
   ZavPersistentBody* result =
       Combine(isDivided && sharesWalls ? infra.CreateExtractPersistentBody(part, reached) : part);
+  const bool areSolids = part->GetBody()->IsVolumic() && GetTool()->GetBody()->IsVolumic();
+  if (result && isIntersection && areSolids && !result->GetBody()->IsVolumic()) result = nullptr;  // they only touch
   if (result && !apart.IsEmpty()) {
     ZavPersistentBody* rest = infra.CreateExtractPersistentBody(part, apart);
     if (sharesWalls) {
