@@ -442,6 +442,7 @@ TEST_F(SkinEdits, FoldsAreRoundedAndBevelledAndSharpAgain) {
 // What has no part in the gap stays, where nothing can close it and the default leaves it open.
 TEST_F(SkinEdits, StayWhereErasedSidesLeaveAGap) {
   ZavBody* hood = Skin(scene.Block(100, 60, 40), {{50, 30, 40}, {50, 0, 20}, {50, 60, 20}, {0, 30, 20}, {100, 30, 20}});
+  ZavBody* tray = Skin(scene.Block(100, 60, 40), {{50, 30, 0}, {50, 0, 20}, {50, 60, 20}, {0, 30, 20}, {100, 30, 20}});
   ZavBody* boss = scene.Joined(scene.Block(100, 60, 40), scene.Block({20, 20, 40}, {40, 40, 50}));
   ZavBody* open = Skin(boss, {{50, 0, 20},
                               {50, 60, 20},
@@ -457,7 +458,9 @@ TEST_F(SkinEdits, StayWhereErasedSidesLeaveAGap) {
     ZavBody* skin;
     std::vector<ZavMathPoint> erased;
     double area;
-  } cases[] = {{hood, {{50, 0, 20}, {100, 30, 20}}, 6000 + 4000 + 2400}, {open, {{70, 30, 40}}, 17600}};
+  } cases[] = {{hood, {{50, 0, 20}, {100, 30, 20}}, 6000 + 4000 + 2400},
+               {tray, {{0, 30, 20}, {50, 30, 0}}, 2 * 4000 + 2400},
+               {open, {{70, 30, 40}}, 17600}};
   for (const auto& [skin, erased, area] : cases) {
     ZavListPtrZavFace faces;
     for (const ZavMathPoint& at : erased) faces.Append(FaceAt(skin, at));

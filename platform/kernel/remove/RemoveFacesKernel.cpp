@@ -734,17 +734,14 @@ KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>
   if (left) left->clear();
   KernelResult removed = RemoveFromInside(body, faces);
   if (!removed.shape.IsNull() && KeepsTheRest(body, faces, removed)) return removed;
-  std::vector<TopoDS_Face> stuck;
-  std::exception_ptr reason;
+  std::vector<TopoDS_Face> stuck = faces;
   try {
     removed = RemoveFromSkin(body, faces, left ? &stuck : nullptr, forNow, CloseShell);
-    if (stuck.empty()) {
-      if (HasNewBorder(body, removed) || !KeepsTheRest(body, faces, removed))
-        throw KernelFailure("a gap would stay", {faces.begin(), faces.end()});
-      return removed;
-    }
+    const bool isDone = !left || stuck.empty();
+    if (isDone && !HasNewBorder(body, removed) && KeepsTheRest(body, faces, removed)) return removed;
+    if (isDone) stuck = faces;
   } catch (const KernelFailure&) {
-    reason = std::current_exception();
+    stuck = faces;
   }
   // The lids that close a bent skin may be in the way. The walls around a thin solid on it never are.
   try {
@@ -752,12 +749,11 @@ KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>
     const KernelResult onThin = RemoveFromSkin(body, faces, left, forNow, thicken);
     if (NbBorders(onThin.shape) <= NbBorders(body) && !HasNewBorder(body, onThin) && KeepsTheRest(body, faces, onThin))
       return onThin;
-    throw KernelFailure("a gap would stay", {faces.begin(), faces.end()});
   } catch (const KernelFailure&) {
-    if (reason) std::rethrow_exception(reason);
-    *left = stuck;
-    return removed;
   }
+  if (stuck.size() == faces.size()) throw KernelFailure("a gap would stay", {faces.begin(), faces.end()});
+  *left = stuck;
+  return removed;
 }
 
 }  // namespace
