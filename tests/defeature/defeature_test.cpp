@@ -889,6 +889,7 @@ TEST_F(Defeature, TellsHowFarItIsAndStopsWhenAsked) {
   context.SetInterruptCallback([&](int at) { return checkpoints.insert(at), ++stops, false; });
   ExpectResult(*op, 60000, 6);
   EXPECT_TRUE(checkpoints.contains(22301001) && checkpoints.contains(22301002));  // before and after recognition
+  EXPECT_TRUE(checkpoints.contains(22309001));                                    // at the end
   EXPECT_GT(progress.size(), 2u);
   EXPECT_TRUE(std::is_sorted(progress.begin(), progress.end()));
   EXPECT_EQ(progress.back(), 100);

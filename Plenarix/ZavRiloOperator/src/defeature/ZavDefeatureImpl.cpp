@@ -245,6 +245,7 @@ bool ZavDefeatureImpl::TakeResult() {
   ZavPersistentBody* result = isChanged ? defeatured->GetPersistentBody() : GetInputPersistentBody();
   if (defeatured != withoutBubbles) context.PutName(withoutBubbles->GetPersistentBody(), "DFTR::RESULT.OLD");
   context.PutName(result, "DFTR::RESULT");
+  context.CheckInterruption(22309001);
   auto journal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
   if (result != GetInputPersistentBody())
     GetPersistentCellInfra()->FillHoxJournal(result, journal.get(), GetInputPersistentBodies());

@@ -69,6 +69,6 @@ bool ZavfynDftrFeatureRecognizer::IsOnWall(const ZavDeclarativeManifold& feature
   bool hasMax = false;
   double thickness = 0;
   if (!walls.Get(hasMax, thickness)) return false;
-  if (!hasMax) thickness = _Body.GetThicknessBound();
+  if (!hasMax) thickness = _Body.GetThicknessBound(), GetDefeatureContext().CheckInterruption(22301003);
   return !ZavfynDftrPairingManifolds::GetPairedManifolds(GetDefeatureContext(), feature, thickness).IsEmpty();
 }
