@@ -36,7 +36,7 @@ class ZavRiloShapeDraftFaceOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShape
   void SetNeutralWire(const ZavListPtrZavEdge& edges);
 
   // --- Further drafts, each with faces and values of its own ----------------------------------------------------
-  // For faces that have one already, it takes over the values. Without faces, those that touch the neutral faces lean.
+  // For faces that have one already, it takes over the values. Without others than neutral faces, those around lean.
   // The last option has no effect.
   void AppendInputDomain(const ZavListPtrZavFace& faces, const ZavMathDirection& direction, const double& angle,
                          const ZavListPtrZavFace& neutralFaces, unsigned char option = 1);

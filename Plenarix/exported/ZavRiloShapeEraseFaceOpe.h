@@ -13,7 +13,7 @@ class ZavRiloInfra;
 // and vertices: what they separate becomes one where it continues on the same surface or curve, else it goes too.
 //
 // An erase that would leave a gap is refused unless an option says what else to do: Run answers non-zero, there is no
-// result, and the input is as it was. Who picks one half of a hole picks all of it.
+// result, and the input is as it was. Who picks one half of a hole picks all of it. Of all faces, no cell is left.
 //
 //   const ZavTopData data;
 //   auto op = ZavCreateRiloShapeEraseFaceOpe(&factory, &data, body, {face});

@@ -144,6 +144,11 @@ TEST_F(HostProgram, IsToldWhatIsWrongAndWhere) {
   scene.factory.Remove(other);
   ZavGeoFactory* factory = &scene.factory;
   using Edit = std::unique_ptr<ZavRiloShapeOperator>;
+  const auto hollow = [&](double wall) {
+    auto edit = ZavCreateRiloShapeThicknessFaceOpe(factory, &data, block, side);
+    edit->SetShellValues(0, wall);
+    return edit;
+  };
   const auto lean = [&](const ZavListPtrZavFace& faces, const ZavListPtrZavFace& about, double angle = .1) -> Edit {
     auto op = ZavCreateRiloShapeDraftFaceOpe(factory, &data, block, faces, angle);
     op->SetNeutral(about);
@@ -185,6 +190,7 @@ TEST_F(HostProgram, IsToldWhatIsWrongAndWhere) {
        ZavCreateRiloShapeTransformFaceOpe(factory, &data, block, ZavListPtrZavFace(), By(5, 0)), false},
       {"offset of nothing", "There is no face to offset.",
        ZavCreateRiloShapeThicknessFaceOpe(factory, &data, block, {}, 5), false},
+      {"hollow by nothing", "The wall would have no thickness.", hollow(0)},
       {"erase nothing", "There is nothing to erase.",
        ZavCreateRiloShapeEraseFaceOpe(factory, &data, block, ZavListPtrZavFace()), false},
       {"replace by nothing", "There is no skin to put in the place of the faces.",

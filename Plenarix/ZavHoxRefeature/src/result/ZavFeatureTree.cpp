@@ -43,7 +43,8 @@ void Describe(const ZavIPJexDigitizationExtrude& extrude, ZavHoxOutput& output) 
   ZavMathVector along;
   extrude.GetHeightLimits(first, second), extrude.GetDirection(along);
   output << "extrusion of " << first + second << " along";
-  for (const double part : {along.GetX(), along.GetY(), along.GetZ()}) output << " " << part + 0.;  // none is -0
+  for (const double part : {along.GetX(), along.GetY(), along.GetZ()})
+    output << " " << (std::abs(part) < 1e-9 ? 0. : part);
 }
 void Describe(ZavIPJexFeature& feature, ZavHoxOutput& output) {
   double first = 0, second = 0;

@@ -63,6 +63,7 @@ bool Impl::HasOpenings() const {
 // What changes the whole domain opens at the selected faces.
 void Impl::JustBeforeRunPersistentOperator() {
   if (options.ChangesWholeDomain()) {
+    if (options.offset1 == options.offset2) ZavRefuseInput("The wall would have no thickness.", {});
     Offset wall{{_FacesGivenAtCreation, 0}};
     if (!HasOpenings()) GetInputBodyWithCheck()->GetAllCells(2, wall.whole);
     _Offsets.GiveAtCreation(wall);
