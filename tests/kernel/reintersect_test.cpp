@@ -21,6 +21,7 @@
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
@@ -182,6 +183,32 @@ TEST(MoveFaces, ATopMovesAcrossARampThatWinds) {
   for (const double way : {0.2, -0.2}) {
     const TopoDS_Shape moved = MoveFaces(solid, {FaceAt(solid, -6.9, 0.01, 0.8)}, Shift(0, 0, way), true).shape;
     EXPECT_TRUE(IsSolid(moved, Volume(upTo(0.8 + way)), 7, 0.005)) << way;
+  }
+}
+
+// A corner of a plate whose edge is round all over, with a parting line. The rounds still fill its thickness.
+TEST(MoveFaces, APlateWithARoundEdgeGetsThicker) {
+  const auto make = [](double height) {
+    const double radius = height / 2, over = radius * std::sqrt(0.5);
+    BRepBuilderAPI_MakePolygon flat;
+    for (const auto& [x, z] : {std::pair(10., height), {0., height}, {0., 0.}, {10., 0.}}) flat.Add(gp_Pnt(x, 0, z));
+    BRepBuilderAPI_MakeWire section(flat.Wire());
+    const gp_Pnt foot(10, 0, 0), parting(10 + radius, 0, radius), top(10, 0, height);
+    section.Add(
+        BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(foot, gp_Pnt(10 + over, 0, radius - over), parting).Value()));
+    section.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(parting, gp_Pnt(10 + over, 0, radius + over), top).Value()));
+    const TopoDS_Face end = BRepBuilderAPI_MakeFace(section.Wire());
+    gp_Trsf turn;
+    turn.SetRotation(gp::OZ(), std::numbers::pi / 2);
+    const TopoDS_Shape corner = BRepPrimAPI_MakeRevol(end, gp::OZ(), std::numbers::pi / 2);
+    const TopoDS_Shape sides[] = {BRepPrimAPI_MakePrism(end, gp_Vec(0, -20, 0)),
+                                  BRepPrimAPI_MakePrism(end.Moved(turn), gp_Vec(-20, 0, 0))};
+    return ToSolid(Join({corner, sides[0], sides[1], Block(20, 20, height).Moved(Shift(-20, -20, 0))}).shape).shape;
+  };
+  const TopoDS_Shape plate = make(4);
+  for (const double way : {0.2, -0.2}) {
+    const TopoDS_Shape moved = MoveFaces(plate, {FaceAt(plate, -5, -5, 4)}, Shift(0, 0, way), true).shape;
+    EXPECT_TRUE(IsSolid(moved, Volume(make(4 + way)), FaceCount(plate), 1e-4)) << way;
   }
 }
 

@@ -488,21 +488,28 @@ bool Followers::Find() {
   return false;
 }
 
-// An undercut fills all the width between a collar and what lies opposite.
+// An undercut fills all the width between a collar and what lies opposite, and so do the two rounds of a plate whose
+// edge is round all over.
 static bool BordersOnHalfRing(FaceChanges& changes, int side) {
-  const auto planeOf = [&](int face) { return changes.OldSheetOf(face).Adaptor().Plane(); };
-  const auto isFilled = [&](int ring) {
+  const auto outOf = [&](int face) {
+    const TopoDS_Face& flat = changes.graph.Face(face);
+    return OutwardNormal(flat, InnerParameter(flat));
+  };
+  const auto isRing = [&](int face) { return face >= 0 && changes.OldSheetOf(face).Type() == GeomAbs_Torus; };
+  const auto endsOpposite = [&](int ring) {
     return std::ranges::any_of(changes.graph.LinksOf(ring), [&](int link) {
       const int other = changes.graph.Across(link, ring);
       return other >= 0 && changes.IsSmooth(link) && changes.OldSheetOf(other).Type() == GeomAbs_Plane &&
-             planeOf(other).Axis().IsParallel(planeOf(side).Axis(), SmoothAngle) &&
-             planeOf(other).Distance(planeOf(side).Location()) > LengthTolerance;
+             outOf(other).IsOpposite(outOf(side), SmoothAngle);
     });
   };
-  return std::ranges::any_of(changes.graph.LinksOf(side), [&](int link) {
-    const int ring = changes.graph.Across(link, side);
-    return ring >= 0 && changes.IsSmooth(link) && changes.OldSheetOf(ring).Type() == GeomAbs_Torus && isFilled(ring);
-  });
+  const auto hasRing = [&](int face, const auto& is) {
+    return std::ranges::any_of(changes.graph.LinksOf(face), [&](int link) {
+      const int ring = changes.graph.Across(link, face);
+      return isRing(ring) && changes.IsSmooth(link) && is(ring);
+    });
+  };
+  return hasRing(side, [&](int ring) { return endsOpposite(ring) || hasRing(ring, endsOpposite); });
 }
 
 // A round beside a flat side keeps its radius, whatever becomes of that. Bevels around a round end are none.
