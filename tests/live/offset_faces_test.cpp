@@ -84,6 +84,8 @@ TEST_F(Offsets, OfAFlatFaceAreMoves) {
   };
   ZavBody* wide = housing(56);
   Expect(Offset(wide, {FaceAt(wide, {56, 2, 5})}, -3), Volume(housing(53)), FaceCount(housing(53)));
+  ZavBody* round = scene.Filleted(block, {{0, 0, 20}, {100, 0, 20}}, 10);  // and cuts rounds off that lead it nowhere
+  Expect(Offset(round, {FaceAt(round, {50, 60, 20})}, -50.01), 4000 * 9.99 - 8000 * (1 - pi / 4), 6);
 }
 
 // That is what was asked for, and nothing to warn of.

@@ -37,6 +37,7 @@ class ZavRiloShapeSingleThicknessFaceImpl : public ZavRiloShapeSingleModifyFaceI
   void TreatmentBeforeRemoveFeature() override;
   void CheckBeforeRemoveFeature() override;
   bool MayLeaveFeaturesInPlace() const override;
+  std::vector<EditWay> GetWays() const override;
   Expectation GetExpectation() const override;
   int RunFirstPassSpecificPart() override { return 0; }
   int RunAllPassZavRiloShapeOperator() override;

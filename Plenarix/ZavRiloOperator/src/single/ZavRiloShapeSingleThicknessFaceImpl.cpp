@@ -115,6 +115,12 @@ bool Impl::MayLeaveFeaturesInPlace() const {
   return !_Options.ChangesWholeDomain() && !_Options.upToSurface && !_GivesSizes;
 }
 
+std::vector<EditWay> Impl::GetWays() const {
+  std::vector<EditWay> ways = ZavRiloShapeSingleModifyFaceImpl::GetWays();
+  if (MayLeaveFeaturesInPlace()) ways.push_back(&EditWays::StayInPlace);  // as for moves
+  return ways;
+}
+
 // Flat faces go where a move along their normals would lead them.
 Expectation Impl::GetExpectation() const {
   const Expectation roundOnes{.resizes = true};
