@@ -341,9 +341,9 @@ TEST_F(Reconstruction, EndsWithSmallSteps) {
       {"bevelled mouth of a socket", scene.Chamfered(socket, {{8, 0, 30}, {-8, 0, 30}, {0, 8, 30}, {0, -8, 30}}, 1),
        "revolve+ drafted- extrude-"},
       {"bevels that meet in an inner corner", scene.Chamfered(angle, {{50, 45, 40}, {75, 30, 40}}, 3),
-       "extrude+ extrude- extrude- extrude+ extrude+"},
+       "extrude+ extrude+ extrude- extrude+"},
       {"rounds that meet in an inner corner", scene.Filleted(angle, {{50, 45, 40}, {75, 30, 40}}, 3),
-       "extrude+ extrude- extrude- extrude+ extrude+"},
+       "extrude+ extrude+ extrude- revolve+"},
   };
   for (const auto& one : cases) ExpectTree(one.name, one.solid, one.features);
 }
@@ -470,6 +470,26 @@ TEST_F(Reconstruction, BuildsFeaturesThatCross) {
     EXPECT_LT(match.error, Exact);
     EXPECT_FALSE(match.isOther);
   }
+}
+
+// Layer on layer, as if there were no bevels: these follow. A search among all that fits needs twice as many features.
+TEST_F(Reconstruction, StacksLayersBelowBevels) {
+  ZavBody* plate = scene.Block(50, 60, 10);
+  for (const double x : {0, 25}) {
+    plate = scene.Cut(plate, scene.Block({x + 5, -1, 4 + x / 25}, {x + 15, 20, 11}));
+    plate = scene.Cut(plate, scene.Block({x + 8, 40, -1}, {x + 18, 61, 3 + x / 25}));
+    plate = scene.Joined(plate, scene.Block({x + 7, 5, 3}, {x + 12, 12, 14}));
+  }
+  ZavListPtrZavEdge edges;
+  plate->GetAllEdges(edges);
+  std::vector<EdgeAt> top;
+  for (const ZavEdge* edge : edges)
+    if (const ZavMathPoint middle = edge->GetMiddlePoint(); std::abs(middle.GetZ() - 10) < 1e-6)
+      top.push_back({middle.GetX(), middle.GetY(), middle.GetZ()});
+  const TreeMatch match = MatchTree(scene, scene.Chamfered(plate, top, 0.7));
+  EXPECT_LT(match.error, Exact);
+  EXPECT_FALSE(match.isOther);
+  EXPECT_LT(match.count, 18) << match.features;
 }
 
 // Of rods the straight legs are extruded and the bends turned by their own angle.

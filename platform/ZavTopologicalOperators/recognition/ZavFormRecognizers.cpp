@@ -12,11 +12,14 @@
 #include "BoresKernel.h"
 #include "DraftedFormsKernel.h"
 #include "EdgeStepsKernel.h"
+#include "EditEffort.h"
 #include "EndConesKernel.h"
+#include "GroupsKernel.h"
 #include "LayersKernel.h"
 #include "LogoFeaturesKernel.h"
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
+#include "RemoveFacesKernel.h"
 #include "RevolutionsKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "WallRingsKernel.h"
@@ -276,6 +279,20 @@ void ZavSmallStepManifoldCreator::Declare(Declarer& declarer) const {
   for (const Extrusion& outline : around.outlines)
     declarer.Declare(outline, outline.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Notch);
   for (const Revolution& step : steps.turned) declarer.Declare(step);
+}
+
+void ZavStackManifoldCreator::Declare(Declarer& declarer) const {
+  constexpr double MostSecondsToRemove = 0.5;  // of work
+  const auto& [shape, graph] = std::tie(declarer.known.shape, declarer.known.graph);
+  const std::optional<MainDirection> main = MainDirectionOf(graph);
+  if (!main) return;
+  std::vector<TopoDS_Face> faces = main->others;
+  for (const DrilledHole& hole : declarer.known.Holes())
+    for (const TopoDS_Face& face : hole.form.faces) AddOnce(faces, face);
+  const EditEffort effort(MostSecondsToRemove);
+  const TopoDS_Shape before = faces.empty() ? shape : RemoveFaces(shape, faces).shape;
+  for (const Extrusion& layer : ExactLayersAlong(before, main->direction, graph))
+    declarer.Declare(layer, layer.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);
 }
 
 void ZavDifferenceManifoldCreator::Declare(Declarer& declarer) const {

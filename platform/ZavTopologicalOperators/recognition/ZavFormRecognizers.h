@@ -141,6 +141,17 @@ class ZavSmallStepManifoldCreator : public ZavFormManifoldCreator {
   bool _FindsStraight = true, _FindsTurned = true;
 };
 
+// The body as a stack of layers along its main direction, without holes and what leans, turns or crosses it: that comes
+// off first and is left to others. Nothing where it cannot.
+class ZavStackManifoldCreator : public ZavFormManifoldCreator {
+ public:
+  int GetPriority() const override { return 24; }
+  std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
+
+ protected:
+  void Declare(Declarer& declarer) const override;
+};
+
 // What takes another body, which is nearly this one, to it, extruded or turned.
 class ZavDifferenceManifoldCreator : public ZavFormManifoldCreator {
  public:

@@ -303,6 +303,24 @@ bool HasPlausibleVolume(const TopoDS_Shape& made, BOPAlgo_Operation operation, c
   return volume >= std::max(before, most) - slack && volume <= before + sum + slack;
 }
 
+// Of many tools at once the kernel may forget one at the corner of another: then a face of what it made has material
+// within a tool that was cut away, or, of one that was put on, shows where there is material.
+bool ForgetsTool(const TopoDS_Shape& made, BOPAlgo_Operation operation, const TopTools_ListOfShape& tools) {
+  constexpr double Aside = 0.01;  // mm
+  if (tools.Extent() < 2) return false;
+  std::vector<std::pair<TopoDS_Shape, Bnd_Box>> known;
+  for (const TopoDS_Shape& tool : tools) known.emplace_back(tool, WideBoxOf(tool));
+  return std::ranges::any_of(FacesIn(made), [&](const TopoDS_Face& face) {
+    return OrNone([&] {
+      const gp_Pnt2d at = InnerParameter(face);
+      const gp_Vec out(OutwardNormal(face, at));
+      const gp_Pnt beside = PointAt(face, at).Translated(out * (operation == BOPAlgo_CUT ? -Aside : Aside));
+      return std::ranges::any_of(
+          known, [&](const auto& tool) { return !tool.second.IsOut(beside) && LocateInSolid(tool.first, beside) < 0; });
+    });
+  });
+}
+
 constexpr double Uneven = 2e-5;  // mm: so far apart, files may keep the planes of one side
 
 // Whether flat faces of the tools lie that near to some of the body: a cut would leave a film between them.
@@ -344,7 +362,8 @@ TopoDS_Shape Combined(BOPAlgo_Operation operation, const TopoDS_Shape& body, con
       BuildInTime(boolean, MostSeconds);
       SpendForCurves(boolean.DSFiller());
       const bool isSound = boolean.IsDone() && BRepCheck_Analyzer(boolean.Shape(), isCareful).IsValid() &&
-                           HasPlausibleVolume(boolean.Shape(), operation, body, tools);
+                           HasPlausibleVolume(boolean.Shape(), operation, body, tools) &&
+                           !ForgetsTool(boolean.Shape(), operation, tools);
       return isSound ? boolean.Shape() : TopoDS_Shape();
     });
     if (!made.IsNull()) return made;

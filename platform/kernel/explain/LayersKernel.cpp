@@ -2,6 +2,7 @@
 
 #include <BRepBuilderAPI_Transform.hxx>
 
+#include "Cells.h"
 #include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "PrismKernel.h"
@@ -15,7 +16,8 @@ namespace {
 
 constexpr std::size_t MostLayers = 16;  // thinner ones join those below
 
-std::vector<double> HeightsOf(const TopoDS_Shape& solid, const FaceGraph& graph, const gp_Dir& direction) {
+std::vector<double> HeightsOf(const TopoDS_Shape& solid, const FaceGraph& graph, const gp_Dir& direction,
+                              bool isRough) {
   const auto [low, high] = ReachAlong(solid, direction);
   std::vector<double> heights{low, high};
   for (int face = 0; face < graph.NbFaces(); ++face) {
@@ -25,8 +27,8 @@ std::vector<double> HeightsOf(const TopoDS_Shape& solid, const FaceGraph& graph,
   }
   std::ranges::sort(heights);
   std::vector<double> apart;
-  for (double least = std::max(2 * LengthTolerance, 0.005 * (heights.back() - heights.front()));
-       apart.empty() || apart.size() > MostLayers + 1; least *= 1.5) {
+  for (double least = std::max(2 * LengthTolerance, isRough ? 0.005 * (heights.back() - heights.front()) : 0);
+       apart.empty() || (isRough && apart.size() > MostLayers + 1); least *= 1.5) {
     apart.clear();
     for (const double height : heights)
       if (apart.empty() || height - apart.back() > least) apart.push_back(height);
@@ -37,7 +39,8 @@ std::vector<double> HeightsOf(const TopoDS_Shape& solid, const FaceGraph& graph,
 
 struct Layer {
   Prism prism;
-  bool adds = true;
+  int depth = 0;  // within how many others it lies: holes in the first ones, what stands in these
+  bool Adds() const { return depth % 2 == 0; }
 };
 
 // What a plane across the direction cuts out of the solid, brought to the start of the layer around it.
@@ -53,7 +56,7 @@ std::vector<Layer> LayersIn(const FaceGraph& graph, const gp_Dir& direction, dou
   for (Layer& layer : layers) {  // in the first one is a hole, in the next one there is material again
     const gp_Pnt place = MiddlePoint(TopoDS::Edge(TopExp_Explorer(layer.prism.profile, TopAbs_EDGE).Current()));
     for (const Layer& other : layers)
-      if (other.prism.Region().Locate(place) < 0) layer.adds = !layer.adds;
+      if (other.prism.Region().Locate(place) < 0) ++layer.depth;
   }
   return layers;
 }
@@ -70,16 +73,12 @@ bool IsSameOutline(const Prism& a, const Prism& b) {
   return true;
 }
 
-}  // namespace
-
-std::vector<Extrusion> LayersAlong(const TopoDS_Shape& solid, const FaceGraph& graph, const gp_Dir& direction) {
-  const std::vector<double> heights = HeightsOf(solid, graph, direction);
-  if (heights.size() < 3) return {};
+std::vector<Layer> LayersBetween(const std::vector<double>& heights, const FaceGraph& graph, const gp_Dir& direction) {
   std::vector<Layer> layers;
   for (std::size_t i = 0; i + 1 < heights.size(); ++i)
     for (Layer& layer : OrNone([&] { return LayersIn(graph, direction, heights[i], heights[i + 1]); })) {
       const auto below = std::find_if(layers.begin(), layers.end(), [&](const Layer& other) {
-        return other.adds == layer.adds &&
+        return other.depth == layer.depth &&
                std::abs(other.prism.Start() + other.prism.depth - layer.prism.Start()) <= LengthTolerance &&
                IsSameOutline(layer.prism, other.prism);
       });
@@ -88,8 +87,42 @@ std::vector<Extrusion> LayersAlong(const TopoDS_Shape& solid, const FaceGraph& g
       else
         layers.push_back(std::move(layer));
     }
+  std::ranges::stable_sort(layers, {}, &Layer::depth);
+  return layers;
+}
+
+}  // namespace
+
+std::vector<Extrusion> LayersAlong(const TopoDS_Shape& solid, const FaceGraph& graph, const gp_Dir& direction) {
+  const std::vector<double> heights = HeightsOf(solid, graph, direction, true);
+  if (heights.size() < 3) return {};
   std::vector<Extrusion> found;
-  for (const Layer& layer : layers) found.push_back(ExtrusionOf(layer.prism, layer.adds, graph));
+  for (const Layer& layer : LayersBetween(heights, graph, direction))
+    found.push_back(ExtrusionOf(layer.prism, layer.Adds(), graph));
+  return found;
+}
+
+std::optional<MainDirection> MainDirectionOf(const FaceGraph& graph) {
+  const std::vector<SurfaceForm> forms = FormsOf(graph);
+  std::optional<MainDirection> best;
+  for (const WallDirection& one : WallDirections(graph)) {
+    MainDirection main{one.direction, {}};
+    for (int face = 0; face < graph.NbFaces(); ++face)
+      if (!HasCell(one.walls, graph.Face(face)) && !IsAcross(forms[face], one.direction))
+        main.others.push_back(graph.Face(face));
+    if (!best || main.others.size() < best->others.size()) best = std::move(main);
+  }
+  return best;
+}
+
+std::vector<Extrusion> ExactLayersAlong(const TopoDS_Shape& before, const gp_Dir& direction, const FaceGraph& now) {
+  constexpr std::size_t Many = 40;
+  const FaceGraph graph(before);
+  const std::vector<double> heights = HeightsOf(before, graph, direction, false);
+  if (heights.size() > Many) return {};
+  std::vector<Extrusion> found;
+  for (const Layer& layer : LayersBetween(heights, graph, direction))
+    found.push_back(SmallExtrusionOf(layer.prism, layer.Adds(), now));
   return found;
 }
 

@@ -10,4 +10,15 @@ inline namespace kernel {
 // Nothing for a solid of one layer.
 std::vector<Extrusion> LayersAlong(const TopoDS_Shape& solid, const FaceGraph& graph, const gp_Dir& direction);
 
+// The direction along which a solid was mostly built, with the faces that neither run along it nor lie across it.
+struct MainDirection {
+  gp_Dir direction;
+  std::vector<TopoDS_Face> others;
+};
+std::optional<MainDirection> MainDirectionOf(const FaceGraph& graph);
+
+// The same for a solid before such faces were made: every layer counts, however thin, and each names the faces of the
+// solid as it is now. Nothing where they are too many.
+std::vector<Extrusion> ExactLayersAlong(const TopoDS_Shape& before, const gp_Dir& direction, const FaceGraph& now);
+
 }  // namespace kernel

@@ -249,22 +249,6 @@ OpenForms RecogniseOpenForms(const TopoDS_Shape& solid, const FaceGraph& graph, 
   return std::move(found.forms);
 }
 
-// Small prisms lie on faces without reaching their middles, or only beside them.
-static Extrusion SmallExtrusionOf(const Prism& prism, bool adds, const FaceGraph& graph) {
-  Extrusion swept = ExtrusionOf(prism, adds, graph);
-  const auto addThose = [&](const auto& holds) {
-    for (const TopoDS_Face& side : FacesIn(prism.Solid()))
-      for (int face = 0; face < graph.NbFaces(); ++face)
-        if (holds(side, graph.Face(face))) AddOnce(swept.walls, graph.Face(face));
-  };
-  addThose([](const TopoDS_Face& side, const TopoDS_Face& face) {
-    return LocateInFace(face, PointAt(side, InnerParameter(side))) <= 0;
-  });
-  if (swept.walls.empty() && swept.ends.empty())
-    addThose([](const TopoDS_Face& side, const TopoDS_Face& face) { return OnSameSurface(side, face); });
-  return swept;
-}
-
 // What is left of a room around solids that do not reach its sides.
 static TopoDS_Shape RoomAround(const TopoDS_Shape& solids, const TopoDS_Shape& room) {
   TopoDS_Solid rest;

@@ -9,6 +9,7 @@
 
 #include "BordersOnPlanes.h"
 #include "CrossingSearchKernel.h"
+#include "GroupsKernel.h"
 #include "KernelBasics.h"
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
@@ -159,6 +160,21 @@ Extrusion ExtrusionOf(const Prism& prism, bool adds, const FaceGraph& graph) {
         break;
     }
   if (adds) swept.sides = swept.walls;
+  return swept;
+}
+
+Extrusion SmallExtrusionOf(const Prism& prism, bool adds, const FaceGraph& graph) {
+  Extrusion swept = ExtrusionOf(prism, adds, graph);
+  const auto addThose = [&](const auto& holds) {
+    for (const TopoDS_Face& side : FacesIn(prism.Solid()))
+      for (int face = 0; face < graph.NbFaces(); ++face)
+        if (holds(side, graph.Face(face))) AddOnce(swept.walls, graph.Face(face));
+  };
+  addThose([](const TopoDS_Face& side, const TopoDS_Face& face) {
+    return LocateInFace(face, PointAt(side, InnerParameter(side))) <= 0;
+  });
+  if (swept.walls.empty() && swept.ends.empty())
+    addThose([](const TopoDS_Face& side, const TopoDS_Face& face) { return OnSameSurface(side, face); });
   return swept;
 }
 

@@ -27,6 +27,8 @@ struct Prism {
 
 // With the faces of a body that lie on its surface.
 Extrusion ExtrusionOf(const Prism& prism, bool adds, const FaceGraph& graph);
+// The same for small prisms, which lie on faces without reaching their middles, or only beside them.
+Extrusion SmallExtrusionOf(const Prism& prism, bool adds, const FaceGraph& graph);
 
 double Along(const gp_Pnt& point, const gp_Dir& direction);
 std::pair<double, double> ReachAlong(const TopoDS_Shape& solid, const gp_Dir& direction);  // heights from the origin

@@ -30,6 +30,8 @@ class ZavRefeatureRecognition {
   bool RecognizeWiderRibs();
   // Rounded and bevelled edges, each for itself, and what was turned among flat sides. False for none.
   bool RecognizeSmallSteps();
+  // The body without its rounds, bevels and side holes, as a stack of layers. False for none.
+  bool RecognizeStack();
   // What is between a body that is nearly right and this one. False for none.
   bool RecognizeDifferences(const ZavBody& made);
   // And for one that these do not explain: rougher candidates, which would only compete with better ones

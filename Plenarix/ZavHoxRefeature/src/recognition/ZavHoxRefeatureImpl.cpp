@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <optional>
 #include <tuple>
 
@@ -32,6 +33,7 @@ constexpr double MostSeconds = 3;             // to find the tree
 constexpr double LeastSecondsToFinish = 0.5;  // it, also where the search has used up all, or more
 constexpr double MostSecondsForMore = 0.4;    // to look for rougher features
 constexpr double MostSecondsForShortest = 1;  // to look for a tree with fewer features
+constexpr double MostSecondsForStack = 3;     // to take it as a stack of layers
 constexpr double MostSecondsForPieces = 1;    // to explain where a tree that nearly gives the solid differs
 constexpr double MostSecondsToBuild = 2.2;    // a tree again, to compare it with the solid
 constexpr double MostSecondsToFinish = 0.6;   // one that does not give the solid
@@ -46,6 +48,8 @@ constexpr double NearEnough = 0.01;  // part of the volume by which rounded edge
 
 constexpr double FewPieces = 0.05;  // part of the volume by which a tree may be off that pieces complete
 constexpr int MostDifferences = 3;  // steps towards the solid, where one has left something
+
+constexpr std::size_t ManyFaces = 30;  // of a solid: to choose among all that fits takes longer than layers do
 
 constexpr std::size_t FewSteps = 8;  // that may be tried one by one
 
@@ -132,7 +136,17 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _Outcome = CreateFeatureTree();
   const bool isExact = IsExact(_Outcome), findsSteps = (!isExact || MayBePieces()) && FindSmallSteps();
   const bool isShort = (findsSteps || (isExact && HasSplits())) && TakeShortest();
-  if (!isExact && !isShort && (findsSteps || RoughErrorOf(_Outcome) <= NearEnough)) AddOverlooked();
+  bool isDone = isExact || isShort;
+  const auto takeStack = [&] {
+    const double left = EditEffort::Left(MostSeconds);
+    effort.emplace(MostSecondsForStack);
+    isDone = isDone || TakeStack();
+    effort.emplace(std::max(left - EditEffort::Worked(), 0.));
+  };
+  const bool isLarge = _TrianglesOf.size() > ManyFaces;
+  if (isLarge) takeStack();
+  if (!isDone && (findsSteps || RoughErrorOf(_Outcome) <= NearEnough)) AddOverlooked();
+  if (!isLarge && !IsExact(_Outcome)) takeStack();
   if (!IsExact(_Outcome) && RoughErrorOf(_Outcome) > NearEnough) BringNearer(FindUncoveredFaces());
   effort.emplace(std::max(EditEffort::Left(MostSecondsForPieces), MostSecondsForPieces));
   for (int i = 0; i < MostDifferences && !IsExact(_Outcome) && AddDifferences(); ++i) continue;
@@ -435,6 +449,29 @@ bool ZavHoxRefeatureImpl::AddThinTurn(const ZavRefeatureVolume::Sequence& known)
   return turns.size() <= FewSteps && AddThinOne(known, turns);
 }
 
+bool ZavHoxRefeatureImpl::TakeStack() {
+  const QelCandidateList& candidates = _Recognition->GetCandidates();
+  const auto first = static_cast<unsigned>(candidates.size());
+  if (!_Recognition->RecognizeStack()) return false;
+  Outcome outcome = CreateFeatureTree(false);
+  static_cast<Attempt&>(outcome) = std::move(_Outcome);
+  _Outcome = std::move(outcome);
+  Attempt before = _Outcome;
+  ZavRefeatureVolume::Sequence layers(candidates.size() - first), fitting;
+  std::iota(layers.begin(), layers.end(), first);
+  SetSequence(_Outcome, SequenceOf(_Outcome, layers));
+  if (RoughErrorOf(_Outcome) <= FewPieces) {
+    const ZavRefeatureVolume volume(_KnownVolume, candidates);
+    for (unsigned place = 0; place < first; ++place)
+      if (volume.LeavesSolid(place)) fitting.push_back(place);
+    for (int i = 0; i < MostDifferences && !IsExact(_Outcome) && AddHelpful(fitting); ++i) continue;
+    for (int i = 0; i < MostDifferences && !IsExact(_Outcome) && AddDifferences(); ++i) continue;
+    if (IsExact(_Outcome)) return true;
+  }
+  if (IsNearer(before, _Outcome)) static_cast<Attempt&>(_Outcome) = std::move(before);
+  return false;
+}
+
 bool ZavHoxRefeatureImpl::AddDifferences() {
   if (RoughErrorOf(_Outcome) > FewPieces) return false;
   ZavBody* made = RebuiltFrom(_Outcome)->CreateBody(*GetFactory());
@@ -451,9 +488,10 @@ bool ZavHoxRefeatureImpl::AddDifferences() {
   ZavRefeatureVolume::Sequence places = PlacesOf(_Outcome.sequence.getSequenceFeatures(), candidates);
   for (; place < candidates.size(); ++place) places.push_back(place);
   SetSequence(outcome, places, _Outcome);
-  if (!IsNearer(outcome, _Outcome)) return false;
-  _Outcome = std::move(outcome);
-  return true;
+  const bool isNearer = IsNearer(outcome, _Outcome);
+  if (!isNearer) static_cast<Attempt&>(outcome) = std::move(_Outcome);
+  _Outcome = std::move(outcome);  // it knows the new candidates, too
+  return isNearer;
 }
 
 QelFeatureSequence ZavHoxRefeatureImpl::SequenceOf(const Outcome& outcome, const std::vector<unsigned>& places) const {

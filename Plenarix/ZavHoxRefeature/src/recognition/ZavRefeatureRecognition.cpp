@@ -236,6 +236,15 @@ bool ZavRefeatureRecognition::RecognizeSmallSteps() {
   return _Candidates.size() > before;
 }
 
+bool ZavRefeatureRecognition::RecognizeStack() {
+  if (ZavGetEnvInteger("K3R_RecogMoreBasePads") == 0 || ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) return false;
+  const std::size_t before = _Candidates.size();
+  Agents agents;
+  agents.push_back(std::make_unique<ZavStackManifoldCreator>());
+  RecognizeWith(std::move(agents), false);
+  return _Candidates.size() > before;
+}
+
 bool ZavRefeatureRecognition::RecognizeDifferences(const ZavBody& made) {
   if (ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) return false;
   const std::size_t before = _Candidates.size();
