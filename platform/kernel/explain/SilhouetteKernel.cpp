@@ -188,9 +188,23 @@ gp_Ax3 FrameAt(const TopoDS_Shape& solid, const gp_Dir& direction, double& heigh
 
 }  // namespace
 
+// The kernel may look for half a second for where two free lines cross that run close to each other.
+static bool HasManyFreeCrossings(const TopoDS_Shape& drawing) {
+  constexpr int Many = 8;
+  std::vector<Bnd_Box> lines;
+  for (TopExp_Explorer edge(drawing, TopAbs_EDGE); edge.More(); edge.Next())
+    if (!IsPlain(TopoDS::Edge(edge.Current()))) lines.push_back(WideBoxOf(edge.Current()));
+  int pairs = 0;
+  for (std::size_t i = 0; i < lines.size() && pairs < Many; ++i)
+    pairs += static_cast<int>(std::count_if(lines.begin(), lines.begin() + static_cast<std::ptrdiff_t>(i),
+                                            [&](const Bnd_Box& other) { return !other.IsOut(lines[i]); }));
+  return pairs >= Many;
+}
+
 static std::vector<TopoDS_Face> ShadowOf(const TopoDS_Shape& solid, const gp_Ax3& frame, bool isPlain) {
+  const TopoDS_Shape drawing = DrawingOf(solid, frame, isPlain);
   TopoDS_Shape wires, cells;
-  if (BOPAlgo_Tools::EdgesToWires(DrawingOf(solid, frame, isPlain), wires) != 0 ||
+  if (HasManyFreeCrossings(drawing) || BOPAlgo_Tools::EdgesToWires(drawing, wires) != 0 ||
       !BOPAlgo_Tools::WiresToFaces(wires, cells))
     return {};
   const std::shared_ptr<Rays> rays = RaysThrough(solid);

@@ -141,7 +141,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
     const double left = EditEffort::Left(MostSeconds);
     effort.emplace(MostSecondsForStack);
     isDone = isDone || TakeStack();
-    effort.emplace(std::max(left - EditEffort::Worked(), 0.));
+    effort.emplace(std::max(left - EditEffort::Worked(), MostSecondsForMore));
   };
   const bool isLarge = _TrianglesOf.size() > ManyFaces;
   if (isLarge) takeStack();
