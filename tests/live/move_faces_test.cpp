@@ -10,6 +10,7 @@
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
 #include <GC_MakeArcOfCircle.hxx>
 #include <GeomAPI_Interpolate.hxx>
 #include <Geom_BSplineCurve.hxx>
@@ -180,6 +181,11 @@ TEST_F(MovedFaces, GetPastOthers) {
   ZavBody* block = scene.Block(100, 60, 40);
   ZavBody* withPocket = scene.Cut(block, scene.Block({20, 10, 25}, {50, 40, 41}));
   ZavBody* withBoss = scene.Joined(block, scene.Block({20, 10, 40}, {50, 40, 44}));
+  const auto ball = [&](double x, double z) {
+    return ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(gp_Pnt(x, 30, z), 7.25).Shape());
+  };
+  ZavBody* bulging = scene.Cut(scene.Joined(block, ball(30, 34.75)), ball(70, 45.25));  // by 2, out and in
+  const double deeper = std::numbers::pi * 49 * (3 * 7.25 - 7) / 3;                     // by 7
   const struct {
     const char* name;
     ZavBody* solid;
@@ -188,7 +194,9 @@ TEST_F(MovedFaces, GetPastOthers) {
   } cases[] = {{"the top sinks far below a pocket's floor", withPocket, {80, 50, 40}, -25, 6000 * 15 + 900 * 10},
                {"the top rises far above a boss", withBoss, {80, 50, 40}, 30, 6000 * 70 - 900 * 26},
                {"a boss sinks away", withBoss, {35, 25, 44}, -4, 240000},
-               {"a boss sinks until it is a pocket", withBoss, {35, 25, 44}, -9, 240000 - 900 * 5}};
+               {"a boss sinks until it is a pocket", withBoss, {35, 25, 44}, -9, 240000 - 900 * 5},
+               {"the top rises over a cap beside a dimple", bulging, {50, 5, 40}, 5, 270000 - deeper},
+               {"the top sinks below a dimple beside a cap", bulging, {50, 5, 40}, -5, 210000 + deeper}};
   for (const auto& [name, solid, face, by, volume] : cases) {
     const auto op = Move(solid, {face}, Up(by));
     ASSERT_EQ(op->Run(), 0) << name << ": " << op->GetLastErrorText();

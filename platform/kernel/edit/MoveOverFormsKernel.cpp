@@ -2,12 +2,16 @@
 
 #include <algorithm>
 
+#include "Cells.h"
+#include "CompoundKernel.h"
 #include "EditSearch.h"
+#include "FaceGraph.h"
 #include "FormsAsideKernel.h"
 #include "FormsInRoundsKernel.h"
 #include "GainKernel.h"
 #include "GroovesKernel.h"
 #include "OrNoneKernel.h"
+#include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SwallowedWallKernel.h"
@@ -49,6 +53,27 @@ Result PastFormsInRounds(MovingGroup& group) {
                          [&](const KernelResult& bare) { return group.MoveBare(bare); });
 }
 
+// What bulges out of a flat face and has no flat end of its own, as a cap or a dimple, and ends within its way: nothing
+// is left of that once the face has passed it.
+std::vector<TopoDS_Face> BulgesPassed(const MovingGroup& group) {
+  const FaceGraph graph(group.solid);
+  std::vector<bool> isOther;
+  for (int face = 0; face < graph.NbFaces(); face++) isOther.push_back(!HasCell(group.faces, graph.Face(face)));
+  std::vector<TopoDS_Face> passed;
+  for (const std::vector<int>& piece : PiecesAmong(graph, isOther)) {
+    if (std::ranges::any_of(piece, [&](int face) { return IsFlat(graph.Face(face)); })) continue;
+    const std::vector<TopoDS_Face> bulge = FacesOf(graph, piece);
+    const gp_Dir way(group.Shift());
+    const gp_Pnt ground = PointAt(group.faces.front(), InnerParameter(group.faces.front()));
+    gp_Trsf upright;
+    upright.SetTransformation(gp_Ax3(ground, way));
+    const Bnd_Box box = BoxOf(CompoundOf(bulge).Moved(upright));
+    if (box.CornerMin().Z() > -LengthTolerance && box.CornerMax().Z() < group.Shift().Magnitude())
+      passed.insert(passed.end(), bulge.begin(), bulge.end());
+  }
+  return passed;
+}
+
 // A hole that opens at a side, say, is taken off and put there again: sorting out all faces costs more and fails
 // sooner.
 KernelResult MoveAsForm(const MovingGroup& group) {
@@ -71,6 +96,14 @@ KernelResult MoveAsForm(const MovingGroup& group) {
   } catch (const KernelFailure&) {
     if (whole.empty())
       if (const Result moved = moveForm(group.faces)) return *moved;
+    const std::vector<TopoDS_Face> bulges =
+        IsFlat(group.faces.front()) ? BulgesPassed(group) : std::vector<TopoDS_Face>();
+    const Result moved = bulges.empty() ? std::nullopt : OrNone([&] {
+      KernelResult bare = RemoveFacesForNow(group.solid, bulges);
+      bare.Then(group.MoveBare(bare));
+      return std::optional(bare);
+    });
+    if (moved) return *moved;
     throw;  // this reason tells most
   }
 }
