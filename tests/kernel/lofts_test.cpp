@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Cut.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
@@ -9,8 +10,10 @@
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <GC_MakeArcOfCircle.hxx>
 #include <GC_MakeSegment.hxx>
+#include <GeomAPI_PointsToBSplineSurface.hxx>
 #include <GeomConvert_CompCurveToBSplineCurve.hxx>
 #include <Geom_BSplineCurve.hxx>
+#include <Geom_BSplineSurface.hxx>
 #include <Geom_TrimmedCurve.hxx>
 #include <numbers>
 
@@ -86,6 +89,28 @@ TEST(Lofts, GoWithTheOutlineThatASideChanges) {
       const double drawnAnew = 0.01 * 400 * std::abs(by);  // with other parameters, it bulges a little more or less
       EXPECT_TRUE(IsSolid(moved, Volume(PlugHandle(by, end)), FaceCount(solid), drawnAnew)) << end << " " << by;
     }
+  }
+}
+
+// The cover's surface reaches beyond its end, which only cuts it.
+TEST(Lofts, AreNoneWhereAFreeFormIsCutOff) {
+  TColgp_Array2OfPnt points(1, 9, 1, 7);
+  for (int i = 1; i <= 9; i++)
+    for (int j = 1; j <= 7; j++) {
+      const double x = 16 * i - 30, y = 14 * j - 26;
+      points(i, j) = gp_Pnt(x, y, 35 + 12 * std::sin(x / 32) * std::cos(y / 38));
+    }
+  const TopoDS_Face top = BRepBuilderAPI_MakeFace(GeomAPI_PointsToBSplineSurface(points).Surface(), 1e-6);
+  const TopoDS_Shape above = BRepPrimAPI_MakePrism(top, gp_Vec(0, 0, 99));
+  const auto cover = [&](double length) {
+    return ToNormalForm(BRepAlgoAPI_Cut(BRepPrimAPI_MakeBox(length, 60, 60), above).Shape()).shape;
+  };
+  const TopoDS_Shape solid = cover(100);
+  for (const double by : {-12., 0.5, 10.}) {
+    gp_Trsf shift;
+    shift.SetTranslation(gp_Vec(by, 0, 0));
+    const TopoDS_Shape moved = MoveFaces(solid, {FaceAt(solid, 100, 30, 10)}, shift).shape;
+    EXPECT_TRUE(IsSolid(moved, Volume(cover(100 + by)), 6)) << by;
   }
 }
 

@@ -56,6 +56,7 @@ class Loft {
   // Whether one outline changes and the other does not.
   bool IsPulled() {
     return !_Old.IsNull() && std::ranges::any_of(EndsOf(_Changes.graph.Face(_Face)), [&](const End& end) {
+      if (IsCutAt(end)) return false;
       const std::vector<Piece> pieces = PiecesOn(end, 1), others = PiecesOn(end, 0);
       return HaveChanged(pieces) && !others.empty() && !HaveChanged(others) && PlaneOf(pieces);
     });
@@ -68,6 +69,7 @@ class Loft {
 
  private:
   const Handle(Geom_Surface) & OldSurface() const { return _Changes.OldSheetOf(_Face).Surface(); }
+  bool IsCutAt(const End& end) const;
   std::vector<Piece> PiecesOn(const End& end, double share) const;
   bool HaveChanged(const std::vector<Piece>& pieces);
   std::optional<gp_Pln> PlaneOf(const std::vector<Piece>& pieces);
@@ -80,6 +82,14 @@ class Loft {
   const int _Face;
   const Handle(Geom_BSplineSurface) _Old;
 };
+
+// A loft begins and ends where its surface does; other forms are only cut there, and stay as they are.
+bool Loft::IsCutAt(const End& end) const {
+  double u1 = 0, u2 = 0, v1 = 0, v2 = 0;
+  _Old->Bounds(u1, u2, v1, v2);
+  const double first = end.isOfU ? u1 : v1, last = end.isOfU ? u2 : v2, beside = ALONG * (last - first);
+  return std::min(end.from, end.to) > first + beside || std::max(end.from, end.to) < last - beside;
+}
 
 std::vector<Piece> Loft::PiecesOn(const End& end, double share) const {
   std::vector<Piece> pieces;
@@ -196,6 +206,7 @@ bool Loft::Touches(const Handle(Geom_Surface) & next, const std::vector<Piece>& 
 }
 
 bool Loft::LeadOn(const End& end) {
+  if (IsCutAt(end)) return false;
   std::vector<Piece> pieces = PiecesOn(end, 1);
   const std::vector<Piece> others = PiecesOn(end, 0);
   if (pieces.empty() || others.empty() || HaveChanged(others)) return false;
