@@ -643,27 +643,41 @@ ZavListPtrZavBody ZavHoxRefeatureImpl::ShowDifferences(const ZavRebuiltFeatureTr
   return rebuilt.CreateDifferences(*_Body, *GetFactory());
 }
 
-// Recognition may have found a feature by some of its faces only.
+// Recognition may have found a feature by some of its faces only. What is narrower than sketches are exact belongs to
+// the same feature as a face beside it.
 void ZavHoxRefeatureImpl::NameFacesMade() {
   const double tolerance = 2 * SketchSag * _Mesh->computeBoundingSphere().second;
+  QelCandidateList features = _Outcome.sequence.getSequenceFeatures();
+  std::erase(features, nullptr);
+  const auto facesOf = [](const auto& feature) {
+    ZavListPtrZavFace faces;
+    feature->getCADProfileSurface().GetFeatureBrepFaces(faces);
+    return faces;
+  };
   for (ZavFace* face : FindUncoveredFaces()) {
     ZavMathVector normal;
     if (!_Body->GetOutwardNormal(face, face->GetInnerParam(), normal)) continue;
     const ZavMathVector from = face->GetInnerPoint() - ZavMathPoint();
     const Eigen::Vector3d place(from.GetX(), from.GetY(), from.GetZ()),
         out(normal.GetX(), normal.GetY(), normal.GetZ());
-    for (const auto& feature : _Outcome.sequence.getSequenceFeatures()) {
-      if (!feature) continue;
+    auto own = std::ranges::find_if(features, [&](const auto& feature) {
       const bool isSplit = feature->getActionType() == QelDigitizationProfileShape::Surface;  // without an inside
-      if (!(isSplit ? feature->coversPoint(place, tolerance)
-                    : feature->coversPoint(place, out, tolerance) || feature->isLimitFace(place, out, tolerance)))
-        continue;
-      ZavListPtrZavFace faces;
-      feature->getCADProfileSurface().GetFeatureBrepFaces(faces);
-      faces.AppendIfAbsent(face);
-      feature->getCADProfileSurface().SetFeatureBrepFaces(faces);
-      break;
+      return isSplit ? feature->coversPoint(place, tolerance)
+                     : feature->coversPoint(place, out, tolerance) || feature->isLimitFace(place, out, tolerance);
+    });
+    if (own == features.end()) {
+      ZavListPtrZavEdge rim;
+      face->GetLoopEdges(1, rim);
+      own = std::ranges::find_if(features, [&](const auto& feature) {
+        const ZavListPtrZavFace faces = facesOf(feature);
+        return std::any_of(rim.begin(), rim.end(),
+                           [&](const ZavEdge* edge) { return faces.Contains(_Body->GetAdjacentFace(face, edge)); });
+      });
     }
+    if (own == features.end()) continue;
+    ZavListPtrZavFace faces = facesOf(*own);
+    faces.AppendIfAbsent(face);
+    (*own)->getCADProfileSurface().SetFeatureBrepFaces(faces);
   }
   for (const auto& feature : _Outcome.model->getFeatures())
     if (const auto* split = dynamic_cast<const QelCADSplit*>(feature.get())) {
