@@ -286,11 +286,16 @@ void ZavStackManifoldCreator::Declare(Declarer& declarer) const {
   const auto& [shape, graph] = std::tie(declarer.known.shape, declarer.known.graph);
   const std::optional<MainDirection> main = MainDirectionOf(graph);
   if (!main) return;
-  std::vector<TopoDS_Face> faces = main->others;
+  const auto without = [&](const std::vector<TopoDS_Face>& faces) {
+    const EditEffort effort(MostSecondsToRemove);
+    return faces.empty() ? shape : OrNone([&] { return RemoveFaces(shape, faces).shape; });
+  };
+  std::vector<TopoDS_Face> all = main->others;
   for (const DrilledHole& hole : declarer.known.Holes())
-    for (const TopoDS_Face& face : hole.form.faces) AddOnce(faces, face);
-  const EditEffort effort(MostSecondsToRemove);
-  const TopoDS_Shape before = faces.empty() ? shape : RemoveFaces(shape, faces).shape;
+    for (const TopoDS_Face& face : hole.form.faces) AddOnce(all, face);
+  TopoDS_Shape before = without(all);
+  if (before.IsNull() && all.size() > main->others.size()) before = without(main->others);
+  if (before.IsNull()) return;
   for (const Extrusion& layer : ExactLayersAlong(before, main->direction, graph))
     declarer.Declare(layer, layer.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);
 }

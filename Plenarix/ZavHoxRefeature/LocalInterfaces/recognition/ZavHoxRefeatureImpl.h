@@ -70,8 +70,9 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   // What a tree that is nearly right lacks or has too much: as small features at the end. False when that does not
   // help.
   bool AddDifferences();
-  // The solid as a stack of layers, on which rounds, bevels and side holes follow as steps. False unless that is exact.
-  bool TakeStack();
+  // The solid as a stack of layers, on which holes, rounds and bevels follow as steps. False unless that is exact: then
+  // the tree stays as it was.
+  bool TakeStack(std::optional<Attempt>& nearly);
   bool MayBePieces() const;
   // The shortest exact tree of all candidates, where a few features make one and it has less than the one so far; false
   // for none.

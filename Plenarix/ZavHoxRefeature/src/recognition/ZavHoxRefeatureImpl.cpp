@@ -137,10 +137,11 @@ int ZavHoxRefeatureImpl::RunOperator() {
   const bool isExact = IsExact(_Outcome), findsSteps = (!isExact || MayBePieces()) && FindSmallSteps();
   const bool isShort = (findsSteps || (isExact && HasSplits())) && TakeShortest();
   bool isDone = isExact || isShort;
+  std::optional<Attempt> stack;  // that is nearly exact
   const auto takeStack = [&] {
     const double left = EditEffort::Left(MostSeconds);
     effort.emplace(MostSecondsForStack);
-    isDone = isDone || TakeStack();
+    isDone = isDone || TakeStack(stack);
     effort.emplace(std::max(left - EditEffort::Worked(), MostSecondsForMore));
   };
   const bool isLarge = _TrianglesOf.size() > ManyFaces;
@@ -148,6 +149,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   if (!isDone && (findsSteps || RoughErrorOf(_Outcome) <= NearEnough)) AddOverlooked();
   if (!isLarge && !IsExact(_Outcome)) takeStack();
   if (!IsExact(_Outcome) && RoughErrorOf(_Outcome) > NearEnough) BringNearer(FindUncoveredFaces());
+  if (stack && !IsExact(_Outcome) && IsNearer(*stack, _Outcome)) static_cast<Attempt&>(_Outcome) = std::move(*stack);
   effort.emplace(std::max(EditEffort::Left(MostSecondsForPieces), MostSecondsForPieces));
   for (int i = 0; i < MostDifferences && !IsExact(_Outcome) && AddDifferences(); ++i) continue;
   effort.emplace(std::max(EditEffort::Left(MostSecondsToFinish), LeastSecondsToFinish));
@@ -449,7 +451,7 @@ bool ZavHoxRefeatureImpl::AddThinTurn(const ZavRefeatureVolume::Sequence& known)
   return turns.size() <= FewSteps && AddThinOne(known, turns);
 }
 
-bool ZavHoxRefeatureImpl::TakeStack() {
+bool ZavHoxRefeatureImpl::TakeStack(std::optional<Attempt>& nearly) {
   const QelCandidateList& candidates = _Recognition->GetCandidates();
   const auto first = static_cast<unsigned>(candidates.size());
   if (!_Recognition->RecognizeStack()) return false;
@@ -465,10 +467,10 @@ bool ZavHoxRefeatureImpl::TakeStack() {
     for (unsigned place = 0; place < first; ++place)
       if (volume.LeavesSolid(place)) fitting.push_back(place);
     for (int i = 0; i < MostDifferences && !IsExact(_Outcome) && AddHelpful(fitting); ++i) continue;
-    for (int i = 0; i < MostDifferences && !IsExact(_Outcome) && AddDifferences(); ++i) continue;
     if (IsExact(_Outcome)) return true;
+    nearly = _Outcome;
   }
-  if (IsNearer(before, _Outcome)) static_cast<Attempt&>(_Outcome) = std::move(before);
+  static_cast<Attempt&>(_Outcome) = std::move(before);
   return false;
 }
 
