@@ -293,9 +293,9 @@ class Drill {
 
   bool IsHollow(const TopoDS_Face& face) const {
     const SurfaceForm& form = _Forms[_Graph.FindFace(face)];
+    if (form.kind == SurfaceKind::Plane) return false;
     const gp_Pnt place = PointAt(face, InnerParameter(face));
-    return form.kind != SurfaceKind::Plane &&
-           gp_Vec(OutwardNormal(face, place)) * gp_Vec(form.frame.Location(), place) < 0;
+    return gp_Vec(OutwardNormal(face, place)) * gp_Vec(form.frame.Location(), place) < 0;
   }
   bool IsWallAlong(const gp_Ax1& axis, const TopoDS_Face& face) const {
     const SurfaceForm& form = _Forms[_Graph.FindFace(face)];
@@ -336,8 +336,10 @@ class Drill {
       if (IsWallAlong(hole.axis, face)) continue;  // between the two levels of a step
       const std::optional<double> height = HeightOver(hole, end, face);
       if (!height) return {};
-      const auto [low, high] = ExtentOf({face}, hole.axis.Location(), hole.axis.Direction());
-      heights.emplace_back(*height, IsHollow(face) ? *height : end.way > 0 ? high : low);
+      const bool isLevel = IsHollow(face) || IsAcross(_Forms[_Graph.FindFace(face)], hole.axis.Direction());
+      const auto [low, high] = isLevel ? std::pair(*height, *height)  // the face may have thousands of holes
+                                       : ExtentOf({face}, hole.axis.Location(), hole.axis.Direction());
+      heights.emplace_back(*height, end.way > 0 ? high : low);
     }
     if (heights.empty()) return {};
     const double lowest = std::ranges::min_element(heights, lower, &std::pair<double, double>::first)->first;
