@@ -21,7 +21,9 @@ class QelCADFeatureTree;
 //       pad->setExtrudeLengths(50, 0);
 //   if (GetZavBodyFromFeatureTree(op->GetFeatureTree(), &factory, body) == S_OK) ...  // the solid with these values
 //
-// Features whose values are changed keep their planes: a hole gets longer with its pad only when it is told.
+// Features whose values are changed keep their planes: a hole gets longer with its pad only when it is told. What is
+// swept is the body of a profile. The segments only describe it: a hole gets another diameter by
+// `getProfile()->setProfileBody` with a new circle, which `ZavBodyOf` makes of a closed wire of the kernel.
 class ZavRefeatureOpe : public ZavTopOperator {
  public:
   ZavRefeatureOpe(ZavGeoFactory* factory, const ZavTopData& data, std::unique_ptr<ZavExtTopOperator> implementation);
