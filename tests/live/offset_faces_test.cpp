@@ -164,6 +164,19 @@ TEST_F(Offsets, LeadABevelAtTheFootThatAnotherOneHasLeftLittleWall) {
   Expect(Offset(round, {FaceAt(round, {50, 40, 46.5})}, 1), Volume(stud(11)), FaceCount(round));
 }
 
+// Each border of the larger one may have been broken, too.
+TEST_F(Offsets, LeadBevelsOfBevelsAroundAStud) {
+  for (const double broken : {58., 60.}) {
+    const auto stud = [&](double radius) {
+      ZavBody* body = scene.Joined(block, scene.Cylinder(50, 30, radius, 20, 40));
+      body = scene.Chamfered(body, {{50, 30 + radius, 60}}, 2);
+      return scene.Chamfered(body, {{50, 30 + radius - (broken - 58), broken}}, 0.5);
+    };
+    ZavBody* body = stud(10);
+    Expect(Offset(body, {FaceAt(body, {50, 40, 50})}, 1), Volume(stud(11)), FaceCount(body));
+  }
+}
+
 TEST_F(Offsets, OfOneHoleGoForAllOfItsPattern) {
   std::vector<Hole> holes;
   for (const double x : {20, 60, 100})

@@ -176,8 +176,9 @@ void ChamferRecogniser::LookBehindBevel(int face, StripBorder& border) const {
   constexpr double NARROW = 0.25;           // a share of its own width
   constexpr double STEEPEST = 55 * Degree;  // one that leaves its support more steeply is a slope of its own
   const int bevel = border.support;
-  if (_Forms[face].kind != SurfaceKind::Plane || _Forms[bevel].kind != SurfaceKind::Plane ||
-      !IsBendOfBevel(2 * border.bend) || 2 * border.bend > STEEPEST)
+  const auto isStrip = [](SurfaceKind kind) { return kind == SurfaceKind::Plane || kind == SurfaceKind::Cone; };
+  if (_Forms[face].kind != _Forms[bevel].kind || !isStrip(_Forms[face].kind) || !IsBendOfBevel(2 * border.bend) ||
+      2 * border.bend > STEEPEST)
     return;
   const gp_Vec own(OutwardNormal(_Graph.Face(face), border.middle)), away = own.Crossed(-border.along);
   double width = 0;
@@ -186,7 +187,7 @@ void ChamferRecogniser::LookBehindBevel(int face, StripBorder& border) const {
   for (const int link : _Graph.LinksOf(bevel)) {
     const int behind = _Graph.Across(link, bevel);
     const TopoDS_Edge& edge = _Graph.Links()[link].edge;
-    if (behind < 0 || behind == face || _Forms[behind].kind != SurfaceKind::Plane ||
+    if (behind < 0 || behind == face || _Forms[behind].kind > SurfaceKind::Cone ||
         gp_Vec(TangentAt(edge, ParameterAt(edge, 0.5))).Crossed(border.along).Magnitude() > 1e-4 ||
         std::abs(BendAt(_Graph, link) - border.bend) > 0.1 * Degree)
       continue;
