@@ -4,7 +4,10 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepCheck_Analyzer.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
+#include <GeomAPI_PointsToBSplineSurface.hxx>
+#include <Geom_BSplineSurface.hxx>
 #include <cmath>
 #include <gp_Cylinder.hxx>
 #include <gp_Elips.hxx>
@@ -145,6 +148,22 @@ TEST(Extend, MovesTheEndsOfWires) {
   EXPECT_NEAR(MeasureLength(ExtendWire(wire, end, -13).shape).amount, 7, 1e-6);
   EXPECT_THROW(ExtendWire(wire, end, -20), KernelFailure);
   EXPECT_THROW(ExtendWire(wire, TopoDS::Vertex(CellAt(wire, {10, 0, 0}, TopAbs_VERTEX)), 5), KernelFailure);
+}
+
+// A gentle wave in both directions, whose rest is flat enough for the new strip to be as wide as it is long.
+TEST(Extend, FreeFormsGrowAtAnyBorder) {
+  TColgp_Array2OfPnt points(1, 9, 1, 7);
+  for (int i = 1; i <= 9; i++)
+    for (int j = 1; j <= 7; j++) {
+      const double x = 12.5 * (i - 1), y = 10 * (j - 1);
+      points(i, j) = gp_Pnt(x, y, 3 * std::sin(x / 32) * std::cos(y / 38));
+    }
+  const TopoDS_Shape sheet = BRepBuilderAPI_MakeFace(GeomAPI_PointsToBSplineSurface(points).Surface(), 1e-6).Face();
+  for (const double length : {0.5, 3., 8., 20.}) {
+    const TopoDS_Shape grown = ExtendSkin(sheet, {EdgeAt(sheet, 0, 30, 0)}, {length}).shape;
+    EXPECT_TRUE(BRepCheck_Analyzer(grown).IsValid()) << length;
+    EXPECT_NEAR(MeasureArea(grown).amount - MeasureArea(sheet).amount, 60 * length, 0.01 * 60 * length) << length;
+  }
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "ExtendKernel.h"
 
+#include <BRepLib.hxx>
 #include <Geom_Plane.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopTools_MapOfShape.hxx>
@@ -155,7 +156,10 @@ class SkinExtension {
     const bool ranOn = RunsOn(link, neighbour, vertex);
     const gp_Vec ahead = gp_Vec(TangentOf(neighbour, vertex)) * (-RunsFrom(neighbour, vertex) * _Length);
     const double at = *ParameterOn(curve, old, 1e100), reach = (other.last - other.first) / 16;
-    const double size = std::min(SizeOf(neighbour), LengthTolerance / 2);
+    // Free-form curves are traced on their surface, each a little beside it.
+    const double size = IsFree(curve) || IsFree(advance->second.border)
+                            ? LengthTolerance / 10
+                            : std::min(SizeOf(neighbour), LengthTolerance / 2);
     std::optional<gp_Pnt> behind;
     for (const double step : {0., 1., -1., 3., -3., 6., -6.}) {
       const gp_Pnt start = step == 0 ? old : curve->Value(std::clamp(at + step * reach, other.first, other.last));
@@ -397,6 +401,8 @@ class SkinExtension {
       if (!changed) continue;
       const auto hint = [&](const gp_Pnt& point) { return ProjectOnSurface(_Graph.Face(face), point).parameter; };
       faces[face] = FaceWithBorders(_Border.GroundOf(face), {}, borders, hint);
+      // On free forms borders lie a little beside their surface.
+      if (!faces[face].IsNull()) BRepLib::SameParameter(faces[face], VertexSize, true);
       if (faces[face].IsNull() || !IsSound(faces[face], [](auto&) { return false; }) ||
           MeasureArea(faces[face]).amount <= 0)
         throw KernelFailure("the face cannot grow that far", {_Graph.Face(face)});
