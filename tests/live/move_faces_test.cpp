@@ -91,9 +91,13 @@ TEST_F(MovedFaces, APocketIsCopiedTwiceToTheSide) {
 // Whatever stands where they get to: what is cut in stays open to the top, and what stands on the solid reaches down.
 TEST_F(MovedFaces, FormsReachTheGroundThatTheyMoveTo) {
   ZavBody* stepped = scene.Joined(scene.Block(100, 60, 20), scene.Block({0, 0, 20}, {40, 60, 35}));
-  const auto pocketAt = [&](double x) { return scene.Cut(stepped, scene.Block({x, 20, 10}, {x + 25, 40, 50})); };
+  const auto pocketAt = [&](double x, double length = 25) {
+    return scene.Cut(stepped, scene.Block({x, 20, 10}, {x + length, 40, 50}));
+  };
   const auto holeAt = [&](double x) { return scene.Cut(stepped, scene.Cylinder(x, 30, 6, 60, -5)); };
-  const auto padAt = [&](double x) { return scene.Joined(stepped, scene.Block({x, 20, 15}, {x + 15, 40, 45})); };
+  const auto padAt = [&](double x, double length = 15) {
+    return scene.Joined(stepped, scene.Block({x, 20, 15}, {x + length, 40, 45}));
+  };
   const std::vector<ZavMathPoint> walls{{60, 30, 15}, {85, 30, 15}, {72, 20, 15}, {72, 40, 15}, {72, 30, 10}};
   const std::vector<ZavMathPoint> sides{{10, 30, 40}, {25, 30, 40}, {17, 20, 40}, {17, 40, 40}, {17, 30, 45}};
   const struct {
@@ -104,6 +108,8 @@ TEST_F(MovedFaces, FormsReachTheGroundThatTheyMoveTo) {
   } cases[] = {{holeAt(75), {{75, 36, 10}}, -70, holeAt(5)},  // partly out of the side
                {pocketAt(60), walls, -30, pocketAt(30)},
                {pocketAt(60), walls, -52, pocketAt(8)},
+               {pocketAt(60), {walls[0]}, -30, pocketAt(30, 55)},
+               {padAt(10), {sides[1]}, 30, padAt(10, 45)},
                {padAt(10), sides, 22, padAt(32)},
                {padAt(10), sides, 50, padAt(60)}};
   for (const auto& [solid, faces, by, right] : cases) {

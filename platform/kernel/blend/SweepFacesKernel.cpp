@@ -18,6 +18,7 @@
 #include "DraftKernel.h"
 #include "FaceGraph.h"
 #include "FormBody.h"
+#include "FormFeaturesKernel.h"
 #include "GainKernel.h"
 #include "GuardedKernel.h"
 #include "JoinVolumesKernel.h"
@@ -223,8 +224,7 @@ static std::set<int> FacesAround(const FaceGraph& graph, const std::vector<TopoD
 }
 
 // True when the way runs along all faces around the moved ones, so that these follow as they would be filled up.
-static bool NeighboursRunAlong(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
-  const FaceGraph graph(solid);
+static bool NeighboursRunAlong(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
   return std::ranges::all_of(FacesAround(graph, faces), [&](int other) {
     if (other < 0) return false;
     const SurfaceForm form = FormOf(graph.Face(other));
@@ -253,7 +253,7 @@ KernelResult SweepFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
     OCC_CATCH_SIGNALS
     if (IsSkin(solid)) return SweepSkin(solid, faces, sweep);
     const bool plain = !sweep.angle && !sweep.draft && sweep.upTo.IsNull() && !sweep.mirror && !sweep.keepSeams;
-    if (plain && NeighboursRunAlong(solid, faces, sweep.along)) {
+    if (plain && NeighboursRunAlong(FaceGraph(solid), faces, sweep.along)) {
       gp_Trsf move;
       move.SetTranslation(sweep.along);
       try {
@@ -323,8 +323,9 @@ static Contact ContactOf(const TopoDS_Face& face, const TopTools_IndexedMapOfSha
 
 std::vector<TopoDS_Face> WholeFormOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                      const gp_Vec& way) {
-  if (way.Magnitude() < LengthTolerance || !NeighboursRunAlong(solid, faces, way)) return {};
+  if (way.Magnitude() < LengthTolerance) return {};
   const FaceGraph graph(solid);
+  if (!NeighboursRunAlong(graph, faces, way)) return {};
   std::vector<TopoDS_Face> whole = faces;
   TopTools_IndexedMapOfShape edges;
   for (const TopoDS_Face& face : faces) TopExp::MapShapes(face, TopAbs_EDGE, edges);
@@ -338,22 +339,144 @@ std::vector<TopoDS_Face> WholeFormOf(const TopoDS_Shape& solid, const std::vecto
   return standsApart ? whole : std::vector<TopoDS_Face>();
 }
 
-bool LeavesItsGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& whole, const gp_Vec& way) {
-  const FaceGraph graph(solid);
-  std::set<int> own;
-  for (const TopoDS_Face& face : whole) own.insert(graph.FindFace(face));
-  const auto leaves = [&](int link, int face) {
-    const int ground = graph.Across(link, face);
-    if (ground < 0 || own.contains(ground)) return false;
-    const TopoDS_Edge& rim = graph.Links()[link].edge;
+static gp_Pnt PlaceOn(const TopoDS_Edge& edge, double fraction) {
+  return BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction));
+}
+
+// The borders of a flat face but for some of them, looked at only where a place lies close: there may be very many.
+class GroundBorders {
+ public:
+  GroundBorders(const TopoDS_Face& ground, const TopTools_IndexedMapOfShape& without) : _Frame(FormOf(ground).frame) {
+    for (TopoDS_Iterator wire(ground); wire.More(); wire.Next()) {
+      Bnd_Box box;
+      bool isOne = true;
+      for (TopoDS_Iterator it(wire.Value()); it.More() && isOne; it.Next()) {
+        const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
+        isOne = !without.Contains(edge);
+        for (const double fraction : {0., 0.5}) box.Add(PlaceOn(edge, fraction));
+      }
+      if (!isOne) continue;
+      box.Enlarge(std::sqrt(box.SquareExtent()) / 4 + LengthTolerance);  // what bends between these places
+      _Borders.emplace_back(box, wire.Value());
+    }
+  }
+  bool Hold(const gp_Pnt& place) const {
+    bool isInside = false;
+    for (const auto& [box, border] : _Borders)
+      if (!box.IsOut(place)) isInside ^= RunsAround(border, place);
+    return isInside;
+  }
+
+ private:
+  bool RunsAround(const TopoDS_Shape& border, const gp_Pnt& place) const {
+    const auto flat = [&](const gp_Pnt& point) {
+      const gp_Vec from(place, point);
+      return gp_XY(from.Dot(_Frame.XDirection()), from.Dot(_Frame.YDirection()));
+    };
+    bool isAround = false;
+    for (TopoDS_Iterator it(border); it.More(); it.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
+      const int steps = FormOf(edge).kind == CurveKind::Line ? 1 : 32;
+      for (int i = 0; i < steps; i++) {
+        const gp_XY from = flat(PlaceOn(edge, double(i) / steps)), to = flat(PlaceOn(edge, double(i + 1) / steps));
+        isAround ^=
+            (from.Y() <= 0) != (to.Y() <= 0) && 0 < (from.X() * to.Y() - to.X() * from.Y()) / (to.Y() - from.Y());
+      }
+    }
+    return isAround;
+  }
+
+  const gp_Ax3 _Frame;
+  std::vector<std::pair<Bnd_Box, TopoDS_Shape>> _Borders;
+};
+
+// Whether edges on a face, shifted by the way, lie beyond that somewhere, or where something else stands on it.
+static bool GetBeyond(const TopoDS_Face& ground, const std::vector<TopoDS_Edge>& rims, const gp_Vec& way) {
+  TopTools_IndexedMapOfShape own;
+  for (const TopoDS_Edge& rim : rims) own.Add(rim);
+  std::optional<GroundBorders> borders;
+  if (IsFlat(ground)) borders.emplace(ground, own);
+  return std::ranges::any_of(rims, [&](const TopoDS_Edge& rim) {
     return std::ranges::any_of(std::array{0., 0.25, 0.5, 0.75}, [&](double fraction) {
-      const gp_Pnt place = BRepAdaptor_Curve(rim).Value(ParameterAt(rim, fraction)).Translated(way);
-      return LocateInFace(graph.Face(ground), ProjectOnSurface(graph.Face(ground), place).parameter) > 0;
+      const gp_Pnt place = PlaceOn(rim, fraction).Translated(way);
+      return borders ? !borders->Hold(place) : LocateInFace(ground, ProjectOnSurface(ground, place).parameter) > 0;
     });
-  };
-  return std::ranges::any_of(own, [&](int face) {
-    return std::ranges::any_of(graph.LinksOf(face), [&](int link) { return leaves(link, face); });
   });
+}
+
+// The edges that some faces have on each of the others.
+static std::vector<std::pair<TopoDS_Face, std::vector<TopoDS_Edge>>> RimsOf(const TopoDS_Shape& solid,
+                                                                            const std::vector<TopoDS_Face>& faces) {
+  TopTools_IndexedMapOfShape edges;
+  TopTools_MapOfShape own;
+  for (const TopoDS_Face& face : faces) TopExp::MapShapes(face, TopAbs_EDGE, edges), own.Add(face);
+  std::vector<std::pair<TopoDS_Face, std::vector<TopoDS_Edge>>> rims;
+  for (const TopoDS_Face& face : FacesIn(solid)) {
+    if (own.Contains(face)) continue;
+    std::vector<TopoDS_Edge> shared;
+    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+      if (edges.Contains(edge.Current())) shared.push_back(TopoDS::Edge(edge.Current()));
+    if (!shared.empty()) rims.emplace_back(face, shared);
+  }
+  return rims;
+}
+
+// Whether an edge belongs to a border within a flat face, which runs the other way round than the one around it.
+static bool IsOnInnerBorder(const TopoDS_Face& flat, const TopoDS_Edge& rim) {
+  if (!IsFlat(flat)) return false;
+  const gp_Vec normal = OutwardNormal(flat, InnerParameter(flat));
+  TopoDS_Iterator wire(flat);
+  const auto holdsRim = [&] {
+    TopoDS_Iterator edge(wire.Value());
+    while (edge.More() && !edge.Value().IsSame(rim)) edge.Next();
+    return edge.More();
+  };
+  while (wire.More() && !holdsRim()) wire.Next();
+  if (!wire.More()) return false;
+  const gp_Pnt from = PlaceOn(rim, 0);
+  double area = 0;
+  for (TopExp_Explorer it(wire.Value(), TopAbs_EDGE); it.More(); it.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    for (const double fraction : {0., 0.5}) {
+      const gp_Vec first(from, PlaceOn(edge, fraction)), last(from, PlaceOn(edge, fraction + 0.5));
+      area += first.Crossed(last).Dot(normal) * (edge.Orientation() == TopAbs_REVERSED ? -1 : 1);
+    }
+  }
+  return area < 0;
+}
+
+bool LeaveTheirGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
+  return std::ranges::any_of(RimsOf(solid, faces), [&](const auto& each) {
+    const auto& [ground, rims] = each;
+    return IsOnInnerBorder(ground, rims.front()) && GetBeyond(ground, rims, way);
+  });
+}
+
+KernelResult StretchForm(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
+  const auto refusal = [&] { return KernelFailure("They are no walls of one form.", {faces.begin(), faces.end()}); };
+  const FaceGraph graph(solid);
+  const std::vector<FormFeature> all = RecogniseForms(graph);
+  const auto holds = [&](const FormFeature& form) {
+    return std::ranges::all_of(faces, [&](const TopoDS_Face& face) { return HasCell(form.faces, face); });
+  };
+  const auto form = std::ranges::find_if(all, holds);
+  if (form == all.end() || std::ranges::count(all, int(form - all.begin()), &FormFeature::on) > 0) throw refusal();
+  std::vector<FormBody> tools = FormsWithEnds(solid, form->faces);
+  gp_Trsf motion;
+  motion.SetTranslation(way);
+  KernelResult result = RemoveFaces(solid, form->faces);
+  EndGround ground(result.shape);
+  Traces traces;
+  for (FormBody& tool : tools) {
+    std::vector<TopoDS_Face> moved;
+    for (const Trace& trace : tool.traces)
+      if (HasCell(faces, trace.origin)) moved.insert(moved.end(), trace.images.begin(), trace.images.end());
+    if (!moved.empty()) tool.Then(MoveFaces(tool.shape, moved, motion, true));
+    ground.Reach(tool);
+    Put(tool, result, traces);
+  }
+  ReportPlaces(traces, result);
+  return result;
 }
 
 namespace {
@@ -419,7 +542,7 @@ KernelResult MoveForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
     return KernelFailure("The faces are no whole form that could be moved.", {faces.begin(), faces.end()});
   };
   if (way.Magnitude() < LengthTolerance) throw refusal();
-  const bool runsAlong = NeighboursRunAlong(solid, faces, way);
+  const bool runsAlong = NeighboursRunAlong(FaceGraph(solid), faces, way);
   if (runsAlong && TurnToWay(solid, faces, way)) throw refusal();
   const std::vector<FormBody> tools = runsAlong ? FormsWithEnds(solid, faces) : WholeRoundHoles(solid, faces, way);
   if (tools.empty()) throw refusal();

@@ -45,8 +45,12 @@ KernelResult MoveForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
 // the faces, which only slide along themselves. Nothing for other faces.
 std::vector<TopoDS_Face> WholeFormOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                      const gp_Vec& way);
-// Whether that runs over the borders of these faces, so that other ground is around its ends.
-bool LeavesItsGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& whole, const gp_Vec& way);
+// Whether a form, or some of its walls, get beyond the face that it is open to or stands on, or below what stands
+// there.
+bool LeaveTheirGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way);
+// Makes a pocket, window or pad longer by moving some of its walls onto other ground: it is open to that, or reaches
+// down to it, over all of its length.
+KernelResult StretchForm(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way);
 
 // Puts a solid or a skin onto another solid. A skin is closed first; whether it bounded a pocket or a boss tells what
 // it does there. `Automatic` adds what sticks out and cuts what does not. Volumes that share walls keep these: what is

@@ -76,21 +76,20 @@ std::vector<TopoDS_Face> BulgesPassed(const MovingGroup& group) {
 
 // A hole that opens at a side, say, is taken off and put there again: sorting out all faces costs more and fails
 // sooner.
-KernelResult MoveAsForm(const MovingGroup& group) {
+KernelResult MoveAsForm(const MovingGroup& group, bool leavesGround) {
   const auto moveForm = [&](const std::vector<TopoDS_Face>& faces) {
     return OrNone([&] { return std::optional(MoveForms(group.solid, faces, group.Shift())); });
   };
   const std::vector<TopoDS_Face> whole = WholeFormOf(group.solid, group.faces, group.Shift());
-  if (!whole.empty()) {
-    // A hole that gets below a step would end where that begins.
-    const bool isElsewhere = LeavesItsGround(group.solid, whole, group.Shift());
-    if (const Result moved = isElsewhere ? moveForm(whole) : std::nullopt) return *moved;
-    try {
+  if (leavesGround) {  // faces alone would take the height along that they had
+    const auto stretch = [&] { return std::optional(StretchForm(group.solid, group.faces, group.Shift())); };
+    if (const Result moved = whole.empty() ? OrNone(stretch) : moveForm(whole)) return *moved;
+  }
+  if (!whole.empty()) try {
       return group.Move(true);
     } catch (const KernelFailure&) {
-      if (const Result moved = isElsewhere ? std::nullopt : moveForm(whole)) return *moved;
+      if (const Result moved = leavesGround ? std::nullopt : moveForm(whole)) return *moved;
     }
-  }
   try {
     return group.Move(false);
   } catch (const KernelFailure&) {
@@ -110,10 +109,15 @@ KernelResult MoveAsForm(const MovingGroup& group) {
 
 Result AsTheyAre(MovingGroup& group) {
   if (!group.IsShifted() || IsSkin(group.solid)) return group.Move(group.onlyOrderly);
+  const auto move = [&] {
+    const bool leavesGround = LeaveTheirGround(group.solid, group.faces, group.Shift());
+    if (!group.onlyOrderly) return MoveAsForm(group, leavesGround);
+    if (leavesGround) throw KernelFailure("The faces would run into others.", {group.solid});
+    return group.Move(true);
+  };
   return ChangeWithFormsAside(
       group.solid, group.faces, group.bevels, group.Shift(),
-      [&](const KernelResult& bare) { return group.MoveBare(bare); },
-      [&] { return group.onlyOrderly ? group.Move(true) : MoveAsForm(group); });
+      [&](const KernelResult& bare) { return group.MoveBare(bare); }, move);
 }
 
 constexpr Way<MovingGroup> WAYS[] = {

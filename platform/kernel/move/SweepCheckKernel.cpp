@@ -116,6 +116,36 @@ double GrownOntoSlopes(const std::vector<TopoDS_Face>& come, const Sweep& sweep)
   return endsAtSlope ? std::max(0., area - AreaOf(sweep.face)) : 0;
 }
 
+// How much larger a flat face gets on its way over ground of another height, to which the pocket opens there, or on
+// which the pad stands: as wide as its border on the ground that it leaves.
+double BetweenGrounds(const std::vector<TopoDS_Face>& gone, const Sweep& sweep) {
+  const gp_Dir along(sweep.way.TranslationPart());
+  const TopTools_IndexedMapOfShape rim = CellsIn(sweep.face, TopAbs_EDGE);
+  struct Ground {
+    gp_Pln plane;
+    gp_Dir outwards;
+    double width;  // of its border with the face; none where it lies farther off
+  };
+  std::vector<Ground> grounds;
+  for (const TopoDS_Face& face : gone) {
+    if (!IsFlat(face) || face.IsSame(sweep.face) || !IsUpright(face, along, NearlySameDirection)) continue;
+    Ground& ground = grounds.emplace_back(Ground{PlaneNear(face), OutwardNormal(face, InnerParameter(face)), 0});
+    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+      if (rim.Contains(edge.Current())) ground.width = std::max(ground.width, MeasureLength(edge.Current()).amount);
+  }
+  double most = 0;
+  for (const Ground& other : grounds) {
+    if (other.width > 0) continue;
+    std::optional<double> nearest;
+    for (const Ground& own : grounds)
+      if (own.width > 0 && own.outwards.IsEqual(other.outwards, NearlySameDirection))
+        if (const double height = own.plane.Distance(other.plane.Location()); height > LengthTolerance)
+          nearest = std::min(nearest.value_or(RealLast()), height * own.width);
+    most = std::max(most, nearest.value_or(0));
+  }
+  return most;
+}
+
 // What bevels leave beside the walls that lead up to them, as an area that a flat face would sweep over on its whole
 // way: where it gets past them, as a floor does past the mouth of its pocket, that is filled, too.
 double PassedSlopes(const std::vector<TopoDS_Face>& gone, const Sweep& sweep) {
@@ -148,7 +178,8 @@ bool ExceedsPrisms(const FacesOfTwo& exchanged, const Gain& gain, const std::vec
   };
   if (hold([](const Sweep& sweep) { return AreaOf(sweep.face); }) ||
       hold([](const Sweep& sweep) { return RoundedOff(sweep.face); }) ||
-      hold([&](const Sweep& sweep) { return PassedSlopes(exchanged.gone, sweep); }))
+      hold([&](const Sweep& sweep) { return PassedSlopes(exchanged.gone, sweep); }) ||
+      hold([&](const Sweep& sweep) { return BetweenGrounds(exchanged.gone, sweep); }))
     return false;
   return std::ranges::all_of(sweeps, [&](const Sweep& each) { return SweepsPrism(exchanged.gone, sweeps, each); }) &&
          !hold([&](const Sweep& sweep) { return GrownOntoSlopes(exchanged.come, sweep); });
