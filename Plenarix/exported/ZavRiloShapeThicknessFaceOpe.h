@@ -13,7 +13,8 @@ class ZavMathStream;
 // another one. All of a hole goes with one half of it, and all instances of a pattern with one, if the body knows it
 // (ZavManifoldEditor.h). A face between two volumes moves to where its own normal points: what one of them wins, the
 // other one loses. Further faces picked with it change the same volume alike. An offset that leaves no sound body is
-// refused: Run answers non-zero, there is no result, and the input is as it was.
+// refused: Run answers non-zero, there is no result, and the input is as it was. Other flat faces keep their place: a
+// top that gets past the floor of a pocket leaves that standing out as a boss.
 //
 //   const ZavTopData data;
 //   auto op = ZavCreateRiloShapeThicknessFaceOpe(&factory, &data, body, {top}, 5);

@@ -13,7 +13,8 @@ class ZavRiloInfra;
 // afterwards, with their values; the faces around the moved ones are extended or trimmed. What happens to one instance
 // of a pattern that the body knows (ZavManifoldEditor.h), or beside a plane of symmetry, happens to its like as well. A
 // move that leaves no sound solid is refused: Run answers non-zero, and the input is as it was. Every body stays in the
-// caller's factory.
+// caller's factory. Other flat faces keep their place: a top that gets past the floor of a pocket leaves that standing
+// out as a boss. Move the floor with it to keep the pocket.
 //
 //   const ZavTopData data;
 //   const ZavMathTransformation move(ZavMathVector(10, 0, 0));

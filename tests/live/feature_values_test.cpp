@@ -594,6 +594,29 @@ TEST_F(FeatureValues, OfABevelWiderThanTheRoundBelowReachAllOfIt) {
   }
 }
 
+// The small face in which they meet gets as large as they need it.
+TEST_F(FeatureValues, OfBevelsThatMeetInACorner) {
+  const auto bevelled = [&](double width) {
+    return scene.Chamfered(scene.Block(60, 40, 30), {{60, 40, 15}, {60, 20, 30}, {30, 40, 30}}, width);
+  };
+  for (const double width : {1., 3.}) {
+    ZavBody* block = Recognised(bevelled(2));
+    const auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, block);
+    editor->SetDRepBehavior(&scene.behavior);
+    ZavListPtrZavFace all;
+    block->GetAllFaces(all);
+    ASSERT_EQ(editor->RetrieveManifoldUpdaters(all), S_OK);
+    ZavListPtrZavManifoldParameter parameters;
+    editor->GetManifoldParameters(parameters);
+    for (ZavManifoldParameter* each : parameters)
+      if (each->GetKey() == Key::ChamferFirst || each->GetKey() == Key::ChamferSecond)
+        each->GetAsValue()->SetValue(width);
+    ASSERT_EQ(editor->Run(), 0);
+    EXPECT_NEAR(Volume(editor->GetResult()), Volume(bevelled(width)), 1e-3);
+    EXPECT_NEAR(Area(editor->GetResult()), Area(bevelled(width)), 1e-3);
+  }
+}
+
 TEST_F(FeatureValues, OfABevelDontGrowWithTheSideThatMoves) {
   ZavBody* block = scene.Chamfered(scene.Block(100, 60, 40), {{50, 0, 40}}, 4);
   const auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, block);

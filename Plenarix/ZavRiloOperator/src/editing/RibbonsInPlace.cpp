@@ -22,8 +22,13 @@ static bool RunsAround(const ZavFace* face, const ZavDeclarativeManifold* ribbon
   return fillet && fillet->IsConstant() && face->GetSurface()->GetCanonicalType() == ZavTypeId_Torus;
 }
 
-// A larger or smaller one would leave a piece of the side between them, or take it away.
+// A larger or smaller one would leave a piece of the side between them, or take it away. So would the small face in
+// which three chamfers meet.
 bool RibbonsInPlace::StandsAlone(const ZavDeclarativeManifold* ribbon, const ZavBody& body) {
+  ZavListPtrZavFace corners;
+  if (ZavCast<const ZavBoneChamfer>(ribbon))
+    ZavRiloBoneUtilities::GetPatches(*body.GetLiveBody(), {const_cast<ZavDeclarativeManifold*>(ribbon)}, corners);
+  if (!corners.IsEmpty()) return false;
   ZavListPtrZavFace own, beside;
   ribbon->GetFaces(own);
   ZavRiloShapeUtilities::GetSmoothAdjacentFaces(own, &body, beside);
