@@ -70,9 +70,9 @@ bool RibbonJudge::IsTurnedOver(const ZavFace& face, const ZavBody& before, const
   const ZavMathPoint point = now.GetSurface()->GetPlane(plane) ? plane.GetOrigin() : now.GetInnerPoint();
   ZavSurParam there, here;
   ZavMathVector old, current;
-  return face.GetSurface()->GetParamOfPoint(point, there) &&
-         now.GetSurface()->GetParamOfPoint(point, here) && before.GetOutwardNormal(&face, there, old) &&
-         after.GetOutwardNormal(&now, here, current) && old.Dot(current) < 0;
+  return face.GetSurface()->GetParamOfPoint(point, there) && now.GetSurface()->GetParamOfPoint(point, here) &&
+         before.GetOutwardNormal(&face, there, old) && after.GetOutwardNormal(&now, here, current) &&
+         old.Dot(current) < 0;
 }
 
 // Whether a side goes that it ran along: without the slot there is no rim to be bevelled.
