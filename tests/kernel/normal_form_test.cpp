@@ -701,21 +701,22 @@ static TopoDS_Shape LedTheLongWay(const TopoDS_Shape& solid, const TopoDS_Face& 
 }
 
 TEST(NormalForm, BordersGoTheShortWayRoundPoles) {
-  constexpr double Quarter = std::numbers::pi / 2;
-  // Half of a ball, and of a lens: in quarters, each turned from a bow between two poles.
-  for (const double bulge : {10., 6.}) {
+  // Parts of a ball, and of a lens: in two pieces, each turned from a bow between two poles.
+  for (const auto& [bulge, angle] :
+       {std::pair(10., std::numbers::pi / 2), {6., std::numbers::pi / 2}, {10., 1.2}, {6., 0.7}}) {
+    SCOPED_TRACE(testing::Message() << bulge << " " << angle);
     const TopoDS_Edge bow =
         BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(gp_Pnt(0, 0, -10), gp_Pnt(bulge, 0, 0), gp_Pnt(0, 0, 10)).Value());
     const TopoDS_Edge axis = BRepBuilderAPI_MakeEdge(TopExp::LastVertex(bow), TopExp::FirstVertex(bow));
     const TopoDS_Face section = BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(bow, axis));
-    const TopoDS_Shape quarter = BRepPrimAPI_MakeRevol(section, gp::OZ(), Quarter).Shape();
+    const TopoDS_Shape piece = BRepPrimAPI_MakeRevol(section, gp::OZ(), angle).Shape();
     gp_Trsf turn;
-    turn.SetRotation(gp::OZ(), Quarter);
-    const TopoDS_Shape half = BRepAlgoAPI_Fuse(quarter, BRepBuilderAPI_Transform(quarter, turn, true).Shape());
-    const double volume = Volume(half);
-    const TopoDS_Shape given = LedTheLongWay(half, kernel_test::FaceAt(half, bulge, bulge, 0));
+    turn.SetRotation(gp::OZ(), angle);
+    const TopoDS_Shape both = BRepAlgoAPI_Fuse(piece, BRepBuilderAPI_Transform(piece, turn, true).Shape());
+    const double volume = Volume(both);
+    const TopoDS_Shape given = LedTheLongWay(both, kernel_test::FaceAt(both, bulge, bulge, 0));
     ASSERT_GT(std::abs(Volume(given) - volume), 1);
-    EXPECT_TRUE(kernel_test::IsSolid(ToSolid(given).shape, volume, kernel_test::FaceCount(half)));
+    EXPECT_TRUE(kernel_test::IsSolid(ToSolid(given).shape, volume, kernel_test::FaceCount(both)));
   }
 }
 

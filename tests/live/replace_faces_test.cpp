@@ -9,6 +9,7 @@
 #include <Geom_BSplineSurface.hxx>
 #include <TColgp_Array2OfPnt.hxx>
 #include <TopoDS_Face.hxx>
+#include <array>
 #include <cmath>
 
 #include "IsSolid.h"
@@ -53,24 +54,26 @@ TEST(ReplacedFaces, TakeTheShapeOfASkinAnywhere) {
   }
 }
 
-// It rises above the old face here and dips below it there.
+// They rise above the old face here and dip below it there. The low ones hardly reach it, and part it nowhere.
 TEST(ReplacedFaces, MayGiveWayToWaves) {
   Scene scene;
-  ZavBody* block = scene.Block(100, 60, 40);
-  TColgp_Array2OfPnt points(1, 12, 1, 12);
-  for (int i = 1; i <= 12; ++i)
-    for (int k = 1; k <= 12; ++k) {
-      const double x = -20 + 140 * (i - 1) / 11., y = -20 + 100 * (k - 1) / 11.;
-      points(i, k) = gp_Pnt(x, y, 45 + 10 * std::sin(x / 15) * std::cos(y / 12));
-    }
-  const TopoDS_Face waves = BRepBuilderAPI_MakeFace(GeomAPI_PointsToBSplineSurface(points).Surface(), 1e-6);
-  const auto op =
-      ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, block, {FaceAt(block, {50, 30, 40})});
-  op->SetSubstituteSkin(ZavBodyOf(scene.factory, waves));
-  op->SetDRepBehavior(&scene.behavior);
-  ASSERT_EQ(op->Run(), 0);
-  const double volume = 270000 + 10 * 15 * (1 - std::cos(100 / 15.)) * 12 * std::sin(5);
-  EXPECT_TRUE(IsSolid(op->GetResult(), volume, 6, 10));
+  for (const auto& [height, width, beyond] : {std::array{45., 12., 20.}, {31., 16., 3.}}) {
+    ZavBody* block = scene.Block(100, 60, 40);
+    TColgp_Array2OfPnt points(1, 12, 1, 12);
+    for (int i = 1; i <= 12; ++i)
+      for (int k = 1; k <= 12; ++k) {
+        const double x = -beyond + (100 + 2 * beyond) * (i - 1) / 11., y = -beyond + (60 + 2 * beyond) * (k - 1) / 11.;
+        points(i, k) = gp_Pnt(x, y, height + 10 * std::sin(x / 15) * std::cos(y / width));
+      }
+    const TopoDS_Face waves = BRepBuilderAPI_MakeFace(GeomAPI_PointsToBSplineSurface(points).Surface(), 1e-6);
+    const auto op =
+        ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, block, {FaceAt(block, {50, 30, 40})});
+    op->SetSubstituteSkin(ZavBodyOf(scene.factory, waves));
+    op->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(op->Run(), 0) << height;
+    const double volume = 6000 * height + 10 * 15 * (1 - std::cos(100 / 15.)) * width * std::sin(60 / width);
+    EXPECT_TRUE(IsSolid(op->GetResult(), volume, 6, 30)) << height;  // a spline through few points
+  }
 }
 
 // The skin is copied along with the faces that it replaces.

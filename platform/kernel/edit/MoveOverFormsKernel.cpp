@@ -138,16 +138,6 @@ KernelResult MoveOverForms(const TopoDS_Shape& solid, const std::vector<FacesToM
     if (isSkin || group.motion.Form() != gp_Translation) return {};
     return gp_Vec(group.motion.TranslationPart());
   };
-  for (const FacesToMove& group : groups)
-    if (const auto shift = shiftOf(group))
-      if (Result filled = WithClosingGroovesFilled(solid, following, group.faces, *shift)) {
-        const BRepTools_History steps = *filled->history;
-        std::vector<FacesToMove> images = groups;
-        for (FacesToMove& each : images) each.faces = ImagesOf(each.faces, steps);
-        filled->Then(MoveOverForms(
-            filled->shape, images, ImagesOf(following, steps), [&] { return ImagesOf(all(), steps); }, onlyOrderly));
-        return *filled;
-      }
   KernelResult result{solid};
   for (const FacesToMove& group : groups) {
     const Bevels bevels = ImagesOf(following, *result.history);
@@ -162,7 +152,7 @@ KernelResult MoveOverForms(const TopoDS_Shape& solid, const std::vector<FacesToM
   result = WithGroovesFilled(solid, result, bevels);
   for (const FacesToMove& group : groups)
     if (const auto shift = shiftOf(group)) result = WithRampsCut(solid, result, bevels, group.faces, *shift);
-  return isSkin ? result : WithTeethCut(solid, result, bevels);
+  return result;
 }
 
 }  // namespace kernel

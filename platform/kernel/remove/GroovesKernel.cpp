@@ -1,12 +1,9 @@
 #include "GroovesKernel.h"
 
-#include <BRepBuilderAPI_MakeFace.hxx>
-#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <gp_Lin.hxx>
-#include <tuple>
 
 #include "Cells.h"
 #include "CombineKernel.h"
@@ -139,36 +136,6 @@ static bool IsUprightWall(const TopoDS_Face& face, const gp_Vec& way) {
   return form.kind == SurfaceKind::Cylinder && gp_Vec(form.frame.Direction()).IsParallel(way, SmoothAngle / 100);
 }
 
-// Whether the border that a back shares with a bevel passes all of it on a way.
-static bool ClosesOn(const gp_Vec& way, const FaceGraph& graph, const TopoDS_Face& back, const TopoDS_Face& bevel) {
-  if (!IsUprightWall(back, way)) return false;
-  const gp_Dir up(way);
-  double low = RealLast(), high = -low;
-  const int face = graph.FindFace(back);
-  for (const int link : graph.LinksOf(face)) {
-    const gp_Vec middle(gp_Pnt(), MiddlePoint(graph.Links()[link].edge));
-    high = std::max(high, middle.Dot(up));
-    if (graph.Across(link, face) == graph.FindFace(bevel)) low = std::min(low, middle.Dot(up));
-  }
-  return high - low < way.Magnitude() + LengthTolerance && high - low > 0;
-}
-
-std::optional<KernelResult> WithClosingGroovesFilled(const TopoDS_Shape& solid, const std::vector<BevelToKeep>& bevels,
-                                                     const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
-  if (!AreAnyStraight(bevels)) return {};
-  const FaceGraph graph(solid);
-  for (const BevelToKeep& each : bevels)
-    for (const TopoDS_Face& bevel : each.faces) {
-      const std::vector<TopoDS_Face> beside = FacesBeside(graph, {bevel});
-      const auto moves = [&](const TopoDS_Face& side) { return HasCell(faces, side); };
-      if (each.isTurned || std::ranges::none_of(beside, moves)) continue;
-      for (const TopoDS_Face& back : beside)
-        if (IsBackOfAny(back, beside) && ClosesOn(way, graph, back, bevel))
-          if (auto filled = Filled(solid, back)) return filled;
-    }
-  return {};
-}
-
 // The side of a disc, not of a bore.
 static bool BendsOut(const TopoDS_Face& round) {
   const gp_Pnt on = PointAt(round, InnerParameter(round));
@@ -260,114 +227,6 @@ KernelResult WithRampsCut(const TopoDS_Shape& solid, const KernelResult& moved, 
     if (stays) ramp = Boolean(BooleanKind::Difference, ramp, solid).shape;
     result.Then(Boolean(BooleanKind::Difference, result.shape, ramp));
   }
-  return result;
-}
-
-// The normal leads out of the solid, as its faces tell.
-static std::optional<gp_Pln> PlaneOf(const FaceGraph& solid, const std::vector<TopoDS_Face>& faces) {
-  const int found = faces.empty() ? -1 : solid.FindFace(faces.front());
-  if (found < 0 || !IsFlat(solid.Face(found))) return {};
-  const gp_Pnt on = PointAt(solid.Face(found), InnerParameter(solid.Face(found)));
-  return gp_Pln(on, OutwardNormal(solid.Face(found), on));
-}
-
-static double HeightAbove(const gp_Pln& plane, const gp_Pnt& point) {
-  return gp_Vec(plane.Location(), point).Dot(plane.Axis().Direction());
-}
-
-// A bevel and its two sides.
-struct FlatBevel {
-  gp_Pln before, now, sides[2];
-};
-
-static std::optional<FlatBevel> FlatBevelOf(const BevelToKeep& bevel, const TopoDS_Face& face, const FaceGraph& solid,
-                                            const FaceGraph& moved, const BRepTools_History& steps) {
-  const auto nowOf = [&](const std::vector<TopoDS_Face>& faces) { return PlaneOf(moved, ImagesOf(faces, steps)); };
-  const std::vector<TopoDS_Face> around = FacesBeside(solid, {face});
-  const auto sideNow = [&](std::vector<TopoDS_Face> sides) {  // around a rim they lead every way
-    std::ranges::stable_partition(sides, [&](const TopoDS_Face& side) { return HasCell(around, side); });
-    return nowOf(sides);
-  };
-  const auto before = PlaneOf(solid, {face}), now = nowOf({face}), one = sideNow(bevel.sides[0]),
-             other = sideNow(bevel.sides[1]);
-  if (bevel.isTurned || !before || !now || !one || !other) return {};
-  return FlatBevel{*before, *now, {*one, *other}};
-}
-
-// The wedge between a flat bevel and an edge that it should have cut off: one of faces parallel to its sides which lay
-// behind it before.
-static std::optional<TopoDS_Shape> ToothAt(const FaceGraph& graph, int link, const FlatBevel& bevel) {
-  const auto [first, second, edge] =
-      std::tuple(graph.Links()[link].first, graph.Links()[link].second, graph.Links()[link].edge);
-  const gp_Pnt middle = MiddlePoint(edge);
-  if (HeightAbove(bevel.now, middle) < LengthTolerance || HeightAbove(bevel.before, middle) > LengthTolerance)
-    return {};
-  const auto isBeyond = [&](const gp_Pln& side) { return HeightAbove(side, middle) > LengthTolerance; };
-  if (std::ranges::any_of(bevel.sides, isBeyond)) return {};
-  if (second < 0 || !IsFlat(graph.Face(first)) || !IsFlat(graph.Face(second)) || BendAt(graph, link) < SmoothAngle)
-    return {};
-  const gp_Dir normals[2] = {OutwardNormal(graph.Face(first), middle), OutwardNormal(graph.Face(second), middle)};
-  const auto areAlike = [&](int one) {
-    return normals[one].IsEqual(bevel.sides[0].Axis().Direction(), SmoothAngle) &&
-           normals[1 - one].IsEqual(bevel.sides[1].Axis().Direction(), SmoothAngle);
-  };
-  if (!areAlike(0) && !areAlike(1)) return {};
-  const gp_Pnt start = BRep_Tool::Pnt(TopExp::FirstVertex(edge)), end = BRep_Tool::Pnt(TopExp::LastVertex(edge));
-  if (HeightAbove(bevel.now, start) < LengthTolerance) return {};  // it runs into the bevel
-  BRepBuilderAPI_MakePolygon outline;
-  outline.Add(start);
-  for (const gp_Dir& normal : normals) {
-    const gp_Vec along = gp_Vec(start, end).Crossed(normal);
-    outline.Add(start.Translated(along * (-HeightAbove(bevel.now, start) / along.Dot(bevel.now.Axis().Direction()))));
-  }
-  outline.Close();
-  return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(start, end)).Shape();
-}
-
-// The edges of the faces around a bevel.
-static std::set<int> LinksAround(const FaceGraph& graph, const std::vector<TopoDS_Face>& bevel) {
-  std::set<int> links;
-  for (const TopoDS_Face& beside : FacesBeside(graph, bevel))
-    for (const int link : graph.LinksOf(graph.FindFace(beside))) links.insert(link);
-  return links;
-}
-
-// Whether the faces of an edge met above the bevel before: then it belongs to something that stands there.
-static bool HasStoodOut(const FaceGraph& solid, const TopoDS_Face& face, const FlatBevel& bevel,
-                        const FaceGraph::Link& edge, const FaceGraph& moved, const BRepTools_History& steps) {
-  const auto leadsTo = [&](int before, int now) {
-    return std::ranges::any_of(ImagesOf(std::vector{solid.Face(before)}, steps),
-                               [&](const TopoDS_Face& image) { return image.IsSame(moved.Face(now)); });
-  };
-  return std::ranges::any_of(LinksAround(solid, {face}), [&](int link) {
-    const FaceGraph::Link& old = solid.Links()[link];
-    return old.second >= 0 && HeightAbove(bevel.before, MiddlePoint(old.edge)) > LengthTolerance &&
-           ((leadsTo(old.first, edge.first) && leadsTo(old.second, edge.second)) ||
-            (leadsTo(old.first, edge.second) && leadsTo(old.second, edge.first)));
-  });
-}
-
-KernelResult WithTeethCut(const TopoDS_Shape& solid, const KernelResult& moved,
-                          const std::vector<BevelToKeep>& bevels) {
-  if (bevels.empty()) return moved;
-  const FaceGraph before(solid);
-  KernelResult result = moved;
-  std::optional<FaceGraph> graph;
-  for (const BevelToKeep& bevel : bevels)
-    for (const TopoDS_Face& face : bevel.faces) {
-      const std::vector<TopoDS_Face> now = ImagesOf(std::vector{face}, *result.history);
-      if (now.empty() || now.front().IsSame(face)) continue;
-      if (!graph) graph.emplace(result.shape);
-      const std::optional<FlatBevel> flat = FlatBevelOf(bevel, face, before, *graph, *result.history);
-      if (!flat || std::abs(HeightAbove(flat->before, flat->now.Location())) < LengthTolerance) continue;
-      std::vector<TopoDS_Shape> teeth;
-      for (const int link : LinksAround(*graph, now))
-        if (const auto tooth = ToothAt(*graph, link, *flat);
-            tooth && !HasStoodOut(before, face, *flat, graph->Links()[link], *graph, *result.history))
-          teeth.push_back(*tooth);
-      for (const TopoDS_Shape& tooth : teeth) result.Then(Boolean(BooleanKind::Difference, result.shape, tooth));
-      if (!teeth.empty()) graph.reset();
-    }
   return result;
 }
 

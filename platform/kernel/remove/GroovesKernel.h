@@ -18,11 +18,6 @@ KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& be
 KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& moved,
                                const std::vector<TopoDS_Face>& strips, const std::vector<TopoDS_Face>& now);
 
-// Between a bevel and what stands at its wall there may be a groove that was meant to be there. Fills one that closes
-// while `faces` go their way and take the bevel along, so that they find simple neighbours. Nothing: there is none.
-std::optional<KernelResult> WithClosingGroovesFilled(const TopoDS_Shape& solid, const std::vector<BevelToKeep>& bevels,
-                                                     const std::vector<TopoDS_Face>& faces, const gp_Vec& way);
-
 // Behind a bevel, a rib may end on the plane of the wall, with a groove between them. Where the wall moves, the end of
 // the rib and the wall on its other side go along: those that are not among `walls`.
 std::vector<TopoDS_Face> AroundGrooves(const TopoDS_Shape& solid, const std::vector<BevelToKeep>& bevels,
@@ -32,8 +27,5 @@ std::vector<TopoDS_Face> AroundGrooves(const TopoDS_Shape& solid, const std::vec
 // have stayed below them: the wall goes on there. `faces` are those of the solid that went that way.
 KernelResult WithRampsCut(const TopoDS_Shape& solid, const KernelResult& moved, const std::vector<BevelToKeep>& bevels,
                           const std::vector<TopoDS_Face>& faces, const gp_Vec& way);
-
-// Cuts off the teeth that a bevel leaves where it gets past the floor or the end of what was cut into it.
-KernelResult WithTeethCut(const TopoDS_Shape& solid, const KernelResult& moved, const std::vector<BevelToKeep>& bevels);
 
 }  // namespace kernel
