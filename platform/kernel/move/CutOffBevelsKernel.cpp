@@ -95,10 +95,11 @@ std::vector<BevelToKeep> CutOffPieces::Beside(const BevelToKeep& bevel) {
 
 // Between which faces a piece leads on from the end of a strip, where it is a bevel of them, too.
 std::vector<TopoDS_Face> CutOffPieces::SidesBehind(int end, int piece) const {
-  const bool runsOn = std::abs(BendAt(_Graph, end)) < SmoothAngle;  // then it is one, however little its sides bend
+  if (_Graph.LinksOf(piece).size() != 4) return {};
   const GeomAbs_SurfaceType type = BRepAdaptor_Surface(_Graph.Face(piece), false).GetType();
-  if (_Graph.LinksOf(piece).size() != 4 || (type < GeomAbs_BezierSurface && !(runsOn && type == GeomAbs_Cone)))
-    return {};
+  if (type < GeomAbs_BezierSurface && type != GeomAbs_Cone) return {};
+  const bool runsOn = std::abs(BendAt(_Graph, end)) < SmoothAngle;  // then it is one, however little its sides bend
+  if (type == GeomAbs_Cone && !runsOn) return {};
   const FaceGraph::Link& start = _Graph.Links()[end];
   const auto touchesStart = [&](int corner) { return corner == start.start || corner == start.end; };
   std::vector<TopoDS_Face> sides;
