@@ -31,6 +31,16 @@ TopoDS_Shape Pyramid() {
   return faces.Shape();
 }
 
+// Two of its walls have a bent side when it is swept along x.
+TopoDS_Shape Trough() {
+  BRepBuilderAPI_MakePolygon outline;
+  for (const gp_Pnt& corner :
+       {gp_Pnt(0, 0, 0), gp_Pnt(20, 0, 8), gp_Pnt(40, 0, 0), gp_Pnt(40, 0, 20), gp_Pnt(0, 0, 20)})
+    outline.Add(corner);
+  outline.Close();
+  return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire(), true).Face(), gp_Vec(0, 30, 0)).Shape();
+}
+
 std::vector<Case> CasesIn(Scene& scene) {
   ZavBody* block = scene.Block(100, 60, 20);
   ZavBody* plate = scene.Block(100, 100, 20);
@@ -53,6 +63,7 @@ std::vector<Case> CasesIn(Scene& scene) {
        {0}},
       {"stepped shaft", scene.Joined(scene.Cylinder(0, 0, 20, 40), scene.Cylinder(0, 0, 10, 30, 40)), {0}},
       {"sphere", ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(20).Solid()), {0}},
+      {"block with a bent bottom", ZavBodyOf(scene.factory, Trough()), {4}},
       {"pyramid", ZavBodyOf(scene.factory, Pyramid()), {0}},
       {"blind hole", scene.Cut(block, scene.Cylinder(50, 30, 10, 20, 10)), {0}},
       {"rounded rim", scene.Filleted(block, {{50, 0, 20}, {50, 60, 20}, {0, 30, 20}, {100, 30, 20}}, 3), {0}},

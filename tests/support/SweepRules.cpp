@@ -54,7 +54,10 @@ class Judge {
         _Sides[edge].emplace_back(face, TopoDS::Edge(each.Current()));
       }
     for (const auto& [edge, sides] : _Sides) _Bend[edge] = BendAt(sides);
-    for (int face = 1; face <= faces.Extent(); ++face) _Walls[face] = FindSides(face);
+    for (int face = 1; face <= faces.Extent(); ++face) {
+      _Walls[face] = FindSides(face, 15 * Degree);
+      if (_Walls[face].empty()) _Walls[face] = FindSides(face, 80 * Degree);
+    }
   }
 
   // Smooth sets of faces, and each face alone where its set has several.
@@ -117,7 +120,7 @@ class Judge {
     return normal(face).AngleWithRef(normal(sides.back().first), Tangent(edge, at));
   }
 
-  Sides FindSides(int index) const {
+  Sides FindSides(int index, double mostBend) const {
     TopoDS_Face face = TopoDS::Face(faces(index));
     std::vector<TopoDS_Edge> loop;
     int loops = 0;
@@ -137,8 +140,8 @@ class Judge {
           Tangent(edge, end(edge, true))
               .AngleWithRef(Tangent(next, end(next, false)), OutwardNormal(face, edge, end(edge, true)));
       sides.back().insert(_Edges.FindIndex(edge));
-      if (turn < -15 * Degree) return {};
-      if (turn > 15 * Degree) sides.emplace_back();
+      if (turn < -mostBend) return {};
+      if (turn > mostBend) sides.emplace_back();
     }
     sides.front().insert(sides.back().begin(), sides.back().end());  // the walk began somewhere on a side
     sides.pop_back();

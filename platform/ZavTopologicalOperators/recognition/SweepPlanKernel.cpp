@@ -189,14 +189,27 @@ class PlanSearch {
   // Across what was as narrow before they do no harm.
   bool IsFlawed(const VolumeOutline& outline) const {
     constexpr double Sharpest = 2 * ZavDegreeToRadian;
-    std::map<std::array<int, 2>, double> lengths;  // by faces that meet there
+    std::map<std::array<int, 2>, double> lengths;                        // by faces that meet there
+    const auto isAtPinch = [&](int face, const VolumeNet::Edge& edge) {  // what closes up has such edges anyhow
+      const std::vector<int>& pieces = outline.faces[face].pieces;
+      return std::any_of(pieces.begin(), pieces.end(), [&](int piece) {
+        const std::vector<VolumeNet::Corner>& corners = _Cells.Net().faces[piece].corners;
+        return std::any_of(corners.begin(), corners.end(), [&](const VolumeNet::Corner& corner) {
+          return corner.angle < Sharpest && (corner.vertex == edge.start || corner.vertex == edge.end);
+        });
+      });
+    };
     for (const VolumeOutline::Link& link : outline.links) {
       const auto isNew = [&](int face) { return outline.faces[face].behind == Other; };
       const auto isOfSliver = [&](int face) { return _Cells.IsPieceOfSliver(outline.faces[face].pieces.front()); };
+      const VolumeNet::Edge& edge = _Cells.Net().edges[link.edge];
+      const bool isOnSliver = isOfSliver(link.faces[0]) || isOfSliver(link.faces[1]);
+      if (!edge.isGiven && edge.length < ShortestEdge && !isOnSliver && !isAtPinch(link.faces[0], edge) &&
+          !isAtPinch(link.faces[1], edge))
+        return true;  // a wall just misses a corner
       if (!isNew(link.faces[0]) && !isNew(link.faces[1])) continue;
       if (link.least < Sharpest) return true;
-      if (isOfSliver(link.faces[0]) || isOfSliver(link.faces[1])) continue;
-      lengths[link.faces] += _Cells.Net().edges[link.edge].length;
+      if (!isOnSliver) lengths[link.faces] += edge.length;
     }
     return std::any_of(lengths.begin(), lengths.end(), [](const auto& each) { return each.second < ShortestEdge; });
   }

@@ -51,27 +51,32 @@ class WayCheck {
     return true;
   }
 
-  // Where a wall meets an end that is bent itself, it has one side all the same.
+  // Sides bend only where a wall would have another number of them else.
   bool AreWallsFourSided() {
-    constexpr double MostBend = 80 * ZavDegreeToRadian;
-    for (int face = 0; face < static_cast<int>(_Volume.faces.size()); ++face) {
-      if (!IsWall(face)) continue;
-      const std::vector<VolumeOutline::Step>& border = _Volume.faces[face].border;
-      int corners = 0;
-      for (size_t i = 0; i < border.size(); ++i) {
-        const SweepEnd end = EndAt(_Volume.links[border[i].link]),
-                       next = EndAt(_Volume.links[border[(i + 1) % border.size()].link]);
-        const bool isAtBend = end != SweepEnd::None && end == next;
-        const bool isCorner = !isAtBend && border[i].angle < pi - VolumeOutline::Corner;
-        if (border[i].angle < Sharpest || border[i].angle > pi + (isAtBend ? MostBend : VolumeOutline::Corner))
-          return false;
-        if (end != next && !isCorner) return false;  // an end stops in the middle of a side
-        SideOf(border[i].link, face) = corners % 4;
-        corners += isCorner;
-      }
-      if (corners != 4) return false;
-    }
+    for (int face = 0; face < static_cast<int>(_Volume.faces.size()); ++face)
+      if (IsWall(face) && !HasFourSides(face, VolumeOutline::Corner) && !HasFourSides(face, VolumeOutline::MostBend))
+        return false;
     return true;
+  }
+  // Where a wall meets an end that is bent itself, it has one side all the same.
+  bool HasFourSides(int face, double mostBend) {
+    const std::vector<VolumeOutline::Step>& border = _Volume.faces[face].border;
+    int corners = 0;
+    double bend = 0;
+    for (size_t i = 0; i < border.size(); ++i) {
+      const SweepEnd end = EndAt(_Volume.links[border[i].link]),
+                     next = EndAt(_Volume.links[border[(i + 1) % border.size()].link]);
+      const bool isAtBend = end != SweepEnd::None && end == next;
+      const bool isCorner = end != next || (!isAtBend && border[i].angle < pi - mostBend);
+      if (border[i].angle < Sharpest || border[i].angle > pi + (isAtBend ? VolumeOutline::MostBend : mostBend))
+        return false;
+      if (end != next && border[i].angle > pi - VolumeOutline::Corner) return false;  // an end stops within a side
+      if (!isCorner && !isAtBend) bend = std::max(bend, std::abs(pi - border[i].angle));
+      SideOf(border[i].link, face) = corners % 4;
+      corners += isCorner;
+    }
+    if (corners == 4 && mostBend > VolumeOutline::Corner) Rate(pi / 2 - bend);
+    return corners == 4;
   }
 
   // Says on from the ends which way each side of a wall runs.
@@ -188,12 +193,22 @@ double GradeSweep(const VolumeNet& net, const VolumeOutline& volume, const std::
   return volume.isSound ? WayCheck(net, volume, ends).Grade() : 0;
 }
 
+// Between bent ends a wall has more corners than four by itself.
+static bool MayBeWall(const VolumeOutline::Face& face) {
+  const auto isCorner = [](const auto& step) { return step.angle < pi - VolumeOutline::Corner; };
+  const auto isTooBent = [](const auto& step) {
+    return step.angle < Sharpest || step.angle > pi + VolumeOutline::MostBend;
+  };
+  return std::count_if(face.border.begin(), face.border.end(), isCorner) >= 4 &&
+         std::none_of(face.border.begin(), face.border.end(), isTooBent);
+}
+
 std::vector<SweepWay> FindSweepWays(const VolumeNet& net, const VolumeOutline& volume) {
   std::vector<SweepWay> ways;
-  std::set<int> onlyEnds;  // what has not four sides is no wall
+  std::set<int> onlyEnds;
   std::vector<std::set<int>> behind(volume.nbPatches);
   for (const VolumeOutline::Face& face : volume.faces) {
-    if (!face.isFourSided) onlyEnds.insert(face.patch);
+    if (!MayBeWall(face)) onlyEnds.insert(face.patch);
     behind[face.patch].insert(face.behind);
   }
   if (!volume.isSound || onlyEnds.size() > 2) return ways;

@@ -78,10 +78,10 @@ class BorderWalk {
   const std::vector<int>& _Around;
 };
 
-// Exactly four corners, and none that goes inwards.
-bool IsFourSided(const std::vector<VolumeOutline::Step>& border) {
-  const auto isCorner = [](const auto& step) { return step.angle < pi - VolumeOutline::Corner; };
-  const auto goesInwards = [](const auto& step) { return step.angle > pi + VolumeOutline::Corner; };
+// Exactly four corners, and sides that bend no more than that.
+bool IsFourSided(const std::vector<VolumeOutline::Step>& border, double mostBend) {
+  const auto isCorner = [&](const auto& step) { return step.angle < pi - mostBend; };
+  const auto goesInwards = [&](const auto& step) { return step.angle > pi + mostBend; };
   return std::count_if(border.begin(), border.end(), isCorner) == 4 &&
          std::none_of(border.begin(), border.end(), goesInwards);
 }
@@ -159,7 +159,7 @@ void VolumeOutline::FindBorders(const VolumeNet& net) {
     const auto hasPole = [&](int piece) { return net.faces[piece].hasPole; };
     if (around[i].empty() || std::any_of(faces[i].pieces.begin(), faces[i].pieces.end(), hasPole)) continue;
     faces[i].border = BorderWalk(net, *this, faces[i], around[i]).Walk();
-    faces[i].isFourSided = IsFourSided(faces[i].border);
+    faces[i].isFourSided = IsFourSided(faces[i].border, Corner) || IsFourSided(faces[i].border, MostBend);
   }
 }
 

@@ -19,8 +19,9 @@ class Clusters {
 };
 
 struct VolumeOutline {
-  static constexpr double Corner = 15 * ZavDegreeToRadian;  // what turns less goes straight on
-  struct Step {                                             // around a face
+  static constexpr double Corner = 15 * ZavDegreeToRadian;    // what turns less goes straight on
+  static constexpr double MostBend = 80 * ZavDegreeToRadian;  // of a side of a wall that has no other four
+  struct Step {                                               // around a face
     int link;
     double angle;  // of the face, between this link and the next one
   };
