@@ -165,11 +165,13 @@ ZavListPtrZavCell ZavfynAutoPartitioningImpl::GetMovedVolumes(const ZavPersisten
 
 // In percent of the material. A partition without rest is worth some more, and even more with a good mesh: beside a
 // rest that cannot be swept, the grade of the others says little. Each further volume has to bring something. Least of
-// all is one that was not even tried to cut.
+// all is one that was not even tried to cut, or that would be refused.
 double ZavfynAutoPartitioningImpl::Partition::GetWorth() const {
   constexpr double OfAll = 20, OfGrade = 5, OfVolume = 0.5;
   const double share = tree->GetSweptShare();
-  if (share == 0 && tree->GetStep() == 0) return -OfVolume * tree->GetLatestGlobalBody()->GetBody()->GetNbCells(2);
+  const bool isRefused = !IsWhole() && tree->HasZeroLength();
+  if (isRefused || (share == 0 && tree->GetStep() == 0))
+    return -OfVolume * tree->GetLatestGlobalBody()->GetBody()->GetNbCells(2);
   return 100 * share + (IsWhole() ? OfAll + OfGrade * tree->GetGrade() : 0) -
          OfVolume * static_cast<double>(tree->GetLeaves().size());
 }
