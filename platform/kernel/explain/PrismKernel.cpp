@@ -165,16 +165,19 @@ Extrusion ExtrusionOf(const Prism& prism, bool adds, const FaceGraph& graph) {
 
 Extrusion SmallExtrusionOf(const Prism& prism, bool adds, const FaceGraph& graph) {
   Extrusion swept = ExtrusionOf(prism, adds, graph);
-  const auto addThose = [&](const auto& holds) {
-    for (const TopoDS_Face& side : FacesIn(prism.Solid()))
-      for (int face = 0; face < graph.NbFaces(); ++face)
-        if (holds(side, graph.Face(face))) AddOnce(swept.walls, graph.Face(face));
-  };
-  addThose([](const TopoDS_Face& side, const TopoDS_Face& face) {
-    return LocateInFace(face, PointAt(side, InnerParameter(side))) <= 0;
-  });
+  const std::vector<TopoDS_Face> sides = FacesIn(prism.Solid());
+  std::vector<gp_Pnt> places;
+  for (const TopoDS_Face& side : sides) places.push_back(PointAt(side, InnerParameter(side)));
+  for (int face = 0; face < graph.NbFaces(); ++face) {
+    Bnd_Box box = WideBoxOf(graph.Face(face));
+    box.Enlarge(LengthTolerance);
+    for (const gp_Pnt& place : places)
+      if (!box.IsOut(place) && LocateInFace(graph.Face(face), place) <= 0) AddOnce(swept.walls, graph.Face(face));
+  }
   if (swept.walls.empty() && swept.ends.empty())
-    addThose([](const TopoDS_Face& side, const TopoDS_Face& face) { return OnSameSurface(side, face); });
+    for (const TopoDS_Face& side : sides)
+      for (int face = 0; face < graph.NbFaces(); ++face)
+        if (OnSameSurface(side, graph.Face(face))) AddOnce(swept.walls, graph.Face(face));
   return swept;
 }
 
