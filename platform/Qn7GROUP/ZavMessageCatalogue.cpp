@@ -71,6 +71,7 @@ static const std::map<std::string, const char*>& GetSentences() {
       {"TopOpInShellRemoveFaceCannotBeDone_ERR_6573", "The faces cannot be removed: their neighbours do not meet."},
       {"TopOpInShellTwistInsideExtrapolatedFace_ERR_8451",
        "The neighbours of the removed faces would cross each other."},
+      {"TopOpInWarningClosedVoid", "What was open is a closed void inside the solid now."},
       {"TopOpInWarningFacesInPieces", "Faces stay in pieces that should be joined."},
       {"TopOpInWarningFacesLeftBehind", "Some faces could not follow, and a step is left beside them."},
       {"TopOpInWarningFacesWithoutRoom", "Some faces have no room any more and are gone."},

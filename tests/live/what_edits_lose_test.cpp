@@ -91,6 +91,18 @@ TEST_F(WhatEditsLose, NothingWhereTheFloorSinksBelowTheFootOfAPost) {
   EXPECT_TRUE(IsSolid(Moved(post(0), {5, 5, 0}, Up(-0.2)), Volume(expected), FaceCount(expected)));
 }
 
+TEST_F(WhatEditsLose, TheMouthOfAGrooveThatGetsIntoAThickerPart) {
+  const ZavBody* ring = scene.Cut(scene.Cylinder(0, 0, 20, 5, 20), scene.Cylinder(0, 0, 8, 5, 20));
+  ZavBody* shaft = scene.Cut(scene.Joined(scene.Cylinder(0, 0, 10, 50), scene.Cylinder(0, 0, 16, 50, 50)), ring);
+  ZavListPtrZavFace groove;
+  for (const ZavMathPoint& at : {ZavMathPoint(0, 9, 20), {0, 9, 25}, {0, 8, 22}, {0, -8, 22}})
+    groove.Append(FaceAt(shaft, at));
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, shaft, groove, Up(40));
+  ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+  ASSERT_NE(move->GetLastWarning(), nullptr);
+  EXPECT_EQ(move->GetLastWarningText(), "What was open is a closed void inside the solid now.");
+}
+
 // The bevel keeps its size and gets through the plate.
 TEST_F(WhatEditsLose, TheLandBelowACountersink) {
   const ZavBody* hole = scene.Joined(scene.Cylinder(15, 15, 2.1, 1, -0.5), scene.Cone(15, 15, 2.1, 4.9, 2.8, 0.2));

@@ -12,6 +12,7 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavTopOpInError.h"
+#include "ZavVoids.h"
 #include "ZavWaysTaken.h"
 
 // A result that cannot be right is none: better another way, or a refusal.
@@ -167,6 +168,11 @@ void EditChoice::WarnOf(const EditFaults& faults) const {
   }
   if (!faults.vanished.IsEmpty() && !infra.GetLastWarning())
     infra.SetLastWarning("TopOpInWarningFacesWithoutRoom", ZavListPtrZavCell(faults.vanished));
+  // Faces that move may cover what was open, as a groove: nothing tells whether that is meant.
+  const ZavPersistentBody* result = _Ways.Now().result;
+  if (!infra.GetLastWarning() && result && _Op.GetExpectation().knowsAll &&
+      ZavCountVoids(*result->GetBody()) > ZavCountVoids(*_Op.GetInputBody()))
+    infra.SetLastWarning("TopOpInWarningClosedVoid", ZavListPtrZavCell());
   if (!faults.leftBehind.IsEmpty() && !infra.GetLastWarning())
     infra.SetLastWarning("TopOpInWarningFacesLeftBehind", ZavListPtrZavCell(faults.leftBehind));
 }
