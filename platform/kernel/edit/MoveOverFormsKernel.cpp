@@ -83,7 +83,13 @@ KernelResult MoveAsForm(const MovingGroup& group, bool leavesGround) {
   const std::vector<TopoDS_Face> whole = WholeFormOf(group.solid, group.faces, group.Shift());
   if (leavesGround) {  // faces alone would take the height along that they had
     const auto stretch = [&] { return std::optional(StretchForm(group.solid, group.faces, group.Shift())); };
-    if (const Result moved = whole.empty() ? OrNone(stretch) : moveForm(whole)) return *moved;
+    if (const Result moved = whole.empty() ? OrNone(stretch) : moveForm(whole)) {
+      // Where only the border is in the way, both come to the same, but the faces stay whole.
+      const Result plain = whole.empty() ? std::nullopt : OrNone([&] { return std::optional(group.Move(true)); });
+      const double volume = MeasureVolume(moved->shape).amount;
+      const bool isSame = plain && std::abs(MeasureVolume(plain->shape).amount - volume) < 1e-7 * volume;
+      return isSame ? *plain : *moved;
+    }
   }
   if (!whole.empty()) try {
       return group.Move(true);
