@@ -424,7 +424,7 @@ static std::vector<std::pair<TopoDS_Face, std::vector<TopoDS_Edge>>> RimsOf(cons
 // Whether an edge belongs to a border within a flat face, which runs the other way round than the one around it.
 static bool IsOnInnerBorder(const TopoDS_Face& flat, const TopoDS_Edge& rim) {
   if (!IsFlat(flat)) return false;
-  const gp_Vec normal = OutwardNormal(flat, InnerParameter(flat));
+  const gp_Vec normal = OutwardNormal(flat, gp_Pnt2d(0, 0));  // the same everywhere: it may have thousands of holes
   TopoDS_Iterator wire(flat);
   const auto holdsRim = [&] {
     TopoDS_Iterator edge(wire.Value());
