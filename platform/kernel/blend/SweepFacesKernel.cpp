@@ -405,19 +405,14 @@ static bool GetBeyond(const TopoDS_Face& ground, const std::vector<TopoDS_Edge>&
 }
 
 // The edges that some faces have on each of the others.
-static std::vector<std::pair<TopoDS_Face, std::vector<TopoDS_Edge>>> RimsOf(const TopoDS_Shape& solid,
-                                                                            const std::vector<TopoDS_Face>& faces) {
-  TopTools_IndexedMapOfShape edges;
-  TopTools_MapOfShape own;
-  for (const TopoDS_Face& face : faces) TopExp::MapShapes(face, TopAbs_EDGE, edges), own.Add(face);
-  std::vector<std::pair<TopoDS_Face, std::vector<TopoDS_Edge>>> rims;
-  for (const TopoDS_Face& face : FacesIn(solid)) {
-    if (own.Contains(face)) continue;
-    std::vector<TopoDS_Edge> shared;
-    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
-      if (edges.Contains(edge.Current())) shared.push_back(TopoDS::Edge(edge.Current()));
-    if (!shared.empty()) rims.emplace_back(face, shared);
-  }
+static std::map<int, std::vector<TopoDS_Edge>> RimsOf(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces) {
+  std::set<int> own;
+  for (const TopoDS_Face& face : faces) own.insert(graph.FindFace(face));
+  std::map<int, std::vector<TopoDS_Edge>> rims;
+  for (const int face : own)
+    for (const int link : graph.LinksOf(face))
+      if (const int other = graph.Across(link, face); other >= 0 && !own.contains(other))
+        rims[other].push_back(graph.Links()[link].edge);
   return rims;
 }
 
@@ -446,9 +441,10 @@ static bool IsOnInnerBorder(const TopoDS_Face& flat, const TopoDS_Edge& rim) {
 }
 
 bool LeaveTheirGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
-  return std::ranges::any_of(RimsOf(solid, faces), [&](const auto& each) {
+  const FaceGraph graph(solid);
+  return std::ranges::any_of(RimsOf(graph, faces), [&](const auto& each) {
     const auto& [ground, rims] = each;
-    return IsOnInnerBorder(ground, rims.front()) && GetBeyond(ground, rims, way);
+    return IsOnInnerBorder(graph.Face(ground), rims.front()) && GetBeyond(graph.Face(ground), rims, way);
   });
 }
 
