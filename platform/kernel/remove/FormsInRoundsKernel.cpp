@@ -228,25 +228,30 @@ static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vec
       if (round < 0 || !leadsOver(foot, round, face) || !known.insert(round).second) continue;
       const Range heightsOfRound = HeightsOf(EdgesOf(graph, round), level.Location(), level.Axis().Direction());
       const auto add = [&](int link, int beside) {
+        // Holes lie above the ground, pins below the top.
+        const auto isEntered = [&](bool isHole, const std::vector<TopoDS_Edge>& border) {
+          const double nearer = isHole ? rise : -rise, far = isHole ? heightsOfRound.high : -heightsOfRound.low;
+          const double now = far + nearer + (nearer > 0 ? 1 : -1) * Touches;
+          return HasCornerBetween(border, level.Location(), gp_Vec(level.Axis().Direction()) * (isHole ? 1 : -1),
+                                  {std::min(far, now), std::max(far, now)});
+        };
+        const std::vector<TopoDS_Edge> own{graph.Links()[link].edge};
+        if (beside != round && !isEntered(true, own) && !isEntered(false, own)) return;  // of thousands of holes most
         const int wall = graph.Across(link, beside);
         const double bend = wall < 0 || known.contains(wall) ? 0 : BendAt(graph, link);
-        const BooleanKind kind = bend > 0 ? BooleanKind::Difference : BooleanKind::Union;
+        const bool isHole = bend > 0;
+        const BooleanKind kind = isHole ? BooleanKind::Difference : BooleanKind::Union;
         if (std::abs(bend) < SmoothAngle || !kinds.contains(kind)) return;
-        // Holes lie above the ground, pins below the top.
-        const gp_Vec up = gp_Vec(level.Axis().Direction()) * (bend > 0 ? 1 : -1);
-        const double nearer = bend > 0 ? rise : -rise, far = bend > 0 ? heightsOfRound.high : -heightsOfRound.low;
-        const double now = far + nearer + (nearer > 0 ? 1 : -1) * Touches;
-        const auto isEntered = [&](const std::vector<TopoDS_Edge>& border) {
-          return HasCornerBetween(border, level.Location(), up, {std::min(far, now), std::max(far, now)});
-        };
-        if ((beside != round || nearer < 0) && !isEntered({graph.Links()[link].edge})) return;
+        const gp_Vec up = gp_Vec(level.Axis().Direction()) * (isHole ? 1 : -1);
+        const double nearer = isHole ? rise : -rise;
+        if ((beside != round || nearer < 0) && !isEntered(isHole, own)) return;
         std::optional<FormEnd> end = EndAt(graph, link, wall, moving);
         if (!end) return;
         known.insert(end->walls.begin(), end->walls.end());
         const Range heights = HeightsOf(end->border, level.Location(), up);
         if (heights.low < -LengthTolerance || heights.high < nearer + LengthTolerance) return;
         end->isPassed = heights.low < nearer + LengthTolerance;
-        end->isEntered = isEntered(end->border);
+        end->isEntered = isEntered(isHole, end->border);
         end->kind = kind;
         end->around.push_back(graph.Face(round));
         ends.push_back(*end);
