@@ -37,6 +37,13 @@ struct Group {  // connected faces of a net
   bool hasRunOut = false;  // of time
 };
 
+// None at all where a face belongs to another solid.
+std::set<int> NumbersIn(const FaceNet& net, const std::vector<TopoDS_Face>& faces) {
+  std::set<int> numbers;
+  for (const TopoDS_Face& face : faces) numbers.insert(net.FindFace(face));
+  return numbers.contains(-1) ? std::set<int>() : numbers;
+}
+
 std::vector<Group> GroupsOf(const FaceNet& net, std::set<int> waiting) {
   std::vector<Group> groups;
   while (!waiting.empty()) {
@@ -461,9 +468,8 @@ std::vector<std::vector<int>> PartedWalls(const FaceNet& net, const std::vector<
 void RemoveRestByCells(const TopoDS_Shape& before, KernelResult& removed, std::vector<TopoDS_Face>& left,
                        bool comeBack) {
   const FaceNet net(OnlySolidOf(before));
-  std::set<int> waiting;
-  for (const TopoDS_Face& face : left) waiting.insert(net.FindFace(face));
-  if (waiting.contains(-1)) return;  // of another solid
+  std::set<int> waiting = NumbersIn(net, left);
+  if (waiting.empty()) return;
   const auto by = comeBack ? HopelessGaps::By::CellsBesideAll : HopelessGaps::By::Cells;
   const auto closes = [&](const std::vector<int>& group, size_t count) {
     std::vector<TopoDS_Face> faces;
@@ -495,9 +501,8 @@ void RemoveBesideLargest(const TopoDS_Shape& before, KernelResult& removed, std:
                          bool comeBack) {
   constexpr size_t Few = 12;  // each of them may take a search of its own
   const FaceNet net(OnlySolidOf(before));
-  std::set<int> waiting;
-  for (const TopoDS_Face& face : left) waiting.insert(net.FindFace(face));
-  if (waiting.contains(-1)) return;  // of another solid
+  std::set<int> waiting = NumbersIn(net, left);
+  if (waiting.empty()) return;
   left.clear();
   for (const Group& group : GroupsOf(net, waiting)) {
     std::vector<TopoDS_Face> faces;
@@ -549,9 +554,8 @@ std::set<int> WithinOthers(const FaceNet& net, const std::vector<int>& group) {
 void RemoveFromWithin(const TopoDS_Shape& before, KernelResult& removed, std::vector<TopoDS_Face>& left,
                       bool comeBack) {
   const FaceNet net(OnlySolidOf(before));
-  std::set<int> waiting;
-  for (const TopoDS_Face& face : left) waiting.insert(net.FindFace(face));
-  if (waiting.contains(-1)) return;  // of another solid
+  std::set<int> waiting = NumbersIn(net, left);
+  if (waiting.empty()) return;
   for (const Group& group : GroupsOf(net, waiting)) {
     const std::set<int> within = WithinOthers(net, group.faces);
     if (within.empty() || within.size() == group.faces.size()) continue;
