@@ -6,6 +6,7 @@
 #include <gp_Lin.hxx>
 
 #include "Cells.h"
+#include "EditEffort.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "KernelBasics.h"
@@ -128,6 +129,7 @@ KernelResult RemoveFromSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_F
     if (isDone && !HasNewBorder(skin, removed) && KeepsTheRest(skin, faces, removed)) return removed;
     if (isDone) stuck = faces;
   } catch (const KernelFailure&) {
+    EditEffort::RefuseWhenSpent();
     stuck = faces;
   }
   // The lids that close a bent skin may be in the way. The walls around a thin solid on it never are.
@@ -137,6 +139,7 @@ KernelResult RemoveFromSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_F
     if (NbBorders(onThin.shape) <= NbBorders(skin) && !HasNewBorder(skin, onThin) && KeepsTheRest(skin, faces, onThin))
       return onThin;
   } catch (const KernelFailure&) {
+    EditEffort::RefuseWhenSpent();
   }
   if (stuck.size() == faces.size()) throw KernelFailure("a gap would stay", {faces.begin(), faces.end()});
   *left = stuck;
