@@ -67,14 +67,14 @@ int ValidateImpl::RunAllPassZavRiloShapeOperator() {
                                     [](const auto* input) { return input->GetBody()->GetHighestDimension() == 1; });
   ZavPersistentBody* result = MakeCompatible(inputs);
   Bodies closures;
-  if (result && _DrawClosure && hasWires) {
-    // What stays of a wire with branches may close beside the faces that it has given.
-    for (Bodies more = DrawClosure(result); !more.IsEmpty();) {
-      closures.Append(more);
-      more.Append(result);
-      result = MakeCompatible(more);
-      more = result && _HasBranches ? DrawClosure(result) : Bodies();
-    }
+  _HasBranches = false;
+  if (result && _DrawClosure && hasWires) closures = DrawClosure(result);
+  // What stays of a wire with branches may close beside the faces that it has given.
+  for (Bodies more = closures; !more.IsEmpty() && (_HasBranches || !_DrawBody);) {
+    more.Append(result);
+    result = MakeCompatible(more);
+    more = result && _HasBranches ? DrawClosure(result) : Bodies();
+    closures.Append(more);
   }
   if (_DrawBody) {
     closures.Append(_DrawBody);
