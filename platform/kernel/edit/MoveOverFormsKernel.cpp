@@ -118,7 +118,7 @@ Result AsTheyAre(MovingGroup& group) {
   const auto move = [&] {
     const bool leavesGround = LeaveTheirGround(group.solid, group.faces, group.Shift());
     if (!group.onlyOrderly) return MoveAsForm(group, leavesGround);
-    if (leavesGround) throw KernelFailure("The faces would run into others.", {group.solid});
+    if (leavesGround) throw KernelFailure("The faces would run into others.", {group.faces.begin(), group.faces.end()});
     return group.Move(true);
   };
   return ChangeWithFormsAside(

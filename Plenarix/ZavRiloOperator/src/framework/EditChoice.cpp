@@ -170,8 +170,8 @@ void EditChoice::WarnOf(const EditFaults& faults) const {
     infra.SetLastWarning("TopOpInWarningFacesWithoutRoom", ZavListPtrZavCell(faults.vanished));
   // Faces that move may cover what was open, as a groove: nothing tells whether that is meant.
   const ZavPersistentBody* result = _Ways.Now().result;
-  if (!infra.GetLastWarning() && result && _Op.GetExpectation().knowsAll &&
-      ZavCountVoids(*result->GetBody()) > ZavCountVoids(*_Op.GetInputBody()))
+  if (!infra.GetLastWarning() && result && ZavCountVoids(*result->GetBody()) > ZavCountVoids(*_Op.GetInputBody()) &&
+      _Op.GetExpectation().knowsAll)
     infra.SetLastWarning("TopOpInWarningClosedVoid", ZavListPtrZavCell());
   if (!faults.leftBehind.IsEmpty() && !infra.GetLastWarning())
     infra.SetLastWarning("TopOpInWarningFacesLeftBehind", ZavListPtrZavCell(faults.leftBehind));
