@@ -244,6 +244,20 @@ TEST_F(BevelsBesideEditedFaces, ArePartedByRibsAndGrooves) {
   }
 }
 
+// Below them the plate has a wall, a sharp edge, and then less than the whole bevel.
+TEST_F(BevelsBesideEditedFaces, StayOnAPlateThatGetsAsThinAsTheyAreHigh) {
+  for (const double thickness : {5.5, 5., 4.5}) {
+    ZavBody* body = scene.Chamfered(scene.Block(100, 60, 40), {{50, 0, 40}, {50, 60, 40}}, 5);
+    const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body,
+                                                         {FaceAt(body, {50, 30, 40})}, Up(thickness - 40));
+    move->SetDRepBehavior(&scene.behavior);
+    const double cut = std::min(thickness, 5.);
+    const double bevel = cut * (5 - cut / 2);
+    EXPECT_TRUE(IsSolid(Run(*move), 100 * (60 * thickness - 2 * bevel), thickness > 5 ? 8 : 6)) << thickness;
+    EXPECT_EQ(move->GetLastWarningText(), "");
+  }
+}
+
 // Nothing is left of the walls between both sides of the plate then, nor of the rounds at its corners.
 TEST_F(BevelsBesideEditedFaces, MeetWhereAPlateGetsTooThin) {
   for (const double round : {0., 2.}) {

@@ -44,7 +44,7 @@ std::optional<LowWall> LowWallBeside(FaceChanges& changes, int near, int moved) 
     return {};
   const gp_Vec way = motion->TranslationPart();
   const auto [low, high] = CornerReach(changes.graph.Face(face), way);
-  if (high - low >= way.Magnitude()) return {};
+  if (high - low > way.Magnitude() + LengthTolerance) return {};
   const auto isAhead = [&](int link, double at) {
     return gp_Vec(changes.OldPoint(near, 0), changes.OldPoint(link, at)).Dot(way) > (high - low) / 2 * way.Magnitude();
   };
