@@ -2,6 +2,7 @@
 
 #include <Eigen/Dense>
 #include <GCPnts_AbscissaPoint.hxx>
+#include <Geom2d_BSplineCurve.hxx>
 #include <Geom_ElementarySurface.hxx>
 #include <Geom_Line.hxx>
 #include <TopTools_MapOfShape.hxx>
@@ -340,9 +341,12 @@ CurvePiece PieceLayout::CurveOf(const Line& line) const {
 
 // How far a curve lies off the surface of a skin, at most; where that is curved, off its image there.
 static double DistanceOf(const CurvePiece& piece, const PieceLayout::Skin& skin, const Handle(Geom2d_Curve) & image) {
-  constexpr int Many = 100;
+  constexpr int Many = 100, InSpan = 5;
   constexpr double Between = 1.2;  // what it may be more between the steps
-  const int steps = image.IsNull() && piece.curve->IsKind(STANDARD_TYPE(Geom_Line)) ? 1 : Many;
+  const auto spline = Handle(Geom2d_BSplineCurve)::DownCast(image);
+  const int steps = image.IsNull() && piece.curve->IsKind(STANDARD_TYPE(Geom_Line)) ? 1
+                    : spline.IsNull()                                               ? Many
+                                      : std::max(Many, InSpan * spline->NbKnots());
   double farthest = 0;
   for (int i = 0; i <= steps; i++) {
     const double at = piece.first + i * (piece.last - piece.first) / steps;
