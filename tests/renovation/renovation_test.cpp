@@ -180,6 +180,13 @@ ZavBody* WithCone(Scene& scene) {
       .Put(scene);
 }
 
+ZavBody* ConeOutOfASide(Scene& scene) {  // and out of the top
+  return ConvertedSolid(scene.Joined(Clean(scene), scene.Cone(5, 30, 10, 5, 30, 15)))
+      .Split({5, 24.5, 42}, {8.389, 25.704, 36.02}, {0.0795, -0.889, 0.45})
+      .Split({5, 35.5, 42}, {8.389, 25.704, 36.02}, {0.0795, -0.889, 0.45})
+      .Put(scene);
+}
+
 ZavBody* CutThroughOpening(Scene& scene) {
   return ConvertedSolid(scene.Cut(Clean(scene), scene.Block({40, 20, -1}, {60, 40, 41})))
       .Split({10, 10, 40}, {0, 30, 0}, {0, 1, 0})
@@ -310,6 +317,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"BevelledPinCutAslant", BevelledPinCutAslant, {0}, 6, 10, 6, 30878.714},
                     Case{"RoundedPinInPieces", RoundedPinInPieces, {0}, 6, 10, 6, 31181.35},
                     Case{"ConicalHole", WithCone, {0}, 8, 18, 12, 233674.926},
+                    Case{"ConeOutOfASide", ConeOutOfASide, {0}, 10, 23, 15, 241146.693},
                     Case{"CutThroughOpening", CutThroughOpening, {0}, 10, 24, 16, 224000},
                     Case{"EndOfShaft", EndOfShaft, {0}, 4, 6, 4, 62831.853},
                     Case{"ConeWithTip", ConeWithTip, {0}, 3, 4, 3, 12566.371},

@@ -11,6 +11,7 @@
 #include "BordersKernel.h"
 #include "Cells.h"
 #include "CollisionKernel.h"
+#include "DivideClosedKernel.h"
 #include "GainKernel.h"
 #include "GroupsKernel.h"
 #include "GuardedKernel.h"
@@ -205,7 +206,10 @@ class Joining {
         fix.Perform();
         hasRound = true;
       }
-    if (hasRound) result.Then(StepOf(result.shape, *changes));
+    if (!hasRound) return;
+    const TopoDS_Shape open = result.shape;
+    result.Then(StepOf(open, *changes));
+    CompleteEdges(open, result.shape);
   }
 
   void Report(BRepTools_History& history) const {

@@ -83,23 +83,6 @@ void RenewImages(const TopoDS_Edge& edge, const TopTools_ListOfShape& faces) {
     }
 }
 
-// The kernel's tools leave new edges without the marks that others have, approximate their images too roughly, and let
-// pieces of an approximated edge stray further than their tolerances, and those of their ends, say.
-void CompleteEdges(const TopoDS_Shape& before, const TopoDS_Shape& after) {
-  const TopTools_IndexedMapOfShape known = CellsIn(before, TopAbs_EDGE);
-  TopTools_IndexedDataMapOfShapeListOfShape faces;
-  TopExp::MapShapesAndAncestors(after, TopAbs_EDGE, TopAbs_FACE, faces);
-  for (int i = 1; i <= faces.Extent(); i++) {
-    const TopoDS_Edge edge = TopoDS::Edge(faces.FindKey(i).Oriented(TopAbs_FORWARD));
-    if (known.Contains(edge) || BRep_Tool::Degenerated(edge)) continue;
-    if (!BRep_Tool::SameRange(edge)) BRepLib::SameRange(edge);
-    // Sooner than the kernel admits the deviation, and the ends with it.
-    if (DeviationOf(edge) > std::max(ROUGH_IMAGE, 1.5 * BRep_Tool::Tolerance(edge))) RenewImages(edge, faces(i));
-    if (!BRep_Tool::SameParameter(edge)) BRepLib::SameParameter(edge);
-    AdmitDeviation(edge);
-  }
-}
-
 // The lines along which a surface was divided come as splines even where they are straight or round; others could not
 // be extended later.
 void StraightenCurves(const TopoDS_Shape& before, const TopoDS_Shape& after) {
@@ -267,6 +250,21 @@ double DeviationOf(const TopoDS_Edge& edge) {
   double deviation = 0;
   ShapeAnalysis_Edge().CheckSameParameter(edge, deviation);
   return deviation;
+}
+
+void CompleteEdges(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  const TopTools_IndexedMapOfShape known = CellsIn(before, TopAbs_EDGE);
+  TopTools_IndexedDataMapOfShapeListOfShape faces;
+  TopExp::MapShapesAndAncestors(after, TopAbs_EDGE, TopAbs_FACE, faces);
+  for (int i = 1; i <= faces.Extent(); i++) {
+    const TopoDS_Edge edge = TopoDS::Edge(faces.FindKey(i).Oriented(TopAbs_FORWARD));
+    if (known.Contains(edge) || BRep_Tool::Degenerated(edge)) continue;
+    if (!BRep_Tool::SameRange(edge)) BRepLib::SameRange(edge);
+    // Sooner than the kernel admits the deviation, and the ends with it.
+    if (DeviationOf(edge) > std::max(ROUGH_IMAGE, 1.5 * BRep_Tool::Tolerance(edge))) RenewImages(edge, faces(i));
+    if (!BRep_Tool::SameParameter(edge)) BRepLib::SameParameter(edge);
+    AdmitDeviation(edge);
+  }
 }
 
 void UntrimSurfaces(const TopoDS_Shape& before, const TopoDS_Shape& after) {

@@ -23,6 +23,10 @@ KernelResult DivideBy(ShapeUpgrade_ShapeDivide& divider, const TopoDS_Shape& sha
 // too, and share edges with the pieces: those keep their images there.
 void UntrimSurfaces(const TopoDS_Shape& before, const TopoDS_Shape& after);
 
+// The kernel's tools leave new edges without the marks that others have, approximate their images too roughly, and let
+// pieces of an approximated edge stray further than their tolerances, and those of their ends, say.
+void CompleteEdges(const TopoDS_Shape& before, const TopoDS_Shape& after);
+
 // How far the images of an edge stray from its curve.
 double DeviationOf(const TopoDS_Edge& edge);
 
