@@ -146,6 +146,24 @@ TEST_F(MovedFaces, FormsReachTheSideOfTheShaftThatTheyMoveTo) {
   }
 }
 
+// Most of the bore goes around with its keyway, half of the rim with its lug.
+TEST_F(MovedFaces, WhatIsBesideABoreOrRimTurnsAboutItsAxis) {
+  ZavBody* disc = scene.Cut(scene.Cylinder(0, 0, 30, 25), scene.Cylinder(0, 0, 12, 30, -1));
+  ZavBody* hub = scene.Cut(disc, scene.Block({0, -4, -1}, {15, 4, 30}));
+  ZavBody* lugged = scene.Joined(disc, scene.Block({25, -5, 0}, {40, 5, 25}));
+  const ZavMathLine axis(ZavMathPoint(0, 0, 0), ZavMathDirection(0, 0, 1));
+  for (const double degrees : {60, 90, 180, -90, -170}) {
+    SCOPED_TRACE(degrees);
+    const ZavMathTransformation turn(axis, degrees * std::numbers::pi / 180);
+    for (const auto& [solid, x, y] : {std::tuple{hub, 15, 4}, {lugged, 40, 5}}) {
+      const double side = solid == hub ? 14 : 35;
+      const auto op = Move(solid, {{double(x), 0, 10}, {side, double(y), 10}, {side, -double(y), 10}}, turn);
+      ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+      EXPECT_TRUE(IsSolid(op->GetResult(), Volume(solid), FaceCount(solid)));
+    }
+  }
+}
+
 // Between the two ends of a lever, the sides lean with these: it takes any distance and any radius.
 TEST_F(MovedFaces, LeadTheSidesOfALever) {
   const auto leanOf = [](double small, double distance) { return std::asin((30 - small) / distance); };
