@@ -199,6 +199,7 @@ void ZavGeoFactory::Kernel::Release(ZavCell& cell) {
   if (--kernel.uses > 0 || kernel.shape.IsNull()) return;
   cells.erase(kernel.shape.TShape().get());
   kernel.shape.Nullify();
+  kernel.border = {};
   kernel.loops.reset();
   kernel.geometry = nullptr;
   Unregister(cell.GetTag());

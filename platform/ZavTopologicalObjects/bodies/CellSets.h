@@ -52,10 +52,12 @@ using EdgeUses = ZavHoxHashTableWithAssoc<ZavEdge, ZavListPtrZavFace>;
 inline EdgeUses UsesOf(const ZavListPtrZavFace& faces, const EdgeUses* among = nullptr) {
   EdgeUses uses;
   ZavFaceHashTable seen;
-  for (ZavFace* face : faces)
-    if (face && seen.Insert(face))
-      for (ZavEdge* edge : EdgesOf(face))
-        if (!among || among->Find(edge)) uses[edge].Append(face);
+  for (ZavFace* face : faces) {
+    ZavListPtrZavCell edges;
+    if (face && seen.Insert(face)) face->GetCells(1, edges);
+    for (ZavCell* edge : edges)
+      if (!among || among->Find(edge->GetAsEdge())) uses[edge->GetAsEdge()].Append(face);
+  }
   return uses;
 }
 

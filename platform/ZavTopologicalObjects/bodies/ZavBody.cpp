@@ -21,31 +21,41 @@
 
 namespace {
 
-// The cells that bound a cell directly, as often as the kernel names them.
-template <class Visit>
-void VisitBorder(const ZavCell& cell, Visit visit) {
+// The cells that bound a cell directly, as often as the kernel names them. A body that has the cell has these, too:
+// they are known as long as one does.
+const std::vector<ZavCell*>& BorderOf(ZavCell& cell) {
+  ZavCell::Kernel& own = cell.GetKernel();
+  if (own.uses > 0 && !own.border.empty()) return own.border;
+  own.border.clear();
   auto& factory = cell.GetFactory()->GetKernel();
-  const auto direct = [&](const TopoDS_Shape& shape) {
+  const auto append = [&](const TopoDS_Shape& shape) {
     for (TopoDS_Iterator each(shape, false, false); each.More(); each.Next())
-      if (ZavCell* border = factory.CellOf(each.Value())) visit(border);
+      if (ZavCell* border = factory.CellOf(each.Value())) own.border.push_back(border);
   };
-  if (!cell.IsAlive()) return;
-  const TopoDS_Shape& shape = cell.GetKernel().shape;
-  if (cell.GetDimension() < 2) return direct(shape);
-  for (TopoDS_Iterator each(shape, false, false); each.More(); each.Next()) direct(each.Value());
+  if (!cell.IsAlive()) return own.border;
+  if (cell.GetDimension() < 2) append(own.shape);
+  if (cell.GetDimension() >= 2)
+    for (TopoDS_Iterator each(own.shape, false, false); each.More(); each.Next()) append(each.Value());
+  return own.border;
 }
 
-// Gathers the cells of a shape in the order in which a walk meets them.
+// Gathers cells in the order in which a walk meets them.
+void CollectCells(ZavCell& cell, unsigned long mark, std::vector<ZavCell*> (&cells)[4]) {
+  if (cell.GetKernel().mark == mark) return;
+  cell.GetKernel().mark = cell.GetKernel().taken = mark;
+  cells[cell.GetDimension()].push_back(&cell);
+  if (cell.GetDimension() == 3) return;
+  for (ZavCell* border : BorderOf(cell)) CollectCells(*border, mark, cells);
+}
+
 void CollectCells(ZavGeoFactory::Kernel& factory, const TopoDS_Shape& shape, unsigned long mark, bool inSolid,
                   std::vector<ZavCell*> (&cells)[4]) {
   const bool isCell = shape.ShapeType() != TopAbs_WIRE && shape.ShapeType() != TopAbs_SHELL;
   if (ZavCell* cell = isCell ? factory.CellOf(shape) : nullptr) {
     if (inSolid && shape.ShapeType() == TopAbs_FACE) cell->GetKernel().side = ZavSideOf(shape.Orientation());
-    if (cell->GetKernel().mark == mark) return;
-    cell->GetKernel().mark = cell->GetKernel().taken = mark;
-    cells[cell->GetDimension()].push_back(cell);
+    CollectCells(*cell, mark, cells);
   }
-  if (shape.ShapeType() == TopAbs_VERTEX) return;
+  if (isCell && shape.ShapeType() >= TopAbs_FACE) return;
   for (TopoDS_Iterator each(shape, true, false); each.More(); each.Next())
     CollectCells(factory, each.Value(), mark, inSolid || shape.ShapeType() == TopAbs_SOLID, cells);
 }
@@ -175,11 +185,11 @@ const ZavBody::Neighbourhood& ZavBody::GetNeighbourhood() const {
   std::vector<const ZavCell*> last(count);
   for (int dimension = 1; dimension <= 3; ++dimension)
     for (ZavCell* cell : cells[dimension])
-      VisitBorder(*cell, [&](const ZavCell* border) {
+      for (const ZavCell* border : BorderOf(*cell)) {
         const int place = _Kernel->PlaceOf(*border);
         if (last[place] != cell) pairs.emplace_back(place, cell);
         last[place] = cell;
-      });
+      }
   known->begin.resize(count + 1);
   for (const auto& pair : pairs) ++known->begin[pair.first + 1];
   std::partial_sum(known->begin.begin(), known->begin.end(), known->begin.begin());
@@ -236,10 +246,10 @@ std::vector<std::vector<int>> ZavBody::ConnectedSets(const ZavListPtrZavCell& ce
   };
   std::unordered_map<const ZavCell*, int> firstAt;
   for (int i = 0; i < cells.Size(); ++i)
-    VisitBorder(*cells[i + 1], [&](const ZavCell* border) {
+    for (const ZavCell* border : BorderOf(*cells[i + 1])) {
       const int other = root(firstAt.emplace(border, i).first->second), own = root(i);
       parent[std::max(other, own)] = std::min(other, own);
-    });
+    }
   std::vector<std::vector<int>> sets;
   std::vector<int> setOf(cells.Size(), -1);
   for (int i = 0; i < cells.Size(); ++i) {
@@ -271,15 +281,12 @@ int ZavBody::GetLowestDimension() const {
 }
 
 bool ZavBody::IsNonManifold() const {
-  const auto moreThanTwo = [&](const ZavCell* cell, int allowed) {
-    ZavListPtrZavCell around;
-    GetBoundedCells(cell, around);
-    return around.Size() > allowed;
-  };
-  return std::any_of(_Kernel->cells[1].begin(), _Kernel->cells[1].end(),
-                     [&](const ZavCell* edge) { return moreThanTwo(edge, 2); }) ||
-         std::any_of(_Kernel->cells[2].begin(), _Kernel->cells[2].end(),
-                     [&](const ZavCell* face) { return moreThanTwo(face, 1); });
+  const std::vector<int>& begin = GetNeighbourhood().begin;
+  size_t place = _Kernel->cells[0].size();
+  for (const int dimension : {1, 2})
+    for (const size_t end = place + _Kernel->cells[dimension].size(); place < end; ++place)
+      if (begin[place + 1] - begin[place] > 3 - dimension) return true;
+  return false;
 }
 
 ZavShell* ZavBody::GetShell(const ZavCell* cell, short* orientation) const {

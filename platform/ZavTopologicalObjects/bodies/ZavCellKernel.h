@@ -22,6 +22,7 @@ struct ZavCell::Kernel {
   unsigned long taken = 0;          // by which body last: the mark of its walk
   int place = 0;                    // among the cells of that body
   ZavGeometry* geometry = nullptr;  // surface or curve, once somebody asked
+  std::vector<ZavCell*> border;     // what bounds it directly, once a body has taken it
   std::unique_ptr<Loops> loops;
   std::optional<Bnd_Box> box;
   std::optional<double> amount;  // area or volume

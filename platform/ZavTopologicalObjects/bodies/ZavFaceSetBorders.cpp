@@ -46,12 +46,12 @@ void ZavFaceSetBorders::GetInternalSmoothEdges(const ZavListPtrZavFace& faces, c
 void ZavFaceSetBorders::GetCommonBoundingEdges(const ZavListPtrZavFace& a, const ZavListPtrZavFace& b,
                                                ZavListPtrZavEdge& edges, ZavListPtrZavFace* facesOfA,
                                                ZavListPtrZavFace* facesOfB) {
-  const auto countEdges = [](const ZavListPtrZavFace& faces) {
+  const auto countLoops = [](const ZavListPtrZavFace& faces) {
     int count = 0;
-    for (const ZavFace* face : faces) count += face ? EdgesOf(face).Size() : 0;
+    for (const ZavFace* face : faces) count += face ? face->GetNbLoops() : 0;
     return count;
   };
-  const bool aIsLess = countEdges(a) < countEdges(b);  // the others' matter only where they meet these
+  const bool aIsLess = countLoops(a) < countLoops(b);  // the others' edges matter only where they meet these
   const EdgeUses ofLess = UsesOf(aIsLess ? a : b), ofMore = UsesOf(aIsLess ? b : a, &ofLess);
   const EdgeUses &usesOfA = aIsLess ? ofLess : ofMore, &usesOfB = aIsLess ? ofMore : ofLess;
   for (const auto& [edge, uses] : usesOfA) {

@@ -32,8 +32,10 @@ struct Candidate {
 // An arc may be nearly a whole circle, far from its ends.
 void AddMiddle(const TopoDS_Edge& edge, Bnd_Box& box) {
   double first = 0, last = 0;
-  const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
-  if (!curve.IsNull() && !curve->IsKind(STANDARD_TYPE(Geom_Line))) box.Add(curve->Value((first + last) / 2));
+  TopLoc_Location location;
+  const Handle(Geom_Curve)& curve = BRep_Tool::Curve(edge, location, first, last);
+  if (!curve.IsNull() && curve->DynamicType() != STANDARD_TYPE(Geom_Line))
+    box.Add(curve->Value((first + last) / 2).Transformed(location.Transformation()));
 }
 
 // Their ends and middles. An explorer would take several times as long.

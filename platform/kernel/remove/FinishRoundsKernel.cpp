@@ -90,9 +90,11 @@ static std::vector<RoundedEdge> RoundedEdgesOf(const FaceGraph& graph, const Fac
 // Sharp edges above a round that run along it, between faces that lie like its sides.
 static std::vector<int> TeethOn(const RoundedEdge& round, const FaceGraph& graph) {
   std::vector<int> teeth;
+  std::vector<bool> isFlat;
+  for (int face = 0; face < graph.NbFaces(); ++face) isFlat.push_back(IsFlat(graph.Face(face)));
   for (int link = 0; link < static_cast<int>(graph.Links().size()); ++link) {
     const FaceGraph::Link& each = graph.Links()[link];
-    if (each.second < 0 || !IsFlat(graph.Face(each.first)) || !IsFlat(graph.Face(each.second))) continue;
+    if (each.second < 0 || !isFlat[each.first] || !isFlat[each.second]) continue;
     const gp_Pnt middle = MiddlePoint(each.edge);
     const double along = round.Along(middle);
     if (along < round.from || along > round.to || round.IsBeyondSides(middle) ||
@@ -188,8 +190,9 @@ static std::optional<double> RoundOf(const TopoDS_Face& face) {
 static std::vector<Mitre> MitresOf(const FaceGraph& graph, const FaceGraph& now) {
   std::vector<Mitre> mitres;
   for (int vertex = 1; vertex <= graph.Vertices().Extent(); ++vertex) {
+    if (now.Vertices().Contains(graph.Vertices()(vertex))) continue;
     const std::vector<int> links = graph.LinksAt(TopoDS::Vertex(graph.Vertices()(vertex)));
-    if (links.size() != 3 || now.Vertices().Contains(graph.Vertices()(vertex))) continue;
+    if (links.size() != 3) continue;
     std::set<int> faces;
     for (const int link : links) faces.insert({graph.Links()[link].first, graph.Links()[link].second});
     if (faces.size() != 3 || faces.contains(-1)) continue;

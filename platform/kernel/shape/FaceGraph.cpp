@@ -86,6 +86,8 @@ static void VisitEdges(const TopoDS_Shape& shape, const Visit& visit) {
 // Edges between two faces count twice.
 static size_t NbSidesOf(const TopoDS_Shape& shape) {
   if (shape.IsNull() || shape.ShapeType() == TopAbs_WIRE) return shape.IsNull() ? 0 : size_t(shape.NbChildren());
+  constexpr size_t UsualForFace = 6;  // to count those of a whole solid takes as long as a seventh of all else
+  if (shape.ShapeType() == TopAbs_SHELL) return UsualForFace * size_t(shape.NbChildren());
   size_t sides = 0;
   for (TopoDS_Iterator child(shape, false, false); child.More(); child.Next()) sides += NbSidesOf(child.Value());
   return sides;

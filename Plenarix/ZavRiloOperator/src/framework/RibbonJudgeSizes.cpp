@@ -148,8 +148,10 @@ bool RibbonJudge::RunsAroundItsEnd(const Ribbon& fillet) const {
   Faces around;
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(fillet.own), &_Before, around);
   around.Remove(fillet.along), around.Remove(ZavRiloBoneUtilities::GetRibbons(_Live, around));
+  Faces pieces = fillet.now;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(fillet.now), &_After, pieces);
   const auto rollsOver = [&](ZavFace* piece, const Faces& mouth) {
-    if (!IsFreeForm(piece)) return false;
+    if (!IsFreeForm(piece) || mouth.Contains(piece)) return false;
     const Faces origins = _Change.OriginsOf({piece});
     if (std::any_of(origins.begin(), origins.end(), IsFreeForm)) return false;
     Faces smooth;
@@ -160,10 +162,8 @@ bool RibbonJudge::RunsAroundItsEnd(const Ribbon& fillet) const {
   };
   return std::any_of(around.begin(), around.end(), [&](ZavFace* end) {
     const Faces mouth = _Change.ImagesOf(end);
-    Faces beside;
-    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(mouth), &_After, beside);
-    return IsEdgeThere({end}, fillet.own, &_Before) &&
-           std::any_of(beside.begin(), beside.end(), [&](ZavFace* piece) { return rollsOver(piece, mouth); });
+    return std::any_of(pieces.begin(), pieces.end(), [&](ZavFace* piece) { return rollsOver(piece, mouth); }) &&
+           IsEdgeThere({end}, fillet.own, &_Before);
   });
 }
 
