@@ -101,7 +101,6 @@ TEST(Combine, UnitesCutsAndIntersects) {
   EXPECT_EQ(FaceCount(Boolean(BooleanKind::Difference, pin, Block(200, 200, 200).Moved(gp_Trsf())).shape), 0);
 }
 
-// Two blocks as shells of one solid: where they overlap, the kernel loses its way and does not say so.
 TEST(Combine, JoinsARoundThatIsStoredInTwoWays) {
   const gp_Ax2 turned(gp::Origin(), gp::DZ(), -gp::DX());
   const TopoDS_Shape half = BRepPrimAPI_MakeCylinder(5, 10, std::numbers::pi).Solid();
@@ -112,6 +111,19 @@ TEST(Combine, JoinsARoundThatIsStoredInTwoWays) {
   EXPECT_TRUE(IsSolid(both, 250 * std::numbers::pi, 4));
 }
 
+// The tip of a drill begins right on the wall of a bore.
+TEST(Combine, CutsWithAConeThatTouches) {
+  const TopoDS_Shape bore = BRepPrimAPI_MakeCylinder(gp_Ax2({-1, 25, 20}, gp::DX()), 6, 102).Solid();
+  const KernelResult block = Boolean(BooleanKind::Difference, BRepPrimAPI_MakeBox(100, 50, 40).Solid(), bore);
+  const gp_Ax2 from({50, 0, 22}, gp::DY()), end({50, 25, 22}, gp::DY());
+  const TopoDS_Shape drill = Boolean(BooleanKind::Union, BRepPrimAPI_MakeCylinder(from, 4, 25).Solid(),
+                                     BRepPrimAPI_MakeCone(end, 4, 0, 2).Solid())
+                                 .shape;
+  const double whole = MeasureVolume(block.shape).amount;
+  EXPECT_NEAR(whole - MeasureVolume(Boolean(BooleanKind::Difference, block.shape, drill).shape).amount, 995.608, 0.001);
+}
+
+// Two blocks as shells of one solid: where they overlap, the kernel loses its way and does not say so.
 TEST(Combine, RefusesWhatCannotBe) {
   const TopoDS_Shape block = Block(10, 10, 10);
   TopoDS_Shape both = block.EmptyCopied();

@@ -2,10 +2,12 @@
 
 #include <TopExp.hxx>
 
+#include "CrossedHolesKernel.h"
 #include "GroovesKernel.h"
 #include "LostRoundsKernel.h"
 #include "OffsetSkinKernel.h"
 #include "OperatorKernel.h"
+#include "OrNoneKernel.h"
 #include "ReintersectKernel.h"
 #include "RoundFormsKernel.h"
 #include "SimpleFormsKernel.h"
@@ -23,8 +25,19 @@ static KernelResult RemakeBoresThatReachOthers(const TopoDS_Shape& solid, std::v
   return *remade;
 }
 
+static std::optional<KernelResult> OffsetCrossedHoles(const TopoDS_Shape& solid,
+                                                      const std::vector<FacesToOffset>& offsets) {
+  if (offsets.size() != 1) return {};
+  return OrNone([&] {
+    return ChangeCrossedHoles(solid, offsets[0].faces, [&](const TopoDS_Shape& drill, const auto& own) {
+      return OffsetFaces(drill, own, -offsets[0].distance);  // out of the drill is into the hole's wall
+    });
+  });
+}
+
 static KernelResult OffsetOrRemake(const TopoDS_Shape& solid, std::vector<FacesToOffset> offsets,
                                    std::vector<BevelToKeep> bevels) {
+  if (const auto drilled = OffsetCrossedHoles(solid, offsets)) return *drilled;
   KernelResult result = RemakeBoresThatReachOthers(solid, offsets);
   if (offsets.empty()) return result;
   bevels = ImagesOf(bevels, *result.history);

@@ -164,12 +164,14 @@ void CrossingSearch::PerformFF(const Message_ProgressRange& range) {
     const BOPDS_PIterator pairs;
   } const every{myIterator, myIterator};
   Message_ProgressScope steps(range, nullptr, 3);
-  for (const bool withCones : {false, true}) {
+  for (const bool onCones : {false, true}) {
     OtherPairs these(*every.pairs, [&](const auto& a, const auto& b) {
-      return (formOf(a) == GeomAbs_Cone || formOf(b) == GeomAbs_Cone) != withCones || areFree(a, b);
+      const GeomAbs_SurfaceType one = formOf(a), other = formOf(b);
+      const bool areConeAndPlane = std::min(one, other) == GeomAbs_Plane && std::max(one, other) == GeomAbs_Cone;
+      return areConeAndPlane != onCones || areFree(a, b);
     });
     myIterator = &these;
-    if (withCones) SetSectionAttribute({true, false, false});
+    if (onCones) SetSectionAttribute({true, false, false});
     BOPAlgo_PaveFiller::PerformFF(steps.Next());
   }
   SetSectionAttribute({});

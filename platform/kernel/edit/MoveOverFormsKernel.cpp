@@ -4,6 +4,7 @@
 
 #include "Cells.h"
 #include "CompoundKernel.h"
+#include "CrossedHolesKernel.h"
 #include "EditSearch.h"
 #include "FaceGraph.h"
 #include "FormsAsideKernel.h"
@@ -14,6 +15,7 @@
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
+#include "SurfaceFormKernel.h"
 #include "SwallowedWallKernel.h"
 #include "SweepFacesKernel.h"
 
@@ -113,6 +115,18 @@ KernelResult MoveAsForm(const MovingGroup& group, bool leavesGround) {
   }
 }
 
+Result DrilledAnew(MovingGroup& group) {
+  if (IsSkin(group.solid)) return {};
+  return OrNone([&] {
+    const auto isRound = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Cylinder; };
+    const bool goesAsAWhole = group.IsShifted() && std::ranges::any_of(group.faces, isRound);
+    const auto move = [&](const TopoDS_Shape& drill, const std::vector<TopoDS_Face>& own) {
+      return MoveFaces(drill, own, group.motion, true);
+    };
+    return ChangeCrossedHoles(group.solid, group.faces, move, goesAsAWhole ? group.Shift() : gp_Vec());
+  });
+}
+
 Result AsTheyAre(MovingGroup& group) {
   if (!group.IsShifted() || IsSkin(group.solid)) return group.Move(group.onlyOrderly);
   const auto move = [&] {
@@ -131,6 +145,8 @@ constexpr Way<MovingGroup> WAYS[] = {
      WithWallsBack, AfterRefusal::Stop},
     {"past forms in rounds", "holes and pins that end in the round beside the face lose that end meanwhile",
      PastFormsInRounds, AfterRefusal::Stop},
+    {"drilled anew", "a round hole that others cross changes as the body that drilled it", DrilledAnew,
+     AfterRefusal::GoOn},
     {"with forms as they are", "what stands on the strips beside the face comes off only where it is in the way",
      AsTheyAre, AfterRefusal::Stop},
 };

@@ -6,7 +6,6 @@
 #include <Geom_Line.hxx>
 #include <Geom_TrimmedCurve.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <gp_Quaternion.hxx>
 #include <numbers>
 
 #include "ContactKernel.h"
@@ -14,7 +13,6 @@
 #include "EditEffort.h"
 #include "KernelBasics.h"
 #include "NormalFormKernel.h"
-#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
@@ -226,20 +224,7 @@ gp_Pnt Reshaping::PlaceBeyondContact(const TopoDS_Vertex& vertex, const std::vec
   return *met;
 }
 
-static bool IsTurn(const gp_Trsf& motion) {
-  return !motion.GetRotation().IsEqual(gp_Quaternion());
-}
-
-// Whether a motion turns a face about its own axis, or a flat one about its normal.
-static bool TurnsInPlace(const TopoDS_Face& face, const gp_Trsf& motion) {
-  if (!IsTurn(motion)) return false;
-  const SurfaceForm form = FormOf(face);
-  SurfaceForm turned = form;
-  turned.frame.Transform(motion);
-  return SameSurface(form, turned) && turned.frame.Direction().IsEqual(form.frame.Direction(), SmoothAngle);
-}
-
-// The motion of all changed faces around a corner, when the others run along it.
+// The shift of all changed faces around a corner, when the others run along it.
 std::shared_ptr<const gp_Trsf> Reshaping::MotionAt(const std::vector<int>& links) {
   std::shared_ptr<const gp_Trsf> motion;
   std::set<int> others;
@@ -253,8 +238,7 @@ std::shared_ptr<const gp_Trsf> Reshaping::MotionAt(const std::vector<int>& links
         others.insert(face);
     }
   const auto staysOnIt = [&](int face) {
-    return !FaceChanges::IsWall(face) &&
-           (RunsAlong(changes.OldSheetOf(face), *motion) || TurnsInPlace(changes.graph.Face(face), *motion));
+    return !FaceChanges::IsWall(face) && RunsAlong(changes.OldSheetOf(face), *motion);
   };
   return motion && std::ranges::all_of(others, staysOnIt) ? motion : nullptr;
 }
@@ -264,7 +248,7 @@ std::shared_ptr<const gp_Trsf> Reshaping::MotionAt(const std::vector<int>& links
 bool Reshaping::IsCarried(const std::vector<int>& links, const gp_Trsf& motion) {
   const auto changesAt = [&](int link, int side) { return changes.Of(changes.SidesOf(link)[side]) != nullptr; };
   if (std::ranges::all_of(links, [&](int link) { return changesAt(link, 0) && changesAt(link, 1); })) return true;
-  return !IsTurn(motion) && std::ranges::none_of(links, [&](int link) { return changes.IsSmooth(link); }) &&
+  return std::ranges::none_of(links, [&](int link) { return changes.IsSmooth(link); }) &&
          std::ranges::any_of(links, [&](int link) {
            const gp_Vec along(changes.OldPoint(link, 0), changes.OldPoint(link, 1));
            return !changesAt(link, 0) && !changesAt(link, 1) && along.IsParallel(motion.TranslationPart(), SmoothAngle);
@@ -286,8 +270,7 @@ bool Reshaping::PassNewPlace(const TopoDS_Vertex& vertex, const std::vector<int>
     const auto [first, second] = changes.SidesOf(link);
     const gp_Vec along(changes.OldPoint(link, 0), changes.OldPoint(link, 1));
     return passes(first) && passes(second) &&
-           (changes.Of(first) || changes.Of(second) || IsTurn(motion) ||
-            along.IsParallel(motion.TranslationPart(), SmoothAngle));
+           (changes.Of(first) || changes.Of(second) || along.IsParallel(motion.TranslationPart(), SmoothAngle));
   });
 }
 

@@ -275,6 +275,12 @@ bool HasGoneThrough(SolidLocator& before, const TopoDS_Face& old, const gp_Trsf&
   const gp_Pnt from = PointAt(old, at);
   const bool isInwards = gp_Vec(from, carry(from)).Dot(OutwardNormal(old, at)) < 0;
   const gp_Pnt to = carry(from);
+  if (isAlone && !isInwards && way.Form() == gp_Translation && after.Locate(to) > 0) {
+    // It ends in another opening, as the bottom of a bore does in one that crosses this.
+    constexpr double Near = 0.01;
+    return after.Locate(from.Translated(gp_Vec(from, to) * Near)) < 0 &&
+           !HasStopped(from, OutwardNormal(old, at), way.TranslationPart(), come);
+  }
   const bool isTaken = isInwards ? !LeadsOutside(before, old, carry) : before.Locate(to) >= 0;
   // It may also end right at another face, or where others have come or gone by now.
   const bool meetsOthers = !isAlone || (!isInwards && before.Locate(to) == 0);

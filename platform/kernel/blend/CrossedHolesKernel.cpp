@@ -1,0 +1,172 @@
+#include "CrossedHolesKernel.h"
+
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeRevol.hxx>
+#include <gp_Trsf.hxx>
+
+#include "Cells.h"
+#include "DrilledHolesKernel.h"
+#include "FormBody.h"
+#include "GainKernel.h"
+#include "KernelBasics.h"
+#include "NormalFormKernel.h"
+#include "ProfilesKernel.h"
+#include "ReintersectKernel.h"
+#include "RemoveFacesKernel.h"
+#include "SolidLocator.h"
+
+inline namespace kernel {
+
+namespace {
+
+// The axis of a round wall that has the material around it.
+std::optional<gp_Dir> AxisOfHollow(const TopoDS_Face& face) {
+  const SurfaceForm form = FormOf(face);
+  if (form.kind != SurfaceKind::Cylinder && form.kind != SurfaceKind::Cone) return {};
+  const gp_Pnt2d inside = InnerParameter(face);
+  const gp_Vec outwards(form.frame.Location(), PointAt(face, inside));
+  if (outwards.Dot(OutwardNormal(face, inside)) > 0) return {};
+  return form.frame.Direction();
+}
+
+// Whether a hole along another axis opens in a wall, or in one beside it.
+bool IsCrossed(const FaceGraph& graph, int face) {
+  std::set<int> walls = {face};
+  for (const int link : graph.LinksOf(face)) walls.insert(graph.Across(link, face));
+  return std::ranges::any_of(walls, [&](int wall) {
+    const std::optional<gp_Dir> axis = wall < 0 ? std::nullopt : AxisOfHollow(graph.Face(wall));
+    return axis && std::ranges::any_of(graph.LinksOf(wall), [&](int link) {
+             const int beyond = graph.Across(link, wall);
+             const std::optional<gp_Dir> other = beyond < 0 ? std::nullopt : AxisOfHollow(graph.Face(beyond));
+             return other && !other->IsParallel(*axis, SmoothAngle) && KindOfEdge(graph, link) == EdgeKind::Convex;
+           });
+  });
+}
+
+// The body that drilled a hole.
+FormBody DrillOf(const DrilledHole& hole) {
+  const TopoDS_Face profile = FlatFaceIn(hole.extrusion.profile);
+  const bool isStraight = hole.form.radii.size() == 1 && hole.extrusion.blends.empty();
+  const TopoDS_Shape body =
+      isStraight ? BRepPrimAPI_MakePrism(profile, gp_Vec(hole.extrusion.direction) * hole.extrusion.depth).Shape()
+                 : BRepPrimAPI_MakeRevol(profile, hole.axis).Shape();
+  FormBody drill{ToNormalForm(body).shape, BooleanKind::Difference, {}};
+  const std::vector<TopoDS_Face> own = FacesIn(drill.shape);
+  for (const TopoDS_Face& face : hole.form.faces) {
+    Trace& trace = drill.traces.emplace_back(face);
+    std::ranges::copy_if(own, std::back_inserter(trace.images),
+                         [&](const TopoDS_Face& image) { return OnSameSurface(face, image); });
+  }
+  return drill;
+}
+
+std::vector<TopoDS_Face> Openings(const DrilledHole& hole) {
+  std::vector<TopoDS_Face> openings = hole.form.bases;
+  openings.insert(openings.end(), hole.form.exits.begin(), hole.form.exits.end());
+  return openings;
+}
+
+bool EndsIn(const DrilledHole& hole, const DrilledHole& other) {
+  const auto isOfOther = [&](const TopoDS_Face& face) { return HasCell(other.form.faces, face); };
+  return &hole != &other && std::ranges::any_of(Openings(hole), isOfOther);
+}
+
+bool Meet(const FaceGraph& graph, const DrilledHole& hole, const DrilledHole& other) {
+  return &hole != &other && std::ranges::any_of(hole.form.faces, [&](const TopoDS_Face& face) {
+    const int own = graph.FindFace(face);
+    return std::ranges::any_of(graph.LinksOf(own), [&](int link) {
+      const int beyond = graph.Across(link, own);
+      return beyond >= 0 && HasCell(other.form.faces, graph.Face(beyond));
+    });
+  });
+}
+
+bool OpensSquare(const DrilledHole& hole) {
+  return std::ranges::all_of(Openings(hole), [&](const TopoDS_Face& face) {
+    return AxisOfHollow(face) || IsAcross(FormOf(face), hole.axis.Direction());
+  });
+}
+
+// The flat ends of one that lie in another.
+std::vector<TopoDS_Face> EndsWithin(const FormBody& drill, const TopoDS_Shape& other) {
+  SolidLocator inOther(other);
+  std::vector<TopoDS_Face> ends = drill.Lids();
+  std::erase_if(ends, [&](const TopoDS_Face& end) { return inOther.Locate(PointAt(end, InnerParameter(end))) > 0; });
+  return ends;
+}
+
+// A hole that ends in the middle of another one goes on doing so.
+void FollowWithEnd(FormBody& drill, const gp_Dir& axis, const TopoDS_Shape& other, const gp_Vec& shift) {
+  gp_Trsf motion;
+  motion.SetTranslation(gp_Vec(axis) * (gp_Vec(axis) * shift));
+  if (motion.TranslationPart().Modulus() < LengthTolerance) return;
+  if (const std::vector<TopoDS_Face> ends = EndsWithin(drill, other); !ends.empty())
+    drill.Then(MoveFaces(drill.shape, ends, motion, true));
+}
+
+KernelResult Drilled(KernelResult solid, const std::vector<FormBody>& drills) {
+  Traces traces;
+  for (const FormBody& drill : drills) Put(drill, solid, traces);
+  ReportPlaces(traces, solid);
+  return solid;
+}
+
+std::optional<KernelResult> ChangeOne(const FaceGraph& graph, const TopoDS_Shape& solid,
+                                      const std::vector<TopoDS_Face>& faces, const std::vector<DrilledHole>& holes,
+                                      const DrilledHole& hole, const DrillChange& change, const gp_Vec& shift) {
+  std::vector<FormBody> drills = {DrillOf(hole)};
+  EndGround(solid).FindEnds(drills[0]);
+  std::vector<gp_Dir> axes = {hole.axis.Direction()};
+  bool hasEnd = false;  // of another hole
+  for (const DrilledHole& other : holes) {
+    if (!Meet(graph, hole, other)) continue;
+    drills.push_back(DrillOf(other)), axes.push_back(other.axis.Direction());
+    hasEnd |= EndsIn(other, hole);
+    if (!EndsIn(hole, other)) continue;
+    const std::vector<TopoDS_Face> ends = EndsWithin(drills[0], drills.back().shape);  // it need not reach farther
+    std::erase_if(drills[0].ends, [&](const OpenEnd& end) { return HasCell(ends, end.face); });
+  }
+  // What ends in it has no bottom that could close without it: then all are filled.
+  if (hasEnd && !OpensSquare(hole)) return {};
+  if (!hasEnd) drills.resize(1);
+  const KernelResult bare =
+      hasEnd ? Boolean(BooleanKind::Union, solid, drills[0].shape) : RemoveFaces(solid, hole.form.faces);
+  const double volume = MeasureVolume(solid).amount;
+  if (std::abs(MeasureVolume(Drilled(bare, drills).shape).amount - volume) > 1e-6 * volume) return {};
+
+  std::vector<TopoDS_Face> own;
+  for (const Trace& trace : drills[0].traces)
+    if (HasCell(faces, trace.origin)) own.insert(own.end(), trace.images.begin(), trace.images.end());
+  for (size_t i = 1; i < drills.size(); i++) FollowWithEnd(drills[i], axes[i], drills[0].shape, shift);
+  drills[0].Then(change(drills[0].shape, own));
+  EndGround(bare.shape).Reach(drills[0]);
+  return Drilled(bare, drills);
+}
+
+}  // namespace
+
+std::optional<KernelResult> ChangeCrossedHoles(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                               const DrillChange& change, const gp_Vec& shift) {
+  constexpr size_t Many = 24;
+  const FaceGraph crossed(solid);
+  const auto isCrossed = [&](const TopoDS_Face& face) { return IsCrossed(crossed, crossed.FindFace(face)); };
+  if (faces.size() > Many || std::ranges::none_of(faces, isCrossed)) return {};
+  KernelResult result{solid};
+  for (std::vector<TopoDS_Face> rest = faces; !rest.empty();) {
+    const FaceGraph graph(result.shape);
+    const std::vector<DrilledHole> holes = DrilledHoles(graph, RecogniseForms(graph));
+    const auto hole =
+        std::ranges::find_if(holes, [&](const DrilledHole& each) { return HasCell(each.form.faces, rest.front()); });
+    if (hole == holes.end()) return {};
+    const auto others =
+        std::ranges::partition(rest, [&](const TopoDS_Face& face) { return HasCell(hole->form.faces, face); });
+    const std::vector<TopoDS_Face> own(rest.begin(), others.begin()), left(others.begin(), others.end());
+    const std::optional<KernelResult> next = ChangeOne(graph, result.shape, own, holes, *hole, change, shift);
+    if (!next) return {};
+    result.Then(*next);
+    rest = ImagesOf(left, *next->history);
+  }
+  return result;
+}
+
+}  // namespace kernel

@@ -1,0 +1,96 @@
+// Holes that run across each other, as in a manifold block, change as they were drilled: one never fills another.
+
+#include <gtest/gtest.h>
+
+#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
+
+#include "IsSolid.h"
+#include "Solids.h"
+#include "ZavBodyKernel.h"
+#include "ZavRiloShapeThicknessFaceOpe.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
+
+namespace {
+
+struct Drill {
+  gp_Pnt from;
+  gp_Dir way;
+  double radius, depth;
+  double tip = 0;  // its length
+
+  TopoDS_Shape Body() const {
+    const TopoDS_Shape shank = BRepPrimAPI_MakeCylinder(gp_Ax2(from, way), radius, depth).Shape();
+    if (tip == 0) return shank;
+    const gp_Ax2 end(from.Translated(gp_Vec(way) * depth), way);
+    return BRepAlgoAPI_Fuse(shank, BRepPrimAPI_MakeCone(end, radius, 0, tip).Shape()).Shape();
+  }
+};
+
+class CrossingHoles : public testing::Test {
+ protected:
+  ZavBody* Block(const std::vector<Drill>& drills) {
+    TopoDS_Shape block = BRepPrimAPI_MakeBox(100, 50, 40).Shape();
+    for (const Drill& drill : drills) block = BRepAlgoAPI_Cut(block, drill.Body()).Shape();
+    return ZavBodyOf(scene.factory, block);
+  }
+  testing::AssertionResult Becomes(ZavRiloShapeOperator& op, const ZavBody* wanted) {
+    op.SetDRepBehavior(&scene.behavior);
+    if (op.Run() != 0) return testing::AssertionFailure() << op.GetLastErrorText();
+    return IsSolid(op.GetResult(), Volume(wanted), FaceCount(wanted), 0.01);
+  }
+  Scene scene;
+};
+
+TEST_F(CrossingHoles, ADrillEndsWhereItIsToWhateverItReaches) {
+  for (const double tip : {0., 2.}) {
+    const auto block = [&](double depth, double beside) {
+      return Block({{{0, 25, 20}, gp::DX(), 5, 100}, {{50, 0, 20 + beside}, gp::DY(), 4, depth, tip}});
+    };
+    ZavBody* body = block(38, 0);
+    const ZavMathPoint end = tip > 0 ? ZavMathPoint(50, 39, 22) : ZavMathPoint(50, 38, 20);
+    for (const double depth : {12., 25., 44.}) {  // before the other hole, within it, and beyond
+      const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, end)},
+                                                           By(0, depth - 38, 0));
+      EXPECT_TRUE(Becomes(*move, block(depth, 0))) << tip << ' ' << depth;
+    }
+    for (const double beside : {1.5, 13.}) {
+      const auto move = ZavCreateRiloShapeTransformFaceOpe(
+          &scene.factory, &scene.topData, body,
+          {FaceAt(body, {50, 5, 24}), FaceAt(body, {50, 35, 24}), FaceAt(body, end)}, Up(beside));
+      EXPECT_TRUE(Becomes(*move, block(38, beside))) << tip << ' ' << beside;
+    }
+  }
+}
+
+TEST_F(CrossingHoles, AllOfADrillGetsTheRadiusOfAPiece) {
+  const auto block = [&](double radius) {
+    return Block({{{0, 25, 20}, gp::DX(), 5, 100}, {{50, 0, 20}, gp::DY(), radius, 38}});
+  };
+  ZavBody* body = block(4);
+  for (const double radius : {2., 6.}) {
+    const auto offset =
+        ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {50, 5, 24})});
+    offset->SetThicknessValue(4 - radius);
+    EXPECT_TRUE(Becomes(*offset, block(radius))) << radius;
+  }
+}
+
+TEST_F(CrossingHoles, WhatEndsInAMovedOneStillDoes) {
+  const auto block = [&](double height) {
+    return Block({{{0, 25, height}, gp::DX(), 5, 100},
+                  {{30, 25, height}, gp::DZ(), 3, 40},
+                  {{70, 0, 21}, gp::DY(), 4, 38}});  // runs through it
+  };
+  ZavBody* body = block(20);
+  for (const double up : {-8., 3.}) {
+    const auto move =
+        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {10, 25, 25})}, Up(up));
+    EXPECT_TRUE(Becomes(*move, block(20 + up))) << up;
+  }
+}
+
+}  // namespace
