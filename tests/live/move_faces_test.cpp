@@ -120,6 +120,50 @@ TEST_F(MovedFaces, FormsReachTheGroundThatTheyMoveTo) {
   }
 }
 
+// A shaft gets thicker at z = 50.
+TEST_F(MovedFaces, FormsReachTheSideOfTheShaftThatTheyMoveTo) {
+  ZavBody* shaft = scene.Joined(scene.Cylinder(0, 0, 10, 50), scene.Cylinder(0, 0, 16, 50, 50));
+  const auto ringAt = [&](double z, double inner) {
+    return scene.Cut(scene.Cylinder(0, 0, 20, 5, z), scene.Cylinder(0, 0, inner, 120, -5));
+  };
+  const auto grooveAt = [&](double z) { return scene.Cut(shaft, ringAt(z, 8)); };
+  const auto collarAt = [&](double z) { return scene.Joined(shaft, ringAt(z, 5)); };
+  const auto keywayAt = [&](double z) { return scene.Cut(shaft, scene.Block({7, -3, z}, {30, 3, z + 20})); };
+  const struct {
+    ZavBody* solid;
+    std::vector<ZavMathPoint> faces;
+    double by;
+    ZavBody* right;
+  } cases[] = {{grooveAt(20), {{0, 9, 20}, {0, 8, 22}, {0, 9, 25}}, 28, grooveAt(48)},
+               {grooveAt(20), {{0, 9, 20}, {0, 8, 22}, {0, 9, 25}}, 50, grooveAt(70)},
+               {collarAt(70), {{0, 18, 70}, {0, 20, 72}, {0, 18, 75}}, -50, collarAt(20)},
+               {keywayAt(10), {{8, 0, 10}, {7, 0, 20}, {8, 0, 30}, {8, 3, 20}, {8, -3, 20}}, 50, keywayAt(60)}};
+  for (const auto& [solid, faces, by, right] : cases) {
+    SCOPED_TRACE(by);
+    const auto op = Move(solid, faces, Up(by));
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(op->GetResult(), Volume(right), FaceCount(right)));
+  }
+}
+
+// Most of the bore goes around with its keyway, half of the rim with its lug.
+TEST_F(MovedFaces, WhatIsBesideABoreOrRimTurnsAboutItsAxis) {
+  ZavBody* disc = scene.Cut(scene.Cylinder(0, 0, 30, 25), scene.Cylinder(0, 0, 12, 30, -1));
+  ZavBody* hub = scene.Cut(disc, scene.Block({0, -4, -1}, {15, 4, 30}));
+  ZavBody* lugged = scene.Joined(disc, scene.Block({25, -5, 0}, {40, 5, 25}));
+  const ZavMathLine axis(ZavMathPoint(0, 0, 0), ZavMathDirection(0, 0, 1));
+  for (const double degrees : {60, 90, 180, -90, -170}) {
+    SCOPED_TRACE(degrees);
+    const ZavMathTransformation turn(axis, degrees * std::numbers::pi / 180);
+    for (const auto& [solid, x, y] : {std::tuple{hub, 15, 4}, {lugged, 40, 5}}) {
+      const double side = solid == hub ? 14 : 35;
+      const auto op = Move(solid, {{double(x), 0, 10}, {side, double(y), 10}, {side, -double(y), 10}}, turn);
+      ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+      EXPECT_TRUE(IsSolid(op->GetResult(), Volume(solid), FaceCount(solid)));
+    }
+  }
+}
+
 // Between the two ends of a lever, the sides lean with these: it takes any distance and any radius.
 TEST_F(MovedFaces, LeadTheSidesOfALever) {
   const auto leanOf = [](double small, double distance) { return std::asin((30 - small) / distance); };

@@ -91,14 +91,13 @@ TEST_F(WhatEditsLose, NothingWhereTheFloorSinksBelowTheFootOfAPost) {
   EXPECT_TRUE(IsSolid(Moved(post(0), {5, 5, 0}, Up(-0.2)), Volume(expected), FaceCount(expected)));
 }
 
-TEST_F(WhatEditsLose, TheMouthOfAGrooveThatGetsIntoAThickerPart) {
-  const ZavBody* ring = scene.Cut(scene.Cylinder(0, 0, 20, 5, 20), scene.Cylinder(0, 0, 8, 5, 20));
-  ZavBody* shaft = scene.Cut(scene.Joined(scene.Cylinder(0, 0, 10, 50), scene.Cylinder(0, 0, 16, 50, 50)), ring);
-  ZavListPtrZavFace groove;
-  for (const ZavMathPoint& at : {ZavMathPoint(0, 9, 20), {0, 9, 25}, {0, 8, 22}, {0, -8, 22}})
-    groove.Append(FaceAt(shaft, at));
-  const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, shaft, groove, Up(40));
+TEST_F(WhatEditsLose, TheMouthOfAPocketBelowAJawThatCloses) {
+  const ZavBody* open = scene.Joined(scene.Block({10, 0, 15}, {60, 40, 25}), scene.Block({20, 10, 10}, {50, 30, 20}));
+  ZavBody* jaws = scene.Cut(scene.Block(60, 40, 40), open);
+  const ZavListPtrZavFace upper{FaceAt(jaws, {55, 5, 25})};
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, jaws, upper, Up(-10));
   ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+  EXPECT_NEAR(Volume(move->GetResult()), 96000 - 30 * 20 * 5, 1e-3);
   ASSERT_NE(move->GetLastWarning(), nullptr);
   EXPECT_EQ(move->GetLastWarningText(), "What was open is a closed void inside the solid now.");
 }

@@ -336,7 +336,7 @@ std::vector<TopoDS_Face> WholeFormOf(const TopoDS_Shape& solid, const std::vecto
   const bool standsApart = std::ranges::all_of(FacesAround(graph, whole), [&](int other) {
     return other < 0 || ContactOf(graph.Face(other), edges) <= Contact::WithHoles;
   });
-  return standsApart ? whole : std::vector<TopoDS_Face>();
+  return standsApart || !TurnToWay(solid, whole, way) ? whole : std::vector<TopoDS_Face>();
 }
 
 static gp_Pnt PlaceOn(const TopoDS_Edge& edge, double fraction) {
@@ -440,11 +440,33 @@ static bool IsOnInnerBorder(const TopoDS_Face& flat, const TopoDS_Edge& rim) {
   return area < 0;
 }
 
+// Whether faces that run across a face, from side to side or all around it, get beyond the end of that.
+static bool GetBeyondEnd(const FaceGraph& graph, const std::map<int, std::vector<TopoDS_Edge>>& rims, int ground,
+                         const gp_Vec& way) {
+  const auto farthest = [&](const auto& shapes) {
+    double most = RealFirst();
+    for (const TopoDS_Shape& shape : shapes)
+      for (TopExp_Explorer vertex(shape, TopAbs_VERTEX); vertex.More(); vertex.Next())
+        most = std::max(most, gp_Vec(BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current())).XYZ()) * way);
+    return most / way.Magnitude();
+  };
+  double rim = RealFirst(), end = RealFirst();
+  for (const auto& [other, own] : rims)
+    if (OnSameSurface(graph.Face(other), graph.Face(ground))) {
+      rim = std::max(rim, farthest(own));
+      end = std::max(end, farthest(ContinuedFace(graph, graph.Face(other))));
+    }
+  return rim + way.Magnitude() > end + LengthTolerance;
+}
+
 bool LeaveTheirGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
   const FaceGraph graph(solid);
-  return std::ranges::any_of(RimsOf(graph, faces), [&](const auto& each) {
+  const std::map<int, std::vector<TopoDS_Edge>> all = RimsOf(graph, faces);
+  const bool isForm = faces.size() > 1 && NeighboursRunAlong(graph, faces, way) && !TurnToWay(solid, faces, way);
+  return std::ranges::any_of(all, [&](const auto& each) {
     const auto& [ground, rims] = each;
-    return IsOnInnerBorder(graph.Face(ground), rims.front()) && GetBeyond(graph.Face(ground), rims, way);
+    if (IsOnInnerBorder(graph.Face(ground), rims.front())) return GetBeyond(graph.Face(ground), rims, way);
+    return isForm && GetBeyondEnd(graph, all, ground, way);
   });
 }
 

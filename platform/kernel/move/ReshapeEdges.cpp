@@ -96,12 +96,16 @@ CurvePiece StraightPieceOn(const std::array<gp_Pln, 2>& sides, const gp_Pnt& fro
 }
 
 // The middle of a piece whose ends have moved along its curve. Of an arc up to half round they alone can tell: what is
-// left of it may lie far from its old middle.
+// left of it may lie far from its old middle. A longer one that keeps much of its length may have gone all around.
 gp_Pnt MiddleBetween(const CurvePiece& old, const gp_Pnt& from, const gp_Pnt& to) {
   const Handle(Geom_Curve)& curve = old.curve;
   const gp_Pnt start = curve->Value(old.first), end = curve->Value(old.last);
   const double period = curve->IsPeriodic() ? curve->Period() : 0;
-  if (old.last - old.first > period / 2 + Precision::PConfusion()) {
+  const double length = old.last - old.first;
+  if (length > period / 2 + Precision::PConfusion()) {
+    const double first = NearestParameter(old, from), last = NearestParameter(old, to);
+    const double now = period > 0 ? last - first - period * std::floor((last - first) / period) : 0;
+    if (period > 0 && std::abs(now - length) < period / 4) return curve->Value(first + now / 2);
     const gp_Pnt middle = curve->Value((old.first + old.last) / 2);
     return curve->Value(NearestParameter(old, middle.Translated((gp_Vec(start, from) + gp_Vec(end, to)) / 2)));
   }
@@ -592,6 +596,15 @@ Handle(Geom2d_Curve) Reshaping::AsFarBeside(int link, int face, const CurvePiece
 bool Reshaping::KeepsDirection(int link, const CurvePiece& piece) {
   const int moved = changes.Of(Link(link).first) ? Link(link).first : Link(link).second;
   const double reach = 0.01 * (piece.last - piece.first);
+  const CurvePiece& old = changes.OldCurve(link);
+  if (!changes.Of(moved) && old.curve->IsPeriodic()) {  // it may have gone around between faces that stay
+    const double middle = (piece.first + piece.last) / 2;
+    gp_Pnt place;
+    gp_Vec before, now;
+    piece.curve->D1(middle, place, now);
+    old.curve->D1(NearestParameter(old, place), place, before);
+    return before.Dot(now) > 0;
+  }
   const auto goesAlong = [&](double fraction, double at) {
     const gp_Vec before(changes.CarriedPoint(link, moved, fraction - 0.01),
                         changes.CarriedPoint(link, moved, fraction + 0.01));

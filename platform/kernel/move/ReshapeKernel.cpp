@@ -6,6 +6,7 @@
 #include <Geom_Line.hxx>
 #include <Geom_TrimmedCurve.hxx>
 #include <TopoDS_Iterator.hxx>
+#include <gp_Quaternion.hxx>
 #include <numbers>
 
 #include "ContactKernel.h"
@@ -13,6 +14,7 @@
 #include "EditEffort.h"
 #include "KernelBasics.h"
 #include "NormalFormKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
@@ -224,7 +226,20 @@ gp_Pnt Reshaping::PlaceBeyondContact(const TopoDS_Vertex& vertex, const std::vec
   return *met;
 }
 
-// The shift of all changed faces around a corner, when the others run along it.
+static bool IsTurn(const gp_Trsf& motion) {
+  return !motion.GetRotation().IsEqual(gp_Quaternion());
+}
+
+// Whether a motion turns a face about its own axis, or a flat one about its normal.
+static bool TurnsInPlace(const TopoDS_Face& face, const gp_Trsf& motion) {
+  if (!IsTurn(motion)) return false;
+  const SurfaceForm form = FormOf(face);
+  SurfaceForm turned = form;
+  turned.frame.Transform(motion);
+  return SameSurface(form, turned) && turned.frame.Direction().IsEqual(form.frame.Direction(), SmoothAngle);
+}
+
+// The motion of all changed faces around a corner, when the others run along it.
 std::shared_ptr<const gp_Trsf> Reshaping::MotionAt(const std::vector<int>& links) {
   std::shared_ptr<const gp_Trsf> motion;
   std::set<int> others;
@@ -238,7 +253,8 @@ std::shared_ptr<const gp_Trsf> Reshaping::MotionAt(const std::vector<int>& links
         others.insert(face);
     }
   const auto staysOnIt = [&](int face) {
-    return !FaceChanges::IsWall(face) && RunsAlong(changes.OldSheetOf(face), *motion);
+    return !FaceChanges::IsWall(face) &&
+           (RunsAlong(changes.OldSheetOf(face), *motion) || TurnsInPlace(changes.graph.Face(face), *motion));
   };
   return motion && std::ranges::all_of(others, staysOnIt) ? motion : nullptr;
 }
@@ -248,7 +264,7 @@ std::shared_ptr<const gp_Trsf> Reshaping::MotionAt(const std::vector<int>& links
 bool Reshaping::IsCarried(const std::vector<int>& links, const gp_Trsf& motion) {
   const auto changesAt = [&](int link, int side) { return changes.Of(changes.SidesOf(link)[side]) != nullptr; };
   if (std::ranges::all_of(links, [&](int link) { return changesAt(link, 0) && changesAt(link, 1); })) return true;
-  return std::ranges::none_of(links, [&](int link) { return changes.IsSmooth(link); }) &&
+  return !IsTurn(motion) && std::ranges::none_of(links, [&](int link) { return changes.IsSmooth(link); }) &&
          std::ranges::any_of(links, [&](int link) {
            const gp_Vec along(changes.OldPoint(link, 0), changes.OldPoint(link, 1));
            return !changesAt(link, 0) && !changesAt(link, 1) && along.IsParallel(motion.TranslationPart(), SmoothAngle);
@@ -270,7 +286,8 @@ bool Reshaping::PassNewPlace(const TopoDS_Vertex& vertex, const std::vector<int>
     const auto [first, second] = changes.SidesOf(link);
     const gp_Vec along(changes.OldPoint(link, 0), changes.OldPoint(link, 1));
     return passes(first) && passes(second) &&
-           (changes.Of(first) || changes.Of(second) || along.IsParallel(motion.TranslationPart(), SmoothAngle));
+           (changes.Of(first) || changes.Of(second) || IsTurn(motion) ||
+            along.IsParallel(motion.TranslationPart(), SmoothAngle));
   });
 }
 

@@ -1,6 +1,7 @@
 #include "FormBody.h"
 
 #include <BRepBuilderAPI_Transform.hxx>
+#include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <TopTools_MapOfOrientedShape.hxx>
 #include <TopoDS_Shell.hxx>
@@ -9,6 +10,7 @@
 #include "Cells.h"
 #include "CompoundKernel.h"
 #include "FaceGraph.h"
+#include "GainKernel.h"
 #include "KernelBasics.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
@@ -66,7 +68,7 @@ FormBody FormBody::At(const gp_Trsf& place) const {
   const auto imageOf = [&](const TopoDS_Face& face) { return TopoDS::Face(mover.ModifiedShape(face)); };
   FormBody moved{mover.Shape(), kind, traces, ends};
   for (Trace& trace : moved.traces) std::ranges::transform(trace.images, trace.images.begin(), imageOf);
-  for (OpenEnd& end : moved.ends) end = {imageOf(end.face), end.outwards.Transformed(place)};
+  for (OpenEnd& end : moved.ends) end = {imageOf(end.face), end.outwards.Transformed(place), end.side};
   return moved;
 }
 
@@ -240,15 +242,21 @@ EndGround::EndGround(const TopoDS_Shape& solid) {
     _Faces.push_back({TopoDS::Face(face.Current()), WideBoxOf(face.Current()), {}});
 }
 
-EndGround::Faces EndGround::FacesAlong(const TopoDS_Face& end, const gp_Dir& way) {
-  const Bnd_Box room = BoxOf(end);
-  const gp_Pnt low = room.CornerMin(), high = room.CornerMax();
-  const gp_Lin line(gp_Pnt((low.XYZ() + high.XYZ()) / 2), way);
+gp_Dir OpenEnd::OutwardsAt(const gp_Pnt& place) const {
+  if (side == 0) return outwards;
+  const gp_Ax3 frame = FormOf(face).frame;
+  const gp_Vec from(frame.Location(), place), along(frame.Direction());
+  return gp_Dir(side * (from - from.Dot(along) * along));
+}
+
+EndGround::Faces EndGround::FacesAlong(const OpenEnd& end) {
+  const Bnd_Box room = BoxOf(end.face);
+  const gp_Pnt low = room.CornerMin(), high = room.CornerMax(), middle((low.XYZ() + high.XYZ()) / 2);
   Faces along;
   for (Face& each : _Faces) {
     Bnd_Box around = each.box;
     around.Enlarge(low.Distance(high) / 2);
-    if (!around.IsOut(line)) along.push_back(&each);
+    if (end.side != 0 || !around.IsOut(gp_Lin(middle, end.outwards))) along.push_back(&each);
   }
   return along;
 }
@@ -292,18 +300,34 @@ static std::optional<gp_Dir> OutwardsAlongWalls(const TopoDS_Shape& form, const 
   return gp_Dir(outwards);
 }
 
-void EndGround::FindEnds(FormBody& form) {
+// Whether a face of a form can be an end of it: no wall runs on along it.
+static std::optional<OpenEnd> EndAt(const FaceGraph& form, const TopoDS_Shape& shape, const TopoDS_Face& face) {
   constexpr double Least = 0.1;  // of the cosine: else the end runs along the walls
+  const SurfaceForm surface = FormOf(face);
+  const gp_Pnt inside = PointAt(face, InnerParameter(face));
+  const gp_Dir normal = OutwardNormal(face, inside);
+  if (surface.kind == SurfaceKind::Plane) {
+    const std::optional<gp_Dir> outwards = OutwardsAlongWalls(shape, face);
+    return outwards && std::abs(*outwards * normal) > Least ? std::optional(OpenEnd{face, *outwards}) : std::nullopt;
+  }
+  const int number = form.FindFace(face);
+  const auto isCrossed = [&](int link) {
+    return OnSameSurface(form.Face(form.Across(link, number)), face) || KindOfEdge(form, link) != EdgeKind::Smooth;
+  };
+  if (surface.kind != SurfaceKind::Cylinder || !std::ranges::all_of(form.LinksOf(number), isCrossed)) return {};
+  return OpenEnd{face, normal, gp_Vec(surface.frame.Location(), inside) * normal > 0 ? 1 : -1};
+}
+
+void EndGround::FindEnds(FormBody& form) {
+  const FaceGraph graph(form.shape);
   for (const TopoDS_Face& face : form.Lids()) {
-    const SurfaceForm plane = FormOf(face);
-    if (plane.kind != SurfaceKind::Plane) continue;
-    const std::optional<gp_Dir> outwards = OutwardsAlongWalls(form.shape, face);
-    if (!outwards || std::abs(*outwards * plane.frame.Direction()) < Least) continue;
+    const std::optional<OpenEnd> end = EndAt(graph, form.shape, face);
+    if (!end) continue;
     // The sides of a body may run on along a form, too.
-    const std::optional<Border> next =
-        NextBorder(FacesAlong(face, *outwards), PointAt(face, InnerParameter(face)), *outwards);
+    const gp_Pnt inside = PointAt(face, InnerParameter(face));
+    const std::optional<Border> next = NextBorder(FacesAlong(*end), inside, end->OutwardsAt(inside));
     const bool isInMaterial = next && next->leaves;
-    if (isInMaterial == (form.kind == BooleanKind::Union)) form.ends.push_back({face, *outwards});
+    if (isInMaterial == (form.kind == BooleanKind::Union)) form.ends.push_back(*end);
   }
 }
 
@@ -318,15 +342,16 @@ static std::vector<gp_Pnt> PlacesWithin(const TopoDS_Face& face) {
       const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
       const gp_Pnt at = BRepAdaptor_Curve(edge).Value(ParameterAt(edge, double(i) / Steps));
       places.push_back(at.Translated(gp_Vec(at, inside) * Inwards));
+      if (!IsFlat(face)) places.back() = ProjectOnSurface(face, places.back()).point;
     }
   return places;
 }
 
 double EndGround::WayToGround(const OpenEnd& end, BooleanKind kind) {
-  const Faces along = FacesAlong(end.face, end.outwards);
+  const Faces along = FacesAlong(end);
   double farthest = 0, nearest = RealLast();
   for (const gp_Pnt& place : PlacesWithin(end.face)) {
-    const std::optional<Border> next = NextBorder(along, place, end.outwards);
+    const std::optional<Border> next = NextBorder(along, place, end.OutwardsAt(place));
     if (!next && kind == BooleanKind::Union) return 0;  // it hangs over the border
     const double way = next && next->leaves == (kind == BooleanKind::Difference) ? next->distance : 0;
     farthest = std::max(farthest, way), nearest = std::min(nearest, way);
@@ -339,10 +364,19 @@ double EndGround::WayToGround(const OpenEnd& end, BooleanKind kind) {
 
 void EndGround::Reach(FormBody& form) {
   std::vector<SurfaceChange> changes;
-  for (const OpenEnd& end : form.ends)
-    if (const double way = WayToGround(end, form.kind); way > LengthTolerance)
-      changes.push_back(
-          {end.face, new Geom_Plane(gp_Pln(FormOf(end.face).frame).Translated(way * end.outwards.XYZ()))});
+  for (const OpenEnd& end : form.ends) {
+    double way = 0;
+    for (const OpenEnd& other : form.ends)  // the halves of a ring stay together
+      if (&other == &end || (end.side != 0 && end.side == other.side && OnSameSurface(end.face, other.face)))
+        way = std::max(way, WayToGround(other, form.kind));
+    const SurfaceForm now = FormOf(end.face);
+    const double radius = now.radius + end.side * way;
+    if (way < LengthTolerance || (end.side != 0 && radius < LengthTolerance)) continue;
+    if (end.side == 0)
+      changes.push_back({end.face, new Geom_Plane(gp_Pln(now.frame).Translated(way * end.outwards.XYZ()))});
+    else
+      changes.push_back({end.face, new Geom_CylindricalSurface(now.frame, radius)});
+  }
   if (!changes.empty()) form.Then(ReplaceSurfaces(form.shape, changes));
 }
 

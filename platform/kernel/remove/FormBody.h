@@ -23,10 +23,14 @@ Traces Present(Traces traces, const TopoDS_Shape& shape);  // what has made it i
 // The images alone are what became of their origins, whatever the kernel made of these.
 void ReportPlaces(const Traces& traces, KernelResult& result);
 
-// A flat end of a form that is no wall of it: there, what it takes from a solid opens, and what it adds stands.
+// A flat or round end of a form that is no wall of it: there, what it takes from a solid opens, and what it adds
+// stands.
 struct OpenEnd {
   TopoDS_Face face;
   gp_Dir outwards;  // along the walls
+  int side = 0;     // of a round end instead: 1 when it looks away from its axis, -1 towards it
+
+  gp_Dir OutwardsAt(const gp_Pnt& place) const;
 };
 
 struct FormBody {
@@ -75,7 +79,7 @@ class EndGround {
     bool leaves;  // the material
   };
   using Faces = std::vector<Face*>;
-  Faces FacesAlong(const TopoDS_Face& end, const gp_Dir& way);
+  Faces FacesAlong(const OpenEnd& end);
   static std::optional<Border> NextBorder(const Faces& faces, const gp_Pnt& from, const gp_Dir& way);
   double WayToGround(const OpenEnd& end, BooleanKind kind);
 

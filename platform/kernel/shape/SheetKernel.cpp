@@ -50,8 +50,10 @@ Handle(Geom_Surface) Untrimmed(Handle(Geom_Surface) surface) {
   return surface;
 }
 
+// Halfway between two places it is always the later one, so that all borders of a face that has turned half round
+// agree.
 double PeriodsTo(double value, double hint, double period) {
-  return period * std::round((hint - value) / period);
+  return period * std::floor((hint - value) / period + 0.5 + 1e-9);
 }
 
 // Exact on all shapes with a normal; the poles of others have none.
