@@ -13,8 +13,9 @@ class ZavRiloInfra;
 // direction; a positive one takes material away on the side that the direction points to. A face that leans already
 // gets the new angle, and 0 puts it upright.
 //
-// Fillets and chamfers beside the faces come back; instances of a pattern lean together. A face that touches nothing
-// neutral is refused: Run answers non-zero, there is no result, and the input is as it was.
+// Fillets and chamfers beside the faces or among them come back with their sizes; rounds that are to become cones are
+// none (ZavDeclarativeOperator::IsNotAFillet). Instances of a pattern lean together. A face that touches nothing neutral
+// is refused: Run answers non-zero, there is no result, and the input is as it was.
 //
 //   const ZavTopData data;
 //   auto op = ZavCreateRiloShapeDraftFaceOpe(&factory, &data, body, {side}, 3 * ZavDegreeToRadian);

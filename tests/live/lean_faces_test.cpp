@@ -4,12 +4,15 @@
 
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
 #include "LeanedBody.h"
 #include "Solids.h"
+#include "ZavBRepToDRepOperator.h"
 #include "ZavBodyKernel.h"
+#include "ZavDeclarativeOperator.h"
 #include "ZavLiveBody.h"
 #include "ZavMathConstants.h"
 #include "ZavPersistentCellInfra.h"
@@ -320,4 +323,39 @@ TEST_F(Drafts, KeepFilletsBesideTheFace) {
   ZavBody* result = Lean(round, {FaceAt(round, {100, 30, 20})}, 5);
   EXPECT_NEAR(Volume(result), 235538.695, 0.01);
   EXPECT_EQ(FaceCount(result), 7);
+}
+
+// At any angle, whether they are picked with their walls or stand beside them. Those that are none lean.
+TEST_F(Drafts, KeepTheRadiusOfUprightRounds) {
+  ZavBody* round = scene.Filleted(block, {{0, 0, 20}, {100, 0, 20}, {0, 60, 20}, {100, 60, 20}}, 8);
+  const std::unique_ptr<ZavBRepToDRepOperator> described(
+      ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, round));
+  ASSERT_EQ(described->Run(), 0);
+  const auto isRound = [](const ZavFace* face) { return !face->GetSurface()->IsPlane(); };
+  for (const bool areFillets : {true, false}) {
+    ZavBody* body = described->GetResult();
+    ZavListPtrZavFace flat, walls;
+    body->GetAllFaces(walls);
+    walls.Remove({FaceAt(body, {50, 30, 0}), FaceAt(body, {50, 30, 40})});
+    if (!areFillets) {
+      const auto naming = ZavCreateDeclarativeOperator(&scene.factory, scene.topData, body);
+      for (const ZavFace* wall : walls)
+        if (isRound(wall)) naming->IsNotAFillet(body->GetLiveBody()->GetDeclarativeManifold(wall));
+      ASSERT_EQ(naming->Run(), 0);
+      body = naming->GetResult();
+    }
+    for (ZavFace* wall : walls)
+      if (!isRound(wall)) flat.Append(wall);
+    for (const double degrees : {0.5, 5.}) {
+      SCOPED_TRACE(degrees);
+      const ZavBody* leaning = Lean(body, walls, degrees);
+      ZavListPtrZavFace all;
+      leaning->GetAllFaces(all);
+      EXPECT_EQ(std::ranges::count_if(
+                    all, [](auto* face) { return face->GetSurface()->GetCanonicalType() == ZavTypeId_Cone; }),
+                areFillets ? 0 : 4);
+      if (!areFillets) continue;
+      EXPECT_NEAR(Volume(leaning), Volume(Lean(body, flat, degrees)), 0.01);
+    }
+  }
 }

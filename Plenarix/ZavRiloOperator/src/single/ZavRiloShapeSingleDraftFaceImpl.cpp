@@ -142,12 +142,13 @@ void Impl::RememberOldLeans(ZavPersistentBody* before, const FYNDraftDomain& dom
     }
 }
 
-// Chamfers follow leaning faces, but rounds would become cones.
+// Chamfers follow leaning faces, but rounds would become cones, picked ones, too.
 bool Impl::MayLeaveFeaturesInPlace() const {
   const ZavLiveBody* live = GetInputBody()->GetLiveBody();
   if (!live || !options.limits.empty()) return false;
   ZavListPtrZavFace beside;
   ZavRiloShapeUtilities::GetAdjacentFaces(GetFacesToModify(), GetInputBody(), beside);
+  beside.Append(GetFacesToModify());
   return std::none_of(beside.begin(), beside.end(), [&](const ZavFace* face) {
     const ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face);
     return ZavRiloBoneUtilities::IsRibbon(feature) && !feature->IsATypeOf(ZavTypeId_BoneChamfer);
