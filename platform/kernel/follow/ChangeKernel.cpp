@@ -4,7 +4,6 @@
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_BoundedCurve.hxx>
 #include <Geom_TrimmedCurve.hxx>
-#include <gp_Quaternion.hxx>
 #include <numbers>
 
 #include "Cells.h"
@@ -129,7 +128,7 @@ gp_Pnt2d FaceChanges::OldParameter(int link, int face, double fraction) const {
   double first = 0, last = 0;
   const TopAbs_Orientation along = at.edge.Orientation();
   const TopoDS_Edge edge = TopoDS::Edge(at.edge.Oriented(face == at.first ? along : TopAbs::Reverse(along)));
-  if (IsFlat(graph.Face(face))) return ParameterOn(graph.Face(face), edge, ParameterAt(edge, fraction));
+  if (kernel::IsFlat(graph.Face(face))) return ParameterOn(graph.Face(face), edge, ParameterAt(edge, fraction));
   const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, graph.Face(face), first, last);
   if (image.IsNull()) throw KernelFailure("An edge has no image on its face.", {edge});
   return image->Value(first + fraction * (last - first));
@@ -156,7 +155,7 @@ bool FaceChanges::IsLoose(int link) {
   const FaceGraph::Link& edge = Link(link);
   if (!IsSmooth(link) || edge.crowded || Of(edge.first) || Of(edge.second)) return false;
   const auto [found, isNew] = _Loose.try_emplace(link);
-  const bool isFlat = OldSheetOf(edge.first).Type() == GeomAbs_Plane && OldSheetOf(edge.second).Type() == GeomAbs_Plane;
+  const bool isFlat = IsFlat(edge.first) && IsFlat(edge.second);
   const Handle(Geom_Curve)& curve = OldCurve(link).curve;
   if (isNew)
     found->second = isFlat ? GeomAdaptor_Curve(curve).GetType() == GeomAbs_Line
@@ -178,10 +177,7 @@ static bool SlidesAlongItself(const Sheet& sheet, const gp_Vec& shift) {
 static std::shared_ptr<const gp_Trsf> CommonMotion(const FaceChange& one, const Sheet& first, const FaceChange& other,
                                                    const Sheet& second) {
   if (one.motion == other.motion) return one.motion;
-  const auto isShift = [](const FaceChange& change) {
-    return change.motion && change.motion->GetRotation().IsEqual(gp_Quaternion());
-  };
-  if (!isShift(one) || !isShift(other)) return {};
+  if (!one.IsShift() || !other.IsShift()) return {};
   const gp_Vec apart(other.motion->TranslationPart() - one.motion->TranslationPart());
   if (SlidesAlongItself(second, apart)) return one.motion;
   return SlidesAlongItself(first, apart) ? other.motion : nullptr;
@@ -195,7 +191,7 @@ std::optional<CurvePiece> FaceChanges::CarriedCurve(int link) {
   std::shared_ptr<const gp_Trsf> together;
   if (first && second && (first->motion == second->motion || IsSmooth(link)))  // others cross anew, more exactly
     together = CommonMotion(*first, one, *second, other);
-  const bool isFlat = one.Type() == GeomAbs_Plane && other.Type() == GeomAbs_Plane;  // then it is just straight
+  const bool isFlat = IsFlat(edge.first) && IsFlat(edge.second);  // then it is just straight
   const bool slides = !(first && second) && !isFlat && RunsAlong(first ? other : one, *leader->motion);
   if (!together && !slides) return {};
   CurvePiece piece = OldCurve(link);
@@ -224,6 +220,10 @@ std::vector<TopoDS_Vertex> FaceChanges::EndsOf(int link) const {
   return {TopExp::FirstVertex(forward), TopExp::LastVertex(forward)};
 }
 
+int FaceChanges::EndAt(int link, const TopoDS_Shape& vertex) const {
+  return EndsOf(link)[0].IsSame(vertex) ? 0 : 1;
+}
+
 TopAbs_Orientation FaceChanges::DirectionIn(int link, int face) const {
   const TopAbs_Orientation around = Link(link).edge.Orientation();
   const bool turned = (Link(link).first != face) != (graph.Face(face).Orientation() == TopAbs_REVERSED);
@@ -232,7 +232,7 @@ TopAbs_Orientation FaceChanges::DirectionIn(int link, int face) const {
 
 gp_Pnt2d FaceChanges::HintAt(int face, const TopoDS_Vertex& vertex) {
   for (int link : graph.LinksAt(vertex))
-    if (Bounds(link, face)) return HintFor(link, face, EndsOf(link)[0].IsSame(vertex) ? 0 : 1);
+    if (Bounds(link, face)) return HintFor(link, face, EndAt(link, vertex));
   return {};
 }
 
@@ -263,6 +263,7 @@ std::vector<gp_Dir> StraightWaysOf(const Sheet& wall) {
 }
 
 std::optional<gp_Dir> StraightAlong(const Sheet& wall, const gp_Dir& normal) {
+  if (wall.Type() == GeomAbs_Cylinder) return wall.Adaptor().Cylinder().Axis().Direction();
   const std::vector<gp_Dir> ways = StraightWaysOf(wall);
   const auto steepness = [&](const gp_Dir& way) { return std::abs(way.Dot(normal)); };
   return ways.empty() ? std::nullopt : std::optional(*std::ranges::max_element(ways, {}, steepness));
@@ -270,7 +271,7 @@ std::optional<gp_Dir> StraightAlong(const Sheet& wall, const gp_Dir& normal) {
 
 bool RunsAlong(const Sheet& wall, const gp_Trsf& motion) {
   const gp_Vec way = motion.TranslationPart();
-  if (!motion.GetRotation().IsEqual(gp_Quaternion()) || way.Magnitude() < Precision::Confusion()) return false;
+  if (!IsShift(motion) || way.Magnitude() < Precision::Confusion()) return false;
   const gp_Dir along(way);
   // Solids that were turned lean by the last digits of their files: over a short way that is nothing.
   const double straight = std::clamp(LengthTolerance / (1000 * way.Magnitude()), 1e-9, 1e-5);
@@ -300,6 +301,11 @@ BorderPlaces::BorderPlaces(FaceChanges& changes, int face) {
 
 const gp_Pnt2d& BorderPlaces::Nearest(const gp_Pnt& point) const {
   return std::ranges::min_element(_Known, {}, [&](const auto& known) { return point.Distance(known.first); })->second;
+}
+
+FaceChange Moved(const Sheet& old, const std::shared_ptr<const gp_Trsf>& motion) {
+  const auto surface = Handle(Geom_Surface)::DownCast(old.Surface()->Transformed(*motion));
+  return {{surface, {}}, [motion](const gp_Pnt& point) { return point.Transformed(*motion); }, true, motion};
 }
 
 FaceChange WithParametersKept(FaceChanges& changes, int face, const Handle(Geom_Surface) & next) {

@@ -2,6 +2,7 @@
 // Which faces of a solid get other surfaces, and where points of the solid lie before and after.
 
 #include <TopLoc_Location.hxx>
+#include <gp_Quaternion.hxx>
 #include <list>
 
 #include "FaceGraph.h"
@@ -40,6 +41,11 @@ class NewSurfaces {
   std::map<const Geom_Surface*, std::list<Known>> _Known;
 };
 
+// Whether a motion turns nothing.
+inline bool IsShift(const gp_Trsf& motion) {
+  return motion.GetRotation().IsEqual(gp_Quaternion());
+}
+
 struct FaceChange {
   Support support;                             // the new one
   std::function<gp_Pnt(const gp_Pnt&)> carry;  // where a point of the old face goes, roughly
@@ -47,6 +53,8 @@ struct FaceChange {
   std::shared_ptr<const gp_Trsf> motion;       // shared by faces that move as one rigid piece
   bool keepsBorders = false;                   // in its parameters; smooth neighbours meet it there
   bool isRolled = false;                       // a ball has made it along them, so that it knows best where that is
+
+  bool IsShift() const { return motion && kernel::IsShift(*motion); }
 };
 
 // How neighbours follow the faces that change, and how faces meet again: settled before an attempt begins.
@@ -93,6 +101,9 @@ class FaceChanges {
   const Support& SupportOf(int face);
   const Sheet& SheetOf(int face);
   const Sheet& OldSheetOf(int face);
+  SheetNear Near(int link, int face, double fraction) { return {&SheetOf(face), HintFor(link, face, fraction)}; }
+  bool IsFlat(int face) { return OldSheetOf(face).Type() == GeomAbs_Plane; }  // as it was
+  bool IsFreeForm(int face) { return face >= 0 && OldSheetOf(face).Type() >= GeomAbs_BezierSurface; }
 
   const FaceGraph::Link& Link(int link) const { return graph.Links()[link]; }
   // The faces along an edge. On a free border a wall that stands on the face takes the place of the second one, so that
@@ -101,7 +112,9 @@ class FaceChanges {
   static bool IsWall(int face) { return face < -1; }
   void TakeBorderAlong(int link);  // with its changed face, instead of cutting that off where it was
   bool Bounds(int link, int face) const { return Link(link).first == face || Link(link).second == face; }
-  std::vector<TopoDS_Vertex> EndsOf(int link) const;         // along its curve
+  std::vector<TopoDS_Vertex> EndsOf(int link) const;      // along its curve
+  int EndAt(int link, const TopoDS_Shape& vertex) const;  // at which of them it has a corner
+
   TopAbs_Orientation DirectionIn(int link, int face) const;  // how it runs around the face when that is forward
   gp_Pnt2d HintAt(int face, const TopoDS_Vertex& vertex);    // parameters on the new surface, near a corner
 
@@ -137,7 +150,7 @@ class FaceChanges {
 // The directions in which a free-form wall has the same section everywhere, as extrusions have, and splines that store
 // them or straight rounds. A flat one has two.
 std::vector<gp_Dir> StraightWaysOf(const Sheet& wall);
-// The one that leads away from a plane.
+// The one that leads away from a plane; of a cylinder its axis.
 std::optional<gp_Dir> StraightAlong(const Sheet& wall, const gp_Dir& normal);
 
 // Whether a wall runs in the direction of a move, so that whatever crosses it does so in the same way afterwards.
@@ -156,6 +169,9 @@ class BorderPlaces {
  private:
   std::vector<std::pair<gp_Pnt, gp_Pnt2d>> _Known;
 };
+
+// A face that moves as one piece with others.
+FaceChange Moved(const Sheet& old, const std::shared_ptr<const gp_Trsf>& motion);
 
 // Another surface with the parameters of the old one, where the face keeps its borders.
 FaceChange WithParametersKept(FaceChanges& changes, int face, const Handle(Geom_Surface) & next);

@@ -1,27 +1,21 @@
 #include "CompanionsKernel.h"
 
-#include <gp_Quaternion.hxx>
 #include <numbers>
 
+#include "GainKernel.h"
 #include "KernelBasics.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
 std::shared_ptr<const gp_Trsf> ShiftOf(const FaceChanges& changes) {
-  if (changes.All().empty()) return {};
-  const std::shared_ptr<const gp_Trsf> motion = changes.All().begin()->second.motion;
-  const bool isShift =
-      motion && motion->GetRotation().IsEqual(gp_Quaternion()) &&
-      std::ranges::all_of(changes.All(), [&](const auto& each) { return each.second.motion == motion; });
-  return isShift ? motion : nullptr;
+  const auto& all = changes.All();
+  if (all.empty() || !all.begin()->second.IsShift()) return {};
+  const std::shared_ptr<const gp_Trsf> motion = all.begin()->second.motion;
+  return std::ranges::all_of(all, [&](const auto& each) { return each.second.motion == motion; }) ? motion : nullptr;
 }
 
 namespace {
-
-bool IsFreeForm(FaceChanges& changes, int face) {
-  return face >= 0 && changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface;
-}
 
 // Free forms run on into their neighbours no better than their makers needed.
 bool RunsOn(FaceChanges& changes, int link) {
@@ -30,8 +24,8 @@ bool RunsOn(FaceChanges& changes, int link) {
     return face >= 0 && changes.graph.LinksOf(face).size() == 3 && FillsCorner(changes, face);
   };
   return changes.IsSmooth(link) ||
-         ((IsFreeForm(changes, first) || IsFreeForm(changes, second)) && changes.IsNearlySmooth(link)) ||
-         fills(first) || fills(second);
+         ((changes.IsFreeForm(first) || changes.IsFreeForm(second)) && changes.IsNearlySmooth(link)) || fills(first) ||
+         fills(second);
 }
 
 // Chains of bevels go round a bent border in pieces that turn by a few degrees.
@@ -44,7 +38,7 @@ bool TurnsALittle(FaceChanges& changes, int link) {
 bool IsCorner(FaceChanges& changes, int face) {
   constexpr size_t LEAST = 3;
   const GeomAbs_SurfaceType type = changes.OldSheetOf(face).Type();
-  if (type != GeomAbs_Sphere && type != GeomAbs_Torus && !IsFreeForm(changes, face)) return false;
+  if (type != GeomAbs_Sphere && type != GeomAbs_Torus && !changes.IsFreeForm(face)) return false;
   std::set<int> beside;
   for (int link : changes.graph.LinksOf(face)) {
     if (!RunsOn(changes, link)) return false;
@@ -55,9 +49,8 @@ bool IsCorner(FaceChanges& changes, int face) {
 
 // Whether bevels meet in a face; one that they run along is none.
 bool IsBetween(FaceChanges& changes, int face, const BevelSides& bevels) {
-  std::set<int> beside;
-  for (int link : changes.graph.LinksOf(face)) beside.insert(changes.graph.Across(link, face));
-  return std::ranges::count_if(beside, [&](int other) {
+  const auto across = changes.graph.NeighboursOf(face);
+  return std::ranges::count_if(std::set<int>(across.begin(), across.end()), [&](int other) {
            const auto bevel = bevels.find(other);
            return bevel != bevels.end() && !bevel->second.contains(face);
          }) > 1;
@@ -65,9 +58,8 @@ bool IsBetween(FaceChanges& changes, int face, const BevelSides& bevels) {
 
 // What bevels leave in a corner where three of them meet: they are all that it borders on.
 bool IsFacet(FaceChanges& changes, int face, const BevelSides& bevels) {
-  return changes.OldSheetOf(face).Type() == GeomAbs_Plane &&
-         std::ranges::all_of(changes.graph.LinksOf(face), [&](int link) {
-           const auto bevel = bevels.find(changes.graph.Across(link, face));
+  return changes.IsFlat(face) && std::ranges::all_of(changes.graph.NeighboursOf(face), [&](int beside) {
+           const auto bevel = bevels.find(beside);
            return bevel != bevels.end() && !bevel->second.contains(face);
          });
 }
@@ -82,28 +74,24 @@ std::vector<std::shared_ptr<const gp_Trsf>> WaysOf(FaceChanges& changes, const B
     return changes.OldSheetOf(face).Adaptor().Plane().Axis().Direction();
   };
   for (const auto& [face, change] : changes.All())
-    if (changes.OldSheetOf(face).Type() != GeomAbs_Plane || !normalOf(face).IsParallel(normalOf(first), SameDirection))
-      return ways;
+    if (!changes.IsFlat(face) || !normalOf(face).IsParallel(normalOf(first), SameDirection)) return ways;
   const gp_Vec normal = normalOf(first), shift = motion->TranslationPart();
   const auto add = [&](int wall) {
     const Sheet& sheet = changes.OldSheetOf(wall);
-    const std::optional<gp_Dir> along =
-        sheet.Type() == GeomAbs_Cylinder ? sheet.Adaptor().Cylinder().Axis().Direction() : StraightAlong(sheet, normal);
+    const std::optional<gp_Dir> along = StraightAlong(sheet, normal);
     if (!along || std::abs(normal.Dot(*along)) < SmoothAngle || RunsAlong(sheet, *ways.back())) return;
     gp_Trsf way;
     way.SetTranslation(gp_Vec(*along) * (normal.Dot(shift) / normal.Dot(*along)));
     ways.push_back(std::make_shared<const gp_Trsf>(way));
   };
   for (const auto& [face, change] : changes.All())
-    for (int link : changes.graph.LinksOf(face)) {
-      const int beside = changes.graph.Across(link, face);
+    for (int beside : changes.graph.NeighboursOf(face)) {
       if (beside < 0) return ways;
       if (!bevels.contains(beside))
         add(beside);
       else
-        for (int next : changes.graph.LinksOf(beside))
-          if (const int behind = changes.graph.Across(next, beside); behind >= 0 && !bevels.contains(behind))
-            add(behind);
+        for (int behind : changes.graph.NeighboursOf(beside))
+          if (behind >= 0 && !bevels.contains(behind)) add(behind);
     }
   return ways;
 }
@@ -112,7 +100,7 @@ std::vector<std::shared_ptr<const gp_Trsf>> WaysOf(FaceChanges& changes, const B
 // its borders lie beside it: as far as the way leads, these still run along it.
 bool NearlyRunsAlong(FaceChanges& changes, int wall, int border, const gp_Trsf& way) {
   constexpr double WAVERS = LengthTolerance / 4, SLANTS = 2e-3, ROUGH = LengthTolerance / 10;
-  if (!IsFreeForm(changes, wall) && BRep_Tool::Tolerance(changes.Link(border).edge) < ROUGH) return false;
+  if (!changes.IsFreeForm(wall) && BRep_Tool::Tolerance(changes.Link(border).edge) < ROUGH) return false;
   const Sheet& sheet = changes.OldSheetOf(wall);
   const gp_Vec shift = way.TranslationPart();
   return std::ranges::all_of(std::array{0., 0.25, 0.5, 0.75, 1.}, [&](double fraction) {
@@ -234,12 +222,10 @@ bool Gathering::GoesOn(int from, int link, int next) {
 bool Gathering::FillsBetweenBevels(int face) {
   constexpr double DEEPER = 2;
   if (_Bevels.contains(face) && !BreaksGathered(face)) return false;  // between sides of its own, as at the bottom
-  if (IsFreeForm(_Changes, face) ? !IsBetween(_Changes, face, _Bevels) : !IsFacet(_Changes, face, _Bevels))
-    return false;
+  if (_Changes.IsFreeForm(face) ? !IsBetween(_Changes, face, _Bevels) : !IsFacet(_Changes, face, _Bevels)) return false;
   double deepest = 0;
-  for (int link : _Changes.graph.LinksOf(face))
-    if (const int beside = _Changes.graph.Across(link, face); BreaksGathered(beside))
-      deepest = std::max(deepest, DepthOf(beside));
+  for (int beside : _Changes.graph.NeighboursOf(face))
+    if (BreaksGathered(beside)) deepest = std::max(deepest, DepthOf(beside));
   return DepthOf(face) <= DEEPER * deepest;
 }
 
@@ -266,8 +252,8 @@ void Gathering::AddPiecesOfPlanes() {
   for (size_t i = 0; i < _Group.size(); i++)
     for (int link : _Changes.graph.LinksOf(_Group[i])) {
       const int next = _Changes.graph.Across(link, _Group[i]);
-      if (next >= 0 && _Changes.IsSmooth(link) && _Changes.OldSheetOf(next).Type() == GeomAbs_Plane &&
-          !IsGathered(next) && OnSameSurface(_Changes.graph.Face(next), _Changes.graph.Face(_Group[i])))
+      if (next >= 0 && _Changes.IsSmooth(link) && _Changes.IsFlat(next) && !IsGathered(next) &&
+          OnSameSurface(_Changes.graph.Face(next), _Changes.graph.Face(_Group[i])))
         _Group.push_back(next);
     }
 }
@@ -285,7 +271,7 @@ bool Gathering::LiesOnRim(int face) const {
 // longer into the face. It goes with the walls' ends, unless it reaches deeper than the rounds and bevels do.
 bool Gathering::EndsWalls(int face) {
   constexpr double DEEPER = 1.1;
-  if (!IsFreeForm(_Changes, face)) return false;
+  if (!_Changes.IsFreeForm(face)) return false;
   double deepest = 0;
   bool hasWall = false;  // a dome on the face has none, and stays
   std::set<int> others;
@@ -317,7 +303,7 @@ bool Gathering::RoundsStrip(int face) {
 
 // Whether a free form leads on between rounds where bevels meet that are older than these: it ends sharply at those.
 bool Gathering::ClosesRim(int face) {
-  if (!IsFreeForm(_Changes, face)) return false;
+  if (!_Changes.IsFreeForm(face)) return false;
   std::set<int> rounds;
   for (int link : _Changes.graph.LinksOf(face)) {
     const int beside = _Changes.graph.Across(link, face);
@@ -331,12 +317,8 @@ bool Gathering::ClosesRim(int face) {
 
 // What looks the other way than the flat face that moves never goes along: the solid would move as a whole.
 bool Gathering::IsOtherSide(int face) const {
-  const auto outOf = [&](int side) {
-    const TopoDS_Face& flat = _Changes.graph.Face(side);
-    return OutwardNormal(flat, InnerParameter(flat));
-  };
-  const auto isFlat = [&](int side) { return _Changes.OldSheetOf(side).Type() == GeomAbs_Plane; };
-  return isFlat(face) && isFlat(_Group[0]) && outOf(face).IsOpposite(outOf(_Group[0]), SmoothAngle);
+  const auto axisOf = [&](int side) { return PlaneNear(_Changes.graph.Face(side)).Axis(); };
+  return _Changes.IsFlat(face) && _Changes.IsFlat(_Group[0]) && axisOf(face).IsOpposite(axisOf(_Group[0]), SmoothAngle);
 }
 
 // Takes the face beyond a border where it belongs to the group. False: it runs on from there, but cannot come along.
@@ -351,7 +333,7 @@ bool Gathering::Look(size_t place, int link) {
     return bevel == _Bevels.end() || !bevel->second.contains(next);
   }
   if (IsOtherSide(next)) return !RunsOn(_Changes, link);
-  const bool isFree = IsFreeForm(_Changes, next), isBevel = BreaksGathered(next);
+  const bool isFree = _Changes.IsFreeForm(next), isBevel = BreaksGathered(next);
   const bool goesOn = !isBevel && GoesOn(face, link, next);
   if (isBevel || goesOn) _Strips.insert(next);
   if (!goesOn && (isBevel || FillsBetweenBevels(next))) _Depths[next] = DepthOf(next);
@@ -389,7 +371,7 @@ std::vector<int> Gathering::Run() {
 
 bool FillsCorner(FaceChanges& changes, int face) {
   constexpr double ROUGHLY = 6 * std::numbers::pi / 180;
-  return IsFreeForm(changes, face) && std::ranges::all_of(changes.graph.LinksOf(face), [&](int link) {
+  return changes.IsFreeForm(face) && std::ranges::all_of(changes.graph.LinksOf(face), [&](int link) {
            return changes.Link(link).second >= 0 && std::abs(BendAt(changes.graph, link)) < ROUGHLY;
          });
 }
@@ -405,8 +387,7 @@ static bool PartsRound(const FaceGraph& solid, const BevelSides& bevels, const s
                        const std::set<int>& left) {
   return std::ranges::any_of(group, [&](int face) {
     if (bevels.contains(face) || FormOf(solid.Face(face)).kind == SurfaceKind::Plane) return false;
-    return std::ranges::any_of(solid.LinksOf(face), [&](int link) {
-      const int beside = solid.Across(link, face);
+    return std::ranges::any_of(solid.NeighboursOf(face), [&](int beside) {
       return left.contains(beside) && OnSameSurface(solid.Face(face), solid.Face(beside));
     });
   });
@@ -431,14 +412,9 @@ Companions SomeCompanionsOf(FaceChanges& changes, const BevelSides& bevels) {
 }
 
 void TakeAlong(FaceChanges& changes, const Companions& companions) {
-  const auto& [faces, motion] = companions;
-  std::vector<int> all = faces;
+  std::vector<int> all = companions.faces;
   for (const auto& [face, change] : changes.All()) all.push_back(face);
-  for (const int face : all) {
-    const Handle(Geom_Surface) shifted =
-        Handle(Geom_Surface)::DownCast(changes.OldSheetOf(face).Surface()->Transformed(*motion));
-    changes.Set(face, {{shifted, {}}, [motion](const gp_Pnt& p) { return p.Transformed(*motion); }, true, motion});
-  }
+  for (const int face : all) changes.Set(face, Moved(changes.OldSheetOf(face), companions.way));
 }
 
 }  // namespace kernel

@@ -79,7 +79,7 @@ static std::optional<gp_Pnt> PlaceBetweenRings(const Sheet& tube, const Sheet& o
 // A straight tube has a ball at any place: free forms that went along it say where they touch now.
 gp_Pnt PlaceOf(FaceChanges& changes, const Contact& contact, int link, double fraction) {
   const bool isStraight = changes.OldSheetOf(contact.tube).Type() == GeomAbs_Cylinder;
-  const bool isLed = !contact.joint && isStraight && changes.OldSheetOf(contact.other).Type() >= GeomAbs_BezierSurface;
+  const bool isLed = !contact.joint && isStraight && changes.IsFreeForm(contact.other);
   return changes.Carry(isLed ? contact.other : contact.tube, changes.OldPoint(link, fraction));
 }
 
@@ -122,8 +122,9 @@ double MissOf(FaceChanges& changes, int link, const std::function<gp_Pnt(double)
 // old place is hardly farther off than rough borders are.
 std::optional<CurvePiece> SlidBorder(FaceChanges& changes, int link) {
   const FaceGraph::Link& edge = changes.Link(link);
-  const auto isFree = [&](int face) { return changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface; };
-  if (!changes.Of(edge.first) == !changes.Of(edge.second) || !isFree(edge.first) || !isFree(edge.second)) return {};
+  if (!changes.Of(edge.first) == !changes.Of(edge.second) || !changes.IsFreeForm(edge.first) ||
+      !changes.IsFreeForm(edge.second))
+    return {};
   const int moved = changes.Of(edge.first) ? edge.first : edge.second;
   const auto carried = [&](double fraction) { return changes.Carry(moved, changes.OldPoint(link, fraction)); };
   const double stays = MissOf(changes, link, [&](double fraction) { return changes.OldPoint(link, fraction); });
@@ -227,29 +228,28 @@ CurvePiece TouchingCurve(FaceChanges& changes, int link) {
   const auto isRolled = [&](int face) { return changes.Of(face) && changes.Of(face)->isRolled; };
   if (changes.rules.closesGaps || isRolled(edge.first) || isRolled(edge.second))
     if (const auto joint = JointCurve(changes, link)) return *joint;
-  if (!changes.rules.closesGaps)
-    if (const auto slid = SlidBorder(changes, link)) return *slid;
-  // A face may have moved along itself there. Points beside the line of contact touch nearly as well, though.
-  if (!changes.rules.closesGaps &&
-      Touch(changes, link, [&](double fraction) { return changes.OldPoint(link, fraction); }))
-    return changes.OldCurve(link);
-  // Points may go anywhere on a flat face, and anywhere along a cylinder; in a rough solid they still touch the other
-  // face there.
-  const auto slides = [&](int face) {
-    const GeomAbs_SurfaceType type = changes.SheetOf(face).Type();
-    return type == GeomAbs_Plane ? 2 : type == GeomAbs_Cylinder ? 1 : 0;
+  const auto carriedBy = [&](int face, double within) {
+    const auto carried = [&](double fraction) { return changes.Carry(face, changes.OldPoint(link, fraction)); };
+    return Touch(changes, link, carried, within) ? std::optional(CurveThrough(carried)) : std::nullopt;
   };
-  const bool isTurned = slides(edge.second) < slides(edge.first);
-  for (int face : {isTurned ? edge.second : edge.first, isTurned ? edge.first : edge.second}) {
-    if (changes.rules.closesGaps) break;
-    const auto carried = [&](double fraction) { return changes.Carry(face, changes.OldPoint(link, fraction)); };
-    if (Touch(changes, link, carried)) return CurveThrough(carried);
-  }
-  // A free form that has gone along knows its border best, as far as the file did.
-  for (int face : {edge.first, edge.second}) {
-    if (changes.rules.closesGaps || !changes.Of(face) || changes.OldSheetOf(face).Type() < GeomAbs_BezierSurface) continue;
-    const auto carried = [&](double fraction) { return changes.Carry(face, changes.OldPoint(link, fraction)); };
-    if (Touch(changes, link, carried, ToleranceAt(changes, link))) return CurveThrough(carried);
+  if (!changes.rules.closesGaps) {
+    if (const auto slid = SlidBorder(changes, link)) return *slid;
+    // A face may have moved along itself there. Points beside the line of contact touch nearly as well, though.
+    if (Touch(changes, link, [&](double fraction) { return changes.OldPoint(link, fraction); }))
+      return changes.OldCurve(link);
+    // Points may go anywhere on a flat face, and anywhere along a cylinder; in a rough solid they still touch the other
+    // face there.
+    const auto slides = [&](int face) {
+      const GeomAbs_SurfaceType type = changes.SheetOf(face).Type();
+      return type == GeomAbs_Plane ? 2 : type == GeomAbs_Cylinder ? 1 : 0;
+    };
+    const bool isTurned = slides(edge.second) < slides(edge.first);
+    for (int face : {isTurned ? edge.second : edge.first, isTurned ? edge.first : edge.second})
+      if (const auto carried = carriedBy(face, TOUCHES)) return *carried;
+    // A free form that has gone along knows its border best, as far as the file did.
+    for (int face : {edge.first, edge.second})
+      if (changes.Of(face) && changes.IsFreeForm(face))
+        if (const auto carried = carriedBy(face, ToleranceAt(changes, link))) return *carried;
   }
   const Contact contact = ContactOf(changes, link, 0.5);
   const auto touched = [&](double fraction) {
@@ -271,17 +271,13 @@ CurvePiece TouchingCurve(FaceChanges& changes, int link) {
     return rolled.Type() == GeomAbs_Cone ? rolled.FootNear(beside, {}).point : beside;
   };
   // Beyond its end a free form does not go on exactly as the next one does, and patches fit no better than that.
-  const int free = std::ranges::count_if(std::array{edge.first, edge.second}, [&](int face) {
-    return changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface;
-  });
+  const int free = changes.IsFreeForm(edge.first) + changes.IsFreeForm(edge.second);
   const double within = LengthTolerance / (free == 2 ? 2 : free == 1 ? 3 : 10) + 3 * ToleranceAt(changes, link);
   if (Touch(changes, link, touched, within)) return CurveThrough(touched);
   const bool areBevels = changes.bevels.contains(edge.first) && changes.bevels.contains(edge.second);
   const double carriedWithin = areBevels ? LengthTolerance / 2 : within;  // these go by their widths
-  for (int face : {edge.first, edge.second}) {
-    const auto carried = [&](double fraction) { return changes.Carry(face, changes.OldPoint(link, fraction)); };
-    if (Touch(changes, link, carried, carriedWithin)) return CurveThrough(carried);
-  }
+  for (int face : {edge.first, edge.second})
+    if (const auto carried = carriedBy(face, carriedWithin)) return *carried;
   throw KernelFailure("A smooth neighbour cannot follow the face.",
                       {changes.graph.Face(edge.first), changes.graph.Face(edge.second)});
 }

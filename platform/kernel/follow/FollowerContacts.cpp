@@ -2,7 +2,9 @@
 
 #include <Eigen/Sparse>
 
+#include "Cells.h"
 #include "Followers.h"
+#include "GroupsKernel.h"
 #include "KernelBasics.h"
 #include "SurfaceFormKernel.h"
 
@@ -100,7 +102,7 @@ std::vector<Followers::CornerContact> Followers::ContactsInCorners(int ball) {
       for (int link : _Changes.graph.LinksAt(corner))
         for (int side : {_Changes.Link(link).first, _Changes.Link(link).second}) {
           if (side < 0 || !known.insert(side).second) continue;
-          const double fraction = _Changes.EndsOf(link)[0].IsSame(corner) ? 0 : 1;
+          const double fraction = _Changes.EndAt(link, corner);
           const gp_Pnt2d near = _Changes.OldParameter(link, side, fraction);
           const double off = _Changes.OldSheetOf(side).FootNear(sphere.Location(), near).distance;
           const double rough = std::min(BRep_Tool::Tolerance(corner), LengthTolerance);  // as files are
@@ -116,9 +118,8 @@ void Followers::AddBallsInCorners() {
   for (const auto& [face, change] : _Changes.All())
     for (int border : _Changes.graph.LinksOf(face))
       for (const TopoDS_Vertex& corner : _Changes.EndsOf(border))
-        for (int link : _Changes.graph.LinksAt(corner))
-          for (int ball : {_Changes.Link(link).first, _Changes.Link(link).second})
-            if (ball >= 0 && !_Changes.Of(ball)) beside.insert(ball);
+        for (int ball : _Changes.graph.FacesAt(corner))
+          if (!_Changes.Of(ball)) beside.insert(ball);
   for (int ball : beside) {
     const auto isChanged = [&](const CornerContact& contact) { return _Changes.Of(contact.side) != nullptr; };
     if (std::ranges::none_of(ContactsInCorners(ball), isChanged)) continue;
@@ -195,27 +196,17 @@ void Followers::AddRoundsOverLedges() {
            (off < radius + LOW && off > radius * std::cos(LEVEL) - LOW);
   };
   const auto isCarried = [&](int face) { return _Changes.Of(face) || _Changes.bevels.contains(face); };
-  const auto areBeside = [&](int side, int face) {
-    return std::ranges::any_of(_Changes.graph.LinksOf(face),
-                               [&](int link) { return _Changes.graph.Across(link, face) == side; });
-  };
-  const auto withOtherHalf = [&](int face) {  // of a bore
-    std::set<int> halves{face};
-    for (int link : _Changes.graph.LinksOf(face))
-      if (const int next = _Changes.graph.Across(link, face);
-          next >= 0 && OnSameSurface(_Changes.graph.Face(face), _Changes.graph.Face(next)) && _Changes.IsSmooth(link))
-        halves.insert(next);
-    return halves;
-  };
+  const FaceGraph& graph = _Changes.graph;
   for (const auto& [side, change] : _Changes.All()) {
-    if (_Changes.OldSheetOf(side).Type() != GeomAbs_Plane) continue;
-    for (int edge : _Changes.graph.LinksOf(side)) {
-      const int ledge = _Changes.graph.Across(edge, side);
+    if (!_Changes.IsFlat(side)) continue;
+    for (int edge : graph.LinksOf(side)) {
+      const int ledge = graph.Across(edge, side);
       if (ledge < 0 || isCarried(ledge) || _Changes.IsSmooth(edge)) continue;
-      for (const int piece : withOtherHalf(ledge))
-        for (const int border : _Changes.graph.LinksOf(piece)) {
-          const int round = _Changes.graph.Across(border, piece);
-          if (round < 0 || round == side || isCarried(round) || !mayTouch(side, round) || areBeside(side, round))
+      for (const int piece : NumbersOf(graph, ContinuedFace(graph, graph.Face(ledge))))  // both halves of a bore
+        for (const int border : graph.LinksOf(piece)) {
+          const int round = graph.Across(border, piece);
+          if (round < 0 || round == side || isCarried(round) || !mayTouch(side, round) ||
+              std::ranges::count(graph.NeighboursOf(round), side))
             continue;
           std::vector<LedgeContact> contacts;
           if (piece == ledge) contacts = contactsOf(side, round, border);
@@ -313,19 +304,14 @@ static Eigen::VectorXd SmallestOfMany(const Eigen::SparseMatrix<double>& matrix,
 // The smallest moves that mend the misfits as well as can be, and what is left of these. Followers that do not touch
 // each other are solved apart.
 void Followers::Solve(const std::vector<Row>& rows, std::map<int, Unknowns>& moves, std::vector<double>& rest) const {
-  std::map<int, int> leader;
-  for (const auto& [face, drift] : _Drifts) leader[face] = face;
-  const auto leaderOf = [&](int face) {
-    while (leader[face] != face) face = leader[face] = leader[leader[face]];
-    return face;
-  };
+  Groups touching(_Changes.graph.NbFaces());
   for (const Row& row : rows)
-    if (row.slopes.size() == 2) leader[leaderOf(LeadOf(row.slopes[0].first))] = leaderOf(LeadOf(row.slopes[1].first));
+    if (row.slopes.size() == 2) touching.Join(LeadOf(row.slopes[0].first), LeadOf(row.slopes[1].first));
   std::map<int, std::vector<int>> groups;  // of rows
   rest.clear();
   for (size_t i = 0; i < rows.size(); i++) {
     rest.push_back(rows[i].misfit);
-    if (!rows[i].slopes.empty()) groups[leaderOf(LeadOf(rows[i].slopes[0].first))].push_back(int(i));
+    if (!rows[i].slopes.empty()) groups[touching.Find(LeadOf(rows[i].slopes[0].first))].push_back(int(i));
   }
 
   for (const auto& [first, members] : groups) {

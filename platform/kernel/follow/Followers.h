@@ -84,6 +84,7 @@ class Followers {
     const auto found = _Leads.find(face);
     return found == _Leads.end() ? face : found->second;
   }
+  std::set<int> PiecesOf(int face) const;  // all that continues it on its surface
   double TurnOf(int face);
   double SweepOf(int face);
   bool IsEnd(int face);

@@ -3,9 +3,9 @@
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_SphericalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
-#include <gp_Quaternion.hxx>
 #include <numbers>
 
+#include "BevelSurfaceKernel.h"
 #include "ContactKernel.h"
 #include "FaceRange.h"
 #include "KernelBasics.h"
@@ -38,7 +38,6 @@ class LeaningRounds {
   using Sides = std::vector<Side>;
 
   double RadiusOf(int face);
-  bool IsFree(int face) { return _Changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface; }
   bool HasGone(int face) const { return _Changes.Of(face) || _Rounds.contains(face) || _Patches.contains(face); }
   bool EndsAt(int link, int round);
   Sides SidesOf(int round);
@@ -62,7 +61,7 @@ class LeaningRounds {
 
 double LeaningRounds::RadiusOf(int face) {
   const TopoDS_Face& round = _Changes.graph.Face(face);
-  if (IsFree(face)) return RadiusOfRound(_Changes, face).value_or(0);
+  if (_Changes.IsFreeForm(face)) return RadiusOfRound(_Changes, face).value_or(0);
   return _Changes.OldSheetOf(face).Type() == GeomAbs_Cone
              ? 0
              : TubeAt(_Changes.OldSheetOf(face), PointAt(round, InnerParameter(round))).radius;
@@ -83,7 +82,7 @@ bool LeaningRounds::EndsAt(int link, int round) {
   const Sheet& sheet = _Changes.OldSheetOf(round);
   if (sheet.Type() == GeomAbs_Sphere) return true;
   const gp_Dir edge(gp_Vec(_Changes.OldPoint(link, 0.5 - BESIDE), _Changes.OldPoint(link, 0.5 + BESIDE)));
-  if (!IsFree(round)) return std::abs(TubeAt(sheet, _Changes.OldPoint(link, 0.5)).along.Dot(edge)) < STEEP;
+  if (!_Changes.IsFreeForm(round)) return std::abs(TubeAt(sheet, _Changes.OldPoint(link, 0.5)).along.Dot(edge)) < STEEP;
   const SurfacePoint at = EvaluateFace(_Changes.graph.Face(round), _Changes.OldParameter(link, round, 0.5));
   const double bend = 1 / RadiusOf(round);
   const auto off = [&](int i) { return std::abs(std::abs(at.curvature[i]) - bend); };
@@ -97,9 +96,9 @@ LeaningRounds::Sides LeaningRounds::SidesOf(int round) {
   for (const int link : _Changes.graph.LinksOf(round)) {
     const int next = _Changes.graph.Across(link, round);
     if (next < 0 || !_Changes.IsSmooth(link) || EndsAt(link, round)) continue;
-    const double other = IsFree(round) || IsFree(next) ? RadiusOf(next) : 0;
+    const double other = _Changes.IsFreeForm(round) || _Changes.IsFreeForm(next) ? RadiusOf(next) : 0;
     if (other && other < (1 + SAME) * radius) continue;  // the smaller ball rolls along the larger one
-    if (IsFree(round)) {
+    if (_Changes.IsFreeForm(round)) {
       sides.push_back({next, {}, 0});
       continue;
     }
@@ -132,7 +131,7 @@ bool LeaningRounds::AddBeside(int face) {
     const int next = _Changes.graph.Across(link, face);
     if (next < 0 || HasGone(next) || !_Changes.IsSmooth(link)) continue;
     const bool isRound = RadiusOf(next) > 0;
-    if (!isRound && !IsFree(next)) continue;
+    if (!isRound && !_Changes.IsFreeForm(next)) continue;
     if (!isRound) {
       hasAdded = ((!_Rounds.contains(face) || EndsAt(link, face)) && _Patches.insert(next).second) || hasAdded;
       continue;
@@ -216,9 +215,7 @@ bool LeaningRounds::PlaceCylinder(int round, const Sides& sides) {
   if (way.Magnitude() < LengthTolerance || way.Dot(along) < 0 ||
       gp_Vec(*first, *middle).Crossed(way.Normalized()).Magnitude() > TOUCHES)
     return false;
-  gp_Trsf turn;
-  turn.SetRotation(gp_Quaternion(along, way));
-  gp_Ax3 from = old.Position(), to = from.Transformed(turn);
+  gp_Ax3 from = old.Position(), to = from.Transformed(TurnOf(along, way));
   from.SetLocation(old.Location().Translated(along * (range.v1 + range.v2) / 2)), to.SetLocation(*middle);
   Set(round, new Geom_CylindricalSurface(to, old.Radius()), from, to);
   return true;
@@ -250,9 +247,7 @@ bool LeaningRounds::PlaceRing(int round, const Sides& sides) {
     return std::abs(out.Magnitude() - old.MajorRadius()) < TOUCHES && std::abs(out.Dot(axis)) < TOUCHES;
   };
   if (!std::ranges::all_of(now, isOnRing)) return false;
-  gp_Trsf turn;
-  turn.SetRotation(gp_Quaternion(gp_Vec(from.Direction()), gp_Vec(axis)));
-  gp_Ax3 to = from.Transformed(turn);
+  gp_Ax3 to = from.Transformed(TurnOf(from.Direction(), axis));
   to.SetLocation(location);
   Set(round, new Geom_ToroidalSurface(to, old.MajorRadius(), old.MinorRadius()), from, to);
   return true;
@@ -264,7 +259,7 @@ bool LeaningRounds::Place(int round) {
   for (const Side& one : sides)
     for (const Side& other : sides) {
       const Sheet &first = _Changes.SheetOf(one.face), &second = _Changes.SheetOf(other.face);
-      if (IsFree(round) || first.Type() != GeomAbs_Plane || second.Type() != GeomAbs_Plane) continue;
+      if (_Changes.IsFreeForm(round) || first.Type() != GeomAbs_Plane || second.Type() != GeomAbs_Plane) continue;
       const gp_Vec out = gp_Vec(first.Adaptor().Plane().Axis().Direction()) * std::copysign(1, one.beside),
                    next = gp_Vec(second.Adaptor().Plane().Axis().Direction()) * std::copysign(1, other.beside);
       if (out.Angle(next) > OPPOSITE) return false;
@@ -297,8 +292,7 @@ bool LeaningRounds::Roll() {
 bool RollRoundsOfLeaningSides(FaceChanges& changes) {
   const auto& all = changes.All();
   const auto isFlat = [&](const auto& each) {  // a draft takes all walls of a slot along instead
-    return (each.second.motion || changes.bevels.contains(each.first)) &&
-           changes.OldSheetOf(each.first).Type() == GeomAbs_Plane &&
+    return (each.second.motion || changes.bevels.contains(each.first)) && changes.IsFlat(each.first) &&
            changes.SheetOf(each.first).Type() == GeomAbs_Plane;
   };
   const auto leans = [&](const auto& each) {

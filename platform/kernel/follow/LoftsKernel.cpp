@@ -1,12 +1,15 @@
 #include "LoftsKernel.h"
 
+#include <GeomConvert.hxx>
 #include <Geom_BSplineSurface.hxx>
+#include <Geom_BoundedSurface.hxx>
 #include <Geom_Plane.hxx>
-#include <TColStd_Array1OfReal.hxx>
 
 #include "ContactKernel.h"
 #include "FaceRange.h"
 #include "KernelBasics.h"
+#include "PatchNet.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
@@ -14,7 +17,7 @@ namespace {
 
 constexpr double ALONG = 1e-3;  // how far a border may stray from a line of the parameters, by their range
 
-// One of the four ends of a face, by its parameters: the one across leads there from the other outline.
+// One of the four ends of a face or its surface, by the parameters: the one across leads there from the opposite end.
 struct End {
   bool isOfU;  // the parameter across
   double from, to;
@@ -24,12 +27,13 @@ struct End {
   double ShareAt(const gp_Pnt2d& at) const { return Share(isOfU ? at.X() : at.Y()); }
 };
 
+std::array<End, 4> EndsOf(double u1, double u2, double v1, double v2) {
+  return {End{true, u2, u1}, {true, u1, u2}, {false, v2, v1}, {false, v1, v2}};
+}
+
 std::array<End, 4> EndsOf(const TopoDS_Face& face) {
   const FaceRange range(face);
-  return {End{true, range.u2, range.u1},
-          {true, range.u1, range.u2},
-          {false, range.v2, range.v1},
-          {false, range.v1, range.v2}};
+  return EndsOf(range.u1, range.u2, range.v1, range.v2);
 }
 
 // A border on an end, and how its corners go.
@@ -43,10 +47,6 @@ struct Piece {
     return shifts[0] * (1 - share) + shifts[1] * share;
   }
 };
-
-bool IsFreeForm(FaceChanges& changes, int face) {
-  return changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface;
-}
 
 class Loft {
  public:
@@ -108,7 +108,7 @@ std::vector<Piece> Loft::PiecesOn(const End& end, double share) const {
 bool Loft::HaveChanged(const std::vector<Piece>& pieces) {
   return std::ranges::any_of(pieces, [&](const Piece& piece) {
     const int side = _Changes.graph.Across(piece.link, _Face);
-    return _Changes.Of(side) && !IsFreeForm(_Changes, side);
+    return _Changes.Of(side) && !_Changes.IsFreeForm(side);
   });
 }
 
@@ -140,7 +140,7 @@ std::optional<gp_Vec> Loft::ShiftOf(const TopoDS_Vertex& corner, const gp_Dir& a
     const auto [first, second] = _Changes.SidesOf(link);
     for (const int side : {first, second}) {
       if (side < 0) return {};
-      if (side == _Face || IsFreeForm(_Changes, side)) continue;
+      if (side == _Face || _Changes.IsFreeForm(side)) continue;
       around.insert({side, {&_Changes.SheetOf(side), _Changes.HintAt(side, corner)}});
       if (_Changes.Of(side)) start = _Changes.Carry(side, old);
     }
@@ -169,22 +169,16 @@ Handle(Geom_BSplineSurface) Loft::Shaped(const End& end, const std::vector<Piece
     for (const double at : piece.along)
       if (at > next->VKnot(1) + ALONG && at < next->VKnot(next->NbVKnots()) - ALONG)
         next->InsertVKnot(at, degree, ALONG, false);
-  TColStd_Array1OfReal across(1, next->NbUPoles() + next->UDegree() + 1), along(1, next->NbVPoles() + degree + 1);
-  next->UKnotSequence(across), next->VKnotSequence(along);
-  const auto placeOf = [](const TColStd_Array1OfReal& knots, int pole, int degree) {
-    double sum = 0;
-    for (int i = 1; i <= degree; i++) sum += knots(pole + i);
-    return sum / degree;
-  };
+  const std::vector<double> across = PlacesOfPoles(next, true), along = PlacesOfPoles(next, false);
   for (int j = 1; j <= next->NbVPoles(); j++) {
-    const double at = placeOf(along, j, degree);
+    const double at = along[j - 1];
     const Piece& piece = *std::ranges::min_element(pieces, {}, [&](const Piece& each) {
       const auto [first, last] = std::minmax(each.along[0], each.along[1]);
       return std::max({first - at, at - last, 0.});
     });
     const gp_Vec shift = piece.ShiftAt(at);
     for (int i = 1; i <= next->NbUPoles(); i++) {
-      const double share = std::clamp(end.Share(placeOf(across, i, next->UDegree())), 0., 1.);
+      const double share = std::clamp(end.Share(across[i - 1]), 0., 1.);
       const double part = next->UDegree() == 1 ? share : std::round(share);
       next->SetPole(i, j, next->Pole(i, j).Translated(shift * part));
     }
@@ -243,6 +237,36 @@ std::set<int> LoftsBeside(FaceChanges& changes) {
   return lofts;
 }
 
+// ---- Skirts
+
+// Where the surface of a face ends along one of its edges.
+std::optional<End> EndAlong(FaceChanges& changes, int link, int face) {
+  const Handle(Geom_Surface)& surface = changes.OldSheetOf(face).Surface();
+  if (!surface->IsKind(STANDARD_TYPE(Geom_BoundedSurface))) return {};
+  double u1, u2, v1, v2;
+  surface->Bounds(u1, u2, v1, v2);
+  for (const End& end : EndsOf(u1, u2, v1, v2)) {
+    if (end.isOfU ? surface->IsUPeriodic() : surface->IsVPeriodic()) continue;
+    const auto runsThere = [&](double fraction) {
+      return end.ShareAt(changes.OldParameter(link, face, fraction)) > 1 - 1e-6;
+    };
+    if (std::ranges::all_of(std::array{0., 0.25, 0.5, 0.75, 1.}, runsThere)) return end;
+  }
+  return {};
+}
+
+Handle(Geom_Surface) Stretched(const Handle(Geom_Surface) & old, const End& end, const gp_Vec& way) {
+  const Handle(Geom_BSplineSurface) next =
+      GeomConvert::SurfaceToBSplineSurface(Handle(Geom_Surface)::DownCast(old->Copy()));
+  const std::vector<double> places = PlacesOfPoles(next, end.isOfU);
+  for (int i = 1; i <= next->NbUPoles(); i++)
+    for (int j = 1; j <= next->NbVPoles(); j++) {
+      const double share = std::clamp(end.Share(places[(end.isOfU ? i : j) - 1]), 0., 1.);
+      next->SetPole(i, j, next->Pole(i, j).Translated(way * share));
+    }
+  return Handle(Geom_Surface)(next);
+}
+
 }  // namespace
 
 bool PullLofts(FaceChanges& changes) {
@@ -259,10 +283,35 @@ bool LeadLoftsOn(FaceChanges& changes) {
     if (changes.Of(face) || !Loft(changes, face).LeadOn()) continue;
     found = true;
     for (const int link : changes.graph.LinksOf(face))  // its next pieces
-      if (const int next = changes.graph.Across(link, face); changes.IsSmooth(link) && IsFreeForm(changes, next))
+      if (const int next = changes.graph.Across(link, face); changes.IsSmooth(link) && changes.IsFreeForm(next))
         open.push_back(next);
   }
   return found;
+}
+
+bool StretchSkirts(FaceChanges& changes, const std::set<int>& bevels) {
+  // What is something simple in truth, such as a plane, has a direction to keep, and no end.
+  const auto isSimple = [&](int face) { return FormOf(changes.graph.Face(face)).kind != SurfaceKind::Free; };
+  std::map<int, FaceChange> skirts;
+  for (const auto& [face, change] : changes.All()) {
+    if (!change.IsShift()) continue;
+    const gp_Vec way(change.motion->TranslationPart());
+    for (int link : changes.graph.LinksOf(face)) {
+      const int other = changes.graph.Across(link, face);
+      if (other < 0 || changes.Of(other) || skirts.contains(other) || changes.IsSmooth(link) || bevels.contains(other))
+        continue;
+      const Sheet& old = changes.OldSheetOf(other);
+      const std::optional<End> end = EndAlong(changes, link, other);
+      if (!end || (isSimple(other) && !RunsAlong(old, *change.motion))) continue;
+      const gp_Pnt2d hint = changes.OldParameter(link, other, 0.5);
+      const auto carry = [old, end, way, hint](const gp_Pnt& point) {
+        return point.Translated(way * std::clamp(end->ShareAt(old.FootOf(point, hint).parameter), 0., 1.));
+      };
+      skirts[other] = {{Stretched(old.Surface(), *end, way), {}}, carry, true, {}};
+    }
+  }
+  for (auto& [face, change] : skirts) changes.Set(face, std::move(change));
+  return !skirts.empty();
 }
 
 }  // namespace kernel

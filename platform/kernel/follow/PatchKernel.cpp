@@ -14,20 +14,10 @@ inline namespace kernel {
 
 namespace {
 
-// All over the face, in the parameters of its surface.
-std::vector<gp_Pnt2d> PlacesOn(const TopoDS_Face& face) {
-  double u1, u2, v1, v2;
-  BRepTools::UVBounds(face, u1, u2, v1, v2);
-  std::vector<gp_Pnt2d> places;
-  for (double u : {0.1, 0.3, 0.5, 0.7, 0.9})
-    for (double v : {0.1, 0.3, 0.5, 0.7, 0.9}) places.emplace_back(u1 + u * (u2 - u1), v1 + v * (v2 - v1));
-  return places;
-}
-
-// The radius of the ball that made a face, when it has the same one everywhere within a share.
-std::optional<double> RadiusOf(const Handle(Geom_Surface) & surface, const std::vector<gp_Pnt2d>& places, double off) {
+// The radius of the ball that made a surface, when it has the same one everywhere on a face within a share.
+std::optional<double> RadiusOf(const Handle(Geom_Surface) & surface, const TopoDS_Face& face, double off) {
   double least = RealLast(), most = 0;
-  for (const gp_Pnt2d& at : places) {
+  for (const gp_Pnt2d& at : FaceRange(face).Spread(5)) {
     GeomLProp_SLProps bend(surface, at.X(), at.Y(), 2, Precision::Confusion());
     if (!bend.IsCurvatureDefined()) return {};
     const double sharpest = std::max(std::abs(bend.MaxCurvature()), std::abs(bend.MinCurvature()));
@@ -49,8 +39,8 @@ std::optional<double> RadiusBetweenSides(const Handle(Geom_Surface) & surface, c
       for (const int side : {0, 1}) {
         const double u = isAcrossU ? side : along, v = isAcrossU ? along : side;
         gp_Vec alongU, alongV;
-        surface->D1(range.u1 + u * (range.u2 - range.u1), range.v1 + v * (range.v2 - range.v1), touched[side], alongU,
-                    alongV);
+        const gp_Pnt2d at = range.At(u, v);
+        surface->D1(at.X(), at.Y(), touched[side], alongU, alongV);
         normals[side] = alongU.Crossed(alongV);
       }
       const bool isFolded = std::min(normals[0].Magnitude(), normals[1].Magnitude()) < 1e-12;
@@ -73,7 +63,7 @@ std::optional<double> RadiusToKeep(FaceChanges& changes, int face) {
   constexpr double ROUGH = 0.015, CONSTANT = 0.01, EXACT = 1e-3;
   if (changes.OldSheetOf(face).Type() == GeomAbs_Cylinder) return {};  // a bend of the wall that becomes a transition
   const auto radiusOf = [&](int round, double off) {
-    return RadiusOf(changes.OldSheetOf(round).Surface(), PlacesOn(changes.graph.Face(round)), off);
+    return RadiusOf(changes.OldSheetOf(round).Surface(), changes.graph.Face(round), off);
   };
   const std::optional<double> own = radiusOf(face, ROUGH);
   if (!own || radiusOf(face, EXACT)) return own;
@@ -86,7 +76,7 @@ std::optional<double> RadiusToKeep(FaceChanges& changes, int face) {
 
 bool HasRadius(const FaceChanges& changes, int face, const Handle(Geom_Surface) & next, double radius) {
   constexpr double SAME = 0.2;  // what merely bulges evenly bends a little more or less
-  const std::optional<double> now = RadiusOf(next, PlacesOn(changes.graph.Face(face)), SAME);
+  const std::optional<double> now = RadiusOf(next, changes.graph.Face(face), SAME);
   return now && std::abs(*now - radius) < SAME * radius;
 }
 
@@ -192,8 +182,7 @@ std::optional<double> RadiusBeside(FaceChanges& changes, int face) {
 
 // Whether nothing but a ball at its end has gone, which slides along a round.
 bool Stays(FaceChanges& changes, int round, const std::set<int>& patches) {
-  return std::ranges::all_of(changes.graph.LinksOf(round), [&](int link) {
-    const int beside = changes.graph.Across(link, round);
+  return std::ranges::all_of(changes.graph.NeighboursOf(round), [&](int beside) {
     return changes.OldSheetOf(beside).Type() == GeomAbs_Sphere || (!changes.Of(beside) && !patches.contains(beside));
   });
 }
@@ -207,15 +196,7 @@ bool RollBeforeShaping(FaceChanges& changes, const std::set<int>& patches) {
     std::optional<double> radius = RadiusToKeep(changes, face);
     if (!radius) radius = RadiusBeside(changes, face);
     if (!radius && rough.contains(face)) radius = rough.at(face);
-    if (!radius) continue;
-    if (Stays(changes, face, patches)) {
-      others.erase(face);
-      continue;
-    }
-    const Handle(Geom_BSplineSurface) rolled = RolledAgain(changes, face, PatchNet(changes, face, 1).Old(), *radius);
-    if (rolled.IsNull()) continue;
-    Set(changes, face, rolled, true);
-    others.erase(face);
+    if (radius && (Stays(changes, face, patches) || RollAlongSides(changes, face, *radius))) others.erase(face);
   }
   const std::optional<Shapes> shapes = others.size() == patches.size() ? std::nullopt : FittingShapes(changes, others);
   if (shapes)

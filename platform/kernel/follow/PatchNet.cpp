@@ -77,15 +77,12 @@ Handle(Geom_BSplineSurface) PieceUnder(const TopoDS_Face& face, const Handle(Geo
   return piece;
 }
 
-// Where each row of poles pulls most, from 0 to 1.
-std::vector<double> PlacesOf(int poles, int degree, const TColStd_Array1OfReal& knots) {
-  std::vector<double> places(poles);
-  for (int pole = 1; pole <= poles; pole++) {
-    double at = 0;
-    for (int k = 1; k <= degree; k++) at += knots(pole + k) / degree;
-    places[pole - 1] = (at - knots.First()) / (knots.Last() - knots.First());
-  }
-  return places;
+// The same from 0 to 1.
+std::vector<double> SharesOfPoles(const Handle(Geom_BSplineSurface) & surface, bool inU) {
+  const TColStd_Array1OfReal knots = KnotsOf(surface, inU);
+  std::vector<double> shares = PlacesOfPoles(surface, inU);
+  for (double& share : shares) share = (share - knots.First()) / (knots.Last() - knots.First());
+  return shares;
 }
 
 // How wide a spline is at each row of poles, as a share of the most, when it comes to a tip; else all are one.
@@ -104,6 +101,15 @@ std::vector<double> WidthsOf(const Geom_BSplineSurface& surface, bool areInU) {
 
 }  // namespace
 
+std::vector<double> PlacesOfPoles(const Handle(Geom_BSplineSurface) & surface, bool inU) {
+  const TColStd_Array1OfReal knots = KnotsOf(surface, inU);
+  const int degree = inU ? surface->UDegree() : surface->VDegree();
+  std::vector<double> places(inU ? surface->NbUPoles() : surface->NbVPoles());
+  for (int pole = 1; pole <= int(places.size()); pole++)
+    for (int k = 1; k <= degree; k++) places[pole - 1] += knots(pole + k) / degree;
+  return places;
+}
+
 // Towards a tip the net gets as narrow as the patch: else poles that lie together there would part.
 PatchNet::PatchNet(FaceChanges& changes, int face, int spans)
     : _Spans(spans),
@@ -111,8 +117,7 @@ PatchNet::PatchNet(FaceChanges& changes, int face, int spans)
       _UKnots(KnotsOf(_Old, true)),
       _VKnots(KnotsOf(_Old, false)),
       _Reach(std::sqrt(RoughAreaOf(changes.graph.Face(face)))) {
-  const std::vector<double> us = PlacesOf(_Old->NbUPoles(), _Old->UDegree(), _UKnots),
-                            vs = PlacesOf(_Old->NbVPoles(), _Old->VDegree(), _VKnots),
+  const std::vector<double> us = SharesOfPoles(_Old, true), vs = SharesOfPoles(_Old, false),
                             widthsAtU = WidthsOf(*_Old, true), widthsAtV = WidthsOf(*_Old, false);
   const auto narrowed = [&](double place, double width) { return CubicAt(0.5 + (place - 0.5) * width, spans); };
   for (size_t u = 0; u < us.size(); u++)

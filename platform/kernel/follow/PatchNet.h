@@ -10,6 +10,9 @@
 
 inline namespace kernel {
 
+// The parameter at which each row of poles pulls most.
+std::vector<double> PlacesOfPoles(const Handle(Geom_BSplineSurface) & surface, bool inU);
+
 // What the unknowns of a patch say about a place on it: the share of each in the point and in its derivatives.
 struct Share {
   double value = 0, u = 0, v = 0;

@@ -250,14 +250,14 @@ void Shaping::Meet(const TopoDS_Vertex& corner, int link, int face) {
     const bool isChanged = _Changes.Of(edge.first) || _Changes.Of(edge.second);
     const auto [found, isNew] = _Guides.try_emplace(border);
     if (isNew) found->second = isChanged ? TouchingCurve(_Changes, border) : _Changes.OldCurve(border);
-    const OldPlace& place = OldAt(link, face, _Changes.EndsOf(link)[0].IsSame(corner) ? 0 : 1);
+    const OldPlace& place = OldAt(link, face, _Changes.EndAt(link, corner));
     const gp_Pnt now = At(face, place.at).point;
     const gp_Pnt& old = place.point;
     gp_Pnt on;
     gp_Vec tangent;
     found->second.curve->D1(NearestParameter(found->second, now), on, tangent);
     // As far beside it as before.
-    on.Translate(gp_Vec(_Changes.OldPoint(border, _Changes.EndsOf(border)[0].IsSame(corner) ? 0 : 1), old));
+    on.Translate(gp_Vec(_Changes.OldPoint(border, _Changes.EndAt(border, corner)), old));
     const gp_Ax2 across(on, tangent);
     for (const gp_Dir& axis : {across.XDirection(), across.YDirection()}) {
       Term(face, place.shares, {3, 0, 0}, axis);
@@ -507,27 +507,15 @@ std::optional<Shapes> ShapesInTime(FaceChanges& changes, const std::set<int>& pa
 
 }  // namespace
 
-// Patches that share borders.
-static std::vector<std::set<int>> GroupsOf(const FaceGraph& graph, std::set<int> patches) {
-  std::vector<std::set<int>> groups;
-  while (!patches.empty()) {
-    std::set<int>& group = groups.emplace_back();
-    for (std::vector<int> open{*patches.begin()}; !open.empty();) {
-      const int face = open.back();
-      open.pop_back();
-      if (!patches.erase(face)) continue;
-      group.insert(face);
-      for (int link : graph.LinksOf(face)) open.push_back(graph.Across(link, face));
-    }
-  }
-  return groups;
-}
-
-// Group by group: one that finds no shapes ends the search, and only those that need a finer net get one.
+// One group that shares borders after the other: the first that finds no shapes ends the search, and only those that
+// need a finer net get one.
 std::optional<Shapes> FittingShapes(FaceChanges& changes, const std::set<int>& patches) {
   Shapes all;
-  for (const std::set<int>& group : GroupsOf(changes.graph, patches)) {
+  std::vector<bool> arePatches(changes.graph.NbFaces());
+  for (const int patch : patches) arePatches[patch] = true;
+  for (const std::vector<int>& together : PiecesAmong(changes.graph, arePatches)) {
     constexpr size_t Most = 40;
+    const std::set<int> group(together.begin(), together.end());
     const WorkTask task = TaskOf(changes, group, patches);  // most ways of an edit come to the same ones
     auto shapes = std::static_pointer_cast<std::optional<Shapes>>(task.Kept());
     if (!shapes) {

@@ -192,9 +192,7 @@ std::optional<Rolling::Touched> Rolling::FindStop(int end) {
   constexpr double TOUCHES = 1e-3;  // of the radius
   const FaceGraph& graph = _Changes.graph;
   const gp_Pnt centre = CentreAt(_Changes.OldSheetOf(_Face).Surface(), end, 0);
-  const auto isBeside = [&](int face, int other) {
-    return std::ranges::any_of(graph.LinksOf(face), [&](int link) { return graph.Across(link, face) == other; });
-  };
+
   for (const int corner : _Next[end])
     for (const int border : corner < 0 ? std::vector<int>() : graph.LinksOf(corner))
       for (const TopoDS_Vertex& tip : _Changes.EndsOf(border)) {
@@ -204,8 +202,8 @@ std::optional<Rolling::Touched> Rolling::FindStop(int end) {
           continue;
         for (const int link : links)
           for (const int face : {_Changes.Link(link).first, _Changes.Link(link).second}) {
-            if (face < 0 || face == corner || isBeside(face, corner)) continue;
-            const double fraction = _Changes.EndsOf(link)[0].IsSame(tip) ? 0 : 1;
+            if (face < 0 || face == corner || std::ranges::count(graph.NeighboursOf(face), corner)) continue;
+            const double fraction = _Changes.EndAt(link, tip);
             const double distance =
                 _Changes.OldSheetOf(face).FootNear(centre, _Changes.OldParameter(link, face, fraction)).distance;
             if (std::abs(std::abs(distance) - std::abs(_Radius)) < TOUCHES * std::abs(_Radius))

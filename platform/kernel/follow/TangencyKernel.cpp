@@ -1,16 +1,15 @@
 #include "TangencyKernel.h"
 
-#include <gp_Quaternion.hxx>
-
+#include "Cells.h"
+#include "EndsKernel.h"
 #include "FaceRange.h"
 #include "Followers.h"
-#include "GuardedKernel.h"
+#include "GainKernel.h"
 #include "KernelBasics.h"
 #include "LeaningRoundsKernel.h"
+#include "OrNoneKernel.h"
 #include "PatchKernel.h"
-#include "SidesBetweenRoundsKernel.h"
 #include "SurfaceFormKernel.h"
-#include "TaperKernel.h"
 
 inline namespace kernel {
 
@@ -31,16 +30,14 @@ double Clean(double change) {
 // thicker here and thinner there: it grows evenly.
 bool Followers::Grow(int face, int link) {
   const Sheet& old = _Changes.OldSheetOf(face);
-  if (old.Type() == GeomAbs_Plane) return false;
   const int flat = _Changes.graph.Across(link, face);
   const FaceChange* leader = _Changes.Of(flat);
-  if (!leader || _Changes.OldSheetOf(flat).Type() != GeomAbs_Plane || !leader->motion ||
-      !leader->motion->GetRotation().IsEqual(gp_Quaternion()))
-    return false;
+  if (_Changes.IsFlat(face) || !leader || !_Changes.IsFlat(flat) || !leader->IsShift()) return false;
   for (int other : _Changes.graph.LinksOf(face)) {
-    if (_Changes.Link(other).second < 0) return false;  // it may have run on from what is missing there
-    if (_Changes.bevels.contains(_Changes.graph.Across(other, face))) return false;  // it leads on to that
-    if (const FaceChange* beside = _Changes.Of(_Changes.graph.Across(other, face));
+    const int next = _Changes.graph.Across(other, face);
+    if (next < 0) return false;                        // it may have run on from what is missing there
+    if (_Changes.bevels.contains(next)) return false;  // it leads on to that
+    if (const FaceChange* beside = _Changes.Of(next);
         (_Changes.IsNearlySmooth(other) || _Changes.IsFolded(other)) && (!beside || beside->motion != leader->motion))
       return false;
   }
@@ -59,18 +56,15 @@ bool Followers::Grow(int face, int link) {
 // The changed piece of a flat side that a rib below its round has parted: all pieces go together. Those beside a groove
 // do not. Else -1.
 int Followers::OtherPieceOf(int face) const {
-  if (_Changes.OldSheetOf(face).Type() != GeomAbs_Plane) return -1;
-  const auto outOf = [&](int side) {
-    const TopoDS_Face& flat = _Changes.graph.Face(side);
-    return OutwardNormal(flat, InnerParameter(flat));
-  };
+  if (!_Changes.IsFlat(face)) return -1;
+  const auto outOf = [&](int side) { return PlaneNear(_Changes.graph.Face(side)).Axis().Direction(); };
   const auto endsAtRib = [&](int side) {
     return std::ranges::any_of(_Changes.graph.LinksOf(side), [&](int link) {
       return _Changes.Link(link).second >= 0 && BendAt(_Changes.graph, link) < -SmoothAngle;
     });
   };
   for (const auto& [piece, change] : _Changes.All())
-    if (change.motion && !_Drifts.contains(piece) && _Changes.OldSheetOf(piece).Type() == GeomAbs_Plane &&
+    if (change.motion && !_Drifts.contains(piece) && _Changes.IsFlat(piece) &&
         OnSameSurface(_Changes.graph.Face(piece), _Changes.graph.Face(face)) && outOf(piece).Dot(outOf(face)) > 0 &&
         endsAtRib(piece) && endsAtRib(face))
       return piece;
@@ -91,13 +85,13 @@ void Followers::Add(int face, int link) {
   Drift& drift = _Drifts[face];
   drift.shift = gp_Vec(point, _Changes.Carry(neighbour, point));
   const Contact contact = ContactOf(_Changes, link, 0.5);
-  const bool slides = _Changes.OldSheetOf(neighbour).Type() == GeomAbs_Plane;
+  const bool slides = _Changes.IsFlat(neighbour);
   // What somebody shifts may have others shifted the same way. Else only how far it pushes counts.
   const FaceChange* leader = _Drifts.contains(neighbour) ? nullptr : _Changes.Of(neighbour);
   const bool isShifted = leader && leader->motion && leader->motion->Form() == gp_Translation;
   // A free form between rounds goes with them as one piece, but slides around a ring.
   const bool isPiece = _Drifts.contains(neighbour) && _Changes.OldSheetOf(neighbour).Type() != GeomAbs_Torus &&
-                       _Changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface;
+                       _Changes.IsFreeForm(face);
   if (!isShifted && !isPiece && (slides || (contact.tube == neighbour && !contact.joint))) {
     const gp_Vec normal = OutwardNormal(_Changes.graph.Face(neighbour), point);
     drift.shift = normal * normal.Dot(drift.shift);
@@ -109,31 +103,23 @@ void Followers::Add(int face, int link) {
 bool Followers::MayFollow(int face, int other, bool continues) const {
   if (_Changes.Of(face) || _Changes.bevels.contains(face)) return false;
   if (continues) return true;
-  if (_Changes.OldSheetOf(face).Type() == GeomAbs_Plane) return OtherPieceOf(face) >= 0;
+  if (_Changes.IsFlat(face)) return OtherPieceOf(face) >= 0;
   const bool besideChange = _Changes.Of(other) && !_Drifts.contains(other);
   return besideChange || _Freedom >= Freedom::Supports;
 }
 
+std::set<int> Followers::PiecesOf(int face) const {
+  return NumbersOf(_Changes.graph, ContinuedFace(_Changes.graph, _Changes.graph.Face(face)));
+}
+
 // How far a cylinder turns between those that it touches, with all its pieces.
 double Followers::TurnOf(int face) {
-  const auto continues = [&](int next) {
-    const Sheet &one = _Changes.OldSheetOf(face), &other = _Changes.OldSheetOf(next);
-    return other.Type() == GeomAbs_Cylinder && IsSameAxis(*AxisOf(one), *AxisOf(other)) &&
-           std::abs(one.Adaptor().Cylinder().Radius() - other.Adaptor().Cylinder().Radius()) < LengthTolerance / 100;
-  };
-  std::vector<int> pieces = {face};
   std::vector<gp_Dir> normals;
-  for (size_t i = 0; i < pieces.size(); i++) {
-    const int piece = pieces[i];
-    for (int link : _Changes.graph.LinksOf(piece)) {
-      const int next = _Changes.graph.Across(link, piece);
-      if (!_Changes.IsSmooth(link)) continue;
-      if (!continues(next))
+  const std::set<int> pieces = PiecesOf(face);
+  for (int piece : pieces)
+    for (int link : _Changes.graph.LinksOf(piece))
+      if (_Changes.IsSmooth(link) && !pieces.contains(_Changes.graph.Across(link, piece)))
         normals.push_back(OutwardNormal(_Changes.graph.Face(piece), _Changes.OldParameter(link, piece, 0.5)));
-      else if (std::ranges::find(pieces, next) == pieces.end())
-        pieces.push_back(next);
-    }
-  }
   double turn = 0;
   for (const gp_Dir& one : normals)
     for (const gp_Dir& other : normals) turn = std::max(turn, one.Angle(other));
@@ -146,21 +132,13 @@ double Followers::SweepOf(int face) {
   const gp_Ax1 axis = *AxisOf(_Changes.OldSheetOf(face));
   const gp_Ax2 frame(axis.Location(), axis.Direction());
   std::set<int> around;
-  std::vector<int> pieces = {face};
-  for (size_t i = 0; i < pieces.size(); i++) {
-    const TopoDS_Face& piece = _Changes.graph.Face(pieces[i]);
-    const FaceRange range(piece);
+  for (int piece : PiecesOf(face)) {
+    const FaceRange range(_Changes.graph.Face(piece));
     for (double share = 0.5 / STEPS; share < 1; share += 1. / STEPS) {
-      const gp_Vec out(axis.Location(), _Changes.OldSheetOf(pieces[i]).Surface()->Value(
-                                            range.u1 + share * (range.u2 - range.u1), (range.v1 + range.v2) / 2));
+      const gp_Vec out(axis.Location(), PointAt(_Changes.graph.Face(piece), range.At(share, 0.5)));
       const double angle = std::atan2(out.Dot(frame.YDirection()), out.Dot(frame.XDirection()));
       around.insert(int(std::floor(angle / (2 * std::numbers::pi) * STEPS)));
     }
-    for (const int link : _Changes.graph.LinksOf(pieces[i]))
-      if (const int next = _Changes.graph.Across(link, pieces[i]); next >= 0 &&
-                                                                   std::ranges::find(pieces, next) == pieces.end() &&
-                                                                   OnSameSurface(piece, _Changes.graph.Face(next)))
-        pieces.push_back(next);
   }
   return 2 * std::numbers::pi * double(around.size()) / STEPS;
 }
@@ -226,7 +204,7 @@ bool Followers::IsPatch(int face) {
   if (!_WithPatches || face < 0 || _Changes.Of(face)) return false;
   if (_Changes.rules.shapesBends && (_Bent.contains(face) || IsBend(face))) return true;
   const Sheet& sheet = _Changes.OldSheetOf(face);
-  if (sheet.Type() < GeomAbs_BezierSurface) return false;
+  if (!_Changes.IsFreeForm(face)) return false;
   const auto isPushed = [&](int link) {
     const int other = _Changes.graph.Across(link, face);
     const FaceChange* beside = _Changes.Of(other);
@@ -284,7 +262,7 @@ bool Followers::PartFromRounds() {
     for (int foot : _Changes.graph.LinksOf(round)) {
       const int ground = _Changes.graph.Across(foot, round);
       if (ground < 0 || _Drifts.contains(ground) || !_Changes.Of(ground) || !_Changes.IsSmooth(foot) ||
-          _Changes.OldSheetOf(ground).Type() != GeomAbs_Plane)
+          !_Changes.IsFlat(ground))
         continue;
       const gp_Pnt point = _Changes.OldPoint(foot, 0.5);
       const gp_Dir out = OutwardNormal(_Changes.graph.Face(ground), point);
@@ -308,7 +286,6 @@ double Followers::FarthestOf(int face) {
 // Whether something has come along that only free forms lead to, as a bore does whose mouth is rounded. It stays, where
 // the mouth can be shaped anew.
 bool Followers::PullThroughFreeForms() const {
-  const auto isFree = [&](int face) { return _Changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface; };
   std::set<int> reached;
   std::vector<int> open;
   for (const auto& [face, change] : _Changes.All())
@@ -316,13 +293,11 @@ bool Followers::PullThroughFreeForms() const {
   while (!open.empty()) {
     const int face = open.back();
     open.pop_back();
-    for (int link : _Changes.graph.LinksOf(face)) {
-      const int next = _Changes.graph.Across(link, face);
-      if (_Drifts.contains(next) && !isFree(next) && reached.insert(next).second) open.push_back(next);
-    }
+    for (int next : _Changes.graph.NeighboursOf(face))
+      if (_Drifts.contains(next) && !_Changes.IsFreeForm(next) && reached.insert(next).second) open.push_back(next);
   }
   return std::ranges::any_of(_Drifts, [&](const auto& each) {
-    return _Changes.Of(each.first) && !isFree(each.first) && !reached.contains(each.first);
+    return _Changes.Of(each.first) && !_Changes.IsFreeForm(each.first) && !reached.contains(each.first);
   });
 }
 
@@ -491,15 +466,12 @@ bool Followers::Find() {
 // An undercut fills all the width between a collar and what lies opposite, and so do the two rounds of a plate whose
 // edge is round all over.
 static bool BordersOnHalfRing(FaceChanges& changes, int side) {
-  const auto outOf = [&](int face) {
-    const TopoDS_Face& flat = changes.graph.Face(face);
-    return OutwardNormal(flat, InnerParameter(flat));
-  };
+  const auto outOf = [&](int face) { return PlaneNear(changes.graph.Face(face)).Axis().Direction(); };
   const auto isRing = [&](int face) { return face >= 0 && changes.OldSheetOf(face).Type() == GeomAbs_Torus; };
   const auto endsOpposite = [&](int ring) {
     return std::ranges::any_of(changes.graph.LinksOf(ring), [&](int link) {
       const int other = changes.graph.Across(link, ring);
-      return other >= 0 && changes.IsSmooth(link) && changes.OldSheetOf(other).Type() == GeomAbs_Plane &&
+      return other >= 0 && changes.IsSmooth(link) && changes.IsFlat(other) &&
              outOf(other).IsOpposite(outOf(side), SmoothAngle);
     });
   };
@@ -514,15 +486,14 @@ static bool BordersOnHalfRing(FaceChanges& changes, int side) {
 
 // A round beside a flat side keeps its radius, whatever becomes of that. Bevels around a round end are none.
 static bool MayGetThicker(FaceChanges& changes) {
-  const auto typeOf = [&](int face) { return changes.OldSheetOf(face).Type(); };
   const auto runsOnIntoBevels = [&](int face) {
     return std::ranges::all_of(changes.graph.LinksOf(face), [&](int link) {
       const int next = changes.graph.Across(link, face);
-      return next < 0 || changes.Of(next) || !changes.IsSmooth(link) || typeOf(next) == GeomAbs_Cone;
+      return next < 0 || changes.Of(next) || !changes.IsSmooth(link) || changes.OldSheetOf(next).Type() == GeomAbs_Cone;
     });
   };
   const auto& all = changes.All();
-  const auto isFree = [&](int face) { return typeOf(face) != GeomAbs_Plane || BordersOnHalfRing(changes, face); };
+  const auto isFree = [&](int face) { return !changes.IsFlat(face) || BordersOnHalfRing(changes, face); };
   return std::ranges::any_of(all, [&](const auto& each) { return isFree(each.first); }) ||
          std::ranges::all_of(all, [&](const auto& each) { return runsOnIntoBevels(each.first); });
 }
@@ -532,17 +503,13 @@ void LetSmoothNeighboursFollow(FaceChanges& changes) {
   OldContacts contacts(changes);
   bool areHopeless = false, havePulled = false;
   const auto succeeds = [&](Freedom freedom, bool withPatches, bool mayPull) {
-    try {
+    return OrNone([&] {  // where a radius runs out, the next try may leave it alone
       Followers followers(changes, contacts, freedom, withPatches, mayPull);
       const bool found = followers.Find();
       areHopeless = followers.AreHopeless();
       havePulled = havePulled || followers.HavePulled();
       return found || (followers.HaveUnfitPatches() && !changes.rules.shapesBends && !havePulled);
-    } catch (const KernelFailure&) {  // a radius ran out: the next try may leave it alone
-    } catch (const Standard_Failure& failure) {
-      Heed(failure);
-    }
-    return false;
+    });
   };
   using enum Freedom;
   const std::vector<Freedom> few = {Fillets, Ends};

@@ -14,8 +14,7 @@ inline namespace kernel {
 // moves the same way; else it follows the strips as rounds do.
 bool Bevels::IsCorner(int face) {
   std::set<int> strips, sides, others;
-  for (int link : _Changes.graph.LinksOf(face)) {
-    const int beside = _Changes.graph.Across(link, face);
+  for (int beside : _Changes.graph.NeighboursOf(face)) {
     const auto found = _StripOf.find(beside);
     if (found == _StripOf.end()) {
       others.insert(beside);
@@ -40,11 +39,10 @@ std::set<int> Bevels::CornersBesideChanges() {
     for (const std::set<int>& side : strip.sides) sides.insert(side.begin(), side.end());
   for (const Strip& strip : _Strips) {
     if (!_Changes.Of(strip.face)) continue;
-    for (int end : _Changes.graph.LinksOf(strip.face)) {
-      const int beside = _Changes.graph.Across(end, strip.face);
-      if (beside < 0 || sides.contains(beside) || corners.contains(beside)) continue;
-      if (!_StripOf.contains(beside) && !IsGiven(beside) && IsCorner(beside)) corners.insert(beside);
-    }
+    for (int beside : _Changes.graph.NeighboursOf(strip.face))
+      if (beside >= 0 && !sides.contains(beside) && !corners.contains(beside) && !_StripOf.contains(beside) &&
+          !IsGiven(beside) && IsCorner(beside))
+        corners.insert(beside);
   }
   return corners;
 }
@@ -91,30 +89,22 @@ std::vector<std::set<int>> Bevels::FacetsBesideChanges(const std::set<int>& corn
   std::vector<std::set<int>> found;
   for (std::vector<int> last(strips.begin(), strips.end()), next; !last.empty(); std::swap(last, next), next.clear())
     for (const int known : last)
-      for (const int link : _Changes.graph.LinksOf(known)) {
-        const int face = _Changes.graph.Across(link, known);
+      for (const int face : _Changes.graph.NeighboursOf(known)) {
         if (face < 0 || strips.contains(face) || facets.contains(face) || sides.contains(face) || IsGiven(face) ||
             !(IsFlat(face) || IsFreeForm(face)) || !isFacet(face))
           continue;
         facets.insert(face);
         next.push_back(face);
       }
-  while (!facets.empty()) {
-    std::set<int>& group = found.emplace_back();
-    bool isBesideChange = false;
-    for (std::vector<int> open = {*facets.begin()}; !open.empty();) {
-      const int face = open.back();
-      open.pop_back();
-      if (facets.erase(face) == 0) continue;
-      group.insert(face);
-      for (const int link : _Changes.graph.LinksOf(face)) {
-        const int beside = _Changes.graph.Across(link, face);
-        isBesideChange = isBesideChange || (strips.contains(beside) && _Changes.Of(beside));
-        open.push_back(beside);
-      }
-    }
-    if (!isBesideChange) found.pop_back();
-  }
+  if (facets.empty()) return found;
+  std::vector<bool> areFacets(_Changes.graph.NbFaces());
+  for (const int facet : facets) areFacets[facet] = true;
+  const auto isMoved = [&](int face) { return strips.contains(face) && _Changes.Of(face); };
+  const auto isBesideChange = [&](int facet) {
+    return std::ranges::any_of(_Changes.graph.NeighboursOf(facet), isMoved);
+  };
+  for (const std::vector<int>& group : PiecesAmong(_Changes.graph, areFacets))
+    if (std::ranges::any_of(group, isBesideChange)) found.emplace_back(group.begin(), group.end());
   return found;
 }
 
@@ -165,13 +155,9 @@ std::vector<gp_Pnt> Bevels::VerticesOf(int face) {
   std::vector<gp_Pnt> vertices;
   for (int link : _Changes.graph.LinksOf(face))
     for (const TopoDS_Vertex& vertex : _Changes.EndsOf(link)) {
-      std::map<int, SheetNear> around;
-      for (int other : _Changes.graph.LinksAt(vertex))
-        for (int side : {_Changes.Link(other).first, _Changes.Link(other).second})
-          if (side != face && side >= 0)
-            around.insert({side, {&_Changes.SheetOf(side), _Changes.HintAt(side, vertex)}});
       std::vector<SheetNear> sheets;
-      for (const auto& [side, near] : around) sheets.push_back(near);
+      for (int side : _Changes.graph.FacesAt(vertex))
+        if (side != face) sheets.push_back({&_Changes.SheetOf(side), _Changes.HintAt(side, vertex)});
       const auto point = MeetingPoint(BRep_Tool::Pnt(vertex), sheets, {});
       if (sheets.size() < 3 || !point) return {};
       const auto isSame = [&](const gp_Pnt& known) { return known.Distance(*point) < FITS; };
@@ -182,8 +168,7 @@ std::vector<gp_Pnt> Bevels::VerticesOf(int face) {
 
 void Bevels::Shift(int face, const gp_Vec& by) {
   if (by.Magnitude() < SETTLED) return _Changes.Drop(face);
-  const auto moved = Handle(Geom_Surface)::DownCast(_Changes.OldSheetOf(face).Surface()->Translated(by));
-  _Changes.Set(face, {{moved, {}}, [by](const gp_Pnt& point) { return point.Translated(by); }, true, {}});
+  _Changes.Set(face, Shifted(face, by));
 }
 
 void Bevels::PlaceCorner(int face) {

@@ -29,8 +29,8 @@ std::vector<BevelBorder> Bevels::BordersOf(const Strip& strip) {
     }
     if (IsFlat(beside) || _Tips.contains(beside) || _Changes.bevels.contains(beside) || !_Changes.IsSmooth(link))
       continue;
-    for (int next : _Changes.graph.LinksOf(beside))
-      if (const int behind = _Changes.graph.Across(next, beside); behind >= 0 && sideOf(behind) >= 0) {
+    for (int behind : _Changes.graph.NeighboursOf(beside))
+      if (sideOf(behind) >= 0) {
         borders.push_back({link, sideOf(behind), behind});
         break;
       }
@@ -141,9 +141,7 @@ static gp_Pnt SlidAlong(const Sheet& wall, const SheetNear& other, const gp_Pnt&
   constexpr int MOST_TURNS = 5;  // one does for a flat face
   constexpr double STEEP = 0.1;
   std::optional<gp_Dir> along;
-  if (wall.Type() == GeomAbs_Cylinder)
-    along = wall.Adaptor().Cylinder().Axis().Direction();
-  else if (wall.Type() != GeomAbs_Cone)
+  if (wall.Type() != GeomAbs_Cone)
     along = StraightAlong(wall, other.sheet->FootOf(from, other.hint).normal);
   else if (const gp_Vec up(from, wall.Adaptor().Cone().Apex()); up.Magnitude() > LengthTolerance)
     along = gp_Dir(up);

@@ -1,7 +1,5 @@
 // The surfaces of bevels after the change: through their new sections, or the old ones, shifted.
 
-#include <gp_Quaternion.hxx>
-
 #include "Bevels.h"
 #include "EditEffort.h"
 #include "FaceRange.h"
@@ -33,9 +31,12 @@ FaceChange Bevels::WithItsSide(const Strip& strip) {
       motion = change->motion;
     }
   if (!motion) return {};
-  const Handle(Geom_Surface)& old = _Changes.OldSheetOf(strip.face).Surface();
-  const auto carry = [motion](const gp_Pnt& point) { return point.Transformed(*motion); };
-  return {{Handle(Geom_Surface)::DownCast(old->Transformed(*motion)), {}}, carry, true, motion};
+  return Moved(_Changes.OldSheetOf(strip.face), motion);
+}
+
+FaceChange Bevels::Shifted(int face, const gp_Vec& by) {
+  const auto moved = Handle(Geom_Surface)::DownCast(_Changes.OldSheetOf(face).Surface()->Translated(by));
+  return {{moved, {}}, [by](const gp_Pnt& point) { return point.Translated(by); }, true, {}};
 }
 
 // Where a face goes as it is. Nothing: in some other way.
@@ -94,9 +95,7 @@ std::optional<FaceChange> Bevels::AlongItsWalls(const Strip& strip) {
     const gp_Vec normal = PlaneNear(_Changes.graph.Face(flat)).Axis().Direction();
     for (const int wall : strip.sides[side]) {
       const Sheet& sheet = _Changes.OldSheetOf(wall);
-      const std::optional<gp_Dir> along = sheet.Type() == GeomAbs_Cylinder
-                                              ? sheet.Adaptor().Cylinder().Axis().Direction()
-                                              : StraightAlong(sheet, normal);
+      const std::optional<gp_Dir> along = StraightAlong(sheet, normal);
       const std::optional<gp_Vec> own = ShiftOf(wall);
       if (IsFlat(wall) || !along || !own || std::abs(normal.Dot(*along)) < SmoothAngle) continue;
       const gp_Vec shift = *own + gp_Vec(*along) * (normal.Dot(*push - *own) / normal.Dot(*along));
@@ -106,7 +105,7 @@ std::optional<FaceChange> Bevels::AlongItsWalls(const Strip& strip) {
   for (const int link : _Changes.graph.LinksOf(strip.face)) {
     const int next = _Changes.graph.Across(link, strip.face);
     const FaceChange* change = _StripOf.contains(next) && _Changes.IsSmooth(link) ? _Changes.Of(next) : nullptr;
-    if (!change || !change->motion || !change->motion->GetRotation().IsEqual(gp_Quaternion())) continue;
+    if (!change || !change->IsShift()) continue;
     const gp_Vec shift(change->motion->TranslationPart());
     if (fits(shift)) return AsOnePiece(strip, shift);
   }
@@ -117,8 +116,7 @@ FaceChange Bevels::AsOnePiece(const Strip& strip, const gp_Vec& shift) {
   for (const int side : strip.places.front().sides)
     if (const FaceChange* change = _Changes.Of(side); change && change->motion) _Ways.push_back(change->motion);
   const auto isSame = [&](const auto& way) {
-    return way->GetRotation().IsEqual(gp_Quaternion()) &&
-           (gp_Vec(way->TranslationPart()) - shift).Magnitude() < SETTLED;
+    return IsShift(*way) && (gp_Vec(way->TranslationPart()) - shift).Magnitude() < SETTLED;
   };
   auto known = std::ranges::find_if(_Ways, isSame);
   if (known == _Ways.end()) {
@@ -126,9 +124,7 @@ FaceChange Bevels::AsOnePiece(const Strip& strip, const gp_Vec& shift) {
     way.SetTranslation(shift);
     known = _Ways.insert(_Ways.end(), std::make_shared<const gp_Trsf>(way));
   }
-  const auto carry = [way = *known](const gp_Pnt& point) { return point.Transformed(*way); };
-  const Handle(Geom_Surface)& old = _Changes.OldSheetOf(strip.face).Surface();
-  return {{Handle(Geom_Surface)::DownCast(old->Transformed(**known)), {}}, carry, true, *known};
+  return Moved(_Changes.OldSheetOf(strip.face), *known);
 }
 
 // A plane stays one, and a cone.
@@ -159,9 +155,9 @@ FaceChange Bevels::OfItsForm(const Strip& strip) {
 // Free forms between sides that all go the same way.
 FaceChange Bevels::AsItWas(const Strip& strip) {
   const auto [was, now] = SectionsAt(strip, strip.places.front());
-  const gp_Vec shift(was.ridge, now.ridge);
-  const auto moved = Handle(Geom_Surface)::DownCast(_Changes.OldSheetOf(strip.face).Surface()->Translated(shift));
-  return {{moved, {}}, [shift](const gp_Pnt& point) { return point.Translated(shift); }, true, {}, true};
+  FaceChange change = Shifted(strip.face, {was.ridge, now.ridge});
+  change.keepsBorders = true;
+  return change;
 }
 
 // Between the rough sides of some files a bevel lay no better than its borders tell, and need not do so now.
@@ -328,8 +324,7 @@ FaceChange Bevels::AlongWithEnd(const Strip& strip) {
     const gp_Vec along(was.Axis().Direction());
     if (along.IsParallel(is.Axis().Direction(), 1e-9)) shift = along * along.Dot(gp_Vec(was.Location(), is.Location()));
   }
-  const auto moved = Handle(Geom_Surface)::DownCast(_Changes.OldSheetOf(strip.face).Surface()->Translated(shift));
-  return {{moved, {}}, [shift](const gp_Pnt& point) { return point.Translated(shift); }, true, {}};
+  return Shifted(strip.face, shift);
 }
 
 bool Bevels::Fits(const Strip& strip, const Sheet& next, double within) {

@@ -7,10 +7,55 @@
 #include "ChangeKernel.h"
 #include "KernelBasics.h"
 #include "ReintersectKernel.h"
-#include "SlidingBevelKernel.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
+
+// Where a bevel touches one of its two sides, or what cuts it off before it gets there.
+struct BevelBorder {
+  int link, side, face;
+};
+
+// For free-form bevels between sides that are too rough to tell where they would meet.
+//
+// Each section of the bevel shifts as it is until both its ends lie on the sides again, as far beside them as before.
+// At its corners it goes along the borders between the sides there: bevels that run on into each other stay together.
+// So does one that runs on into `leaders`, which know their places already.
+class SlidingBevel {
+ public:
+  SlidingBevel(FaceChanges& changes, int face, const std::vector<BevelBorder>& borders, std::set<int> leaders = {});
+  // Of the point with these parameters on the old surface. Throws KernelFailure where the sides leave no place.
+  gp_Vec ShiftAt(const gp_Pnt2d& at);
+
+ private:
+  struct Track {
+    BevelBorder border;
+    std::array<double, 2> range{}, slides{};  // at its start and end: the parameter along the bevel, the way along it
+    std::vector<std::pair<gp_Pnt, gp_Vec>> balls =
+        {};  // of a round beside it that has gone along: places and their shifts
+  };
+  struct End {  // of a section, on one side
+    const Track* track;
+    double fraction;
+  };
+  double Along(const gp_Pnt2d& at) const { return _RunsAlongU ? at.X() : at.Y(); }
+  End EndAt(int side, double along);
+  gp_Vec ShiftOfSection(const gp_Pnt2d& at);
+  gp_Vec Shift(const End (&ends)[2], const gp_Vec* way, double slide);
+  double SlideAt(const Track& track, int end);
+  bool HasGone(int side);
+  gp_Vec ShiftOnSeam(int seam, int end, int round, int otherSide);
+  void FindBalls(Track& track);
+  std::optional<double> SlideWithBall(int side, const End (&ends)[2]);
+  double SlideOf(const gp_Vec& shift, const End (&ends)[2]);
+
+  FaceChanges& _Changes;
+  const int _Face;
+  const std::set<int> _Leaders;
+  bool _RunsAlongU = false;
+  std::vector<Track> _Tracks[2];
+  std::map<double, gp_Vec> _Shifts;  // by the place along the bevel
+};
 
 class Bevels {
  public:
@@ -39,14 +84,15 @@ class Bevels {
     std::vector<Place> places = {};
   };
 
-  bool IsFreeForm(int face) { return _Changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface; }
+  bool IsFreeForm(int face) { return _Changes.IsFreeForm(face); }
   bool IsRough(int face);
   bool IsFlat(int face) const { return FormOf(_Changes.graph.Face(face)).kind == SurfaceKind::Plane; }
   void Add(Strip strip);
   bool IsGiven(int face) const;
   bool GoesWithEnd(const BevelToKeep& bevel) const;
-  SheetNear Before(int face, const Place& place);
-  SheetNear After(int face, const Place& place);
+  SheetNear Near(int face, const Place& place, bool isBefore);
+  SheetNear Before(int face, const Place& place) { return Near(face, place, true); }
+  SheetNear After(int face, const Place& place) { return Near(face, place, false); }
   static bool IsResized(const Strip& strip) { return strip.as.growth[0] != 1 || strip.as.growth[1] != 1; }
   bool HasToChange(const Strip& strip) const;
   bool Stays(int face);
@@ -96,6 +142,7 @@ class Bevels {
   std::vector<std::set<int>> FacetsBesideChanges(const std::set<int>& corners);
   std::optional<gp_Vec> ShiftOfAllAround(const std::set<int>& faces);
   std::optional<gp_Vec> ShiftWith(const std::vector<std::pair<int, int>>& links);
+  FaceChange Shifted(int face, const gp_Vec& by);
   void Shift(int face, const gp_Vec& by);
   std::vector<gp_Pnt> VerticesOf(int face);
   void PlaceCorner(int face);

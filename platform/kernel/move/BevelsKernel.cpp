@@ -61,18 +61,14 @@ bool Bevels::IsGiven(int face) const {
 }
 
 // Free forms that start from somewhere else may find another foot.
-SheetNear Bevels::Before(int face, const Place& place) {
-  const Sheet& sheet = _Changes.OldSheetOf(face);
-  if (_Changes.Bounds(place.link, face)) return {&sheet, _Changes.OldParameter(place.link, face, place.fraction)};
-  if (place.across < 0 || !_Changes.Bounds(place.across, face)) return {&sheet, {}};
-  return {&sheet, _Changes.OldParameter(place.across, face, place.fractionAcross)};
-}
-
-SheetNear Bevels::After(int face, const Place& place) {
-  const Sheet& sheet = _Changes.SheetOf(face);
-  if (_Changes.Bounds(place.link, face)) return {&sheet, _Changes.HintFor(place.link, face, place.fraction)};
-  if (place.across < 0 || !_Changes.Bounds(place.across, face)) return {&sheet, {}};
-  return {&sheet, _Changes.HintFor(place.across, face, place.fractionAcross)};
+SheetNear Bevels::Near(int face, const Place& place, bool isBefore) {
+  const auto hint = [&](int link, double fraction) {
+    return isBefore ? _Changes.OldParameter(link, face, fraction) : _Changes.HintFor(link, face, fraction);
+  };
+  const Sheet& sheet = isBefore ? _Changes.OldSheetOf(face) : _Changes.SheetOf(face);
+  if (_Changes.Bounds(place.link, face)) return {&sheet, hint(place.link, place.fraction)};
+  const bool isAcross = place.across >= 0 && _Changes.Bounds(place.across, face);
+  return {&sheet, isAcross ? hint(place.across, place.fractionAcross) : gp_Pnt2d()};
 }
 
 bool Bevels::HasToChange(const Strip& strip) const {
@@ -162,9 +158,7 @@ bool Bevels::TakeCrumbsAlong(const Strip& strip) {
     for (const std::set<int>& side : strip.sides)
       for (const int piece : side) {
         if (_Changes.Of(piece) || !change.motion || !IsFlat(whole) || !isCrumbOf(piece, whole)) continue;
-        const Handle(Geom_Surface)& old = _Changes.OldSheetOf(piece).Surface();
-        taken[piece] = change;
-        taken[piece].support = {Handle(Geom_Surface)::DownCast(old->Transformed(*change.motion)), {}};
+        taken[piece] = Moved(_Changes.OldSheetOf(piece), change.motion);
       }
   for (const auto& [piece, change] : taken) _Changes.Set(piece, change);
   return !taken.empty();

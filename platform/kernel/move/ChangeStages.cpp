@@ -10,10 +10,8 @@
 #include "GuardedKernel.h"
 #include "LoftsKernel.h"
 #include "OutcomeKernel.h"
-#include "PolesKernel.h"
 #include "SeamsAsideKernel.h"
 #include "SkinAsSolidKernel.h"
-#include "SkirtsKernel.h"
 #include "SurfaceReachKernel.h"
 #include "ToleranceGuard.h"
 #include "UntangleKernel.h"
@@ -64,15 +62,18 @@ bool IsSound(const Reintersection& work, const TopoDS_Shape& solid, const Kernel
 
 // A change on its way from one stage to the next, 0 to 1, with what the plain attempt at it has found out.
 struct StagedChange {
-  StagedChange(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double from, double to,
-               bool onlyOrderly = false)
-      : solid(solid),
-        faces(faces),
-        stage(stage),
-        from(from),
-        to(to),
-        onlyOrderly(onlyOrderly),
-        plain(solid, faces.rules) {}
+  const TopoDS_Shape& solid;
+  const FacesToChange& faces;
+  const Stage& stage;
+  const double from, to;
+  const bool onlyOrderly;
+
+  Reintersection plain{solid, faces.rules};
+  bool hasPlaced = false;                     // its neighbours
+  std::optional<KernelFailure> refusal = {};  // of the plain attempt
+  bool isUnsound = false;                     // what that has led to
+  bool runsIntoOthers = false;                // on a part of the way already
+  std::optional<Reintersection> untouched = {};
 
   bool IsWhole() const { return from == 0 && to == 1; }
   void Begin(Reintersection& attempt) const {
@@ -82,23 +83,9 @@ struct StagedChange {
   // An attempt that knows nothing yet but what is to change.
   Reintersection& Untouched() {
     if (!hasPlaced) return plain;
-    if (!_Untouched) Begin(_Untouched.emplace(solid, faces.rules));
-    return *_Untouched;
+    if (!untouched) Begin(untouched.emplace(solid, faces.rules));
+    return *untouched;
   }
-
-  const TopoDS_Shape& solid;
-  const FacesToChange& faces;
-  const Stage& stage;
-  const double from, to;
-  const bool onlyOrderly;
-  Reintersection plain;
-  bool hasPlaced = false;                // its neighbours
-  std::optional<KernelFailure> refusal;  // of the plain attempt
-  bool isUnsound = false;                // what that has led to
-  bool runsIntoOthers = false;           // on a part of the way already
-
- private:
-  std::optional<Reintersection> _Untouched;
 };
 
 using Result = std::optional<KernelResult>;
@@ -153,8 +140,9 @@ Result HoldNearlySmooth(StagedChange& change) {
   return WithNeighbours(change, change.faces.rules, hold, true);
 }
 
-Result GrowEnds(StagedChange& change) {
-  return WithNeighbours(change, [](Reintersection& other) { return GrowRoundEnds(other.changes); });
+template <bool (*grow)(FaceChanges&)>
+Result Grow(StagedChange& change) {
+  return WithNeighbours(change, [](Reintersection& other) { return grow(other.changes); });
 }
 
 // Those that neither grow nor shrink. What was turned around an end goes with that alone, not with the sides of a nut.
@@ -245,8 +233,9 @@ Result FitBorders(StagedChange& change) {
 }
 
 Result Stretch(StagedChange& change) {
-  return WithNeighbours(
-      change, [](Reintersection& other) { return !other.IsOpen() && StretchSkirts(other.changes, other.bevels); });
+  return WithNeighbours(change, [](Reintersection& other) {
+    return !other.IsOpen() && StretchSkirts(other.changes, NumbersOf(other.changes.graph, other.bevels));
+  });
 }
 
 // ---- Walls go, others become neighbours
@@ -313,8 +302,7 @@ Result LetTopRunOn(StagedChange& change) {
 }
 
 Result GrowKinked(StagedChange& change) {
-  if (!change.IsWhole()) return {};
-  return WithNeighbours(change, [](Reintersection& other) { return GrowKinkedEnds(other.changes); });
+  return change.IsWhole() ? Grow<GrowKinkedEnds>(change) : std::nullopt;
 }
 
 Result HoldRoundsBehind(StagedChange& change) {
@@ -342,7 +330,7 @@ constexpr Way<StagedChange> IN_PLACE[] = {
     {"poles aside", "balls are turned whose poles lie where the change comes by", PolesAside, STOP},
     {"lofts led on", "free forms between two outlines go with the one that a side changes", LeadLoftsOn},
     {"nearly smooth patches held", "faces that run on almost smoothly stay in touch", HoldNearlySmooth},
-    {"round ends grow", "round ends that a file drew as curves take the new width of their side", GrowEnds},
+    {"round ends grow", "round ends that a file drew as curves take the new width of their side", Grow<GrowRoundEnds>},
     {"companions", "what borders on the faces goes along as one piece", TakeCompanions<true>},
     {"some companions", "a part of that goes along, the rest follows", TakeSomeCompanions},
     {"in order", "faces keep their neighbours, or swap them at most", InOrder},
@@ -382,7 +370,7 @@ constexpr Way<StagedChange> AT_ANY_COST[] = {
 KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double from, double to,
                       bool onlyOrderly) {
   EditEffort::RefuseWhenSpent();
-  StagedChange change(solid, faces, stage, from, to, onlyOrderly);
+  StagedChange change{solid, faces, stage, from, to, onlyOrderly};
   if (from == 0 && !change.plain.IsInNormalForm()) throw KernelFailure("The solid has faces that close on themselves.");
   if (change.plain.IsOpen() && !IsSkin(solid)) throw KernelFailure("The solid is not closed.", {solid});
   change.Begin(change.plain);

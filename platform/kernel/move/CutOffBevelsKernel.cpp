@@ -16,10 +16,8 @@ using Widths = std::array<double, 2>;
 
 class CutOffPieces {
  public:
-  CutOffPieces(const TopoDS_Shape& solid, const std::vector<BevelToKeep>& bevels) : _Graph(solid) {
-    for (const BevelToKeep& bevel : bevels)
-      for (const TopoDS_Face& face : bevel.faces) _Known.insert(_Graph.FindFace(face));
-  }
+  CutOffPieces(const TopoDS_Shape& solid, const std::vector<BevelToKeep>& bevels)
+      : _Graph(solid), _Known(NumbersOf(_Graph, bevels)) {}
   std::vector<BevelToKeep> Beside(const BevelToKeep& bevel);
   std::vector<BevelToKeep> Behind(const BevelToKeep& bevel);
 
@@ -34,12 +32,11 @@ class CutOffPieces {
 };
 
 std::set<int> CutOffPieces::NeighboursOf(int face) const {
-  std::set<int> beside;
-  for (const int link : _Graph.LinksOf(face))
-    if (const int next = _Graph.Across(link, face); next >= 0 && next != face) beside.insert(next);
-  return beside;
+  const auto beside = _Graph.NeighboursOf(face);
+  std::set<int> faces(beside.begin(), beside.end());
+  faces.erase(-1);
+  return faces;
 }
-
 // The floor of a recess meets the broken corner of its walls the other way around.
 bool CutOffPieces::BendAlike(int strip, int piece, int side) const {
   double turns[2] = {0, 0};  // none along a chain

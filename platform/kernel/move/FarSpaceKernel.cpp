@@ -3,7 +3,6 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <gp_Quaternion.hxx>
 #include <ranges>
 
 #include "CombineKernel.h"
@@ -25,9 +24,7 @@ constexpr double LEAST = 1e-6;  // of the solid: what less of it is gained or lo
 
 bool Moves(FaceChanges& changes, int index, Way way) {
   const FaceChange& change = *changes.Of(index);
-  if (!change.motion || !change.motion->GetRotation().IsEqual(gp_Quaternion()) ||
-      changes.OldSheetOf(index).Type() != GeomAbs_Plane)
-    return false;
+  if (!change.IsShift() || !changes.IsFlat(index)) return false;
   const TopoDS_Face& face = changes.graph.Face(index);
   const double rise = gp_Vec(change.motion->TranslationPart()).Dot(OutwardNormal(face, InnerParameter(face)));
   return way == Way::Inwards ? rise < 0 : rise > 0;
@@ -36,8 +33,7 @@ bool Moves(FaceChanges& changes, int index, Way way) {
 // Whether a neighbour leans, so that the face gets wider or narrower on its way. Else it runs into all that it takes
 // or fills.
 bool ChangesWidth(FaceChanges& changes, int index) {
-  return std::ranges::any_of(changes.graph.LinksOf(index), [&](int link) {
-    const int other = changes.graph.Across(link, index);
+  return std::ranges::any_of(changes.graph.NeighboursOf(index), [&](int other) {
     return other >= 0 && !changes.Of(other) && !RunsAlong(changes.OldSheetOf(other), *changes.Of(index)->motion);
   });
 }
@@ -136,10 +132,8 @@ bool IsBehindFaces(FaceChanges& changes, const gp_Pnt& place, const gp_Vec& dept
 // Whether a face belongs to a wall at which one of the moved ones ends, as that of a hole half open at its side.
 bool IsOnNeighbour(FaceChanges& changes, const TopoDS_Face& wall) {
   return std::ranges::any_of(changes.All(), [&](const auto& each) {
-    return std::ranges::any_of(changes.graph.LinksOf(each.first), [&](int link) {
-      const int other = changes.graph.Across(link, each.first);
-      return other >= 0 && OnSameSurface(changes.graph.Face(other), wall);
-    });
+    return std::ranges::any_of(changes.graph.NeighboursOf(each.first),
+                               [&](int other) { return other >= 0 && OnSameSurface(changes.graph.Face(other), wall); });
   });
 }
 

@@ -5,9 +5,9 @@
 
 #include "Cells.h"
 #include "ContactKernel.h"
-#include "GuardedKernel.h"
 #include "KernelBasics.h"
 #include "NormalFormKernel.h"
+#include "OrNoneKernel.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
@@ -143,8 +143,7 @@ bool Arranger::GoAround() {
       if (next < 0) return false;
       link = next;
       if (!_Opening.gone.contains(link)) break;
-      const std::vector<TopoDS_Vertex> ends = _Changes.EndsOf(link);
-      at = ends[ends[0].IsSame(at) ? 1 : 0];
+      at = _Changes.EndsOf(link)[1 - _Changes.EndAt(link, at)];
     }
     face = graph.Across(link, face);
   } while (link != first);
@@ -196,7 +195,7 @@ std::optional<gp_Pnt> Arranger::PointOnSpoke(int spoke, double away) {
   const auto [found, isNew] = _OnSpokes.try_emplace({spoke, away});
   if (!isNew) return found->second;
   const int link = _Opening.spokes[spoke].link;
-  const double fraction = _Changes.EndsOf(link)[0].IsSame(_Opening.spokes[spoke].at) ? away : 1 - away;
+  const double fraction = std::abs(_Changes.EndAt(link, _Opening.spokes[spoke].at) - away);
   const auto [first, second] = _Changes.SidesOf(link);
   const int leader = _Changes.Of(first) ? first : second;
   const gp_Pnt guess = _Changes.Carry(leader, _Changes.OldPoint(link, fraction))
@@ -205,10 +204,8 @@ std::optional<gp_Pnt> Arranger::PointOnSpoke(int spoke, double away) {
     const CurvePiece guide = TouchingCurve(_Changes, link);
     return found->second = MeetingPoint(guess, {}, {&guide}, _Within);
   }
-  return found->second = MeetingPoint(guess,
-                                      {{&_Changes.SheetOf(first), _Changes.HintFor(link, first, fraction)},
-                                       {&_Changes.SheetOf(second), _Changes.HintFor(link, second, fraction)}},
-                                      {}, _Within);
+  return found->second = MeetingPoint(
+             guess, {_Changes.Near(link, first, fraction), _Changes.Near(link, second, fraction)}, {}, _Within);
 }
 
 // Where an edge between flat faces ends after the changes, when the faces there still meet: its other end may move far
@@ -218,8 +215,7 @@ const std::optional<gp_Pnt>& Arranger::FarEndOf(int spoke) {
   std::optional<gp_Pnt>& place = found->second;
   if (!isNew) return place;
   const int link = _Opening.spokes[spoke].link;
-  const std::vector<TopoDS_Vertex> ends = _Changes.EndsOf(link);
-  const TopoDS_Vertex& end = ends[ends[0].IsSame(_Opening.spokes[spoke].at) ? 1 : 0];
+  const TopoDS_Vertex end = _Changes.EndsOf(link)[1 - _Changes.EndAt(link, _Opening.spokes[spoke].at)];
   const auto isFlat = [&](int face) { return _Changes.SheetOf(face).Type() == GeomAbs_Plane; };
   if (_Opening.Holds(end) || !std::ranges::all_of(_Changes.SidesOf(link), isFlat)) return place;
   std::set<int> faces;
@@ -298,10 +294,7 @@ std::optional<gp_Pnt> Arranger::MeetAt(const Triangle& triangle) {
 
 const std::optional<gp_Pnt>& Arranger::CornerAt(const Triangle& triangle) {
   const auto [found, isNew] = _Met.try_emplace(triangle);
-  if (isNew) try {
-      found->second = MeetAt(triangle);
-    } catch (const KernelFailure&) {
-    }
+  if (isNew) found->second = OrNone([&] { return MeetAt(triangle); });
   return found->second;
 }
 
@@ -443,9 +436,8 @@ bool Arranger::IsSimple(const Opening& opening, int side) {
   const auto addSpoke = [&](int spoke) {
     const gp_Pnt& from = opening.corners[opening.spokes[spoke].corner].point;
     if (const std::optional<gp_Pnt>& end = FarEndOf(spoke)) {
-      const auto points = _Changes.EndsOf(opening.spokes[spoke].link);
-      const bool isFirst = points[0].IsSame(opening.spokes[spoke].at);
-      const gp_Vec before(BRep_Tool::Pnt(points[isFirst ? 0 : 1]), BRep_Tool::Pnt(points[isFirst ? 1 : 0]));
+      const auto& [link, at, corner] = opening.spokes[spoke];
+      const gp_Vec before(BRep_Tool::Pnt(at), BRep_Tool::Pnt(_Changes.EndsOf(link)[1 - _Changes.EndAt(link, at)]));
       if (gp_Vec(from, *end).Dot(before) > 3 * _Within * before.Magnitude()) return border.push_back(*end), true;
     }
     std::vector<gp_Pnt> points;
@@ -552,15 +544,12 @@ std::optional<Opening> Arranger::Arrange(const Triangles& triangles) {
   return opening;
 }
 
+// False where their sides do not meet between the corners.
 bool Arranger::MakeBridges(Opening& opening) {
-  try {
+  return OrNone([&] {
     for (Opening::Bridge& bridge : opening.bridges) MakeBridge(bridge, opening);
     return true;
-  } catch (const KernelFailure&) {  // its sides do not meet between the corners
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-  }
-  return false;
+  });
 }
 
 // How far out of the material the new edges of an opening lie.
@@ -619,7 +608,7 @@ bool Opening::Holds(const TopoDS_Shape& vertex) const {
 }
 
 const Corner& Opening::CornerOf(int link) const {
-  const auto found = std::find_if(spokes.begin(), spokes.end(), [&](const Spoke& spoke) { return spoke.link == link; });
+  const auto found = std::ranges::find(spokes, link, &Spoke::link);
   return corners[found == spokes.end() ? 0 : found->corner];
 }
 

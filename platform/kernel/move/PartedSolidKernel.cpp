@@ -7,6 +7,7 @@
 
 #include "Cells.h"
 #include "CombineKernel.h"
+#include "CornerReach.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "KernelBasics.h"
@@ -26,8 +27,24 @@ TopoDS_Shape SpaceAbove(const gp_Pln& plane, const TopoDS_Shape& solid) {
   return BRepPrimAPI_MakeBox(place, 2 * reach, 2 * reach, reach).Solid();
 }
 
-namespace {
+std::set<int> SmoothlyBeside(const FaceGraph& graph, int face) {
+  std::set<int> beside;
+  for (const int link : graph.LinksOf(face))
+    if (const int other = graph.Across(link, face); other >= 0 && KindOfEdge(graph, link) == EdgeKind::Smooth)
+      beside.insert(other);
+  return beside;
+}
 
+std::set<int> PiecesBehindRounds(const FaceGraph& graph, const std::set<int>& sides) {
+  std::set<int> pieces;
+  for (const int side : sides)
+    for (const int round : side < 0 || !IsFlat(graph.Face(side)) ? std::set<int>() : SmoothlyBeside(graph, side))
+      for (const int piece : SmoothlyBeside(graph, round))
+        if (!sides.contains(piece) && OnSameSurface(graph.Face(piece), graph.Face(side))) pieces.insert(piece);
+  return pieces;
+}
+
+namespace {
 // Whether something that stands on a face turns back along it.
 bool IsTouched(const FaceGraph& graph, int face) {
   constexpr double TURNED = 0.97 * std::numbers::pi;
@@ -38,32 +55,17 @@ bool IsTouched(const FaceGraph& graph, int face) {
 
 // Whether all corners of a face lie on one side of a plane: 1 above, -1 below.
 bool LiesBeside(const TopoDS_Face& face, const gp_Pln& plane, int side) {
-  for (TopExp_Explorer it(face, TopAbs_VERTEX); it.More(); it.Next()) {
-    const gp_Vec to(plane.Location(), BRep_Tool::Pnt(TopoDS::Vertex(it.Current())));
-    if (side * to.Dot(plane.Axis().Direction()) < -LengthTolerance) return false;
-  }
-  return true;
-}
-
-std::set<int> SmoothlyBeside(const FaceGraph& graph, int face) {
-  std::set<int> beside;
-  for (const int link : graph.LinksOf(face))
-    if (const int other = graph.Across(link, face); other >= 0 && KindOfEdge(graph, link) == EdgeKind::Smooth)
-      beside.insert(other);
-  return beside;
+  const auto [low, high] = CornerReach(face, plane.Axis().Direction());
+  const double level = gp_Vec(plane.Location().XYZ()).Dot(plane.Axis().Direction());
+  return side > 0 ? low > level - LengthTolerance : high < level + LengthTolerance;
 }
 
 // The walls of grooves beside the moving faces, beyond which these and their rounds go on.
 std::vector<gp_Pln> WallsBefore(const FaceGraph& graph, const std::set<int>& moving) {
-  std::set<int> others;
-  for (const int face : moving)
-    for (const int round : SmoothlyBeside(graph, face))
-      for (const int other : SmoothlyBeside(graph, round))
-        if (!moving.contains(other) && OnSameSurface(graph.Face(other), graph.Face(face))) others.insert(other);
+  const std::set<int> others = PiecesBehindRounds(graph, moving);
   std::vector<gp_Pln> walls;
   for (const int face : moving)
-    for (const int link : graph.LinksOf(face)) {
-      const int beside = graph.Across(link, face);
+    for (const int beside : graph.NeighboursOf(face)) {
       if (beside < 0 || moving.contains(beside) || !IsFlat(graph.Face(beside))) continue;
       const gp_Pln wall = PlaneNear(graph.Face(beside));
       const auto isBefore = [&](int each) { return LiesBeside(graph.Face(each), wall, -1); };
@@ -86,13 +88,11 @@ std::vector<gp_Pln> StepsPassed(const FaceGraph& graph, const std::set<int>& mov
       const double share = gp_Vec(plane.Location(), level.Location()) * out / (way * out);
       return level.Axis().Direction().IsEqual(plane.Axis().Direction(), SameDirection) && share > 0 && share < 1;
     };
-    for (const int link : graph.LinksOf(face)) {
-      const int wall = graph.Across(link, face);
+    for (const int wall : graph.NeighboursOf(face)) {
       if (wall < 0 || moving.contains(wall) || !IsFlat(graph.Face(wall))) continue;
       const gp_Pln step = PlaneNear(graph.Face(wall));
-      const auto leadsPast = [&](int next) { return isPassed(graph.Across(next, wall)); };
       if (!step.Axis().Direction().IsNormal(gp_Dir(way), SameDirection) ||
-          std::ranges::none_of(graph.LinksOf(wall), leadsPast))
+          std::ranges::none_of(graph.NeighboursOf(wall), isPassed))
         continue;
       for (const gp_Pln& border : {step, gp_Pln(step.Location(), step.Axis().Direction().Reversed())})
         if (std::ranges::all_of(moving, [&](int each) { return LiesBeside(graph.Face(each), border, -1); })) {

@@ -7,6 +7,11 @@
 
 inline namespace kernel {
 
+// Neighbours that a face runs on into.
+std::set<int> SmoothlyBeside(const FaceGraph& graph, int face);
+// Further pieces of flat sides, on the other side of rounds that run along both.
+std::set<int> PiecesBehindRounds(const FaceGraph& graph, const std::set<int>& sides);
+
 // All space above a plane that a solid can reach.
 TopoDS_Shape SpaceAbove(const gp_Pln& plane, const TopoDS_Shape& solid);
 

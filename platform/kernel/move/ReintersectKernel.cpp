@@ -1,12 +1,12 @@
 #include "ReintersectKernel.h"
 
-#include <gp_Quaternion.hxx>
 #include <gp_QuaternionSLerp.hxx>
 #include <numbers>
 
 #include "Cells.h"
 #include "ChangeStages.h"
 #include "EditSearch.h"
+#include "FaceRange.h"
 #include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
@@ -24,18 +24,14 @@ namespace {
 
 // Whether a motion leaves the surface where it was: a plane moved along itself.
 bool StaysInPlace(const TopoDS_Face& face, const Sheet& sheet, const gp_Trsf& motion) {
-  if (sheet.Type() == GeomAbs_Plane && motion.GetRotation().IsEqual(gp_Quaternion())) {
+  if (sheet.Type() == GeomAbs_Plane && IsShift(motion)) {
     const gp_Pln plane = sheet.Adaptor().Plane();
     return plane.Distance(plane.Location().Transformed(motion)) <= SAME_PLACE;
   }
-  double u1, u2, v1, v2;
-  BRepTools::UVBounds(face, u1, u2, v1, v2);
-  for (int i = 0; i < 16; i++) {
-    const gp_Pnt2d at(u1 + (u2 - u1) * (i % 4) / 3, v1 + (v2 - v1) * (i / 4) / 3);
+  return std::ranges::all_of(FaceRange(face).Spread(4), [&](const gp_Pnt2d& at) {
     const gp_Pnt moved = sheet.Surface()->Value(at.X(), at.Y()).Transformed(motion);
-    if (std::abs(sheet.FootOf(moved, at).distance) > SAME_PLACE) return false;
-  }
-  return true;
+    return std::abs(sheet.FootOf(moved, at).distance) <= SAME_PLACE;
+  });
 }
 
 // Patches of one surface that a motion leaves there, such as the top of a boss in several colours: the seams between
@@ -116,8 +112,7 @@ gp_Vec ToLanding(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& face
   const FaceGraph graph(solid);
   double left = LengthTolerance;
   const auto look = [&](int wall) {
-    for (int link : graph.LinksOf(wall)) {
-      const int next = graph.Across(link, wall);
+    for (int next : graph.NeighboursOf(wall)) {
       if (next < 0 || !IsFlat(graph.Face(next))) continue;
       const gp_Pln there = PlaneNear(graph.Face(next));
       const double further = across * (gp_Vec(plane.Location(), there.Location()) - way);
@@ -127,14 +122,14 @@ gp_Vec ToLanding(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& face
   std::set<int> walls;
   for (const TopoDS_Face& face : faces)
     if (const int index = graph.FindFace(face); index >= 0)
-      for (int link : graph.LinksOf(index))
-        if (const int wall = graph.Across(link, index); wall >= 0 && walls.insert(wall).second) look(wall);
+      for (int wall : graph.NeighboursOf(index))
+        if (wall >= 0 && walls.insert(wall).second) look(wall);
   return std::abs(left) < LengthTolerance ? across * left : gp_Vec();
 }
 
 // What scaling does to faces on one plane is a shift of that.
 gp_Trsf AsShift(const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion) {
-  if (IsRigid(motion) || !motion.GetRotation().IsEqual(gp_Quaternion()) || !AreOnOnePlane(faces)) return motion;
+  if (IsRigid(motion) || !IsShift(motion) || !AreOnOnePlane(faces)) return motion;
   const gp_Ax1 axis = PlaneNear(faces.front()).Axis();
   const gp_Vec normal(axis.Direction());
   gp_Trsf shift;
@@ -185,8 +180,8 @@ bool AreApart(const TopoDS_Shape& solid, const FaceGroups& planes) {
         if (changes.IsNearlySmooth(link) && !take(changes.graph.Across(link, taken[next]))) return false;
   }
   return std::ranges::none_of(takenBy, [&](const auto& each) {
-    return std::ranges::any_of(changes.graph.LinksOf(each.first), [&](int link) {
-      const auto beside = takenBy.find(changes.graph.Across(link, each.first));
+    return std::ranges::any_of(changes.graph.NeighboursOf(each.first), [&](int face) {
+      const auto beside = takenBy.find(face);
       return beside != takenBy.end() && beside->second != each.second;
     });
   });
@@ -255,18 +250,8 @@ Result InPart(FacesOnTheirWay& move) {
 Result WithOtherPieces(FacesOnTheirWay& move) {
   if (move.areApart) return {};
   const FaceGraph graph(move.solid);
-  const auto isSmooth = [&](int link) { return KindOfEdge(graph, link) == EdgeKind::Smooth; };
   std::vector<TopoDS_Face> all = move.faces;
-  std::set<int> known = NumbersOf(graph, move.faces);
-  for (const int side : std::set(known))
-    for (const int border : side < 0 || !IsFlat(graph.Face(side)) ? std::vector<int>() : graph.LinksOf(side)) {
-      const int round = graph.Across(border, side);
-      for (const int link : round < 0 || !isSmooth(border) ? std::vector<int>() : graph.LinksOf(round))
-        if (const int piece = graph.Across(link, round); piece >= 0 && isSmooth(link) &&
-                                                         OnSameSurface(graph.Face(piece), graph.Face(side)) &&
-                                                         known.insert(piece).second)
-          all.push_back(graph.Face(piece));
-    }
+  for (const int piece : PiecesBehindRounds(graph, NumbersOf(graph, move.faces))) all.push_back(graph.Face(piece));
   if (all.size() == move.faces.size()) return {};
   return MoveFaces(move.solid, all, move.motion, move.onlyOrderly, move.bevels);
 }
@@ -277,10 +262,8 @@ std::vector<TopoDS_Face> WithRoundsBeside(const TopoDS_Shape& solid, std::vector
   std::set<int> known = NumbersOf(graph, faces);
   for (const int face : std::set(known)) {
     if (face < 0) continue;
-    for (const int link : graph.LinksOf(face))
-      if (const int other = graph.Across(link, face);
-          other >= 0 && KindOfEdge(graph, link) == EdgeKind::Smooth && known.insert(other).second)
-        faces.push_back(graph.Face(other));
+    for (const int other : SmoothlyBeside(graph, face))
+      if (known.insert(other).second) faces.push_back(graph.Face(other));
   }
   return faces;
 }
@@ -372,6 +355,12 @@ std::vector<BevelToKeep> ImagesOf(std::vector<BevelToKeep> bevels, const BRepToo
     for (std::vector<TopoDS_Face>* part : {&bevel.faces, &bevel.sides[0], &bevel.sides[1]})
       *part = ImagesOf(*part, steps);
   return bevels;
+}
+
+std::set<int> NumbersOf(const FaceGraph& graph, const std::vector<BevelToKeep>& bevels) {
+  std::set<int> numbers;
+  for (const BevelToKeep& bevel : bevels) numbers.merge(NumbersOf(graph, bevel.faces));
+  return numbers;
 }
 
 KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,

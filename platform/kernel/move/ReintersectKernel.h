@@ -4,6 +4,7 @@
 #include <TopoDS_Face.hxx>
 #include <gp_Trsf.hxx>
 
+#include "FaceGraph.h"
 #include "ResultKernel.h"
 #include "ResurfaceKernel.h"
 
@@ -18,6 +19,7 @@ struct BevelToKeep {
   bool isTurned = false;      // a cone around the end on its first side: it goes along its axis with that
 };
 std::vector<BevelToKeep> ImagesOf(std::vector<BevelToKeep> bevels, const BRepTools_History& steps);
+std::set<int> NumbersOf(const FaceGraph& graph, const std::vector<BevelToKeep>& bevels);  // their faces
 
 // Faces, edges and vertices stay as they are arranged wherever that is possible; what the change does not reach stays
 // the same object. Round neighbours that run on smoothly from a changed face move along with it. A change that leaves

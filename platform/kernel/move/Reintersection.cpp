@@ -11,7 +11,6 @@
 #include "KernelBasics.h"
 #include "LoftsKernel.h"
 #include "NormalFormKernel.h"
-#include "RoundEndsKernel.h"
 #include "SoundKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SweepCheckKernel.h"
@@ -19,9 +18,9 @@
 inline namespace kernel {
 
 std::set<int> Reintersection::WhollyMoved(const std::vector<TopoDS_Face>& moving) const {
-  std::set<int> given, whole;
+  std::set<int> whole;
   if (!IsOpen()) return whole;
-  for (const TopoDS_Face& face : moving) given.insert(FaceOf(face));
+  const std::set<int> given = NumbersOf(changes.graph, moving);
   for (const std::vector<int>& piece : PiecesOf(changes.graph))
     if (std::ranges::all_of(piece, [&](int face) { return given.contains(face); }))
       whole.insert(piece.begin(), piece.end());
@@ -54,6 +53,14 @@ bool Reintersection::Open(const std::vector<TopoDS_Vertex>& vertices, const std:
   return true;
 }
 
+// The same where edges go, with all their corners.
+bool Reintersection::Open(const std::set<int>& gone, std::set<int>& touched) {
+  std::vector<TopoDS_Vertex> corners;
+  for (int link : gone)
+    for (const TopoDS_Vertex& end : changes.EndsOf(link)) AddCell(corners, end);
+  return Open(corners, gone, touched);
+}
+
 // Whether a face that stays is narrow beside the way of its neighbours; less so where nobody can have meant it.
 bool Reintersection::IsNarrow(int face) {
   constexpr size_t MOST_EDGES = 4;
@@ -72,17 +79,13 @@ bool Reintersection::IsNarrow(int face) {
 // Lets a face go with all its edges when the faces around it can do without.
 bool Reintersection::Swallow(int face, std::set<int>& touched) {
   const std::vector<int>& around = changes.graph.LinksOf(face);
-  std::vector<TopoDS_Vertex> corners;
-  for (int link : around)
-    for (const TopoDS_Vertex& end : changes.EndsOf(link)) AddCell(corners, end);
-  return Open(corners, {around.begin(), around.end()}, touched);
+  return Open({around.begin(), around.end()}, touched);
 }
 
 // A sliver beside a lost corner.
 bool Reintersection::SwallowFaceAt(const TopoDS_Vertex& vertex, std::set<int>& touched) {
-  std::set<int> faces;
-  for (int link : changes.graph.LinksAt(vertex)) faces.insert({changes.Link(link).first, changes.Link(link).second});
-  return std::ranges::any_of(faces, [&](int face) { return IsNarrow(face) && Swallow(face, touched); });
+  return std::ranges::any_of(changes.graph.FacesAt(vertex),
+                             [&](int face) { return IsNarrow(face) && Swallow(face, touched); });
 }
 
 // A cut that a bore had left goes as a whole, such as the notch in a rib beside its wall: from one lost corner over the
@@ -90,24 +93,20 @@ bool Reintersection::SwallowFaceAt(const TopoDS_Vertex& vertex, std::set<int>& t
 bool Reintersection::CloseCutAt(const TopoDS_Vertex& vertex, std::set<int>& touched) {
   const std::vector<TopoDS_Vertex> lost = _Work.LostCorners();
   const auto otherEnd = [&](int link, const TopoDS_Vertex& from) {
-    const std::vector<TopoDS_Vertex> ends = changes.EndsOf(link);
-    return ends[ends[0].IsSame(from) ? 1 : 0];
+    return changes.EndsOf(link)[1 - changes.EndAt(link, from)];
   };
   const auto length = [&](int link) { return MeasureLength(changes.Link(link).edge).amount; };
-  std::map<double, std::pair<int, int>> ways;
+  std::map<double, std::set<int>> ways;
   for (int first : changes.graph.LinksAt(vertex)) {
     const TopoDS_Vertex seam = otherEnd(first, vertex);
     for (int second : changes.graph.LinksAt(seam)) {
       const FaceGraph::Link& half = changes.Link(first);
       if (second == first || !(changes.Bounds(second, half.first) || changes.Bounds(second, half.second))) continue;
       const TopoDS_Vertex end = otherEnd(second, seam);
-      if (!end.IsSame(vertex) && HasCell(lost, end)) ways.try_emplace(length(first) + length(second), first, second);
+      if (!end.IsSame(vertex) && HasCell(lost, end)) ways.insert({length(first) + length(second), {first, second}});
     }
   }
-  if (ways.empty()) return false;
-  const auto [first, second] = ways.begin()->second;
-  const TopoDS_Vertex seam = otherEnd(first, vertex);
-  return Open({vertex, seam, otherEnd(second, seam)}, {first, second}, touched);
+  return !ways.empty() && Open(ways.begin()->second, touched);
 }
 
 // The bevels and rounds that go along with something else, up the wall that they run along.
@@ -115,7 +114,7 @@ std::set<int> Reintersection::StripsAlong(int wall) {
   std::set<int> strips;
   for (int link : changes.graph.LinksOf(wall))
     if (const int round = changes.graph.Across(link, wall); changes.Of(round) && changes.IsSmooth(link))
-      if (changes.OldSheetOf(round).Type() != GeomAbs_Plane) strips.insert(round);
+      if (!changes.IsFlat(round)) strips.insert(round);
   const auto isWall = [&](const TopoDS_Face& side) { return changes.graph.FindFace(side) == wall; };
   for (const BevelToKeep& bevel : bevels)
     if (std::ranges::any_of(bevel.sides[0], isWall) || std::ranges::any_of(bevel.sides[1], isWall))
@@ -160,36 +159,20 @@ std::set<int> Reintersection::EdgesBesideWall(int wall, const TopoDS_Vertex& end
   return edges;
 }
 
-// Those at the end of walls, in one set for each.
-std::vector<std::set<int>> Reintersection::EdgesBesideWallsAt(const TopoDS_Vertex& end) {
-  std::set<int> around;
-  for (int link : changes.graph.LinksAt(end))
-    for (int face : changes.SidesOf(link))
-      if (!FaceChanges::IsWall(face)) around.insert(face);
-  std::vector<std::set<int>> found;
-  for (int wall : around)
-    if (std::set<int> edges = EdgesBesideWall(wall, end); !edges.empty()) found.push_back(std::move(edges));
-  return found;
-}
-
 // When the bevel moves away from the slopes, the wall comes back between them. Where two pieces of a wall end beside
 // the same slope, the one that gets farther does.
 bool Reintersection::BringWallsBack(const std::vector<TopoDS_Vertex>& lost, std::set<int>& touched) {
   std::vector<std::pair<double, std::set<int>>> ways;
   for (const TopoDS_Vertex& vertex : lost)
-    for (const std::set<int>& edges : EdgesBesideWallsAt(vertex)) {
+    for (int wall : changes.graph.FacesAt(vertex)) {
+      const std::set<int> edges = EdgesBesideWall(wall, vertex);
       double length = 0;
       for (int edge : edges) length += MeasureLength(changes.Link(edge).edge).amount;
-      ways.emplace_back(length, edges);
+      if (!edges.empty()) ways.emplace_back(length, edges);
     }
   std::ranges::stable_sort(ways, [](const auto& one, const auto& other) { return one.first > other.first; });
   bool opened = false;
-  for (const auto& [length, edges] : ways) {
-    std::vector<TopoDS_Vertex> corners;
-    for (int edge : edges)
-      for (const TopoDS_Vertex& end : changes.EndsOf(edge)) AddCell(corners, end);
-    opened = Open(corners, edges, touched) || opened;
-  }
+  for (const auto& [length, edges] : ways) opened = Open(edges, touched) || opened;
   return opened;
 }
 
@@ -209,39 +192,30 @@ bool Reintersection::LetTopRunOn(int link, std::set<int>& touched) {
   if (!IsLowStep(link)) return false;
   const auto [first, second] = changes.SidesOf(link);
   const auto [moved, step] = changes.Of(first) ? std::pair(first, second) : std::pair(second, first);
-  const std::vector<TopoDS_Vertex> ends = changes.EndsOf(link);
-  std::map<double, std::pair<int, TopoDS_Vertex>> borders;
-  for (const TopoDS_Vertex& end : ends) {
+  std::map<double, int> borders;
+  for (const TopoDS_Vertex& end : changes.EndsOf(link)) {
     const std::vector<int> around = changes.graph.LinksAt(end);
     const bool isHigher = std::ranges::any_of(around, [&](int next) {
       return next != link && changes.Bounds(next, step) && KindOfEdge(changes.graph, next) == EdgeKind::Convex;
     });
-    for (const int next : around) {
-      if (next == link || !changes.Bounds(next, moved)) continue;
-      const std::vector<TopoDS_Vertex> corners = changes.EndsOf(next);
-      borders.try_emplace(MeasureLength(changes.Link(next).edge).amount + (isHigher ? LengthTolerance : 0), next,
-                          corners[corners[0].IsSame(end) ? 1 : 0]);
-    }
+    for (const int next : around)
+      if (next != link && changes.Bounds(next, moved))
+        borders.emplace(MeasureLength(changes.Link(next).edge).amount + (isHigher ? LengthTolerance : 0), next);
   }
-  return std::ranges::any_of(borders, [&](const auto& each) {
-    const auto& [border, far] = each.second;
-    return Open({ends[0], ends[1], far}, {link, border}, touched);
-  });
+  return std::ranges::any_of(borders, [&](const auto& each) { return Open({link, each.second}, touched); });
 }
 
 // Edges that shrank to nothing side by side where a seam divides a plane: one alone leaves no room for the others.
 bool Reintersection::OpenNeighboursTogether(std::set<int>& touched) {
   const auto dividesPlane = [&](int link) {
     const auto [first, second] = changes.SidesOf(link);
-    return changes.IsSmooth(link) && changes.OldSheetOf(first).Type() == GeomAbs_Plane &&
-           changes.OldSheetOf(second).Type() == GeomAbs_Plane;
+    return changes.IsSmooth(link) && changes.IsFlat(first) && changes.IsFlat(second);
   };
   std::set<int> left(_Gone.begin(), _Gone.end());
   bool opened = false;
   while (!left.empty()) {
     std::set<int> together;
     std::vector<int> next = {*left.begin()};
-    std::vector<TopoDS_Vertex> corners;
     bool isAtSeam = false;
     while (!next.empty()) {
       const int link = next.back();
@@ -249,13 +223,10 @@ bool Reintersection::OpenNeighboursTogether(std::set<int>& touched) {
       isAtSeam = isAtSeam || dividesPlane(link);
       if (left.erase(link) == 0) continue;
       together.insert(link);
-      for (const TopoDS_Vertex& end : changes.EndsOf(link)) {
-        if (HasCell(corners, end)) continue;
-        corners.push_back(end);
-        for (int other : changes.graph.LinksAt(end)) next.push_back(other);
-      }
+      for (const TopoDS_Vertex& end : changes.EndsOf(link))
+        std::ranges::copy(changes.graph.LinksAt(end), std::back_inserter(next));
     }
-    if (isAtSeam && together.size() > 1) opened = Open(corners, together, touched) || opened;
+    if (isAtSeam && together.size() > 1) opened = Open(together, touched) || opened;
   }
   return opened;
 }
@@ -268,7 +239,7 @@ bool Reintersection::OpenCorners() {
   for (const TopoDS_Vertex& vertex : lost) opened = Open({vertex}, {}, touched) || opened;
   const auto length = [&](int link) { return changes.OldPoint(link, 0).Distance(changes.OldPoint(link, 1)); };
   std::ranges::sort(_Gone, [&](int a, int b) { return length(a) < length(b); });
-  for (int link : _Gone) opened = Open(changes.EndsOf(link), {link}, touched) || opened;
+  for (int link : _Gone) opened = Open({link}, touched) || opened;
   if (opened || OpenNeighboursTogether(touched)) return true;
   for (int link : _Gone) opened = (rules.letsTopsRunOn && LetTopRunOn(link, touched)) || opened;
   if (opened) return true;
@@ -326,12 +297,8 @@ bool Reintersection::SettlesWithoutSpecks(const std::vector<TopoDS_Vertex>& lost
     bool opened = false;
     for (const TopoDS_Vertex& vertex : lost) {
       std::set<int> specks;
-      std::vector<TopoDS_Vertex> corners = {vertex};
-      for (const int link : changes.graph.LinksAt(vertex))
-        if (isSpeck(link) && specks.insert(link).second)
-          for (const TopoDS_Vertex& end : changes.EndsOf(link))
-            if (!end.IsSame(vertex)) corners.push_back(end);
-      opened = (!specks.empty() && Open(corners, specks, touched)) || opened;
+      std::ranges::copy_if(changes.graph.LinksAt(vertex), std::inserter(specks, specks.end()), isSpeck);
+      opened = (!specks.empty() && Open(specks, touched)) || opened;
     }
     return opened;
   });
@@ -385,13 +352,13 @@ bool Reintersection::HoldNearlySmooth() {
 // Pieces of a rough chain of bevels may run on into each other almost smoothly. Each goes its own way with its sides,
 // and then they cross anywhere: they are to stay together.
 bool Reintersection::HoldBevelsTogether() {
-  const auto isFree = [&](int face) { return changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface; };
   std::set<int> links;
   for (const int bevel : changes.bevels)
     for (const int link : changes.graph.LinksOf(bevel)) {
       const int next = changes.graph.Across(link, bevel);
-      if (changes.bevels.contains(next) && changes.Of(bevel) && changes.Of(next) && (isFree(bevel) || isFree(next)) &&
-          !changes.IsSmooth(link) && changes.IsNearlySmooth(link))
+      if (changes.bevels.contains(next) && changes.Of(bevel) && changes.Of(next) &&
+          (changes.IsFreeForm(bevel) || changes.IsFreeForm(next)) && !changes.IsSmooth(link) &&
+          changes.IsNearlySmooth(link))
         links.insert(link);
     }
   for (const int link : links) changes.TakeAsSmooth(link);
@@ -406,8 +373,8 @@ std::set<int> Reintersection::NearlySmoothPatches() {
     if (type != GeomAbs_Cylinder) return type >= GeomAbs_BezierSurface;
     std::set<int> beside;
     for (int link : changes.graph.LinksOf(face))
-      if (const int next = changes.graph.Across(link, face); next >= 0 && changes.IsNearlySmooth(link))
-        if (changes.OldSheetOf(next).Type() == GeomAbs_Plane) beside.insert(next);
+      if (const int next = changes.graph.Across(link, face); changes.IsNearlySmooth(link) && changes.IsFlat(next))
+        beside.insert(next);
     return beside.size() == 2;
   };
   // What a free form rolls along. Others beside it are further pieces of the same round, which go their own way.
@@ -420,7 +387,7 @@ std::set<int> Reintersection::NearlySmoothPatches() {
       if (other < 0 || changes.Of(other)) continue;
       if (holds(link) && leadsOn(other)) patches.insert(other);
       if (changes.IsSmooth(link) && changes.OldSheetOf(other).Type() == GeomAbs_Cylinder) rounds.insert(other);
-      const bool isFree = changes.IsSmooth(link) && changes.OldSheetOf(other).Type() >= GeomAbs_BezierSurface;
+      const bool isFree = changes.IsSmooth(link) && changes.IsFreeForm(other);
       for (int end : isFree || rounds.contains(other) ? changes.graph.LinksOf(other) : std::vector<int>())
         if (const int beside = changes.graph.Across(end, other);
             holds(end) && (isFree ? isSide(beside) : isBore(beside)))
@@ -439,31 +406,27 @@ std::set<int> Reintersection::NearlySmoothPatches() {
 std::set<int> Reintersection::RoughCornersBetween(const std::set<int>& rounds) {
   std::map<int, int> sides;
   for (int round : rounds)
-    for (int end : changes.graph.LinksOf(round))
-      if (const int beside = changes.graph.Across(end, round); beside >= 0) sides[beside]++;
+    for (int beside : changes.graph.NeighboursOf(round)) sides[beside]++;
   std::set<int> corners;
   for (const auto& [face, count] : sides)
-    if (count > 1 && FillsCorner(changes, face)) corners.insert(face);
+    if (face >= 0 && count > 1 && FillsCorner(changes, face)) corners.insert(face);
   return corners;
 }
 
 bool Reintersection::ReachesFreeForms() const {
-  const auto isFree = [&](int face) { return face >= 0 && changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface; };
+  const auto isFree = [&](int face) { return changes.IsFreeForm(face); };
   return std::ranges::any_of(changes.All(), [&](const auto& each) {
-    return isFree(each.first) || std::ranges::any_of(changes.graph.LinksOf(each.first), [&](int link) {
-             return isFree(changes.graph.Across(link, each.first));
-           });
+    return isFree(each.first) || std::ranges::any_of(changes.graph.NeighboursOf(each.first), isFree);
   });
 }
 
 bool Reintersection::HoldRoughPatches() {
   constexpr double ROUGH = 11 * std::numbers::pi / 180;
-  const auto isFree = [&](int face) { return changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface; };
   std::vector<int> links;
   for (int link = 0; link < int(changes.graph.Links().size()); link++) {
     const FaceGraph::Link& edge = changes.Link(link);
-    if (edge.second >= 0 && !edge.crowded && (isFree(edge.first) || isFree(edge.second)) && !changes.IsSmooth(link) &&
-        std::abs(BendAt(changes.graph, link)) < ROUGH)
+    if (edge.second >= 0 && !edge.crowded && (changes.IsFreeForm(edge.first) || changes.IsFreeForm(edge.second)) &&
+        !changes.IsSmooth(link) && std::abs(BendAt(changes.graph, link)) < ROUGH)
       links.push_back(link);
   }
   for (const int link : links) changes.TakeAsSmooth(link);
@@ -473,15 +436,14 @@ bool Reintersection::HoldRoughPatches() {
 bool Reintersection::HoldRoundsBehind() {
   // One that leads on to nothing is no fillet, as the pin of a hinge that touches its wall.
   const auto leadsOn = [&](int round) {
-    return round >= 0 && changes.OldSheetOf(round).Type() != GeomAbs_Plane &&
-           std::ranges::any_of(changes.graph.LinksOf(round), [&](int link) {
+    return round >= 0 && !changes.IsFlat(round) && std::ranges::any_of(changes.graph.LinksOf(round), [&](int link) {
              const int next = changes.graph.Across(link, round);
              return changes.IsNearlySmooth(link) && !OnSameSurface(changes.graph.Face(round), changes.graph.Face(next));
            });
   };
   std::set<int> links;
   for (const auto& [face, change] : changes.All())
-    if (change.motion && changes.OldSheetOf(face).Type() == GeomAbs_Plane)
+    if (change.motion && changes.IsFlat(face))
       for (const int link : changes.graph.LinksOf(face))
         if (changes.IsFolded(link) && leadsOn(changes.graph.Across(link, face))) links.insert(link);
   for (const int link : links) changes.TakeAsSmooth(link);
@@ -489,9 +451,8 @@ bool Reintersection::HoldRoundsBehind() {
 }
 
 bool Reintersection::MovesFlatFacesOnly() const {
-  return std::ranges::all_of(changes.All(), [&](const auto& each) {
-    return each.second.motion && changes.OldSheetOf(each.first).Type() == GeomAbs_Plane;
-  });
+  return std::ranges::all_of(changes.All(),
+                             [&](const auto& each) { return each.second.motion && changes.IsFlat(each.first); });
 }
 
 // A border between a smooth follower and a missing face has to go with the follower.

@@ -1,7 +1,6 @@
 #pragma once
 #include "EndConesKernel.h"
 #include "FoldsKernel.h"
-#include "NecksKernel.h"
 #include "ReintersectKernel.h"
 #include "ReshapeKernel.h"
 #include "SweepCheckKernel.h"
@@ -77,6 +76,7 @@ class Reintersection {
 
  private:
   bool Open(const std::vector<TopoDS_Vertex>& vertices, const std::set<int>& gone, std::set<int>& touched);
+  bool Open(const std::set<int>& gone, std::set<int>& touched);
   bool IsNarrow(int face);
   bool TurnsOver(const KernelResult& result) const;
   std::vector<TopoDS_Face> FacesThatTakeIn(int splinter, const BRepTools_History& steps) const;
@@ -85,7 +85,7 @@ class Reintersection {
   bool CloseCutAt(const TopoDS_Vertex& vertex, std::set<int>& touched);
   std::set<int> StripsAlong(int wall);
   std::set<int> EdgesBesideWall(int wall, const TopoDS_Vertex& end);
-  std::vector<std::set<int>> EdgesBesideWallsAt(const TopoDS_Vertex& end);
+
   bool BringWallsBack(const std::vector<TopoDS_Vertex>& lost, std::set<int>& touched);
   bool IsLowStep(int link);
   bool LetTopRunOn(int link, std::set<int>& touched);
@@ -108,9 +108,8 @@ class Reintersection {
   std::optional<KernelResult> WithoutFarSpace(const KernelResult& result, const TopoDS_Shape& swept) const;
   bool LeavesFacesBehind(const KernelResult& result) const;
   std::optional<KernelResult> Judged(const KernelResult& result, const TopoDS_Shape& swept) const;
-  std::vector<NeckEnd> NecksThatClose() const;
-  std::vector<TopoDS_Edge> SeamsOfCrossed() const;
-  FollowRules WhereAllHaveFollowed() const;
+
+  std::optional<KernelResult> ChangedAlike(KernelResult made, const std::function<bool(Reintersection&)>& prepare);
   void ChangeAs(Reintersection& other, const BRepTools_History& steps);
   bool IsPassed(int face);
   bool LeavesMouths() const;

@@ -2,7 +2,6 @@
 
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <gp_Quaternion.hxx>
 #include <numbers>
 #include <ranges>
 
@@ -23,14 +22,12 @@
 #include "SweepCheckKernel.h"
 #include "SweptPrismsKernel.h"
 #include "VainWork.h"
-#include "VanishedWallsKernel.h"
 #include "ZavRefusals.h"
 
 inline namespace kernel {
 
 static int SolidsIn(const TopoDS_Shape& shape) {
-  const TopTools_IndexedMapOfShape solids = CellsIn(shape, TopAbs_SOLID);
-  return solids.Extent();
+  return CellsIn(shape, TopAbs_SOLID).Extent();
 }
 
 // Whether the region is still there, as a solid beside the rest: where a solid touches itself, the kernel may divide it
@@ -235,25 +232,6 @@ std::optional<KernelResult> Reintersection::SweptInPrisms() {
   return {};
 }
 
-std::optional<KernelResult> Reintersection::WithWallsUsedUp() {
-  std::set<int> strips;
-  for (const BevelToKeep& bevel : bevels)
-    for (const TopoDS_Face& face : bevel.faces) strips.insert(changes.graph.FindFace(face));
-  const std::optional<UsedUpWalls> usedUp = IsOpen() ? std::nullopt : WallsUsedUp(changes, strips);
-  if (!usedUp) return {};
-  return OrNone([&]() -> std::optional<KernelResult> {
-    std::optional<KernelResult> result = WithSpace(_Solid, usedUp->sunk.space);
-    if (!result) return {};
-    NoteWhereTheyWent(*result, usedUp->sunk.next);
-    for (int face = 0; face < changes.graph.NbFaces(); face++) {
-      const TopoDS_Face& old = changes.graph.Face(face);
-      const bool mayGo = HasCell(usedUp->walls, old);
-      if (!mayGo && ImagesOf(std::vector{old}, *result->history).empty()) return {};
-    }
-    return Judged(*result, usedUp->sunk.space.region);
-  });
-}
-
 // Where a hole touches a face that goes on towards it, in a corner of both, each gets a corner of its own.
 bool Reintersection::TearCorners(const std::vector<TopoDS_Vertex>& lost) {
   for (const TopoDS_Vertex& vertex : lost) {
@@ -300,8 +278,7 @@ static bool SweepsOverOthers(FaceChanges& changes) {
     return share > Beside && share < 1 - Beside && LocateInFace(moved, point.Translated(way * -share)) <= 0;
   };
   for (const auto& [face, change] : changes.All()) {
-    if (!change.motion || !change.motion->GetRotation().IsEqual(gp_Quaternion()) || !IsFlat(changes.graph.Face(face)))
-      continue;
+    if (!change.IsShift() || !IsFlat(changes.graph.Face(face))) continue;
     const gp_Vec way(change.motion->TranslationPart());
     if (std::abs(way.Dot(PlaneNear(changes.graph.Face(face)).Axis().Direction())) < LengthTolerance) continue;
     for (int other = 0; other < changes.graph.NbFaces(); other++) {
@@ -342,9 +319,8 @@ std::vector<TopoDS_Face> Reintersection::FacesThatTakeIn(int splinter, const BRe
   };
   for (int link : changes.graph.LinksOf(splinter))
     for (const TopoDS_Vertex& corner : changes.EndsOf(link))
-      for (int other : changes.graph.LinksAt(corner))
-        for (int face : {changes.Link(other).first, changes.Link(other).second})
-          if (face >= 0 && takesIn(face)) return ImagesOf(std::vector{changes.graph.Face(face)}, steps);
+      for (int face : changes.graph.FacesAt(corner))
+        if (takesIn(face)) return ImagesOf(std::vector{changes.graph.Face(face)}, steps);
   return {};
 }
 
@@ -380,7 +356,7 @@ std::optional<KernelResult> Reintersection::RearrangedOrderly() {
   if (!rules.mayCross || SweepsOverOthers(changes)) return {};
   constexpr double Soon = 2.5;  // seconds as they are counted: most take some hundredths of one
   const EditEffort effort(Soon);
-  try {
+  return OrNone([&]() -> std::optional<KernelResult> {
     if (const std::vector<TopoDS_Vertex> lost = _Work.LostCorners(); !lost.empty()) {
       if (!TearCorners(lost)) return {};
       RunsThroughItself();
@@ -399,11 +375,7 @@ std::optional<KernelResult> Reintersection::RearrangedOrderly() {
     if (faces.Extent() < count) return {};
     if (faces.Extent() > count && (LeavesMouths() || LeavesSlivers(_Solid, result->shape))) return {};
     return result;
-  } catch (const KernelFailure&) {
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-  }
-  return {};
+  });
 }
 
 void Reintersection::RefuseWhenGone(const KernelResult& result) const {

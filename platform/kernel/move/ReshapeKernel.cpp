@@ -52,10 +52,9 @@ bool Reshaping::IsFreeSeam(int link) {
   if (changes.IsLoose(link) || _BentSeams.contains(link)) return true;
   const FaceGraph::Link& edge = Link(link);
   const FaceChange *first = changes.Of(edge.first), *second = changes.Of(edge.second);
-  const auto isFlat = [&](int face) { return changes.OldSheetOf(face).Type() == GeomAbs_Plane; };
   // Shifted, it goes along. Turned, it would leave the corners of the walls beside it.
   return changes.IsSmooth(link) && first && second && first->motion && first->motion == second->motion &&
-         first->motion->Form() != gp_Translation && isFlat(edge.first) && isFlat(edge.second) &&
+         first->motion->Form() != gp_Translation && changes.IsFlat(edge.first) && changes.IsFlat(edge.second) &&
          changes.OldCurve(link).curve->IsKind(STANDARD_TYPE(Geom_Line));
 }
 
@@ -82,18 +81,17 @@ bool Reshaping::IsLineOfContact(int link) {
 
 // Where a free form runs on into its neighbour no better than its file needed, they cross anywhere along their border.
 bool Reshaping::NearlyTouchesAsBefore(int link) {
-  const auto isFree = [&](int face) { return changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface; };
   const FaceGraph::Link& edge = Link(link);
   return !changes.Of(edge.first) && !changes.Of(edge.second) && changes.IsNearlySmooth(link) &&
-         (isFree(edge.first) || isFree(edge.second));
+         (changes.IsFreeForm(edge.first) || changes.IsFreeForm(edge.second));
 }
 
 // A curved seam of a plane holds its ends only as long as the other faces meet on it.
 bool Reshaping::FreeBentSeams(const std::vector<int>& links) {
-  const auto isFlat = [&](int face) { return changes.OldSheetOf(face).Type() == GeomAbs_Plane; };
   bool freed = false;
   for (int link : links)
-    if (changes.IsSmooth(link) && !IsFreeSeam(link) && isFlat(Link(link).first) && isFlat(Link(link).second))
+    if (changes.IsSmooth(link) && !IsFreeSeam(link) && changes.IsFlat(Link(link).first) &&
+        changes.IsFlat(Link(link).second))
       freed = _BentSeams.insert(link).second || freed;
   return freed;
 }
@@ -111,7 +109,7 @@ bool Reshaping::BordersTouchAt(const TopoDS_Vertex& corner) const {
 double Reshaping::OffOf(const TopoDS_Vertex& corner) {
   double off = 0;
   for (int link : changes.graph.LinksAt(corner)) {
-    const double end = changes.EndsOf(link)[0].IsSame(corner) ? 0 : 1;
+    const double end = changes.EndAt(link, corner);
     if (IsLineOfContact(link)) off = std::max(off, changes.OldPoint(link, end).Distance(BRep_Tool::Pnt(corner)));
     for (int face : changes.SidesOf(link)) {
       if (FaceChanges::IsWall(face)) continue;
@@ -146,7 +144,7 @@ bool Reshaping::IsCarriedSurely(int link) {
 bool Reshaping::RunsOnAsArc(int link) {
   const auto directionAt = [&](int other, const TopoDS_Vertex& corner) {
     const CurvePiece& curve = changes.OldCurve(other);
-    return curve.curve->DN(changes.EndsOf(other)[0].IsSame(corner) ? curve.first : curve.last, 1);
+    return curve.curve->DN(changes.EndAt(other, corner) == 0 ? curve.first : curve.last, 1);
   };
   return std::ranges::any_of(changes.EndsOf(link), [&](const TopoDS_Vertex& corner) {
     return std::ranges::any_of(changes.graph.LinksAt(corner), [&](int other) {
@@ -168,7 +166,7 @@ std::optional<gp_Pnt> Reshaping::PointBesideGuides(const TopoDS_Vertex& vertex, 
   for (int link : changes.graph.LinksAt(vertex))
     for (int face : changes.SidesOf(link)) {
       if (FaceChanges::IsWall(face)) continue;
-      const double fraction = changes.EndsOf(link)[0].IsSame(vertex) ? 0 : 1;
+      const double fraction = changes.EndAt(link, vertex);
       if (std::abs(changes.SheetOf(face).FootNear(*met, changes.HintFor(link, face, fraction)).distance) > within)
         return {};
     }
@@ -183,16 +181,14 @@ gp_Pnt Reshaping::PlaceBeyondContact(const TopoDS_Vertex& vertex, const std::vec
   std::map<int, SheetNear> faces;
   double allowed = LengthTolerance;
   for (const int link : links) {
-    const double end = changes.EndsOf(link)[0].IsSame(vertex) ? 0 : 1;
+    const double end = changes.EndAt(link, vertex);
     const auto [first, second] = changes.SidesOf(link);
     if (FaceChanges::IsWall(first) || FaceChanges::IsWall(second)) return straight;
-    for (const int face : {first, second})
-      faces.try_emplace(face, &changes.SheetOf(face), changes.HintFor(link, face, end));
+    for (const int face : {first, second}) faces.insert({face, changes.Near(link, face, end)});
     const gp_Pnt old = changes.OldPoint(link, end);
     const gp_Vec out(changes.OldPoint(link, end == 0 ? 0.02 : 0.98), old);
-    const auto isFree = [&](int face) { return changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface; };
-    if (!IsLineOfContact(link) || changes.Of(first) || changes.Of(second) || !isFree(first) || !isFree(second) ||
-        gp_Vec(old, straight).Dot(out) <= 0)
+    if (!IsLineOfContact(link) || changes.Of(first) || changes.Of(second) || !changes.IsFreeForm(first) ||
+        !changes.IsFreeForm(second) || gp_Vec(old, straight).Dot(out) <= 0)
       continue;
     longer.push_back(link);
     allowed = std::max(allowed, AllowedOff(BRep_Tool::Tolerance(Link(link).edge)));
@@ -220,7 +216,7 @@ gp_Pnt Reshaping::PlaceBeyondContact(const TopoDS_Vertex& vertex, const std::vec
   for (const int link : longer) {
     const CurvePiece guide = GuideOf(link);
     Handle(Geom_BoundedCurve) curve = new Geom_TrimmedCurve(guide.curve, guide.first, guide.last);
-    GeomLib::ExtendCurveToPoint(curve, *met, 1, !changes.EndsOf(link)[0].IsSame(vertex));
+    GeomLib::ExtendCurveToPoint(curve, *met, 1, changes.EndAt(link, vertex) == 1);
     _Guides[link] = {curve, curve->FirstParameter(), curve->LastParameter()};
   }
   return *met;
@@ -276,7 +272,7 @@ bool Reshaping::IsCarried(const std::vector<int>& links, const gp_Trsf& motion) 
 bool Reshaping::PassNewPlace(const TopoDS_Vertex& vertex, const std::vector<int>& links, const gp_Trsf& motion) {
   const gp_Pnt old = BRep_Tool::Pnt(vertex), now = old.Transformed(motion);
   return std::ranges::all_of(links, [&](int link) {
-    const double end = changes.EndsOf(link)[0].IsSame(vertex) ? 0 : 1;
+    const double end = changes.EndAt(link, vertex);
     const auto passes = [&](int face) {
       const auto offAt = [&](const gp_Pnt& place) {
         return std::abs(changes.OldSheetOf(face).FootOf(place, changes.OldParameter(link, face, end)).distance);
@@ -314,9 +310,7 @@ Reshaping::Meeting Reshaping::MeetingAt(const TopoDS_Vertex& vertex, const std::
       addGuide(*shallow);
   for (int link : links)
     for (int face : changes.SidesOf(link))
-      if (isNew(face))
-        meeting.faces.push_back(
-            {&changes.SheetOf(face), changes.HintFor(link, face, changes.EndsOf(link)[0].IsSame(vertex) ? 0 : 1)});
+      if (isNew(face)) meeting.faces.push_back(changes.Near(link, face, changes.EndAt(link, vertex)));
   return meeting;
 }
 
@@ -325,7 +319,7 @@ Reshaping::Meeting Reshaping::MeetingAt(const TopoDS_Vertex& vertex, const std::
 gp_Vec Reshaping::PastTouch(const TopoDS_Vertex& vertex, const std::vector<int>& links) {
   constexpr double INSIDE = 10;  // times as far as the round got past
   if (std::ranges::any_of(links, [&](int link) { return changes.IsSmooth(link); })) return {};
-  const auto atEnd = [&](int link) { return changes.EndsOf(link)[0].IsSame(vertex) ? 0. : 1.; };
+  const auto atEnd = [&](int link) { return double(changes.EndAt(link, vertex)); };
   const auto outFrom = [&](int link) {
     const gp_Vec out(changes.OldPoint(link, atEnd(link)), changes.OldPoint(link, std::abs(atEnd(link) - 0.01)));
     return out.Magnitude() > Precision::Confusion() ? out.Normalized() : gp_Vec();
@@ -368,7 +362,7 @@ std::optional<gp_Pnt> Reshaping::NewPlaceOf(const TopoDS_Vertex& vertex, const s
     for (int face : changes.SidesOf(link))
       if (changes.Of(face)) {
         if (changes.SheetOf(face).Type() != GeomAbs_Plane) start = changes.Carry(face, old);
-        past += changes.PastContact(link, face, changes.EndsOf(link)[0].IsSame(vertex) ? 0 : 1);
+        past += changes.PastContact(link, face, changes.EndAt(link, vertex));
       }
   if (past.Magnitude() < Precision::Confusion()) past = PastTouch(vertex, links);
   start.Translate(past);
@@ -425,8 +419,7 @@ void Reshaping::PlaceBetween(const TopoDS_Vertex& vertex) {
   double distances[2];
   gp_Vec shifts[2], ways[2];
   for (int side : {0, 1}) {
-    const std::vector<TopoDS_Vertex> ends = changes.EndsOf(links[side]);
-    const TopoDS_Vertex& next = ends[ends[0].IsSame(vertex) ? 1 : 0];
+    const TopoDS_Vertex next = changes.EndsOf(links[side])[1 - changes.EndAt(links[side], vertex)];
     const Corner* corner = _Corners.Seek(next);
     distances[side] = old.Distance(BRep_Tool::Pnt(next));
     if (corner) shifts[side] = gp_Vec(BRep_Tool::Pnt(next), corner->point);
@@ -444,13 +437,12 @@ void Reshaping::PlaceBetween(const TopoDS_Vertex& vertex) {
       old.Translated((shifts[0] * distances[1] + shifts[1] * distances[0]) / (distances[0] + distances[1]));
   std::vector<SheetNear> faces;
   std::vector<const CurvePiece*> guides;  // a seam of two curves has its corner where they meet
-  const double fraction = changes.EndsOf(links[0])[0].IsSame(vertex) ? 0 : 1;
   if (std::ranges::any_of(links, [&](int link) { return changes.IsSmooth(link) && !IsFreeSeam(link); }))
     for (int link : links)
       if (changes.IsSmooth(link) && !IsHook(link)) guides.push_back(&GuideOf(link));
   if (guides.empty())
     for (int face : changes.SidesOf(links[0]))
-      faces.push_back({&changes.SheetOf(face), changes.HintFor(links[0], face, fraction)});
+      faces.push_back(changes.Near(links[0], face, changes.EndAt(links[0], vertex)));
   const double asBefore = changes.rules.closesGaps ? 0 : 2 * OffOf(vertex);  // rough pieces of a border miss each other
   const std::optional<gp_Pnt> met = MeetingPoint(guess, faces, guides, 1e-6 + asBefore);
   if (!met)
@@ -504,13 +496,10 @@ void Reshaping::MakeDegenerateEdge(const TopoDS_Edge& old, int face) {
   }
   // Spans the directions from which its neighbours reach the pole.
   gp_Pnt2d from = image->Value(first), to = image->Value(last);
-  for (gp_Pnt2d* end : {&from, &to}) {
-    gp_Pnt2d nearest = *end;
-    double least = RealLast();
-    for (const gp_Pnt2d& arrival : ArrivalsAt(vertex, face))
-      if (arrival.Distance(*end) < least) least = arrival.Distance(*end), nearest = arrival;
-    *end = nearest;
-  }
+  const std::vector<gp_Pnt2d> arrivals = ArrivalsAt(vertex, face);
+  for (gp_Pnt2d* end : {&from, &to})
+    if (!arrivals.empty())
+      *end = *std::ranges::min_element(arrivals, {}, [&](const gp_Pnt2d& at) { return at.Distance(*end); });
   if (from.Distance(to) > 1e-9) {
     image = new Geom2d_Line(from, gp_Dir2d(gp_Vec2d(from, to)));
     first = 0, last = from.Distance(to);

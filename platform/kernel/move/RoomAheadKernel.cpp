@@ -2,9 +2,10 @@
 
 #include <BRepPrimAPI_MakePrism.hxx>
 
+#include "Cells.h"
 #include "CollisionKernel.h"
-#include "FaceGraph.h"
 #include "FacePatches.h"
+#include "GainKernel.h"
 #include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
@@ -13,10 +14,6 @@
 inline namespace kernel {
 
 namespace {
-
-bool IsFlat(const TopoDS_Face& face) {
-  return BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane;
-}
 
 // A flat wall along the whole of one side of a flat face, perhaps behind a round.
 struct Wall {
@@ -32,11 +29,7 @@ class RoomAhead {
  public:
   RoomAhead(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& move,
             const std::vector<BevelToKeep>& bevels)
-      : _Graph(solid), _Move(move) {
-    for (const TopoDS_Face& face : faces) _Moving.insert(_Graph.FindFace(face));
-    for (const BevelToKeep& bevel : bevels)
-      for (const TopoDS_Face& face : bevel.faces) _Bevels.insert(_Graph.FindFace(face));
-  }
+      : _Graph(solid), _Move(move), _Moving(NumbersOf(_Graph, faces)), _Bevels(NumbersOf(_Graph, bevels)) {}
   bool EndsFor(const TopoDS_Face& face) const;
 
  private:
@@ -47,7 +40,7 @@ class RoomAhead {
 
   const FaceGraph _Graph;
   const gp_Vec _Move;
-  std::set<int> _Moving, _Bevels;
+  const std::set<int> _Moving, _Bevels;
 };
 
 // The flat face that a round leads to from the given one, else the neighbour itself. -1 where it just goes on.
@@ -119,8 +112,7 @@ bool IsPassed(const TopoDS_Face& face, const TopoDS_Shape& space, const gp_Dir& 
 bool RoomAhead::IsFree(int face, const gp_Vec& way) const {
   std::set<int> near{face};
   for (TopExp_Explorer corner(_Graph.Face(face), TopAbs_VERTEX); corner.More(); corner.Next())
-    for (int link : _Graph.LinksAt(TopoDS::Vertex(corner.Current())))
-      near.insert({_Graph.Links()[link].first, _Graph.Links()[link].second});
+    near.merge(_Graph.FacesAt(TopoDS::Vertex(corner.Current())));
   const TopoDS_Shape space = BRepPrimAPI_MakePrism(_Graph.Face(face), way);
   const Bnd_Box box = BoxOf(space);
   const gp_Dir outwards = OutwardNormal(_Graph.Face(face), InnerParameter(_Graph.Face(face)));

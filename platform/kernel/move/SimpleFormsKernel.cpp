@@ -32,21 +32,18 @@ std::set<int> Around(const FaceGraph& graph, const std::vector<TopoDS_Face>& fac
   std::set<int> all = NumbersOf(graph, faces);
   for (int ring = 0; ring < rings; ring++)
     for (const int face : std::set<int>(all))
-      for (const int link : graph.LinksOf(face))
-        if (const int other = graph.Across(link, face); other >= 0) all.insert(other);
+      for (const int other : graph.NeighboursOf(face))
+        if (other >= 0) all.insert(other);
   return all;
 }
 
 KernelResult Simplified(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, int rings) {
   KernelResult same{solid};
-  bool anyFree = false;
-  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More() && !anyFree; face.Next())
-    anyFree = IsFree(TopoDS::Face(face.Current()));
-  if (!anyFree) return same;
+  if (std::ranges::none_of(FacesIn(solid), IsFree)) return same;
 
   const FaceGraph graph(solid);
-  std::vector<TopoDS_Face> around;
-  for (const int index : Around(graph, faces, rings)) around.push_back(graph.Face(index));
+  const std::set<int> near = Around(graph, faces, rings);
+  const std::vector<TopoDS_Face> around = FacesOf(graph, {near.begin(), near.end()});
   std::vector<SurfaceChange> changes = SimpleSurfacesOf(around, RoughnessOf);
   // New borders would not run through the poles of balls: there, all of them stay where they are.
   const auto hasPole = [](const SurfaceChange& change) { return HasPole(change.face); };
@@ -97,9 +94,7 @@ bool IsFlatSpline(const TopoDS_Face& face) {
 }
 
 KernelResult WithoutFlatSplines(const TopoDS_Shape& solid) {
-  std::vector<TopoDS_Face> faces;
-  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next())
-    faces.push_back(TopoDS::Face(face.Current()));
+  const std::vector<TopoDS_Face> faces = FacesIn(solid);
   KernelResult result{solid};
   const bool isSolid = !solid.IsNull() && solid.ShapeType() == TopAbs_SOLID;
   if (!isSolid || std::ranges::none_of(faces, IsFlatSpline)) return result;

@@ -4,7 +4,6 @@
 #include <Geom_CylindricalSurface.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <gp_Quaternion.hxx>
 
 #include "Cells.h"
 #include "CheckLimits.h"
@@ -12,7 +11,6 @@
 #include "CornerReach.h"
 #include "CrossingKernel.h"
 #include "GainKernel.h"
-#include "GuardedKernel.h"
 #include "KernelBasics.h"
 #include "LedgesKernel.h"
 #include "OrNoneKernel.h"
@@ -57,22 +55,24 @@ struct Swept {
   }
 };
 
+template <class Edges>
+bool HasAnyOf(const TopoDS_Face& face, const Edges& edges) {
+  TopExp_Explorer edge(face, TopAbs_EDGE);
+  while (edge.More() && !edges.Contains(edge.Current())) edge.Next();
+  return edge.More();
+}
+
 // Whether a flat face slides along all its neighbours, which stay: it sweeps over a prism then.
 bool SweepsPrism(const std::vector<TopoDS_Face>& gone, const std::vector<Sweep>& sweeps, const Sweep& sweep) {
-  if (sweep.way.Form() != gp_Translation || BRepAdaptor_Surface(sweep.face, false).GetType() != GeomAbs_Plane)
-    return false;
+  if (sweep.way.Form() != gp_Translation || !IsFlat(sweep.face)) return false;
   const gp_Dir along(sweep.way.TranslationPart());
   const auto isWall = [&](const TopoDS_Face& face) {
     return IsUpright(face, along, NearlySameDirection) &&
            std::ranges::none_of(sweeps, [&](const Sweep& other) { return other.face.IsSame(face); });
   };
-  TopTools_MapOfShape borders;
-  for (TopExp_Explorer edge(sweep.face, TopAbs_EDGE); edge.More(); edge.Next()) borders.Add(edge.Current());
+  const TopTools_IndexedMapOfShape borders = CellsIn(sweep.face, TopAbs_EDGE);
   return std::ranges::all_of(gone, [&](const TopoDS_Face& face) {  // no neighbour is as before
-    if (face.IsSame(sweep.face) || isWall(face)) return true;
-    TopExp_Explorer edge(face, TopAbs_EDGE);
-    while (edge.More() && !borders.Contains(edge.Current())) edge.Next();
-    return !edge.More();
+    return face.IsSame(sweep.face) || isWall(face) || !HasAnyOf(face, borders);
   });
 }
 
@@ -106,12 +106,8 @@ double GrownOntoSlopes(const std::vector<TopoDS_Face>& come, const Sweep& sweep)
     for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) borders.Add(edge.Current());
   }
   const bool endsAtSlope = std::ranges::any_of(come, [&](const TopoDS_Face& face) {
-    if (!IsFlat(face) || IsUpright(face, along, NearlySameDirection) ||
-        PlaneNear(face).Axis().IsParallel(there.Axis(), NearlySameDirection))
-      return false;
-    TopExp_Explorer edge(face, TopAbs_EDGE);
-    while (edge.More() && !borders.Contains(edge.Current())) edge.Next();
-    return edge.More();
+    return IsFlat(face) && !IsUpright(face, along, NearlySameDirection) &&
+           !PlaneNear(face).Axis().IsParallel(there.Axis(), NearlySameDirection) && HasAnyOf(face, borders);
   });
   return endsAtSlope ? std::max(0., area - AreaOf(sweep.face)) : 0;
 }
@@ -308,12 +304,10 @@ double FarthestFrom(const std::vector<TopoDS_Face>& faces, const std::vector<Top
       points.push_back(BRep_Tool::Pnt(TopoDS::Vertex(it.Current())));
     for (const gp_Pnt& point : points) {
       double nearest = std::numeric_limits<double>::max();
-      for (const Sheet& sheet : sheets) try {
-          nearest = std::min(nearest, std::abs(sheet.FootOf(point, {}).distance));
-        } catch (const KernelFailure&) {  // no place is nearest: then nothing is said about the distance
-        } catch (const Standard_Failure& failure) {
-          Heed(failure);
-        }
+      for (const Sheet& sheet : sheets) {  // where no place is nearest, nothing is said about the distance
+        const auto off = OrNone([&] { return std::optional(std::abs(sheet.FootOf(point, {}).distance)); });
+        nearest = std::min(nearest, off.value_or(nearest));
+      }
       farthest = std::max(farthest, nearest);
     }
   }
@@ -380,7 +374,7 @@ static std::optional<int> SideOfFace(const TopoDS_Face& face, const FaceChange& 
 int SideOf(const FaceChanges& changes) {
   int side = 0;
   for (const auto& [index, change] : changes.All()) {
-    if (change.motion && !change.motion->GetRotation().IsEqual(gp_Quaternion())) return 0;
+    if (change.motion && !change.IsShift()) return 0;
     const std::optional<int> own = SideOfFace(changes.graph.Face(index), change);
     if (!own || (*own == 0 && !change.motion) || side * *own < 0) return 0;
     if (*own != 0) side = *own;
@@ -436,6 +430,13 @@ static bool HasStayed(const FacesOfTwo& exchanged, const std::vector<Sweep>& swe
   return !away || std::abs(*away) > LengthTolerance;
 }
 
+// As the solid had it; null when it still has it.
+static const TopoDS_Face* FindGone(const SolidChange& change, const TopoDS_Face& face) {
+  const std::vector<TopoDS_Face>& gone = change.exchanged.gone;
+  const auto found = std::ranges::find_if(gone, [&](const TopoDS_Face& each) { return each.IsSame(face); });
+  return found == gone.end() ? nullptr : &*found;
+}
+
 const Sweep* FindAstray(const SolidChange& change, const std::vector<Sweep>& sweeps) {
   const FacesOfTwo& exchanged = change.exchanged;
   SolidLocator inBefore(change.before), inAfter(change.after);
@@ -453,12 +454,10 @@ const Sweep* FindAstray(const SolidChange& change, const std::vector<Sweep>& swe
       if (isLost && std::ranges::none_of(exchanged.come, holdsIt) && inAfter.Locate(there) != 0) return &sweep;
       continue;
     }
-    const auto old = std::find_if(exchanged.gone.begin(), exchanged.gone.end(),
-                                  [&, moved = face](const TopoDS_Face& gone) { return gone.IsSame(moved); });
-    const bool isGone = old != exchanged.gone.end();
-    const bool isThere = isGone ? Arrived(*old, way, change.after) : SlidesInItself(face, way);
-    if (isThere && isGone && sweeps.size() > 1 && HasStoppedAlone(*old, way, exchanged, aims)) return &sweep;
-    if (!isThere && !(isGone && !Arrived(*old, {}, change.after) &&
+    const TopoDS_Face* const old = FindGone(change, face);
+    const bool isThere = old ? Arrived(*old, way, change.after) : SlidesInItself(face, way);
+    if (isThere && old && sweeps.size() > 1 && HasStoppedAlone(*old, way, exchanged, aims)) return &sweep;
+    if (!isThere && !(old && !Arrived(*old, {}, change.after) &&
                       (SlidesOut(inBefore, *old, way) ||
                        HasGoneThrough(inBefore, *old, way, inAfter, exchanged.come, sweeps.size() == 1))))
       return &sweep;
@@ -499,9 +498,7 @@ static double GrownAside(const SolidChange& change, const gp_Ax2& across, double
 // The face of a sweep as it was, if it is flat, is shifted and has not stayed.
 static const TopoDS_Face* ShiftedFlat(const SolidChange& change, const Sweep& sweep) {
   if (sweep.way.Form() != gp_Translation || !IsFlat(sweep.face)) return nullptr;
-  const std::vector<TopoDS_Face>& gone = change.exchanged.gone;
-  const auto old = std::ranges::find_if(gone, [&](const TopoDS_Face& face) { return face.IsSame(sweep.face); });
-  return old == gone.end() ? nullptr : &*old;
+  return FindGone(change, sweep.face);
 }
 
 // Whether a face has got so wide beside leaning neighbours on its way out that it stands out of the solid there: nobody
@@ -553,18 +550,13 @@ static bool LosesWhatIsNotAhead(const SolidChange& change, const Sweep& sweep, c
   if (depth <= 0 || gain.amount >= 0 || gain.Fits(SUSPICIOUS * prism)) return false;
   double swept = prism;  // also by the rounds and bevels that follow it, which may be far wider
   const TopTools_IndexedMapOfShape rim = CellsIn(*old, TopAbs_EDGE);
-  for (const TopoDS_Face& gone : change.exchanged.gone) {
-    TopExp_Explorer edge(gone, TopAbs_EDGE);
-    while (edge.More() && !rim.Contains(edge.Current())) edge.Next();
-    if (edge.More()) swept += SweptBeside(gone, out, sweep.way, change) * depth;
-  }
+  for (const TopoDS_Face& gone : change.exchanged.gone)
+    if (HasAnyOf(gone, rim)) swept += SweptBeside(gone, out, sweep.way, change) * depth;
   const TopoDS_Shape ahead = SpaceAbove({PointAt(*old, at).Transformed(sweep.way), out}, change.before);
-  try {
+  return OrNone([&] {
     const double most = MeasureVolume(Boolean(BooleanKind::Intersection, change.before, ahead).shape).amount;
     return !gain.Fits(MOST * most + swept);
-  } catch (const KernelFailure&) {  // nothing is known then
-    return false;
-  }
+  });
 }
 
 ZavReason FaultOfMove(const SolidChange& change, const std::vector<Sweep>& sweeps) {

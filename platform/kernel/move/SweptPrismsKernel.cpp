@@ -1,28 +1,216 @@
 #include "SweptPrismsKernel.h"
 
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <Geom_Line.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <gp_Quaternion.hxx>
 #include <numbers>
 
+#include "CornerReach.h"
 #include "EndConesKernel.h"
+#include "GainKernel.h"
 #include "KernelBasics.h"
 #include "PartedSolidKernel.h"
-#include "RoundEndsKernel.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
 namespace {
 
+// ---- Round walls across the way
+
+// Flat faces that end at a round wall across their way may get past it, as the side of a lever does at its eye: up to
+// where they touch it last they run on along it, and straight from there.
+struct RoundEnd {
+  gp_Pnt from, to;  // the edge between them
+  gp_Vec toAxis;
+  gp_Vec aside;  // how far the face may get wider there on its way
+  enum class Wall {
+    Passed,  // what the face gets past is there already
+    Closes,  // the wall of a hole, which stays free
+    Limits,  // the face stays within it, as the flat of a shaft does
+    Flat     // a leaning wall at the other end of such a face
+  } wall;
+  std::optional<gp_Pln> limit;  // of a flat one: the face stays below
+};
+
+// Whether the borders of a face beside one of its edges go on straight in a direction.
+bool BordersLead(FaceChanges& changes, int link, int face, const gp_Vec& way) {
+  for (const TopoDS_Vertex& corner : changes.EndsOf(link))
+    for (int next : changes.graph.LinksAt(corner)) {
+      if (next == link || !changes.Bounds(next, face)) continue;
+      const gp_Vec border(changes.OldPoint(next, 0), changes.OldPoint(next, 1));
+      if (!changes.OldCurve(next).curve->IsKind(STANDARD_TYPE(Geom_Line)) || !border.IsParallel(way, SmoothAngle))
+        return false;
+    }
+  return true;
+}
+
+// How far a face reaches from a point in a direction.
+double ReachOf(const TopoDS_Face& face, const gp_Pnt& from, const gp_Vec& direction) {
+  return CornerReach(face, direction).second - gp_Vec(from.XYZ()).Dot(direction);
+}
+
+// Whether it reaches no farther along an edge than that is long.
+bool IsAsLongAs(const TopoDS_Face& face, const gp_Pnt& from, const gp_Pnt& to) {
+  const gp_Vec along = gp_Vec(from, to).Normalized();
+  return ReachOf(face, to, along) < LengthTolerance && ReachOf(face, from, -along) < LengthTolerance;
+}
+
+// Whether what ends on the other side of a hole moves, too: then the hole gets closed between both.
+bool MovesOnBothSides(FaceChanges& changes, int link, int face) {
+  const TopoDS_Face& hole = changes.graph.Face(changes.graph.Across(link, face));
+  return std::ranges::any_of(changes.All(), [&](const auto& moved) {
+    return std::ranges::any_of(changes.graph.LinksOf(moved.first), [&](int next) {
+      const int beside = changes.graph.Across(next, moved.first);
+      return next != link && beside >= 0 && OnSameSurface(changes.graph.Face(beside), hole);
+    });
+  });
+}
+
+std::optional<RoundEnd> RoundEndAt(FaceChanges& changes, int link, int face, SolidLocator& solid) {
+  const int neighbour = changes.graph.Across(link, face);
+  if (neighbour < 0 || changes.Of(neighbour) || changes.IsSmooth(link)) return {};
+  const Sheet& sheet = changes.OldSheetOf(neighbour);
+  const gp_Vec way = changes.Of(face)->motion->TranslationPart();
+  const gp_Pnt place = changes.OldPoint(link, 0.5);
+  const gp_Vec outwards = OutwardNormal(changes.graph.Face(face), place);
+  if (sheet.Type() != GeomAbs_Cylinder || !way.IsParallel(outwards, SmoothAngle)) return {};
+  const gp_Cylinder round = sheet.Adaptor().Cylinder();
+  const gp_Vec axis = round.Axis().Direction(), off(place, round.Location()), toAxis = off - axis * off.Dot(axis),
+               toContact = toAxis - outwards * toAxis.Dot(outwards);
+  if (!axis.IsNormal(outwards, SmoothAngle) || toContact.Magnitude() < LengthTolerance ||
+      !BordersLead(changes, link, face, toContact))
+    return {};
+
+  const bool grows = way.Dot(outwards) > 0, isConvex = BendAt(changes.graph, link) > 0,
+             isHollow = toAxis.Dot(OutwardNormal(changes.graph.Face(neighbour), place)) > 0;
+  const auto isOnWall = [&](const gp_Vec& fromAxis) {
+    return std::ranges::all_of(std::array{0.02, 0.5, 0.98}, [&](double share) {
+      return solid.Locate(changes.OldPoint(link, share).Translated(toAxis + fromAxis)) == 0;
+    });
+  };
+  RoundEnd end{changes.OldPoint(link, 0), changes.OldPoint(link, 1), toAxis, toContact, RoundEnd::Wall::Passed, {}};
+  if (isConvex && !isHollow) {
+    const gp_Vec widest = toContact.Normalized() * -round.Radius();
+    end.wall = RoundEnd::Wall::Limits;
+    end.aside = widest + toContact;
+    const bool isThere = grows || isOnWall(widest);
+    return isThere && IsAsLongAs(changes.graph.Face(face), end.from, end.to) ? std::optional(end) : std::nullopt;
+  }
+  if (isConvex && grows) {
+    end.wall = RoundEnd::Wall::Closes;
+    if (!MovesOnBothSides(changes, link, face)) end.aside = {};
+    return end;
+  }
+  const bool isPassed = isConvex || (grows && !isHollow);
+  const gp_Vec last = outwards * (grows ? round.Radius() : -round.Radius());
+  return isPassed && isOnWall(last) ? std::optional(end) : std::nullopt;
+}
+
+// A flat wall that leans against the way: the border runs on along it.
+std::optional<RoundEnd> LeaningEndAt(FaceChanges& changes, int link, int face) {
+  const int neighbour = changes.graph.Across(link, face);
+  const gp_Vec way = changes.Of(face)->motion->TranslationPart();
+  if (neighbour < 0 || changes.Of(neighbour) || !changes.IsFlat(neighbour) ||
+      RunsAlong(changes.OldSheetOf(neighbour), *changes.Of(face)->motion))
+    return {};
+  const gp_Pnt from = changes.OldPoint(link, 0), to = changes.OldPoint(link, 1);
+  const gp_Vec outwards = OutwardNormal(changes.graph.Face(face), from),
+               beside = OutwardNormal(changes.graph.Face(neighbour), from);
+  const bool grows = way.Dot(outwards) > 0, isConvex = BendAt(changes.graph, link) > 0;
+  gp_Vec across = gp_Vec(from, to).Crossed(outwards).Normalized();  // out of the face
+  if (std::abs(across.Dot(beside)) < SmoothAngle) return {};        // it is parallel to the face
+  if ((across.Dot(beside) > 0) != isConvex) across.Reverse();
+  const double wider = -way.Dot(beside) / across.Dot(beside);
+  if (ReachOf(changes.graph.Face(face), from, across) > LengthTolerance ||
+      (wider > 0 && !BordersLead(changes, link, face, across)))
+    return {};
+  RoundEnd end{from, to, {}, across * std::max(wider, 0.), RoundEnd::Wall::Flat, {}};
+  if (grows == isConvex) end.limit = gp_Pln(from, grows ? beside : -beside);
+  return end;
+}
+
+// Where two ends beside each other get wider, the corner between them is not told.
+bool ShareWideCorner(const RoundEnd& one, const RoundEnd& other) {
+  const auto areSame = [](const gp_Pnt& a, const gp_Pnt& b) { return a.Distance(b) < LengthTolerance; };
+  const bool touch = areSame(one.from, other.from) || areSame(one.from, other.to) || areSame(one.to, other.from) ||
+                     areSame(one.to, other.to);
+  return touch && std::min(one.aside.Magnitude(), other.aside.Magnitude()) > LengthTolerance;
+}
+
+TopoDS_Shape Outwards(const TopoDS_Shape& solid) {
+  return MeasureVolume(solid).amount < 0 ? solid.Reversed() : solid;
+}
+
+// Whether a face that moves outwards gets farther than the round wall beside it reaches.
+bool LeavesRound(FaceChanges& changes, int link, int face) {
+  const int neighbour = changes.graph.Across(link, face);
+  if (neighbour < 0 || changes.OldSheetOf(neighbour).Type() != GeomAbs_Cylinder ||
+      changes.SheetOf(face).Type() != GeomAbs_Plane)
+    return false;
+  const gp_Cylinder round = changes.OldSheetOf(neighbour).Adaptor().Cylinder();
+  const gp_Pln plane = changes.SheetOf(face).Adaptor().Plane();
+  const gp_Vec outwards = OutwardNormal(changes.graph.Face(face), changes.OldPoint(link, 0.5));
+  return round.Axis().Direction().IsNormal(plane.Axis().Direction(), SameDirection) &&
+         gp_Vec(round.Location(), plane.Location()).Dot(outwards) > round.Radius() + LengthTolerance;
+}
+
+// Those of a face that moves, by its edges; none where it has no round one.
+std::map<int, RoundEnd> RoundEndsOf(FaceChanges& changes, int face, const TopoDS_Shape& solid) {
+  std::map<int, RoundEnd> ends;
+  SolidLocator locator(solid);
+  for (int link : changes.graph.LinksOf(face))
+    if (const std::optional<RoundEnd> end = RoundEndAt(changes, link, face, locator)) ends.emplace(link, *end);
+  // A flat vanishes when it leaves the shaft that it was cut off, on both of its sides. Others stand out.
+  std::erase_if(ends, [&](const auto& one) {
+    const auto isOnSame = [&](int link) {
+      return LeavesRound(changes, link, face) &&
+             OnSameSurface(changes.graph.Face(changes.graph.Across(link, face)),
+                           changes.graph.Face(changes.graph.Across(one.first, face)));
+    };
+    return one.second.wall == RoundEnd::Wall::Limits && LeavesRound(changes, one.first, face) &&
+           std::ranges::count_if(changes.graph.LinksOf(face), isOnSame) < 2;
+  });
+  if (ends.empty()) return ends;
+  for (int link : changes.graph.LinksOf(face))
+    if (const std::optional<RoundEnd> end = LeaningEndAt(changes, link, face)) ends.emplace(link, *end);
+  for (const auto& [link, one] : ends)
+    for (const auto& [next, other] : ends)
+      if (link < next && ShareWideCorner(one, other)) return {};
+  return ends;
+}
+
+// Fits the region that the face alone sweeps over to these walls.
+void FitRegion(KernelResult& region, const std::map<int, RoundEnd>& ends, const gp_Vec& way) {
+  for (const auto& [link, end] : ends) {
+    if (end.aside.Magnitude() < LengthTolerance) continue;
+    BRepBuilderAPI_MakePolygon outline(end.from, end.to, end.to.Translated(end.aside), end.from.Translated(end.aside),
+                                       true);
+    const TopoDS_Face beside = BRepBuilderAPI_MakeFace(outline.Wire());
+    region.Then(Boolean(BooleanKind::Union, region.shape, Outwards(BRepPrimAPI_MakePrism(beside, way).Shape())));
+  }
+  for (const auto& [link, end] : ends) {
+    if (end.limit) region.Then(Boolean(BooleanKind::Difference, region.shape, SpaceAbove(*end.limit, region.shape)));
+    if (end.wall == RoundEnd::Wall::Passed || end.wall == RoundEnd::Wall::Flat) continue;
+    const gp_Vec along(end.from, end.to);
+    BRepPrimAPI_MakeCylinder round(gp_Ax2(end.from.Translated(end.toAxis), along), end.toAxis.Magnitude(),
+                                   along.Magnitude());
+    const BooleanKind kind = end.wall == RoundEnd::Wall::Limits ? BooleanKind::Intersection : BooleanKind::Difference;
+    region.Then(Boolean(kind, region.shape, round.Solid()));
+  }
+}
+
+// ---- Prisms
+
 // A free-form face that runs on smoothly from a part of its edge only can neither follow nor be made longer, and a
 // round end does not reach as far as a flat face that leaves it: a step is left.
 bool MayStandBack(FaceChanges& changes, int link, int face) {
-  return LeavesRound(changes, link, face) ||
-         (changes.OldSheetOf(changes.graph.Across(link, face)).Type() >= GeomAbs_BezierSurface &&
-          !changes.IsSmooth(link) && changes.IsNearlySmooth(link));
+  return LeavesRound(changes, link, face) || (changes.IsFreeForm(changes.graph.Across(link, face)) &&
+                                              !changes.IsSmooth(link) && changes.IsNearlySmooth(link));
 }
 
 // The face without the holes in which something leaning stands. Null when it leans beside the outline or opens there.
@@ -63,7 +251,7 @@ SweptPrism PrismOver(const FaceGraph& graph, const TopoDS_Face& face, const Topo
              isWhole = face.NbChildren() == filled.NbChildren();
   if (!grows && !isWhole) throw KernelFailure("There is no simple region.", {face});
   BRepPrimAPI_MakePrism prism(filled, way);
-  KernelResult region{MeasureVolume(prism.Shape()).amount < 0 ? prism.Shape().Reversed() : prism.Shape()};
+  KernelResult region{Outwards(prism.Shape())};
   FitRegion(region, ends, way);
   SweptPrism swept{{region.shape, grows ? BooleanKind::Union : BooleanKind::Difference}, {}, {}};
   const auto note = [&](const TopoDS_Shape& cell, const TopoDS_Shape& last) {
@@ -88,10 +276,8 @@ bool HasNothingAbove(const TopoDS_Shape& solid, const gp_Pln& plane) {
 
 // What rises above the end of a nut is its crown: the side gets in under that.
 TopoDS_Shape WithoutCrowns(TopoDS_Shape space, const FaceGraph& graph, int side, const TopoDS_Shape& solid) {
-  std::vector<int> beside;
-  for (int link : graph.LinksOf(side)) beside.push_back(graph.Across(link, side));
   const auto isBeside = [&](const TopoDS_Face& face) {
-    return std::ranges::find(beside, graph.FindFace(face)) != beside.end();
+    return std::ranges::count(graph.NeighboursOf(side), graph.FindFace(face)) > 0;
   };
   for (const EndCone& cone : RecogniseEndCones(graph)) {
     if (std::ranges::none_of(cone.faces, isBeside)) continue;
@@ -106,20 +292,14 @@ TopoDS_Shape WithoutCrowns(TopoDS_Shape space, const FaceGraph& graph, int side,
 std::optional<SweptPrism> CutFromOutside(FaceChanges& changes, int index, const TopoDS_Shape& solid) {
   const TopoDS_Face& face = changes.graph.Face(index);
   const gp_Trsf& motion = *changes.Of(index)->motion;
-  const gp_Pnt inside = PointAt(face, InnerParameter(face));
-  const gp_Pln plane(inside, OutwardNormal(face, inside));
-  if (!motion.GetRotation().IsEqual(gp_Quaternion()) ||
-      gp_Vec(motion.TranslationPart()).Dot(plane.Axis().Direction()) >= 0)
-    return {};
+  const gp_Pln plane = PlaneNear(face);
+  if (!IsShift(motion) || gp_Vec(motion.TranslationPart()).Dot(plane.Axis().Direction()) >= 0) return {};
   for (int link : changes.graph.LinksOf(index))
     if (changes.IsSmooth(link)) return {};
   const gp_Pln aim = plane.Transformed(motion);
   const gp_Vec up(plane.Axis().Direction());
   const auto isAbove = [&](const gp_Pnt& point) { return gp_Vec(aim.Location(), point).Dot(up) > LengthTolerance; };
-  const auto isBeside = [&](int other) {
-    return std::ranges::any_of(changes.graph.LinksOf(index),
-                               [&](int link) { return changes.graph.Across(link, index) == other; });
-  };
+  const auto isBeside = [&](int other) { return std::ranges::count(changes.graph.NeighboursOf(index), other) > 0; };
   const auto isGround = [&](int other) {  // of a boss that sinks into it: it stays where it is
     constexpr double Steep = 0.9;
     if (isBeside(other)) return false;
@@ -131,9 +311,7 @@ std::optional<SweptPrism> CutFromOutside(FaceChanges& changes, int index, const 
     };
     if (FormOf(ground).kind != SurfaceKind::Plane) return std::ranges::any_of(changes.graph.LinksOf(other), isFoot);
     if (up.Dot(OutwardNormal(ground, InnerParameter(ground))) < Steep) return false;
-    for (TopExp_Explorer corner(ground, TopAbs_VERTEX); corner.More(); corner.Next())
-      if (isAbove(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())))) return true;
-    return false;
+    return CornerReach(ground, up).second - gp_Vec(aim.Location().XYZ()).Dot(up) > LengthTolerance;
   };
   for (int other = 0; other < changes.graph.NbFaces(); other++)
     if (!changes.Of(other) && (OnSameSurface(changes.graph.Face(other), face) || isGround(other))) return {};
@@ -151,7 +329,7 @@ std::vector<SweptPrism> SweptPrisms(FaceChanges& changes, const TopoDS_Shape& so
   std::vector<std::pair<double, SweptPrism>> prisms;  // by how far ahead the face is
   for (const auto& [index, change] : changes.All()) {
     if (!change.motion) return {};
-    if (changes.OldSheetOf(index).Type() != GeomAbs_Plane) {
+    if (!changes.IsFlat(index)) {
       if (!RunsAlong(changes.OldSheetOf(index), *change.motion)) return {};
       continue;  // a hole in the way of its own wall only gets longer or shorter
     }
@@ -278,9 +456,7 @@ std::optional<SweptPrism> SpaceBetweenWalls(FaceChanges& changes, int index) {
   const gp_Dir outwards = OutwardNormal(face, inside);
   const double way = gp_Vec(motion.TranslationPart()).Dot(outwards), height = std::abs(way);
   const std::optional<Surrounded> around = SurroundingsOf(changes, index);
-  if (!motion.GetRotation().IsEqual(gp_Quaternion()) || height < LengthTolerance || !around ||
-      around->walls.size() > MOST)
-    return {};
+  if (!IsShift(motion) || height < LengthTolerance || !around || around->walls.size() > MOST) return {};
 
   Bnd_Box box;
   for (int piece : around->pieces) box.Add(BoxOf(changes.graph.Face(piece)));

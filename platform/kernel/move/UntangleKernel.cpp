@@ -12,6 +12,7 @@
 #include "CommonSurfaceKernel.h"
 #include "CompoundKernel.h"
 #include "CrossingSearchKernel.h"
+#include "ExactFormsKernel.h"
 #include "FaceGraph.h"
 #include "FileFaultsKernel.h"
 #include "GuardedKernel.h"
@@ -382,11 +383,6 @@ bool IsRound(const FaceGraph& graph, int face) {
   });
 }
 
-// They go astray beyond their own borders, and cost most to intersect.
-bool IsFreeForm(const TopoDS_Face& face) {
-  return BRepAdaptor_Surface(face, false).GetType() >= GeomAbs_BezierSurface;
-}
-
 // Where the faces beside an overrun one can meet instead: the sides of a round do so as far from it as it is wide.
 Bnd_Box PlaceOf(const TopoDS_Face& overrun) {
   double u1, u2, v1, v2;
@@ -427,9 +423,8 @@ std::vector<Sheetlike> SheetsOf(const std::vector<TopoDS_Face>& faces, const std
       continue;
     overrun.Add(face);
     const Bnd_Box place = PlaceOf(face);
-    for (int link : graph.LinksOf(index))
-      if (const int beside = graph.Across(link, index);
-          beside >= 0 && beside != index && !IsFreeForm(graph.Face(beside)))
+    for (int beside : graph.NeighboursOf(index))  // free forms go astray there, and cost most to intersect
+      if (beside >= 0 && beside != index && !IsFree(graph.Face(beside)))
         marginsOf(graph.Face(beside)).push_back(MarginOf(graph, beside, place));
   }
   std::vector<Sheetlike> sheets;

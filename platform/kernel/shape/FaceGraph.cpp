@@ -156,6 +156,13 @@ int FaceGraph::Across(int link, int face) const {
   return at.first == face ? at.second : at.first;
 }
 
+std::set<int> FaceGraph::FacesAt(const TopoDS_Vertex& vertex) const {
+  std::set<int> faces;
+  for (const int link : LinksAt(vertex)) faces.insert({Links()[link].first, Links()[link].second});
+  faces.erase(-1);
+  return faces;
+}
+
 TopoDS_Edge FaceGraph::EdgeOn(int link, int face) const {
   const Link& at = Links()[link];
   return at.first == face ? at.edge : TopoDS::Edge(at.edge.Reversed());
@@ -262,20 +269,12 @@ std::vector<TopoDS_Edge> SmoothChain(const FaceGraph& graph, const TopoDS_Edge& 
 std::vector<TopoDS_Face> ContinuedFace(const FaceGraph& graph, const TopoDS_Face& face) {
   const int start = graph.FindFace(face);
   if (start < 0) throw KernelFailure("the face is not part of the shape", {face});
-  const SurfaceForm form = FormOf(face);
   std::vector<int> found{start};
   for (size_t i = 0; i < found.size(); ++i)
-    for (int link : graph.LinksOf(found[i])) {
-      const int next = graph.Across(link, found[i]);
-      if (next < 0 || std::find(found.begin(), found.end(), next) != found.end()) continue;
-      TopLoc_Location one, other;
-      const bool sameObject =
-          BRep_Tool::Surface(face, one) == BRep_Tool::Surface(graph.Face(next), other) && one == other;
-      if (sameObject || SameSurface(form, FormOf(graph.Face(next)))) found.push_back(next);
-    }
-  std::vector<TopoDS_Face> faces;
-  for (int index : found) faces.push_back(graph.Face(index));
-  return faces;
+    for (const int next : graph.NeighboursOf(found[i]))
+      if (next >= 0 && std::ranges::find(found, next) == found.end() && OnSameSurface(face, graph.Face(next)))
+        found.push_back(next);
+  return FacesOf(graph, found);
 }
 
 std::vector<TopoDS_Face> FacesIn(const TopoDS_Shape& shape) {

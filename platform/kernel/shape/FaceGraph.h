@@ -8,6 +8,8 @@
 #include <TopoDS_Vertex.hxx>
 #include <gp_Pnt.hxx>
 #include <memory>
+#include <ranges>
+#include <set>
 
 #include "ResultKernel.h"
 #include "TolerancesKernel.h"
@@ -36,9 +38,13 @@ class FaceGraph {
   int FindLink(const TopoDS_Shape& edge) const { return _Cells->edges.FindIndex(edge) - 1; }
   const std::vector<Link>& Links() const { return _Cells->links; }
   const std::vector<int>& LinksOf(int face) const { return _Cells->around[face]; }
-  int Across(int link, int face) const;          // the face on the other side, -1 on a free border
+  int Across(int link, int face) const;  // the face on the other side, -1 on a free border
+  auto NeighboursOf(int face) const {    // those, in the order of its links
+    return LinksOf(face) | std::views::transform([this, face](int link) { return Across(link, face); });
+  }
   TopoDS_Edge EdgeOn(int link, int face) const;  // as it runs around that face, with the material on its left
   std::vector<int> LinksAt(const TopoDS_Vertex& vertex) const;
+  std::set<int> FacesAt(const TopoDS_Vertex& vertex) const;
   const TopTools_IndexedMapOfShape& Vertices() const { return _Cells->vertices; }
   const std::vector<TopoDS_Edge>& DegenerateEdges() const { return _Cells->degenerate; }
   const std::vector<gp_Pnt>& Points() const { return _Cells->points; }        // of all vertices

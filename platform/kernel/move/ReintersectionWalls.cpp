@@ -1,17 +1,17 @@
-#include "VanishedWallsKernel.h"
+// Where walls are used up between what moves and what lies beyond them.
 
 #include <BRepBuilderAPI_MakeSolid.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepTools_ReShape.hxx>
-#include <gp_Quaternion.hxx>
 #include <optional>
 
 #include "Cells.h"
 #include "CompanionsKernel.h"
 #include "CornerReach.h"
-#include "GainKernel.h"
 #include "KernelBasics.h"
+#include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
+#include "Reintersection.h"
 
 inline namespace kernel {
 
@@ -38,11 +38,10 @@ bool MayEnd(FaceChanges& changes, int near, int moved, int end, const gp_Trsf& m
 std::optional<LowWall> LowWallBeside(FaceChanges& changes, int near, int moved) {
   const int face = changes.graph.Across(near, moved);
   const FaceChange* change = changes.Of(moved);
-  const std::shared_ptr<const gp_Trsf> motion = change ? change->motion : nullptr;
-  if (face < 0 || changes.Of(face) || !motion || !motion->GetRotation().IsEqual(gp_Quaternion()) ||
-      changes.graph.LinksOf(face).size() != 4 || !RunsAlong(changes.OldSheetOf(face), *motion))
+  if (face < 0 || changes.Of(face) || !change || !change->IsShift() || changes.graph.LinksOf(face).size() != 4 ||
+      !RunsAlong(changes.OldSheetOf(face), *change->motion))
     return {};
-  const gp_Vec way = motion->TranslationPart();
+  const gp_Vec way = change->motion->TranslationPart();
   const auto [low, high] = CornerReach(changes.graph.Face(face), way);
   if (high - low > way.Magnitude() + LengthTolerance) return {};
   const auto isAhead = [&](int link, double at) {
@@ -52,7 +51,8 @@ std::optional<LowWall> LowWallBeside(FaceChanges& changes, int near, int moved) 
   std::vector<int> upright;
   for (const int link : changes.graph.LinksOf(face)) {
     if (link == near) continue;
-    if (isAhead(link, 0) && isAhead(link, 1) && MayEnd(changes, near, moved, changes.graph.Across(link, face), *motion))
+    if (isAhead(link, 0) && isAhead(link, 1) &&
+        MayEnd(changes, near, moved, changes.graph.Across(link, face), *change->motion))
       far = link;
     else
       upright.push_back(link);
@@ -69,8 +69,10 @@ void LetMeet(FaceChanges& changes, const LowWall& wall, BRepTools_ReShape& excha
   exchanged.Replace(edgeOf(wall.given), edgeOf(wall.kept).Oriented(runsAlong ? TopAbs_FORWARD : TopAbs_REVERSED));
 }
 
-}  // namespace
-
+// The solid without walls that are lower than the way of the face beside them. The bevel around a shallow pocket ends
+// on the floor then, and a top gets onto the bevels of a pad that stands on it. The new border still lies where the old
+// one of the bevel was. `onlyByBevels` is for parts of a way: a top may get past the whole pad on the rest. Null where
+// there are none.
 KernelResult WithoutLowWalls(const TopoDS_Shape& solid, FaceChanges& changes, bool onlyByBevels) {
   std::vector<LowWall> walls;
   for (const auto& [face, change] : changes.All())
@@ -94,8 +96,6 @@ KernelResult WithoutLowWalls(const TopoDS_Shape& solid, FaceChanges& changes, bo
   return StepOf(solid, exchanged);
 }
 
-namespace {
-
 // The solid that a skin sweeps over: the prisms of its faces without the walls between them.
 TopoDS_Shape WholeOf(const TopoDS_Shape& prisms) {
   TopTools_IndexedDataMapOfShapeListOfShape owners;
@@ -112,8 +112,14 @@ TopoDS_Shape WholeOf(const TopoDS_Shape& prisms) {
   return MeasureVolume(whole).amount < 0 ? whole.Reversed() : whole;
 }
 
-}  // namespace
+// What a face takes away together with the bevels around it, where they sink along walls into those of the other side,
+// or into that side, as a countersink does.
+struct UsedUpWalls {
+  SweptPrism sunk;
+  std::vector<TopoDS_Face> walls;  // of which nothing is left
+};
 
+// Nothing where no wall is used up, or one leads on to something else than a bevel.
 std::optional<UsedUpWalls> WallsUsedUp(FaceChanges& changes, const std::set<int>& bevels) {
   const std::shared_ptr<const gp_Trsf> motion = ShiftOf(changes);
   if (!motion) return {};
@@ -123,8 +129,7 @@ std::optional<UsedUpWalls> WallsUsedUp(FaceChanges& changes, const std::set<int>
   for (const auto& [face, change] : changes.All()) {
     const TopoDS_Face& sinking = changes.graph.Face(face);
     if (way.Dot(OutwardNormal(sinking, InnerParameter(sinking))) > -LengthTolerance * way.Magnitude()) return {};
-    for (int link : changes.graph.LinksOf(face)) {
-      const int beside = changes.graph.Across(link, face);
+    for (int beside : changes.graph.NeighboursOf(face)) {
       if (beside < 0) return {};
       if (!changes.Of(beside)) walls.insert(beside);
     }
@@ -136,15 +141,14 @@ std::optional<UsedUpWalls> WallsUsedUp(FaceChanges& changes, const std::set<int>
   }
   const auto isOtherSide = [&](int face) {
     const TopoDS_Face& flat = changes.graph.Face(face);
-    return IsFlat(flat) && gp_Dir(way).IsEqual(OutwardNormal(flat, InnerParameter(flat)), SmoothAngle / 100);
+    return IsFlat(flat) && gp_Dir(way).IsEqual(PlaneNear(flat).Axis().Direction(), SmoothAngle / 100);
   };
   const auto facesIt = [&](int bevel) {  // as around the floor of a pocket, where a ridge would be left
     const TopoDS_Face& face = changes.graph.Face(bevel);
     return !changes.Of(bevel) && way.Dot(OutwardNormal(face, InnerParameter(face))) < 0;
   };
   for (const int wall : usedUp)
-    for (int link : changes.graph.LinksOf(wall)) {
-      const int beside = changes.graph.Across(link, wall);
+    for (int beside : changes.graph.NeighboursOf(wall)) {
       if (usedUp.contains(beside) || changes.Of(beside) || isOtherSide(beside)) continue;
       if (!bevels.contains(beside) || facesIt(beside)) return {};
     }
@@ -166,6 +170,64 @@ std::optional<UsedUpWalls> WallsUsedUp(FaceChanges& changes, const std::set<int>
   }
   for (const int wall : usedUp) result.walls.push_back(changes.graph.Face(wall));
   return result;
+}
+
+}  // namespace
+
+// Lets the faces of a solid change as those of another one do that it was made of.
+void Reintersection::ChangeAs(Reintersection& other, const BRepTools_History& steps) {
+  for (const auto& [face, change] : other.changes.All())
+    for (const TopoDS_Face& image : ImagesOf(std::vector{other.changes.graph.Face(face)}, steps)) {
+      changes.Set(FaceOf(image), change);
+      if (other.changes.bevels.contains(face)) changes.bevels.insert(FaceOf(image));
+    }
+  for (const auto& [face, change] : other.changes.All())
+    for (const int link : other.changes.graph.LinksOf(face))
+      for (const TopoDS_Edge& image : ImagesOf(std::vector{other.changes.Link(link).edge}, steps)) {
+        const int now = changes.graph.FindLink(image);
+        other.changes.IsSmooth(link) ? changes.TakeAsSmooth(now) : changes.TakeAsSharp(now);
+      }
+  bevels = kernel::ImagesOf(other.bevels, steps);
+}
+
+// What becomes of a solid that was made of this one, with its faces changed alike; `prepare` may refuse.
+std::optional<KernelResult> Reintersection::ChangedAlike(KernelResult made,
+                                                         const std::function<bool(Reintersection&)>& prepare) {
+  FollowRules next = rules;
+  next.isComplete = true;
+  Reintersection other(made.shape, next);
+  other.ChangeAs(*this, *made.history);
+  if (!prepare(other)) return {};
+  other._Gone = other._Work.Reshape();
+  const std::optional<KernelResult> changed = other.Orderly();
+  if (!changed || !ChangeIsSound(_Solid, changed->shape)) return {};
+  made.Then(*changed);
+  return made;
+}
+
+std::optional<KernelResult> Reintersection::WithLowWallsPassed(bool onlyByBevels) {
+  if (IsOpen()) return {};
+  return OrNone([&]() -> std::optional<KernelResult> {
+    const KernelResult lower = WithoutLowWalls(_Solid, changes, onlyByBevels);
+    return lower.shape.IsNull() ? std::nullopt : ChangedAlike(lower, [](Reintersection&) { return true; });
+  });
+}
+
+std::optional<KernelResult> Reintersection::WithWallsUsedUp() {
+  const std::optional<UsedUpWalls> usedUp =
+      IsOpen() ? std::nullopt : WallsUsedUp(changes, NumbersOf(changes.graph, bevels));
+  if (!usedUp) return {};
+  return OrNone([&]() -> std::optional<KernelResult> {
+    std::optional<KernelResult> result = WithSpace(_Solid, usedUp->sunk.space);
+    if (!result) return {};
+    NoteWhereTheyWent(*result, usedUp->sunk.next);
+    for (int face = 0; face < changes.graph.NbFaces(); face++) {
+      const TopoDS_Face& old = changes.graph.Face(face);
+      const bool mayGo = HasCell(usedUp->walls, old);
+      if (!mayGo && ImagesOf(std::vector{old}, *result->history).empty()) return {};
+    }
+    return Judged(*result, usedUp->sunk.space.region);
+  });
 }
 
 }  // namespace kernel

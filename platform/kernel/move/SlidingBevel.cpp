@@ -1,8 +1,8 @@
-#include "SlidingBevelKernel.h"
+// Where the sections of rough bevels shift to.
 
 #include <Eigen/Dense>
-#include <algorithm>
 
+#include "Bevels.h"
 #include "FaceRange.h"
 
 inline namespace kernel {
@@ -25,22 +25,20 @@ SlidingBevel::SlidingBevel(FaceChanges& changes, int face, const std::vector<Bev
   if (_Tracks[0].empty() || _Tracks[1].empty())
     throw KernelFailure("A bevel has lost its sides.", {changes.graph.Face(face)});
   for (std::vector<Track>& tracks : _Tracks)
-    for (Track& track : tracks)
-      for (const int end : {0, 1}) track.slides[end] = SlideAt(track, end);
-  for (std::vector<Track>& tracks : _Tracks)
-    for (Track& track : tracks) FindBalls(track);
+    for (Track& track : tracks) {
+      track.slides = {SlideAt(track, 0), SlideAt(track, 1)};
+      FindBalls(track);
+    }
 }
 
 // The place on the borders of one side that is as far along the bevel.
 SlidingBevel::End SlidingBevel::EndAt(int side, double along) {
   constexpr int STEPS = 8;
-  const Track* nearest = nullptr;
-  double least = RealLast();
-  for (const Track& track : _Tracks[side]) {
+  const auto offOf = [&](const Track& track) {
     const auto [first, last] = std::minmax(track.range[0], track.range[1]);
-    const double off = std::max({first - along, along - last, 0.});
-    if (off < least) least = off, nearest = &track;
-  }
+    return std::max({first - along, along - last, 0.});
+  };
+  const Track* const nearest = &*std::ranges::min_element(_Tracks[side], {}, offOf);
   const auto [from, to] = nearest->range;
   const auto isBorder = [&](double value) { return std::abs(value - along) < Precision::PConfusion(); };
   if (isBorder(from) || isBorder(to)) return {nearest, isBorder(from) ? 0. : 1.};
@@ -129,7 +127,7 @@ double SlidingBevel::SlideAt(const Track& track, int end) {
   for (const int seam : _Changes.graph.LinksAt(corner)) {
     const int next = _Changes.Bounds(seam, _Face) ? _Changes.graph.Across(seam, _Face) : -1;
     if (!_Leaders.contains(next)) continue;
-    const double fraction = _Changes.EndsOf(seam)[0].IsSame(corner) ? 0 : 1;
+    const double fraction = _Changes.EndAt(seam, corner);
     return SlideOf(gp_Vec(_Changes.OldPoint(seam, fraction), _Changes.CarriedPoint(seam, next, fraction)), ends);
   }
   for (const int seam : _Changes.graph.LinksAt(corner)) {
@@ -138,22 +136,22 @@ double SlidingBevel::SlideAt(const Track& track, int end) {
       return !FaceChanges::IsWall(face) && face != _Face && !_Changes.bevels.contains(face);
     };
     if (!isSide(first) || !isSide(second)) continue;
-    const bool isStart = _Changes.EndsOf(seam)[0].IsSame(corner);
+    const int start = _Changes.EndAt(seam, corner);
     if (!_Changes.Of(first) && !_Changes.Of(second)) {
       const CurvePiece& curve = _Changes.OldCurve(seam);
-      const gp_Vec way = curve.curve->DN(isStart ? curve.first : curve.last, 1).Normalized();
+      const gp_Vec way = curve.curve->DN(start == 0 ? curve.first : curve.last, 1).Normalized();
       return SlideOf(Shift(ends, &way, 0), ends);
     }
     const int round = HasGone(first) ? first : second;
     if (HasGone(round) && _Changes.IsSmooth(seam))
-      return SlideOf(ShiftOnSeam(seam, isStart ? 0 : 1, round, 1 - track.border.side), ends);
+      return SlideOf(ShiftOnSeam(seam, start, round, 1 - track.border.side), ends);
   }
   return 0;
 }
 
 // Whether it is a round, or another side that bends, which knows where its borders go.
 bool SlidingBevel::HasGone(int side) {
-  return _Changes.Of(side) && _Changes.OldSheetOf(side).Type() != GeomAbs_Plane;
+  return _Changes.Of(side) && !_Changes.IsFlat(side);
 }
 
 // A round that has gone along runs on into the next side elsewhere now: there the corner goes, as far beside the other
@@ -179,7 +177,7 @@ gp_Vec SlidingBevel::ShiftOnSeam(int seam, int end, int round, int otherSide) {
 // those around a round that stays, where something has cut the bevel off before it gets to one of these corners.
 void SlidingBevel::FindBalls(Track& track) {
   const int round = track.border.face;
-  const bool stays = !_Changes.Of(round) && _Changes.OldSheetOf(round).Type() >= GeomAbs_BezierSurface;
+  const bool stays = !_Changes.Of(round) && _Changes.IsFreeForm(round);
   const bool isCutOff = std::ranges::any_of(_Tracks[track.border.side], [&](const Track& other) {
     return other.border.face == round && !_Changes.Bounds(other.border.link, round);
   });
@@ -187,10 +185,8 @@ void SlidingBevel::FindBalls(Track& track) {
   for (const int seam : _Changes.graph.LinksOf(round)) {
     if (!_Changes.IsSmooth(seam)) continue;
     for (const int end : {0, 1})
-      if (std::ranges::any_of(_Changes.graph.LinksAt(_Changes.EndsOf(seam)[end]), [&](int link) {
-            return _Changes.bevels.contains(_Changes.Link(link).first) ||
-                   _Changes.bevels.contains(_Changes.Link(link).second);
-          }))
+      if (std::ranges::any_of(_Changes.graph.FacesAt(_Changes.EndsOf(seam)[end]),
+                              [&](int face) { return _Changes.bevels.contains(face); }))
         track.balls.emplace_back(_Changes.OldPoint(seam, end), ShiftOnSeam(seam, end, round, 1 - track.border.side));
   }
 }
