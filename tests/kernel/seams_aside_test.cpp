@@ -3,6 +3,8 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepCheck_Analyzer.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
@@ -10,6 +12,7 @@
 #include "FaceGraph.h"
 #include "KernelSolids.h"
 #include "NormalFormKernel.h"
+#include "OutcomeKernel.h"
 #include "ReintersectKernel.h"
 
 using namespace kernel_test;
@@ -71,4 +74,20 @@ TEST(SeamsAside, PinsAndHolesOnASeamChangeAsElsewhere) {
           for (const TopoDS_Shape& face : CellsOf(solid, TopAbs_FACE)) EXPECT_FALSE(result.history->IsRemoved(face));
         }
       }
+}
+
+// Files hold the end of a lug and that of its ring apart, though they lie on one plane.
+TEST(SeamsAside, ABoreGrowsPastTheBorderBetweenTwoFlatFaces) {
+  const auto ring = [](double bore) {
+    const TopoDS_Shape lug = BRepPrimAPI_MakeBox(gp_Pnt(0, -11.5, 0), gp_Pnt(42, 11.5, 20)).Solid();
+    const TopoDS_Shape whole = BRepAlgoAPI_Fuse(Cylinder({0, 0, 0}, 25, 20), lug).Shape();
+    return ToNormalForm(OnlySolidOf(BRepAlgoAPI_Cut(whole, Cylinder({0, 0, -1}, bore, 22)).Shape())).shape;
+  };
+  const TopoDS_Shape solid = ring(15);
+  const std::vector<TopoDS_Face> wall = ContinuedFace(FaceGraph(solid), FaceAt(solid, -15, 0, 10));
+  for (const double bore : {17.5, 19., 23.5}) {
+    const KernelResult result = OffsetFaces(solid, wall, 15 - bore);
+    EXPECT_NEAR(Volume(result.shape), Volume(ring(bore)), 0.01) << bore;
+    EXPECT_TRUE(BRepCheck_Analyzer(result.shape).IsValid()) << bore;
+  }
 }

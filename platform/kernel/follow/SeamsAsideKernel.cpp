@@ -15,6 +15,7 @@
 #include "Cells.h"
 #include "DivideClosedKernel.h"
 #include "FaceRange.h"
+#include "GainKernel.h"
 #include "GroupsKernel.h"
 #include "InputGuard.h"
 #include "KernelBasics.h"
@@ -169,6 +170,33 @@ std::vector<RoundPieces> PiecesInTheWay(const FaceChanges& changes, bool onlyBal
     for (const int link : graph.LinksOf(face)) look(graph.Across(link, face));
   }
   return found;
+}
+
+// Edges between flat neighbours on one plane that end at changed faces, which would drag them over what stands there.
+std::vector<TopoDS_Edge> FlatSeamsInTheWay(const FaceChanges& changes) {
+  const FaceGraph& graph = changes.graph;
+  std::set<int> corners, sides;
+  for (const auto& [face, change] : changes.All())
+    for (const int link : graph.LinksOf(face)) {
+      corners.insert({graph.Links()[link].start, graph.Links()[link].end});
+      if (const int side = graph.Across(link, face); side >= 0 && !changes.Of(side) && IsFlat(graph.Face(side)))
+        sides.insert(side);
+    }
+  std::set<std::pair<int, int>> parted;
+  for (const int side : sides)
+    for (const int link : graph.LinksOf(side)) {
+      const FaceGraph::Link& edge = graph.Links()[link];
+      const int next = graph.Across(link, side);
+      if (next >= 0 && !changes.Of(next) && !edge.crowded &&
+          (corners.contains(edge.start) || corners.contains(edge.end)) &&
+          OnSameSurface(graph.Face(side), graph.Face(next)))
+        parted.insert(std::minmax(side, next));
+    }
+  std::vector<TopoDS_Edge> seams;
+  for (const auto& [one, other] : parted)
+    for (const int link : graph.LinksOf(one))
+      if (graph.Across(link, one) == other) seams.push_back(graph.Links()[link].edge);
+  return seams;
 }
 
 class SplitAt : public ShapeUpgrade_SplitSurface {
@@ -461,7 +489,8 @@ bool StandsOnSeamOfBall(const FaceChanges& changes) {
 std::optional<KernelResult> WithSeamsAside(const FaceChanges& changes, const TopoDS_Shape& solid) {
   if (changes.rules.hasSeamsAside) return {};
   const std::vector<RoundPieces> all = PiecesInTheWay(changes, false);
-  if (all.empty()) return {};
+  const std::vector<TopoDS_Edge> flat = FlatSeamsInTheWay(changes);
+  if (all.empty() && flat.empty()) return {};
   KernelResult result{solid};
   for (const RoundPieces& pieces : all)
     for (const int parameter : {0, 1}) {
@@ -477,6 +506,7 @@ std::optional<KernelResult> WithSeamsAside(const FaceChanges& changes, const Top
         result.Then(Joined(result.shape, ImagesOf(faces, *result.history), left, parameter, *pieces.at[parameter]));
       if (!ImagesOf(seams, *result.history).empty()) return {};
     }
+  if (!flat.empty()) result.Then(JoinedAcross(result.shape, ImagesOf(flat, *result.history)));
   return result;
 }
 

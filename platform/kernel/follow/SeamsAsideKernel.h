@@ -8,7 +8,8 @@ inline namespace kernel {
 
 // A round surface is divided somewhere, as it would close on itself otherwise. Holes and branches that stand on such a
 // seam can neither slide off it nor get another size there. Divides the surfaces below changed faces where nothing of
-// that kind stands. Nothing when there is no such seam, or no such place.
+// that kind stands. Flat neighbours on one plane become one face, as a change would drag the edge between them over
+// what stands there. Nothing when there is no such seam, or no such place.
 std::optional<KernelResult> WithSeamsAside(const FaceChanges& changes, const TopoDS_Shape& solid);
 
 // Whether something on a ball does: what became of that may look in order without being sound.

@@ -11,6 +11,8 @@
 #include <numbers>
 
 #include "CollisionKernel.h"
+#include "CrossingKernel.h"
+#include "GainKernel.h"
 #include "KernelBasics.h"
 #include "ResultKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -158,6 +160,30 @@ static bool AreApart(const Border::Piece& one, const Border::Piece& other) {
   return true;
 }
 
+// Whether edges that share a corner meet again behind it, as an arc and a line do that begins nearly along it.
+static bool MeetAgain(const TopoDS_Face& flat, const TopoDS_Edge& one, const TopoDS_Edge& other) {
+  const BRepAdaptor_Curve first(one), second(other);
+  if (first.GetType() == GeomAbs_Line && second.GetType() == GeomAbs_Line) return false;
+  double from = 0, to = 0;
+  const Handle(Geom_Curve) beside = BRep_Tool::Curve(other, from, to);
+  const Geom2dAPI_InterCurveCurve crossings = CrossingsOn(flat, one, other);
+  const auto isCorner = [&](double at) {
+    const gp_Pnt point = first.Value(at);
+    return std::ranges::any_of(std::array{TopExp::FirstVertex(one), TopExp::LastVertex(one)},
+                               [&](const auto& end) { return BRep_Tool::Pnt(end).Distance(point) < LengthTolerance; });
+  };
+  for (int i = 1; i <= crossings.NbPoints(); i++) {
+    const double at = crossings.Intersector().Point(i).ParamOnFirst();
+    if (isCorner(at)) continue;
+    const bool beginsTogether = ParameterOn(beside, first.Value(first.FirstParameter()), LengthTolerance).has_value();
+    const double corner = beginsTogether ? first.FirstParameter() : first.LastParameter();
+    // Where they touch smoothly, rounding parts them by less than they reach.
+    const double reach = 2 * (BRep_Tool::Tolerance(one) + BRep_Tool::Tolerance(other));
+    if (!ParameterOn(beside, first.Value((corner + at) / 2), reach)) return true;
+  }
+  return false;
+}
+
 namespace {
 
 struct OwnBorder {  // of a face
@@ -203,11 +229,12 @@ bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& chang
   const std::optional<std::vector<OwnBorder>> borders = BordersNear(face, suspects, region, boxes);
   if (!borders || std::ranges::count(*borders, true, &OwnBorder::isOutline) != 1) return true;
 
+  const bool isFlat = IsFlat(face);
   const auto cross = [&](const Border::Piece& a, const Border::Piece& b) {
     if (a.box.IsOut(b.box) || (!suspects.Contains(a.edge) && !suspects.Contains(b.edge)) ||
-        BRep_Tool::Degenerated(a.edge) || BRep_Tool::Degenerated(b.edge) || AreApart(a, b) ||
-        SharePoint(a.edge, b.edge))
+        BRep_Tool::Degenerated(a.edge) || BRep_Tool::Degenerated(b.edge) || AreApart(a, b))
       return false;
+    if (SharePoint(a.edge, b.edge)) return isFlat && MeetAgain(face, a.edge, b.edge);
     const double apart = NearestPoints(a.edge, b.edge).distance;
     return apart < Precision::Confusion() ||
            (apart < BRep_Tool::Tolerance(a.edge) + BRep_Tool::Tolerance(b.edge) && ImagesCross(face, a.edge, b.edge));

@@ -334,7 +334,7 @@ constexpr Way<StagedChange> IN_PLACE[] = {
     {"companions", "what borders on the faces goes along as one piece", TakeCompanions<true>},
     {"some companions", "a part of that goes along, the rest follows", TakeSomeCompanions},
     {"in order", "faces keep their neighbours, or swap them at most", InOrder},
-    {"seams aside", "round surfaces are divided elsewhere than below what changes", SeamsAside},
+    {"seams aside", "no surface is divided below what changes", SeamsAside},
     {"rough patches held", "an unsound result: edges beside free forms count as smooth that are nearly so",
      HoldRoughPatches},
     {"borders fitted", "patches fit their borders rather than their radius", FitBorders},
