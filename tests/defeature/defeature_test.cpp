@@ -1099,6 +1099,14 @@ TEST_F(Defeature, ManyRoundedCornersOfAPlateGoAtOnce) {
   ExpectResult(*Create(Filleted(plate, corners, 1)), Volume(plate), FaceCount(plate));
 }
 
+// A later cut took one side of the rim's last piece, which only the rest of the rim tells for a round.
+TEST_F(Defeature, ARoundGoesWithThePieceThatLostASide) {
+  ZavBody* block = Filleted(Block(40, 40, 20), {EdgeAt{40, 40, 10}}, 8);
+  ZavBody* rim = Filleted(block, {EdgeAt{40, 16, 20}, EdgeAt{16, 40, 20}, EdgeAt{37.656, 37.656, 20}}, 3);
+  AskForAllFillets();
+  ExpectResult(*Create(Cut(rim, Block({30, 0, 18.5}, {40, 32, 20}))), 40 * 40 * 20 - 10 * 32 * 1.5, 9);
+}
+
 // Files are rough: the round and the hollow do not quite touch. No bevel has taken a wall between them.
 TEST_F(Defeature, ARoundBesideAHollowLeavesItsEdge) {
   const auto notched = [&](double radius) { return Cut(Block(60, 40, 10), Cylinder(30, 44, radius, 10)); };

@@ -9,4 +9,6 @@ class ZavfynDftrUnknownRounds {
   static ZavListPtrZavFace Find(const ZavfynDftrWorkBody& body);
   // The same for chamfers: wide ones, and those that are only told as such now, as others beside them are gone.
   static ZavListPtrZavFace FindChamfers(const ZavfynDftrWorkBody& body);
+  // The pieces in which known fillets run on smoothly beyond their ends, as wide as these are there.
+  static ZavListPtrZavFace FindBeyondEnds(const ZavfynDftrWorkBody& body, const ZavListPtrZavFace& ribbons);
 };

@@ -15,6 +15,7 @@
 #include "ZavRiloRemoveFeatureOpe.h"
 #include "ZavRiloShapeSelectFaces.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavfynDftrUnknownRounds.h"
 
 using Context = ZavfynDefeatureContext;
 
@@ -28,6 +29,7 @@ void ZavfynDftrRibbonRecognizer::Recognize() {
   context.CheckInterruption(22306002);
   // What the filters refuse stays, though it meets the others in a corner.
   Faces ribbons = Propagate(start, accepted).Intersection(accepted);
+  ribbons.Append(ZavfynDftrUnknownRounds::FindBeyondEnds(GetWorkBody(), ribbons));
   ribbons.Append(GetCornersBetween(ribbons));
   const Faces ends = TakeRoundEnds(ribbons);
   std::vector<Faces> groups;

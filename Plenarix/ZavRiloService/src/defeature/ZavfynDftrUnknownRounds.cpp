@@ -5,6 +5,7 @@
 #include "TopologicalBasic.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloChamferUtilities.h"
+#include "ZavRiloShapeUtilities.h"
 
 namespace {
 
@@ -59,7 +60,79 @@ bool IsWanted(const ZavfynDefeatureContext& context, double radius) {
          });
 }
 
+bool IsStraight(const ZavEdge& edge) {
+  return edge.GetStartVertex()->GetPoint().DistanceTo(edge.GetEndVertex()->GetPoint()) > (1 - 1e-6) * edge.GetLength();
+}
+
+// The angle between the normals of a face at two places of its border.
+double TurnBetween(const ZavFace& face, const ZavEdge& one, double at, const ZavEdge& other, double otherAt) {
+  ZavSurParam places[2];
+  ZavMathVector normals[2];
+  return one.GetParamOnFace(&face, at, places[0]) && other.GetParamOnFace(&face, otherAt, places[1]) &&
+                 face.EvalNormal(places[0], normals[0]) && face.EvalNormal(places[1], normals[1])
+             ? normals[0].GetAngleTo(normals[1])
+             : 0;
+}
+
+// Whether the face is a strip that begins at this edge, and not a wall that a strip ends in. `far` are its edges at the
+// other end.
+bool IsStripFrom(const ZavEdge& edge, const ZavFace& face, const ZavBody& body, ZavListPtrZavEdge& far) {
+  constexpr double Widening = 1.5;
+  constexpr double Tightest = 3;  // the end of a slot turns back at once
+  ZavListPtrZavCell edges, ends;
+  face.GetCells(1, edges);
+  edge.GetCells(0, ends);
+  double length = 0;
+  bool isBlended = false;
+  for (ZavCell* cell : edges) {
+    ZavEdge* other = cell->GetAsEdge();
+    if (other == &edge) continue;
+    ZavListPtrZavCell corners;
+    other->GetCells(0, corners);
+    if (corners.Intersection(ends).IsEmpty()) {
+      far.Append(other);
+      continue;
+    }
+    length = std::max(length, other->GetLength());
+    isBlended |= TopologicalBasic::GetGlobalSharpness(other, &body).IsSmooth();
+  }
+  const ZavCrvLimits limits = edge.GetLimits();
+  const double bend = TurnBetween(face, edge, limits.GetLow(), edge, limits.GetHigh()) / edge.GetLength();
+  return isBlended && face.GetArea() < Widening * edge.GetLength() * length &&
+         std::ranges::all_of(far, [&](const ZavEdge* end) {
+           return TurnBetween(face, edge, limits.GetMiddle(), *end, end->GetLimits().GetMiddle()) <
+                  Tightest * bend * length;
+         });
+}
+
 }  // namespace
+
+ZavListPtrZavFace ZavfynDftrUnknownRounds::FindBeyondEnds(const ZavfynDftrWorkBody& on,
+                                                          const ZavListPtrZavFace& ribbons) {
+  const ZavBody& body = *on.GetBody();
+  const ZavLiveBody& live = *on.GetLiveBody();
+  ZavListPtrZavFace known = ribbons, found;
+  known.Append(on.GetDefeatureContext().GetStoppingFacesIn(on.GetPersistentBody()));
+  ZavListPtrZavDeclarativeManifold features;
+  ZavRiloShapeUtilities::GetDeclManifolds(ribbons, &live, features);
+  std::vector<ZavListPtrZavEdge> ends;
+  for (const ZavDeclarativeManifold* feature : features) ZavRiloBoneUtilities::GetBoneEnds(feature, ends);
+  for (std::size_t i = 0; i < ends.size(); i++)
+    for (const ZavEdge* edge : ZavListPtrZavEdge(ends[i])) {
+      if (IsStraight(*edge) || !TopologicalBasic::GetGlobalSharpness(edge, &body).IsSmooth()) continue;
+      ZavListPtrZavFace beside;
+      body.GetBnddFaces(edge, beside);
+      for (ZavFace* face : beside.Difference(known)) {
+        ZavListPtrZavEdge far;
+        if (face->GetSurface()->IsPlane() || ZavRiloBoneUtilities::IsRibbon(live.GetDeclarativeManifold(face)) ||
+            !IsStripFrom(*edge, *face, body, far))
+          continue;
+        known.Append(face), found.Append(face);
+        ends.push_back(far);
+      }
+    }
+  return found;
+}
 
 ZavListPtrZavFace ZavfynDftrUnknownRounds::Find(const ZavfynDftrWorkBody& body) {
   constexpr double LeastShare = 0.4;                  // of the border: both long sides of a strip
