@@ -98,6 +98,8 @@ TEST_F(MovedFaces, FormsReachTheGroundThatTheyMoveTo) {
   const auto padAt = [&](double x, double length = 15) {
     return scene.Joined(stepped, scene.Block({x, 20, 15}, {x + length, 40, 45}));
   };
+  ZavBody* lower = scene.Joined(scene.Joined(scene.Block(100, 60, 20), scene.Block({0, 0, 20}, {15, 60, 35})),
+                                scene.Block({10, 20, 15}, {25, 40, 45}));
   const std::vector<ZavMathPoint> walls{{60, 30, 15}, {85, 30, 15}, {72, 20, 15}, {72, 40, 15}, {72, 30, 10}};
   const std::vector<ZavMathPoint> sides{{10, 30, 40}, {25, 30, 40}, {17, 20, 40}, {17, 40, 40}, {17, 30, 45}};
   const struct {
@@ -111,7 +113,8 @@ TEST_F(MovedFaces, FormsReachTheGroundThatTheyMoveTo) {
                {pocketAt(60), {walls[0]}, -30, pocketAt(30, 55)},
                {padAt(10), {sides[1]}, 30, padAt(10, 45)},
                {padAt(10), sides, 22, padAt(32)},
-               {padAt(10), sides, 50, padAt(60)}};
+               {padAt(10), sides, 50, padAt(60)},
+               {padAt(10), {{40, 10, 30}}, -25, lower}};  // the step goes back below it
   for (const auto& [solid, faces, by, right] : cases) {
     SCOPED_TRACE(by);
     const auto op = Move(solid, faces, By(by, 0));

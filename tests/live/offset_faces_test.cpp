@@ -60,6 +60,27 @@ TEST_F(Offsets, AddMaterialWhenPositive) {
   Expect(Offset(step, {FaceAt(step, {75, 30, 30})}, 9.9999), 240000, 6);  // it lands on the top
 }
 
+// A pocket opens to higher ground that it reaches, a pad or pin gets down to lower ground.
+TEST_F(Offsets, OfWallsReachAllGroundThatTheyGetTo) {
+  ZavBody* stepped = scene.Joined(scene.Block(100, 60, 20), scene.Block({0, 0, 20}, {50, 60, 35}));
+  const auto pocket = [&](double by) {
+    return scene.Cut(stepped, scene.Block({60 - by, 20 - by, 10}, {80 + by, 40 + by, 50}));
+  };
+  const auto pad = [&](double by) {
+    return scene.Joined(stepped, scene.Block({20 - by, 20 - by, 10}, {40 + by, 40 + by, 50}));
+  };
+  const auto pin = [&](double by) { return scene.Joined(stepped, scene.Cylinder(30, 30, 10 + by, 40, 10)); };
+  const auto expect = [&](const auto& make, const std::vector<ZavMathPoint>& places, double by) {
+    ZavBody *solid = make(0), *right = make(15);
+    ZavListPtrZavFace walls;
+    for (const ZavMathPoint& place : places) walls.Append(FaceAt(solid, place));
+    Expect(Offset(solid, walls, by), Volume(right), FaceCount(right));
+  };
+  expect(pocket, {{60, 30, 15}, {80, 30, 15}, {70, 20, 15}, {70, 40, 15}}, -15);
+  expect(pad, {{20, 30, 45}, {40, 30, 45}, {30, 20, 45}, {30, 40, 45}}, 15);
+  expect(pin, {{40, 30, 45}}, 15);
+}
+
 TEST_F(Offsets, OfTheBallInACornerAreThoseOfItsFillets) {
   const std::vector<EdgeAt> corner{{50, 0, 40}, {0, 30, 40}, {0, 0, 20}};
   ZavBody* round = scene.Filleted(block, corner, 5);

@@ -10,7 +10,10 @@
 #include "OrNoneKernel.h"
 #include "ReintersectKernel.h"
 #include "RoundFormsKernel.h"
+#include "ShapeQueriesKernel.h"
 #include "SimpleFormsKernel.h"
+#include "SkinAsSolidKernel.h"
+#include "SweepFacesKernel.h"
 #include "ZavBevelsToKeep.h"
 #include "ZavTopMoveFaces.h"
 
@@ -52,6 +55,23 @@ static KernelResult OffsetOrRemake(const TopoDS_Shape& solid, std::vector<FacesT
     result.Then(OffsetFaces(bare->shape, offsets, false, false, ImagesOf(bevels, *bare->history)));
   }
   return result;
+}
+
+// What gets onto other ground opens there or reaches down to it. Where that comes to the same, the plain way tells more
+// of what became of the faces.
+static KernelResult OffsetOverGround(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets,
+                                     const std::vector<BevelToKeep>& bevels) {
+  const auto plainly = [&] { return OffsetOrRemake(solid, offsets, bevels); };
+  const auto& [faces, distance] = offsets.front();
+  if (IsSkin(solid) || offsets.size() != 1 || !OutgrowTheirGround(solid, faces, distance)) return plainly();
+  const auto growWalls = [&, distance = distance](const auto& form, const auto& walls, bool isCutOut) {
+    return OffsetFaces(form, {{walls, isCutOut ? -distance : distance}}, false, true);
+  };
+  const auto stretched = OrNone([&] { return std::optional(StretchForm(solid, faces, growWalls)); });
+  if (!stretched) return plainly();
+  const auto plain = OrNone([&] { return std::optional(plainly()); });
+  const double volume = MeasureVolume(stretched->shape).amount;
+  return plain && std::abs(MeasureVolume(plain->shape).amount - volume) < 1e-7 * volume ? *plain : *stretched;
 }
 
 // The same outcome, made beside the skin instead of changing it.
@@ -112,7 +132,7 @@ ZavBody* ZavThick::Compute() {
       if (together.empty()) return result;
     }
     const auto bevels = ZavBevelsToKeep(*_Body, _BevelsFollow);
-    result.Then(OffsetOrRemake(result.shape, together, ImagesOf(bevels, *result.history)));
+    result.Then(OffsetOverGround(result.shape, together, ImagesOf(bevels, *result.history)));
     return WithGroovesFilled(ZavShapeOf(*_Body), result, _BevelsFollow ? bevels : ZavBevelsToKeep(*_Body));
   });
 }

@@ -390,15 +390,18 @@ class GroundBorders {
   std::vector<std::pair<Bnd_Box, TopoDS_Shape>> _Borders;
 };
 
-// Whether edges on a face, shifted by the way, lie beyond that somewhere, or where something else stands on it.
-static bool GetBeyond(const TopoDS_Face& ground, const std::vector<TopoDS_Edge>& rims, const gp_Vec& way) {
+// Where a place on an edge gets to.
+using Carry = std::function<gp_Pnt(const TopoDS_Edge& rim, const gp_Pnt& place)>;
+
+// Whether edges on a face, once they have moved, lie beyond that somewhere, or where something else stands on it.
+static bool GetBeyond(const TopoDS_Face& ground, const std::vector<TopoDS_Edge>& rims, const Carry& carry) {
   TopTools_IndexedMapOfShape own;
   for (const TopoDS_Edge& rim : rims) own.Add(rim);
   std::optional<GroundBorders> borders;
   if (IsFlat(ground)) borders.emplace(ground, own);
   return std::ranges::any_of(rims, [&](const TopoDS_Edge& rim) {
     return std::ranges::any_of(std::array{0., 0.25, 0.5, 0.75}, [&](double fraction) {
-      const gp_Pnt place = PlaceOn(rim, fraction).Translated(way);
+      const gp_Pnt place = carry(rim, PlaceOn(rim, fraction));
       return borders ? !borders->Hold(place) : LocateInFace(ground, ProjectOnSurface(ground, place).parameter) > 0;
     });
   });
@@ -465,12 +468,26 @@ bool LeaveTheirGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>&
   const bool isForm = faces.size() > 1 && NeighboursRunAlong(graph, faces, way) && !TurnToWay(solid, faces, way);
   return std::ranges::any_of(all, [&](const auto& each) {
     const auto& [ground, rims] = each;
-    if (IsOnInnerBorder(graph.Face(ground), rims.front())) return GetBeyond(graph.Face(ground), rims, way);
+    if (IsOnInnerBorder(graph.Face(ground), rims.front()))
+      return GetBeyond(graph.Face(ground), rims, [&](auto&, const gp_Pnt& place) { return place.Translated(way); });
     return isForm && GetBeyondEnd(graph, all, ground, way);
   });
 }
 
-KernelResult StretchForm(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
+bool OutgrowTheirGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, double distance) {
+  const FaceGraph graph(solid);
+  const auto carry = [&](const TopoDS_Edge& rim, const gp_Pnt& place) {
+    const FaceGraph::Link& link = graph.Links()[graph.FindLink(rim)];
+    const TopoDS_Face& own = graph.Face(HasCell(faces, graph.Face(link.first)) ? link.first : link.second);
+    return place.Translated(gp_Vec(OutwardNormal(own, place)) * distance);
+  };
+  return std::ranges::any_of(RimsOf(graph, faces), [&](const auto& each) {
+    const auto& [ground, rims] = each;
+    return IsOnInnerBorder(graph.Face(ground), rims.front()) && GetBeyond(graph.Face(ground), rims, carry);
+  });
+}
+
+KernelResult StretchForm(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const FacesChange& change) {
   const auto refusal = [&] { return KernelFailure("They are no walls of one form.", {faces.begin(), faces.end()}); };
   const FaceGraph graph(solid);
   const std::vector<FormFeature> all = RecogniseForms(graph);
@@ -480,8 +497,6 @@ KernelResult StretchForm(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
   const auto form = std::ranges::find_if(all, holds);
   if (form == all.end() || std::ranges::count(all, int(form - all.begin()), &FormFeature::on) > 0) throw refusal();
   std::vector<FormBody> tools = FormsWithEnds(solid, form->faces);
-  gp_Trsf motion;
-  motion.SetTranslation(way);
   KernelResult result = RemoveFaces(solid, form->faces);
   EndGround ground(result.shape);
   Traces traces;
@@ -489,7 +504,7 @@ KernelResult StretchForm(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
     std::vector<TopoDS_Face> moved;
     for (const Trace& trace : tool.traces)
       if (HasCell(faces, trace.origin)) moved.insert(moved.end(), trace.images.begin(), trace.images.end());
-    if (!moved.empty()) tool.Then(MoveFaces(tool.shape, moved, motion, true));
+    if (!moved.empty()) tool.Then(change(tool.shape, moved, tool.kind == BooleanKind::Difference));
     ground.Reach(tool);
     Put(tool, result, traces);
   }

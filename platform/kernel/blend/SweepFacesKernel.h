@@ -3,6 +3,7 @@
 // it.
 
 #include <TopoDS_Face.hxx>
+#include <functional>
 #include <gp_Ax1.hxx>
 #include <gp_Pln.hxx>
 #include <gp_Trsf.hxx>
@@ -48,9 +49,12 @@ std::vector<TopoDS_Face> WholeFormOf(const TopoDS_Shape& solid, const std::vecto
 // Whether a form, or some of its walls, get beyond the face that it is open to or stands on, or below what stands
 // there.
 bool LeaveTheirGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way);
-// Makes a pocket, window or pad longer by moving some of its walls onto other ground: it is open to that, or reaches
-// down to it, over all of its length.
-KernelResult StretchForm(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way);
+bool OutgrowTheirGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, double distance);  // outwards
+// Makes a pocket, window or pad larger by changing some of its walls, which get onto other ground: it is open to that,
+// or reaches down to it, all over.
+using FacesChange =
+    std::function<KernelResult(const TopoDS_Shape& form, const std::vector<TopoDS_Face>& walls, bool isCutOut)>;
+KernelResult StretchForm(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const FacesChange& change);
 
 // Puts a solid or a skin onto another solid. A skin is closed first; whether it bounded a pocket or a boss tells what
 // it does there. `Automatic` adds what sticks out and cuts what does not. Volumes that share walls keep these: what is

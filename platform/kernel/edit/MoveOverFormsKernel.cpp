@@ -7,6 +7,8 @@
 #include "CrossedHolesKernel.h"
 #include "EditSearch.h"
 #include "FaceGraph.h"
+#include "FormBody.h"
+#include "FormFeaturesKernel.h"
 #include "FormsAsideKernel.h"
 #include "FormsInRoundsKernel.h"
 #include "GainKernel.h"
@@ -76,6 +78,67 @@ std::vector<TopoDS_Face> BulgesPassed(const MovingGroup& group) {
   return passed;
 }
 
+// Pins and pads, with what is in them, that stand where the faces take the ground away, as when a step goes back.
+std::vector<TopoDS_Face> FormsLosingGround(const MovingGroup& group) {
+  if (!std::ranges::all_of(group.faces, IsFlat)) return {};
+  const FaceGraph graph(group.solid);
+  std::vector<gp_Pln> sinking;  // where they get to
+  for (const int face : NumbersOf(graph, group.faces))
+    if (const gp_Pln plane = face < 0 ? gp_Pln() : PlaneNear(graph.Face(face));
+        face >= 0 && gp_Vec(plane.Axis().Direction()) * group.Shift() < 0)
+      sinking.push_back(plane.Translated(group.Shift()));
+  const auto isBeyond = [&](const TopoDS_Shape& border) {
+    for (TopExp_Explorer vertex(border, TopAbs_VERTEX); vertex.More(); vertex.Next())
+      for (const gp_Pln& plane : sinking)
+        if (gp_Vec(plane.Location(), BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current()))) *
+                gp_Vec(plane.Axis().Direction()) >
+            LengthTolerance)
+          return true;
+    return false;
+  };
+  const TopTools_IndexedMapOfShape moving = CellsIn(CompoundOf(group.faces), TopAbs_EDGE);
+  const auto losesGround = [&](const TopoDS_Face& ground) {
+    const auto isMoving = [&](const TopoDS_Shape& border) {
+      TopExp_Explorer edge(border, TopAbs_EDGE);
+      while (edge.More() && !moving.Contains(edge.Current())) edge.Next();
+      return edge.More();
+    };
+    for (TopoDS_Iterator border(ground); border.More() && ground.NbChildren() > 1; border.Next())
+      if (!isMoving(border.Value()) && isBeyond(border.Value())) return true;
+    return false;
+  };
+  const auto isBeside = [&](int face) {
+    return std::ranges::any_of(graph.LinksOf(face), [&](int link) {
+      const int other = graph.Across(link, face);
+      return other >= 0 && IsFlat(graph.Face(other)) && KindOfEdge(graph, link) == EdgeKind::Convex &&
+             losesGround(graph.Face(other));
+    });
+  };
+  if (sinking.empty() || std::ranges::none_of(NumbersOf(graph, group.faces), isBeside)) return {};
+  const std::vector<FormFeature> all = RecogniseForms(graph);
+  std::vector<TopoDS_Face> losing;
+  std::set<int> taken;
+  for (int i = 0; i < int(all.size()); i++) {
+    const bool stands = all[i].kind == FormKind::Boss || all[i].kind == FormKind::Pad;
+    if (!taken.contains(all[i].on) && !(stands && std::ranges::any_of(all[i].contour, isBeyond))) continue;
+    taken.insert(i);
+    std::ranges::copy(all[i].faces, std::back_inserter(losing));
+  }
+  return losing;
+}
+
+// They reach down to what is left.
+KernelResult MoveBelowForms(const MovingGroup& group, const std::vector<TopoDS_Face>& forms) {
+  KernelResult result = RemoveFaces(group.solid, forms);
+  result.Then(group.MoveBare(result));
+  const KernelResult restored = RestoreFaces(result.shape, group.solid, forms, {}, false);
+  Traces traces;
+  for (const TopoDS_Face& face : forms) traces.push_back({face, ImagesOf(std::vector{face}, *restored.history)});
+  result.Then(restored);
+  ReportPlaces(traces, result);
+  return result;
+}
+
 // A hole that opens at a side, say, is taken off and put there again: sorting out all faces costs more and fails
 // sooner.
 KernelResult MoveAsForm(const MovingGroup& group, bool leavesGround) {
@@ -84,7 +147,10 @@ KernelResult MoveAsForm(const MovingGroup& group, bool leavesGround) {
   };
   const std::vector<TopoDS_Face> whole = WholeFormOf(group.solid, group.faces, group.Shift());
   if (leavesGround) {  // faces alone would take the height along that they had
-    const auto stretch = [&] { return std::optional(StretchForm(group.solid, group.faces, group.Shift())); };
+    const auto moveWalls = [&](const auto& form, const auto& walls, bool) {
+      return MoveFaces(form, walls, group.motion, true);
+    };
+    const auto stretch = [&] { return std::optional(StretchForm(group.solid, group.faces, moveWalls)); };
     if (const Result moved = whole.empty() ? OrNone(stretch) : moveForm(whole)) {
       // Where only the border is in the way, both come to the same, but the faces stay whole.
       const Result plain = whole.empty() ? std::nullopt : OrNone([&] { return std::optional(group.Move(true)); });
@@ -131,6 +197,9 @@ Result AsTheyAre(MovingGroup& group) {
   if (!group.IsShifted() || IsSkin(group.solid)) return group.Move(group.onlyOrderly);
   const auto move = [&] {
     const bool leavesGround = LeaveTheirGround(group.solid, group.faces, group.Shift());
+    const std::vector<TopoDS_Face> losing = leavesGround ? std::vector<TopoDS_Face>() : FormsLosingGround(group);
+    if (!losing.empty())
+      if (const Result moved = OrNone([&] { return std::optional(MoveBelowForms(group, losing)); })) return *moved;
     if (!group.onlyOrderly) return MoveAsForm(group, leavesGround);
     if (leavesGround) throw KernelFailure("The faces would run into others.", {group.faces.begin(), group.faces.end()});
     return group.Move(true);
