@@ -13,7 +13,8 @@ class ZavRiloInfra;
 // hollowed body are; or moves a plane along its normal, outwards for a positive value. Fillets also list radii along
 // their way, inactive: SetActive lets them vary there. What is repeated in a pattern or beyond a plane of symmetry gets
 // the same values, the other side of a wall those that keep it as thick as it is. When a value cannot be reached, or
-// would cost another fillet, the run is refused, and all values are as they were before.
+// would cost another fillet, the run is refused, and all values are as they were before; only a new step between
+// instances may cost some, with a warning. Instances of a lattice are counted in all: more of them begin a new column.
 //
 //   auto editor = ZavCreateManifoldEditor(&factory, &topData, body);
 //   editor->RetrieveManifoldUpdaters(ZavListPtrZavFace{face});

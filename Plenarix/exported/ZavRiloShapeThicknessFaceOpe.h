@@ -10,8 +10,9 @@ class ZavMathStream;
 //
 // An offset adds material when it is positive: planes move outwards, shafts become thicker, holes narrower. The faces
 // beside them are extended or trimmed, fillets and chamfers between them keep their size, those picked alone get
-// another one. All of a hole goes with one half of it, and all instances of a pattern with one, if the body knows it
-// (ZavManifoldEditor.h). A face between two volumes moves to where its own normal points: what one of them wins, the
+// another one. A countersink is such a chamfer and gets wider with its hole, unless it was told to be none
+// (ZavDeclarativeOperator.h). All of a hole goes with one half of it, and all instances of a pattern with one, if the
+// body knows it (ZavManifoldEditor.h). A face between two volumes moves to where its own normal points: what one of them wins, the
 // other one loses. Further faces picked with it change the same volume alike. An offset that leaves no sound body is
 // refused: Run answers non-zero, there is no result, and the input is as it was. Other flat faces keep their place: a
 // top that gets past the floor of a pocket leaves that standing out as a boss.

@@ -132,6 +132,9 @@ TEST_F(MovedFaces, FormsReachTheSideOfTheShaftThatTheyMoveTo) {
   const auto grooveAt = [&](double z) { return scene.Cut(shaft, ringAt(z, 8)); };
   const auto collarAt = [&](double z) { return scene.Joined(shaft, ringAt(z, 5)); };
   const auto keywayAt = [&](double z) { return scene.Cut(shaft, scene.Block({7, -3, z}, {30, 3, z + 20})); };
+  const auto withShoulderAt = [&](double z) {
+    return scene.Joined(scene.Cylinder(0, 0, 10, 100), scene.Cylinder(0, 0, 16, 100 - z, z));
+  };
   const struct {
     ZavBody* solid;
     std::vector<ZavMathPoint> faces;
@@ -140,11 +143,25 @@ TEST_F(MovedFaces, FormsReachTheSideOfTheShaftThatTheyMoveTo) {
   } cases[] = {{grooveAt(20), {{0, 9, 20}, {0, 8, 22}, {0, 9, 25}}, 28, grooveAt(48)},
                {grooveAt(20), {{0, 9, 20}, {0, 8, 22}, {0, 9, 25}}, 50, grooveAt(70)},
                {collarAt(70), {{0, 18, 70}, {0, 20, 72}, {0, 18, 75}}, -50, collarAt(20)},
-               {keywayAt(10), {{8, 0, 10}, {7, 0, 20}, {8, 0, 30}, {8, 3, 20}, {8, -3, 20}}, 50, keywayAt(60)}};
+               {keywayAt(10), {{8, 0, 10}, {7, 0, 20}, {8, 0, 30}, {8, 3, 20}, {8, -3, 20}}, 50, keywayAt(60)},
+               {collarAt(70), {{0, 13, 50}}, 40, scene.Joined(withShoulderAt(90), ringAt(70, 5))}};
   for (const auto& [solid, faces, by, right] : cases) {
     SCOPED_TRACE(by);
     const auto op = Move(solid, faces, Up(by));
     ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(op->GetResult(), Volume(right), FaceCount(right)));
+  }
+}
+
+TEST_F(MovedFaces, ABossWithARoundFootGetsPartlyIntoAWall) {
+  ZavBody* angle = scene.Joined(scene.Block(100, 60, 10), scene.Block({0, 0, 5}, {10, 60, 50}));
+  const auto bossAt = [&](double x) { return scene.Joined(angle, scene.Cylinder(x, 30, 8, 25, 5)); };
+  ZavBody* solid = scene.Filleted(bossAt(60), {{68, 30, 10}}, 1);
+  for (const double x : {15., 11.}) {
+    SCOPED_TRACE(x);
+    const auto op = Move(solid, {{68, 30, 20}, {60, 30, 30}}, By(x - 60, 0));
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    const ZavBody* right = scene.Filleted(bossAt(x), {{x + 8, 30, 10}}, 1);
     EXPECT_TRUE(IsSolid(op->GetResult(), Volume(right), FaceCount(right)));
   }
 }

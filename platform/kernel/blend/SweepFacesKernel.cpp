@@ -235,9 +235,7 @@ static bool NeighboursRunAlong(const FaceGraph& graph, const std::vector<TopoDS_
   });
 }
 
-// Whether faces show the whole of the way a front or a back, as the end of a rod does: the walls that run along the way
-// have none, and so cannot close the gap that the faces would leave.
-static bool TurnToWay(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
+bool TurnToWay(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
   constexpr double Exact = 1e-3;
   gp_Vec area;
   double all = 0;

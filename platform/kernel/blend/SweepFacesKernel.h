@@ -46,6 +46,9 @@ KernelResult MoveForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
 // the faces, which only slide along themselves. Nothing for other faces.
 std::vector<TopoDS_Face> WholeFormOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                      const gp_Vec& way);
+// Whether faces show the whole of the way a front or a back, as the end of a rod does: the walls that run along the way
+// have none, and so cannot close the gap that the faces would leave.
+bool TurnToWay(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way);
 // Whether a form, or some of its walls, get beyond the face that it is open to or stands on, or below what stands
 // there.
 bool LeaveTheirGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way);

@@ -8,7 +8,6 @@
 #include "EditSearch.h"
 #include "FaceGraph.h"
 #include "FormBody.h"
-#include "FormFeaturesKernel.h"
 #include "FormsAsideKernel.h"
 #include "FormsInRoundsKernel.h"
 #include "GainKernel.h"
@@ -78,53 +77,65 @@ std::vector<TopoDS_Face> BulgesPassed(const MovingGroup& group) {
   return passed;
 }
 
-// Pins and pads, with what is in them, that stand where the faces take the ground away, as when a step goes back.
+// Whether a place lies between where a flat face is and where it gets to.
+bool IsPassed(const gp_Pln& plane, const gp_Vec& way, const gp_Pnt& place) {
+  const gp_Vec normal(plane.Axis().Direction());
+  const double share = gp_Vec(plane.Location(), place) * normal / (way * normal);
+  return share * way.Magnitude() > LengthTolerance && (1 - share) * way.Magnitude() > LengthTolerance;
+}
+
+bool IsPassed(const gp_Pln& plane, const gp_Vec& way, const TopoDS_Shape& shape) {
+  for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next())
+    for (const double share : {0., 0.5}) {
+      const TopoDS_Edge& own = TopoDS::Edge(edge.Current());
+      if (IsPassed(plane, way, BRepAdaptor_Curve(own).Value(ParameterAt(own, share)))) return true;
+    }
+  return false;
+}
+
+// How far a place lies outside of a flat or round face.
+double HeightAbove(const TopoDS_Face& ground, const gp_Pnt& place) {
+  const SurfaceFoot foot = ProjectOnSurface(ground, place);
+  return gp_Vec(foot.point, place) * gp_Vec(OutwardNormal(ground, foot.parameter));
+}
+
+// What stands on ground that the faces take away, as pins and pads when a step goes back, or collars on a shaft when
+// its shoulder does.
 std::vector<TopoDS_Face> FormsLosingGround(const MovingGroup& group) {
   if (!std::ranges::all_of(group.faces, IsFlat)) return {};
   const FaceGraph graph(group.solid);
-  std::vector<gp_Pln> sinking;  // where they get to
-  for (const int face : NumbersOf(graph, group.faces))
-    if (const gp_Pln plane = face < 0 ? gp_Pln() : PlaneNear(graph.Face(face));
-        face >= 0 && gp_Vec(plane.Axis().Direction()) * group.Shift() < 0)
-      sinking.push_back(plane.Translated(group.Shift()));
-  const auto isBeyond = [&](const TopoDS_Shape& border) {
-    for (TopExp_Explorer vertex(border, TopAbs_VERTEX); vertex.More(); vertex.Next())
-      for (const gp_Pln& plane : sinking)
-        if (gp_Vec(plane.Location(), BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current()))) *
-                gp_Vec(plane.Axis().Direction()) >
-            LengthTolerance)
-          return true;
-    return false;
-  };
-  const TopTools_IndexedMapOfShape moving = CellsIn(CompoundOf(group.faces), TopAbs_EDGE);
-  const auto losesGround = [&](const TopoDS_Face& ground) {
-    const auto isMoving = [&](const TopoDS_Shape& border) {
-      TopExp_Explorer edge(border, TopAbs_EDGE);
-      while (edge.More() && !moving.Contains(edge.Current())) edge.Next();
-      return edge.More();
-    };
-    for (TopoDS_Iterator border(ground); border.More() && ground.NbChildren() > 1; border.Next())
-      if (!isMoving(border.Value()) && isBeyond(border.Value())) return true;
-    return false;
-  };
-  const auto isBeside = [&](int face) {
-    return std::ranges::any_of(graph.LinksOf(face), [&](int link) {
-      const int other = graph.Across(link, face);
-      return other >= 0 && IsFlat(graph.Face(other)) && KindOfEdge(graph, link) == EdgeKind::Convex &&
-             losesGround(graph.Face(other));
-    });
-  };
-  if (sinking.empty() || std::ranges::none_of(NumbersOf(graph, group.faces), isBeside)) return {};
-  const std::vector<FormFeature> all = RecogniseForms(graph);
-  std::vector<TopoDS_Face> losing;
-  std::set<int> taken;
-  for (int i = 0; i < int(all.size()); i++) {
-    const bool stands = all[i].kind == FormKind::Boss || all[i].kind == FormKind::Pad;
-    if (!taken.contains(all[i].on) && !(stands && std::ranges::any_of(all[i].contour, isBeyond))) continue;
-    taken.insert(i);
-    std::ranges::copy(all[i].faces, std::back_inserter(losing));
+  const gp_Vec way = group.Shift();
+  const std::set<int> moving = NumbersOf(graph, group.faces);
+  std::set<int> known{-1}, forms;
+  known.insert(moving.begin(), moving.end());
+  for (const int face : moving) {
+    if (face < 0) return {};
+    const gp_Pln plane = PlaneNear(graph.Face(face));
+    const double rise = way * gp_Vec(plane.Axis().Direction());
+    for (const int link : graph.LinksOf(face)) {
+      const int beside = graph.Across(link, face);
+      if (!known.insert(beside).second || rise > -LengthTolerance) continue;
+      const TopoDS_Face& ground = graph.Face(beside);
+      const SurfaceForm surface = FormOf(ground);
+      const bool isShaft = surface.kind == SurfaceKind::Cylinder && surface.frame.Direction().IsParallel(way, 1e-9);
+      const bool mayHoldForms = isShaft || (IsFlat(ground) && ground.NbChildren() > 1);
+      if (!mayHoldForms || KindOfEdge(graph, link) != EdgeKind::Convex || !IsPassed(plane, way, ground)) continue;
+      std::vector<bool> isOther(graph.NbFaces());
+      for (int each = 0; each < graph.NbFaces(); each++) isOther[each] = !OnSameSurface(graph.Face(each), ground);
+      for (const std::vector<int>& piece : PiecesAmong(graph, isOther)) {
+        const std::vector<TopoDS_Face> own = FacesOf(graph, piece);
+        const auto standsOut = [&](const TopoDS_Face& each) {
+          return HeightAbove(ground, PointAt(each, InnerParameter(each))) > LengthTolerance;
+        };
+        if (std::ranges::any_of(piece, [&](int each) { return moving.contains(each); }) ||
+            !IsPassed(plane, way, CompoundOf(own)) || std::ranges::none_of(own, standsOut) ||
+            TurnToWay(group.solid, own, way))
+          continue;
+        forms.insert(piece.begin(), piece.end());
+      }
+    }
   }
-  return losing;
+  return FacesOf(graph, {forms.begin(), forms.end()});
 }
 
 // They reach down to what is left.
@@ -197,9 +208,9 @@ Result AsTheyAre(MovingGroup& group) {
   if (!group.IsShifted() || IsSkin(group.solid)) return group.Move(group.onlyOrderly);
   const auto move = [&] {
     const bool leavesGround = LeaveTheirGround(group.solid, group.faces, group.Shift());
-    const std::vector<TopoDS_Face> losing = leavesGround ? std::vector<TopoDS_Face>() : FormsLosingGround(group);
-    if (!losing.empty())
-      if (const Result moved = OrNone([&] { return std::optional(MoveBelowForms(group, losing)); })) return *moved;
+    const std::vector<TopoDS_Face> passed = leavesGround ? std::vector<TopoDS_Face>() : FormsLosingGround(group);
+    if (!passed.empty())
+      if (const Result moved = OrNone([&] { return std::optional(MoveBelowForms(group, passed)); })) return *moved;
     if (!group.onlyOrderly) return MoveAsForm(group, leavesGround);
     if (leavesGround) throw KernelFailure("The faces would run into others.", {group.faces.begin(), group.faces.end()});
     return group.Move(true);

@@ -406,10 +406,18 @@ static bool SlidesOut(SolidLocator& solid, const TopoDS_Face& flat, const gp_Trs
   return !corner.More();
 }
 
-// As the wall of a hole does; that of a pin gets lost where there is material.
-static bool BendsIn(const TopoDS_Face& face) {
+// Whether a face is the wall of a hole. That of a pin gets lost where there is material, and so does the round at its
+// foot.
+static bool IsOfHole(const TopoDS_Shape& solid, const TopoDS_Face& face) {
   const SurfacePoint at = EvaluateFace(face, InnerParameter(face));
-  return std::max(at.curvature[0], at.curvature[1]) > 0;
+  if (std::max(at.curvature[0], at.curvature[1]) <= 0) return false;
+  const FaceGraph graph(solid);
+  const int own = graph.FindFace(face);
+  return own < 0 || std::ranges::none_of(graph.LinksOf(own), [&](int link) {
+           const int beside = graph.Across(link, own);
+           return beside >= 0 && !OnSameSurface(graph.Face(beside), face) &&
+                  KindOfEdge(graph, link) == EdgeKind::Smooth;
+         });
 }
 
 // Whether a round face is still where it was, though its way leads elsewhere, and no other one has come there.
@@ -450,7 +458,8 @@ const Sweep* FindAstray(const SolidChange& change, const std::vector<Sweep>& swe
       const gp_Pnt there = PointAt(face, InnerParameter(face)).Transformed(way);
       const auto holdsIt = [&](const TopoDS_Face& next) { return LocateInFace(next, there) <= 0; };
       // Of a point on a face the locator sometimes says that it lies beside that.
-      const bool isLost = (inBefore.Locate(there) < 0 && BendsIn(face)) || HasStayed(exchanged, sweeps, sweep);
+      const bool isLost =
+          (inBefore.Locate(there) < 0 && IsOfHole(change.before, face)) || HasStayed(exchanged, sweeps, sweep);
       if (isLost && std::ranges::none_of(exchanged.come, holdsIt) && inAfter.Locate(there) != 0) return &sweep;
       continue;
     }
