@@ -864,6 +864,26 @@ TEST_F(RoundsBesideEdits, StaySmoothWhereASheetGetsWiderBesideThem) {
   EXPECT_TRUE(IsSolid(body, Volume(sheet), FaceCount(sheet)));
 }
 
+// The thin part of a step gets as thin as both rounds of its end, and as thick again, from below or from above: the
+// wall between them, which stands on beside it, comes back, and they keep their radius.
+TEST_F(RoundsBesideEdits, GetTheWallBetweenThemBack) {
+  const auto step = [&](double bottom, double top) {
+    const ZavBody* plates =
+        scene.Joined(scene.Block({0, 0, bottom}, {40, 15, top}), scene.Block({0, 15, bottom}, {40, 30, 10}));
+    return Rounded(plates, {{{40, 10, bottom}, 2}, {{40, 10, top}, 2}, {{40, 20, 10}, 2}});
+  };
+  const auto thinned = Move(step(0, 5), {20, 10, 0}, Up(1));
+  ZavBody* const thin = Run(*thinned);
+  for (const double from : {1., 5.}) {
+    SCOPED_TRACE(from);
+    const ZavBody* wanted = from == 1 ? step(0, 5) : step(1, 6);
+    const auto move = Move(thin, {20, 10, from}, Up(from == 1 ? -1 : 1));
+    const ZavBody* thick = Run(*move);
+    EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
+    EXPECT_TRUE(IsSolid(thick, Volume(wanted), FaceCount(wanted)));
+  }
+}
+
 // The upright of a corner is cut away: the ball of the corner is left between the two rounds of the rim.
 TEST_F(RoundsBesideEdits, TakeTheBallAlongOnWhichTwoOfThemMeet) {
   const auto solid = [&](double height) {

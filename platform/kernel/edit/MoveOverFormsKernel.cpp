@@ -19,6 +19,7 @@
 #include "SurfaceFormKernel.h"
 #include "SwallowedWallKernel.h"
 #include "SweepFacesKernel.h"
+#include "WallsBetweenRoundsKernel.h"
 
 inline namespace kernel {
 
@@ -48,6 +49,11 @@ Result WithWallsBack(MovingGroup& group) {
   };
   if (!group.IsShifted() || !std::ranges::all_of(group.faces, goesDeeper)) return {};
   return ChangeWithWalls(group.solid, group.faces, [&](const KernelResult& bare) { return group.MoveBare(bare); });
+}
+
+Result WithWallsBetweenRounds(MovingGroup& group) {
+  if (!group.IsShifted() || IsSkin(group.solid)) return {};
+  return MoveWithWallsBetweenRounds(group.solid, group.faces, group.Shift(), group.bevels);
 }
 
 Result PastFormsInRounds(MovingGroup& group) {
@@ -223,6 +229,9 @@ Result AsTheyAre(MovingGroup& group) {
 constexpr Way<MovingGroup> WAYS[] = {
     {"walls back", "walls that bevels have swallowed stand again while the floor beside them goes deeper",
      WithWallsBack, AfterRefusal::Stop},
+    {"walls between rounds",
+     "rounds that fill a thickness keep their size, and the wall beside them runs on in between",
+     WithWallsBetweenRounds, AfterRefusal::Stop},
     {"past forms in rounds", "holes and pins that end in the round beside the face lose that end meanwhile",
      PastFormsInRounds, AfterRefusal::Stop},
     {"drilled anew", "a round hole that others cross changes as the body that drilled it", DrilledAnew,

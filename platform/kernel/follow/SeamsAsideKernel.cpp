@@ -486,6 +486,10 @@ bool StandsOnSeamOfBall(const FaceChanges& changes) {
   return !PiecesInTheWay(changes, true).empty();
 }
 
+void DivideRound(KernelResult& result, const TopoDS_Face& face, int parameter, double at) {
+  Divide(result, {face}, parameter, at);
+}
+
 std::optional<KernelResult> WithSeamsAside(const FaceChanges& changes, const TopoDS_Shape& solid) {
   if (changes.rules.hasSeamsAside) return {};
   const std::vector<RoundPieces> all = PiecesInTheWay(changes, false);

@@ -12,6 +12,9 @@ inline namespace kernel {
 // what stands there. Nothing when there is no such seam, or no such place.
 std::optional<KernelResult> WithSeamsAside(const FaceChanges& changes, const TopoDS_Shape& solid);
 
+// Divides a face where one of its parameters, 0 or 1, has a value, or lies half a turn from there.
+void DivideRound(KernelResult& result, const TopoDS_Face& face, int parameter, double at);
+
 // Whether something on a ball does: what became of that may look in order without being sound.
 bool StandsOnSeamOfBall(const FaceChanges& changes);
 
