@@ -881,6 +881,9 @@ TEST_F(RoundsBesideEdits, GetTheWallBetweenThemBack) {
     const ZavBody* thick = Run(*move);
     EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
     EXPECT_TRUE(IsSolid(thick, Volume(wanted), FaceCount(wanted)));
+    const auto offset =
+        ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, thin, {FaceAt(thin, {20, 10, from})}, 1);
+    EXPECT_TRUE(IsSolid(Run(*offset), Volume(wanted), FaceCount(wanted)));
   }
 }
 
