@@ -135,14 +135,18 @@ void JoinNewWalls(const TopoDS_Shape& before, KernelResult& result) {
 KernelResult Raised(const TopoDS_Shape& solid, const Lid& lid, const gp_Vec& way) {
   const FaceGraph graph(solid);
   std::vector<TopoDS_Shape> parts{solid};
+  double volume = MeasureVolume(solid).amount;
   TopTools_DataMapOfShapeShape tops;
   for (const int face : lid.faces) {
     BRepPrimAPI_MakePrism prism(graph.Face(face), way);
     const KernelResult space = WithoutLocations(prism.Shape());
     tops.Bind(graph.Face(face), ImagesOf(std::vector{prism.LastShape(graph.Face(face))}, *space.history).at(0));
-    parts.push_back(space.shape);
+    parts.push_back(space.shape), volume += std::abs(MeasureVolume(space.shape).amount);
   }
   const KernelResult joined = Join(parts);
+  constexpr double Share = 1e-7;
+  if (std::abs(MeasureVolume(joined.shape).amount - volume) > Share * volume)
+    throw KernelFailure("The faces would run into others.");
   const auto modified = [&](const TopoDS_Shape& cell) {
     const TopoDS_Shape* top = tops.Seek(cell);
     TopTools_ListOfShape images;
