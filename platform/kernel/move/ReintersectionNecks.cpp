@@ -1,13 +1,12 @@
 // Where all faces are in order but for borders that cross, as beside engraved letters that a side gets over: their
 // necks close.
 
-#include <BRepTools_ReShape.hxx>
+#include <BRepFeat_SplitShape.hxx>
 #include <Geom2d_Curve.hxx>
-#include <TopoDS_Iterator.hxx>
 #include <numbers>
 
 #include "BordersKernel.h"
-#include "CompoundKernel.h"
+#include "Cells.h"
 #include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
@@ -32,56 +31,8 @@ struct NecksApart {
   std::vector<TopoDS_Face> necks;  // none where the ends don't belong together in pairs
 };
 
-class Division {
- public:
-  Division(const TopoDS_Shape& solid, const std::vector<NeckEnd>& ends);
-  NecksApart Apply();
-
- private:
-  struct Seam {
-    TopoDS_Edge edge;
-    TopoDS_Vertex ends[2];
-  };
-  struct Loop {
-    TopoDS_Wire wire;
-    std::set<int> seams;
-    double area = 0;  // negative for a hole
-  };
-
-  Corner CornerOn(const NeckEnd& end, int side);
-  void AddSeam(const NeckEnd& end);
-  void DivideBorders();
-  std::vector<TopoDS_Edge> BorderOf(const TopoDS_Shape& wire) const;
-  std::vector<Loop> LoopsOf(const TopoDS_Face& face) const;
-  void DivideFace(const TopoDS_Face& face);
-
-  const TopoDS_Shape _Solid;
-  const FaceGraph _Graph;
-  std::map<int, std::map<double, TopoDS_Vertex>> _Cuts;  // of edges
-  std::map<int, std::vector<TopoDS_Edge>> _Pieces;       // along its curve
-  std::map<int, std::vector<Seam>> _Seams;               // of faces
-  BRepTools_ReShape _Exchanged;
-  std::vector<TopoDS_Face> _Necks;
-  size_t _Expected = 0;
-};
-
-Division::Division(const TopoDS_Shape& solid, const std::vector<NeckEnd>& ends)
-    : _Solid(solid), _Graph(solid), _Expected(ends.size() / 2) {
-  for (const NeckEnd& end : ends) AddSeam(end);
-  DivideBorders();
-}
-
-Corner Division::CornerOn(const NeckEnd& end, int side) {
-  double first = 0, last = 0;
-  const Handle(Geom_Curve) curve = BRep_Tool::Curve(end.borders[side], first, last);
-  const Corner corner = NewCorner(curve->Value(end.at[side]));
-  BRep_Builder().UpdateVertex(corner.next, BRep_Tool::Tolerance(end.borders[side]));
-  _Cuts[_Graph.FindLink(end.borders[side])][end.at[side]] = corner.next;
-  return corner;
-}
-
-void Division::AddSeam(const NeckEnd& end) {
-  const int face = _Graph.FindFace(end.face);
+// Across a face, from one of its borders to another.
+TopoDS_Edge SeamAt(const NeckEnd& end) {
   const auto placeOf = [&](int side) {
     double first = 0, last = 0;
     return BRep_Tool::CurveOnSurface(end.borders[side], end.face, first, last)->Value(end.at[side]);
@@ -93,142 +44,45 @@ void Division::AddSeam(const NeckEnd& end) {
     const gp_Pnt2d at = from.Translated(gp_Vec2d(from, to) * share);
     return surface->Value(at.X(), at.Y());
   });
-  const Corner corners[2] = {CornerOn(end, 0), CornerOn(end, 1)};
-  const TopoDS_Edge edge = EdgeBetween(piece, corners[0], corners[1]);
+  const TopoDS_Edge seam =
+      EdgeBetween(piece, NewCorner(piece.curve->Value(piece.first)), NewCorner(piece.curve->Value(piece.last)));
   const Sheet sheet(surface);
   if (sheet.Type() != GeomAbs_Plane)
-    AddImage(edge, ImageOn(sheet, piece, from.Translated(gp_Vec2d(from, to) / 2)), own, location);
-  AdmitDeviation(edge);
-  _Seams[face].push_back({edge, {corners[0].next, corners[1].next}});
+    AddImage(seam, ImageOn(sheet, piece, from.Translated(gp_Vec2d(from, to) / 2)), own, location);
+  AdmitDeviation(seam);
+  return seam;
 }
 
-void Division::DivideBorders() {
-  const BRep_Builder builder;
-  for (const auto& [link, cuts] : _Cuts) {
-    const TopoDS_Edge edge = TopoDS::Edge(_Graph.Links()[link].edge.Oriented(TopAbs_FORWARD));
-    double first = 0, last = 0;
-    BRep_Tool::Range(edge, first, last);
-    TopoDS_Vertex from = TopExp::FirstVertex(edge);
-    const auto add = [&](double end, const TopoDS_Vertex& to) {
-      TopoDS_Edge piece = TopoDS::Edge(edge.EmptyCopied());
-      builder.Add(piece, from.Oriented(TopAbs_FORWARD));
-      builder.Add(piece, to.Oriented(TopAbs_REVERSED));
-      builder.Range(piece, first, end);
-      _Pieces[link].push_back(piece);
-      first = end, from = to;
-    };
-    for (const auto& [at, corner] : cuts) add(at, corner);
-    add(last, TopExp::LastVertex(edge));
-    TopoDS_Wire all;
-    builder.MakeWire(all);
-    for (const TopoDS_Edge& piece : _Pieces[link]) builder.Add(all, piece);
-    _Exchanged.Replace(edge, all);
+NecksApart WithNecksApart(const TopoDS_Shape& solid, const std::vector<NeckEnd>& ends) {
+  BRepFeat_SplitShape divided(solid);
+  std::vector<TopoDS_Face> faces;
+  for (const NeckEnd& end : ends) {
+    divided.Add(SeamAt(end), end.face);
+    AddCell(faces, end.face);
   }
-}
-
-// One edge after the other, with the pieces of those that are divided.
-std::vector<TopoDS_Edge> Division::BorderOf(const TopoDS_Shape& wire) const {
-  std::vector<TopoDS_Edge> border;
-  for (TopoDS_Iterator it(wire); it.More(); it.Next()) {
-    const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
-    const auto pieces = _Pieces.find(_Graph.FindLink(edge));
-    if (pieces == _Pieces.end()) {
-      border.push_back(edge);
-      continue;
-    }
-    std::vector<TopoDS_Edge> along = pieces->second;
-    if (edge.Orientation() == TopAbs_REVERSED) std::ranges::reverse(along);
-    for (const TopoDS_Edge& piece : along) border.push_back(TopoDS::Edge(piece.Oriented(edge.Orientation())));
-  }
-  return border;
-}
-
-// What the seams make of the borders of a face: whoever comes to one turns off along it.
-std::vector<Division::Loop> Division::LoopsOf(const TopoDS_Face& face) const {
-  struct Step {
-    TopoDS_Edge edge;
-    int seam = -1;
-    size_t next = 0;  // unless a seam leads away
-    bool isDone = false;
-  };
-  std::vector<Step> steps;
-  for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
-    const std::vector<TopoDS_Edge> border = BorderOf(wire.Value());
-    const size_t start = steps.size();
-    for (size_t i = 0; i < border.size(); i++) steps.push_back({border[i], -1, start + (i + 1) % border.size()});
-  }
-  const size_t borders = steps.size();
-  const auto found = _Seams.find(_Graph.FindFace(face));
-  for (size_t seam = 0; found != _Seams.end() && seam < found->second.size(); seam++)
-    for (const TopAbs_Orientation way : {TopAbs_FORWARD, TopAbs_REVERSED})
-      steps.push_back({TopoDS::Edge(found->second[seam].edge.Oriented(way)), int(seam)});
-  const auto startingAt = [&](const TopoDS_Vertex& corner, size_t from, size_t to) {
-    while (from < to && !TopExp::FirstVertex(steps[from].edge, true).IsSame(corner)) from++;
-    return from;
-  };
-  const auto after = [&](const Step& step) {
-    const TopoDS_Vertex end = TopExp::LastVertex(step.edge, true);
-    if (step.seam >= 0) return startingAt(end, 0, borders);
-    const size_t seam = startingAt(end, borders, steps.size());
-    return seam < steps.size() ? seam : step.next;
-  };
-  std::vector<Loop> loops;
-  const BRep_Builder builder;
-  for (size_t first = 0; first < steps.size(); first++) {
-    if (steps[first].isDone) continue;
-    Loop loop;
-    builder.MakeWire(loop.wire);
-    for (size_t i = first; !steps[i].isDone; i = after(steps[i])) {
-      steps[i].isDone = true;
-      builder.Add(loop.wire, steps[i].edge);
-      if (steps[i].seam >= 0) loop.seams.insert(steps[i].seam);
-    }
-    loop.wire.Closed(true);
-    loop.area = Border(face, loop.wire).Area();
-    loops.push_back(std::move(loop));
-  }
-  return loops;
-}
-
-void Division::DivideFace(const TopoDS_Face& given) {
-  const TopoDS_Face face = TopoDS::Face(given.Oriented(TopAbs_FORWARD));
-  std::vector<Loop> loops = LoopsOf(face);
-  std::ranges::stable_sort(loops, {}, &Loop::area);  // holes first
-  const auto outline = std::ranges::find_if(loops, [](const Loop& loop) { return loop.area > 0; });
-  std::vector<TopoDS_Face> pieces;
-  std::vector<Border> outlines;
-  const BRep_Builder builder;
+  divided.Build();
+  NecksApart apart{StepOf({solid}, divided.Shape(), ImagesOf(divided)), {}};
+  const FaceGraph graph(apart.result.shape);
   std::set<int> parted;
-  for (auto loop = outline; loop != loops.end(); ++loop) {
-    TopoDS_Face piece = TopoDS::Face(face.EmptyCopied());
-    builder.Add(piece, loop->wire);
-    pieces.push_back(piece);
-    outlines.emplace_back(face, loop->wire);
-    const bool isNeck =
-        loop->seams.size() == 2 && std::ranges::none_of(loop->seams, [&](int seam) { return parted.contains(seam); });
-    if (!isNeck) continue;
-    parted.insert(loop->seams.begin(), loop->seams.end());
-    _Necks.push_back(piece);
+  for (const TopoDS_Face& face : faces) {
+    std::vector<TopoDS_Face> pieces = ImagesOf(std::vector{face}, *apart.result.history);
+    std::ranges::sort(pieces, {}, AreaOf);  // a neck is smaller than what it joins
+    const std::set<int> numbers = NumbersOf(graph, pieces);
+    for (const TopoDS_Face& piece : pieces) {
+      std::set<int> seams;
+      const int number = graph.FindFace(piece);
+      for (const int link : graph.LinksOf(number))
+        if (numbers.contains(graph.Across(link, number)) && !parted.contains(link)) seams.insert(link);
+      if (seams.size() != 2) continue;
+      parted.merge(seams);
+      apart.necks.push_back(piece);
+    }
   }
-  for (auto hole = loops.begin(); hole != outline; ++hole) {
-    const gp_Pnt2d start = Border(face, hole->wire).Start();
-    const auto around =
-        std::ranges::find_if(outlines, [&](const Border& border) { return border.TurnsAround(start) > 0; });
-    if (around == outlines.end()) throw KernelFailure("A hole lies outside of its face.", {face});
-    builder.Add(pieces[around - outlines.begin()], hole->wire);
-  }
-  _Exchanged.Replace(face, pieces.size() == 1 ? TopoDS_Shape(pieces[0]) : CompoundOf(pieces));
+  return apart.necks.size() * 2 == ends.size() ? apart : NecksApart();
 }
 
-NecksApart Division::Apply() {
-  std::set<int> faces;
-  for (const auto& [link, cuts] : _Cuts) faces.insert({_Graph.Links()[link].first, _Graph.Links()[link].second});
-  for (const int face : faces) DivideFace(_Graph.Face(face));
-  if (_Necks.size() != _Expected) return {};
-  return {StepOf(_Solid, _Exchanged), _Necks};
-}
-
-// The ends of the necks that close, on the borders as they were. Nothing where others than these have changed there.
+// The ends of the necks that close, on the borders as they were. Nothing where others than these have changed there, or
+// where a face is no neck but a step that gets as low as its ground.
 std::vector<NeckEnd> NecksThatClose(const FaceChanges& changes, const Reshaping& work) {
   std::vector<NeckEnd> ends;
   for (const int face : work.crossed) {
@@ -237,15 +91,17 @@ std::vector<NeckEnd> NecksThatClose(const FaceChanges& changes, const Reshaping&
       for (const int link : changes.graph.LinksOf(face)) {
         const TopoDS_Edge& known = changes.Link(link).edge;
         const TopoDS_Shape* next = work.Next().Seek(known);
-        if (next ? next->IsSame(edge) : known.IsSame(edge)) return changes.graph.EdgeOn(link, face);
+        if (next ? next->IsSame(edge) : known.IsSame(edge)) return link;
       }
-      return TopoDS_Edge();
+      return -1;
     };
     for (const BorderCrossing& crossing : BorderCrossingsOf(TopoDS::Face(work.Next().Find(old)))) {
+      const int links[] = {before(crossing.edges[0]), before(crossing.edges[1])};
+      if (links[0] < 0 || links[1] < 0) return {};
+      if (BendAt(changes.graph, links[0]) * BendAt(changes.graph, links[1]) < 0) return {};
       NeckEnd end{old, {}, {}};
       for (const int side : {0, 1}) {
-        end.borders[side] = before(crossing.edges[side]);
-        if (end.borders[side].IsNull()) return {};
+        end.borders[side] = changes.graph.EdgeOn(links[side], face);
         double first = 0, last = 0, from = 0, to = 0;
         BRep_Tool::Range(crossing.edges[side], first, last);
         BRep_Tool::Range(end.borders[side], from, to);
@@ -276,7 +132,7 @@ std::optional<KernelResult> Reintersection::WithNecksClosed() {
   return OrNone([&]() -> std::optional<KernelResult> {
     const std::vector<NeckEnd> ends = NecksThatClose(changes, _Work);
     if (ends.empty() || ends.size() > MostEnds || ends.size() % 2 == 1) return {};
-    const NecksApart divided = Division(_Solid, ends).Apply();
+    const NecksApart divided = WithNecksApart(_Solid, ends);
     if (divided.necks.empty()) return {};
     std::optional<KernelResult> closed = ChangedAlike(divided.result, [&](Reintersection& closing) {
       std::set<int> touched;
