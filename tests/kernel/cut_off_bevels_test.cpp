@@ -17,8 +17,8 @@
 #include <TColgp_Array1OfPnt.hxx>
 #include <numbers>
 
+#include "BevelsKernel.h"
 #include "ChamferFeaturesKernel.h"
-#include "CutOffBevelsKernel.h"
 #include "KernelSolids.h"
 #include "ReintersectKernel.h"
 

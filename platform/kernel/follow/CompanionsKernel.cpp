@@ -250,12 +250,10 @@ bool Gathering::StaysBeside(int strip, int link, int next) {
 // Files may store the pieces of one plane on planes that differ in the last digits.
 void Gathering::AddPiecesOfPlanes() {
   for (size_t i = 0; i < _Group.size(); i++)
-    for (int link : _Changes.graph.LinksOf(_Group[i])) {
-      const int next = _Changes.graph.Across(link, _Group[i]);
+    for (const auto [link, next] : _Changes.Around(_Group[i]))
       if (next >= 0 && _Changes.IsSmooth(link) && _Changes.IsFlat(next) && !IsGathered(next) &&
           OnSameSurface(_Changes.graph.Face(next), _Changes.graph.Face(_Group[i])))
         _Group.push_back(next);
-    }
 }
 
 // Whether it is a bevel, or a round that runs on from a face that moves. Where nobody tells the bevels, all may be
@@ -275,8 +273,7 @@ bool Gathering::EndsWalls(int face) {
   double deepest = 0;
   bool hasWall = false;  // a dome on the face has none, and stays
   std::set<int> others;
-  for (int link : _Changes.graph.LinksOf(face)) {
-    const int beside = _Changes.graph.Across(link, face);
+  for (const auto [link, beside] : _Changes.Around(face)) {
     if (beside < 0) return false;
     const bool comes = IsGathered(beside), isWall = RunsAlong(_Changes.OldSheetOf(beside), _Motion);
     if (comes || (!isWall && LiesOnRim(beside)))
@@ -305,8 +302,7 @@ bool Gathering::RoundsStrip(int face) {
 bool Gathering::ClosesRim(int face) {
   if (!_Changes.IsFreeForm(face)) return false;
   std::set<int> rounds;
-  for (int link : _Changes.graph.LinksOf(face)) {
-    const int beside = _Changes.graph.Across(link, face);
+  for (const auto [link, beside] : _Changes.Around(face)) {
     if (beside >= 0 && RunsOn(_Changes, link))
       rounds.insert(beside);
     else if (beside < 0 || !_Bevels.contains(beside))

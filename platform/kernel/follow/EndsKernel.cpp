@@ -55,8 +55,7 @@ std::optional<DrawnEnd> DrawnEndWith(FaceChanges& changes, int first, int moved,
     if (changes.Of(piece)) return {};
     const std::vector<gp_Dir> ways = StraightWaysOf(changes.OldSheetOf(piece));
     if (ways.size() != 1 || !ways[0].IsParallel(along, SmoothAngle)) return {};
-    for (const int link : changes.graph.LinksOf(piece)) {
-      const int next = changes.graph.Across(link, piece);
+    for (const auto [link, next] : changes.Around(piece)) {
       if (next == moved || !(changes.IsSmooth(link) || changes.IsNearlySmooth(link))) continue;
       if (next < 0) return {};
       if (!changes.IsFlat(next)) {
@@ -141,8 +140,7 @@ struct FlatSide {
 std::vector<FlatSide> SidesOf(FaceChanges& changes, int round) {
   const gp_Ax1 axis = changes.OldSheetOf(round).Adaptor().Cylinder().Axis();
   std::vector<FlatSide> sides;
-  for (const int link : changes.graph.LinksOf(round)) {
-    const int next = changes.graph.Across(link, round);
+  for (const auto [link, next] : changes.Around(round)) {
     if (next < 0) return {};
     const gp_Pnt place = changes.OldPoint(link, 0.5);
     const gp_Vec outwards = OutwardNormal(changes.graph.Face(next), changes.OldParameter(link, next, 0.5));
@@ -222,8 +220,7 @@ std::optional<RoundEnd> RoundEndWith(FaceChanges& changes, int face) {
   RoundEnd end{NumbersOf(changes.graph, ContinuedFace(changes.graph, changes.graph.Face(face))), {}};
   for (const int piece : end.pieces) {
     if (changes.Of(piece)) return {};
-    for (const int link : changes.graph.LinksOf(piece)) {
-      const int next = changes.graph.Across(link, piece);
+    for (const auto [link, next] : changes.Around(piece)) {
       if (!changes.IsSmooth(link) || end.pieces.contains(next)) continue;
       if (!changes.IsFlat(next)) return {};
       AddOnce(end.sides, next);
@@ -282,8 +279,7 @@ gp_Pnt CarriedOnto(const RoundForm& round, const gp_Ax3& before, const gp_Pnt& p
 std::optional<std::vector<RoundEnd>> RoundsBeside(FaceChanges& changes) {
   std::vector<RoundEnd> rounds;
   for (const auto& [face, change] : changes.All())
-    for (const int link : changes.graph.LinksOf(face)) {
-      const int next = changes.graph.Across(link, face);
+    for (const auto [link, next] : changes.Around(face)) {
       if (next < 0 || !changes.IsSmooth(link) || changes.Of(next)) continue;
       const auto isKnown = [&](const RoundEnd& round) { return round.pieces.contains(next); };
       if (std::ranges::any_of(rounds, isKnown)) continue;
@@ -308,8 +304,7 @@ std::optional<Side> SideWith(FaceChanges& changes, int face) {
     if (!changes.IsFlat(piece) || !OnSameSurface(changes.graph.Face(piece), changes.graph.Face(face))) continue;
     if (changes.Of(piece)) return {};
     side.pieces.push_back(piece);
-    for (const int link : changes.graph.LinksOf(piece)) {
-      const int next = changes.graph.Across(link, piece);
+    for (const auto [link, next] : changes.Around(piece)) {
       if (!changes.IsSmooth(link) || changes.IsFlat(next)) continue;
       if (changes.OldSheetOf(next).Type() != GeomAbs_Cylinder) return {};
       const auto isSame = [&](int known) { return OnSameSurface(changes.graph.Face(known), changes.graph.Face(next)); };
@@ -404,8 +399,7 @@ void LeanSidesBetweenRounds(FaceChanges& changes) {
   std::vector<std::pair<Side, gp_Trsf>> sides;
   for (const auto& [round, change] : changes.All()) {
     if (changes.OldSheetOf(round).Type() != GeomAbs_Cylinder) continue;
-    for (const int link : changes.graph.LinksOf(round)) {
-      const int next = changes.graph.Across(link, round);
+    for (const auto [link, next] : changes.Around(round)) {
       const auto isKnown = [&](const auto& each) { return std::ranges::count(each.first.pieces, next) > 0; };
       if (!changes.IsSmooth(link) || !changes.IsFlat(next) || changes.Of(next) || std::ranges::any_of(sides, isKnown))
         continue;

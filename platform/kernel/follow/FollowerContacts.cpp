@@ -199,12 +199,10 @@ void Followers::AddRoundsOverLedges() {
   const FaceGraph& graph = _Changes.graph;
   for (const auto& [side, change] : _Changes.All()) {
     if (!_Changes.IsFlat(side)) continue;
-    for (int edge : graph.LinksOf(side)) {
-      const int ledge = graph.Across(edge, side);
+    for (const auto [edge, ledge] : _Changes.Around(side)) {
       if (ledge < 0 || isCarried(ledge) || _Changes.IsSmooth(edge)) continue;
       for (const int piece : NumbersOf(graph, ContinuedFace(graph, graph.Face(ledge))))  // both halves of a bore
-        for (const int border : graph.LinksOf(piece)) {
-          const int round = graph.Across(border, piece);
+        for (const auto [border, round] : _Changes.Around(piece)) {
           if (round < 0 || round == side || isCarried(round) || !mayTouch(side, round) ||
               std::ranges::count(graph.NeighboursOf(round), side))
             continue;
@@ -246,8 +244,7 @@ void Followers::AddLedgeRows(std::vector<Row>& rows) {
     rounds.insert(round);
   }
   for (int round : rounds)
-    for (int border : _Changes.graph.LinksOf(round)) {
-      const int side = _Changes.graph.Across(border, round);
+    for (const auto [border, side] : _Changes.Around(round)) {
       if (!_Changes.IsSmooth(border) || IsPatch(side)) continue;
       for (double fraction : {0.05, 0.5, 0.95}) {
         const gp_Pnt2d hint = _Changes.OldParameter(border, side, fraction);
@@ -264,8 +261,7 @@ std::vector<Followers::Row> Followers::Rows() {
     return !IsPatch(face) && (!_Changes.bevelsToCome.contains(face) || _Changes.Of(face));
   };
   for (const auto& [face, change] : _Changes.All())
-    for (int link : _Changes.graph.LinksOf(face)) {
-      const int other = _Changes.graph.Across(link, face);
+    for (const auto [link, other] : _Changes.Around(face)) {
       const bool isOfChain = isBevel(face) && isBevel(other);            // these go by their widths
       const bool isOverLedge = IsOverLedge(face) || IsOverLedge(other);  // that asks in its own way
       if (_Changes.IsSmooth(link) && !isOfChain && !isOverLedge && asks(other)) links.insert(link);

@@ -228,12 +228,10 @@ bool Loft::LeadOn(const End& end) {
 std::set<int> LoftsBeside(FaceChanges& changes) {
   std::set<int> lofts;
   for (const auto& [face, change] : changes.All())
-    for (const int link : changes.graph.LinksOf(face)) {
-      const int other = changes.graph.Across(link, face);
+    for (const auto [link, other] : changes.Around(face))
       if (other >= 0 && !changes.Of(other) && !changes.bevels.contains(other) && !changes.IsSmooth(link) &&
           changes.OldSheetOf(other).Type() == GeomAbs_BSplineSurface)
         lofts.insert(other);
-    }
   return lofts;
 }
 
@@ -296,8 +294,7 @@ bool StretchSkirts(FaceChanges& changes, const std::set<int>& bevels) {
   for (const auto& [face, change] : changes.All()) {
     if (!change.IsShift()) continue;
     const gp_Vec way(change.motion->TranslationPart());
-    for (int link : changes.graph.LinksOf(face)) {
-      const int other = changes.graph.Across(link, face);
+    for (const auto [link, other] : changes.Around(face)) {
       if (other < 0 || changes.Of(other) || skirts.contains(other) || changes.IsSmooth(link) || bevels.contains(other))
         continue;
       const Sheet& old = changes.OldSheetOf(other);

@@ -67,8 +67,8 @@ std::optional<double> RadiusToKeep(FaceChanges& changes, int face) {
   };
   const std::optional<double> own = radiusOf(face, ROUGH);
   if (!own || radiusOf(face, EXACT)) return own;
-  for (const int link : changes.graph.LinksOf(face))
-    if (const int other = changes.graph.Across(link, face); other >= 0 && changes.IsNearlySmooth(link))
+  for (const auto [link, other] : changes.Around(face))
+    if (other >= 0 && changes.IsNearlySmooth(link))
       if (const std::optional<double> next = radiusOf(other, EXACT); next && std::abs(*next - *own) < ROUGH * *own)
         return next;
   return radiusOf(face, CONSTANT);
@@ -129,8 +129,7 @@ void ShiftRoughRounds(FaceChanges& changes, const Shapes& shapes, const std::vec
 // How far a shape lies from the neighbours that have their place, where it borders on them.
 double MisfitOf(FaceChanges& changes, int face, const Handle(Geom_BSplineSurface) & shape, const Shapes& shapes) {
   double most = 0;
-  for (const int link : changes.graph.LinksOf(face)) {
-    const int other = changes.graph.Across(link, face);
+  for (const auto [link, other] : changes.Around(face)) {
     if (other < 0 || shapes.contains(other) || !changes.IsNearlySmooth(link)) continue;
     for (const double fraction : {0., 0.25, 0.5, 0.75, 1.}) {
       const gp_Pnt2d at = changes.OldParameter(link, face, fraction);
@@ -171,8 +170,7 @@ bool KeepRadii(FaceChanges& changes, const Shapes& shapes) {
 
 // Rounds of some systems bend unevenly, but run into exact ones of their radius.
 std::optional<double> RadiusBeside(FaceChanges& changes, int face) {
-  for (const int link : changes.graph.LinksOf(face)) {
-    const int other = changes.graph.Across(link, face);
+  for (const auto [link, other] : changes.Around(face)) {
     if (other < 0 || !changes.IsNearlySmooth(link)) continue;
     const double radius = TubeAt(changes.OldSheetOf(other), changes.OldPoint(link, 0.5)).radius;
     if (radius && HasRadius(changes, face, changes.OldSheetOf(face).Surface(), radius)) return radius;

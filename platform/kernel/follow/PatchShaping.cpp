@@ -271,8 +271,7 @@ void Shaping::Gather() {
   _Terms.clear(), _Wanted.clear();
   _Gap = _Bend = _Excess = 0, _Gaps.clear();
   for (const auto& [face, patch] : _Patches) {
-    for (int link : _Changes.graph.LinksOf(face)) {
-      const int other = _Changes.graph.Across(link, face);
+    for (const auto [link, other] : _Changes.Around(face)) {
       if (!_Patches.contains(other)) {
         Touch(link, face, other);
         for (const TopoDS_Vertex& end : _Changes.EndsOf(link)) Meet(end, link, face);
@@ -383,8 +382,7 @@ void Shaping::GoAlong() {
   gp_Vec way;
   int count = 0;
   for (const auto& [face, patch] : _Patches)
-    for (const int link : _Changes.graph.LinksOf(face)) {
-      const int other = _Changes.graph.Across(link, face);
+    for (const auto [link, other] : _Changes.Around(face)) {
       if (other < 0 || _All.contains(other)) continue;
       borders.emplace_back(link, face);
       if (!_Changes.Of(other)) continue;

@@ -383,12 +383,10 @@ std::set<int> SpheresToTurn(const FaceChanges& changes) {
   const FaceGraph& graph = changes.graph;
   std::set<int> spheres;
   for (const auto& [face, change] : changes.All())
-    for (int link : graph.LinksOf(face)) {
-      const int next = graph.Across(link, face);
+    for (const auto [link, next] : changes.Around(face))
       if (next >= 0 && !changes.Of(next) && FormOf(graph.Face(next)).kind == SurfaceKind::Sphere &&
           KindOfEdge(graph, link) != EdgeKind::Smooth && LeavesPole(changes, face, next, graph.Links()[link].edge))
         spheres.insert(next);
-    }
   return spheres;
 }
 

@@ -6,7 +6,6 @@
 #include "Followers.h"
 #include "GainKernel.h"
 #include "KernelBasics.h"
-#include "LeaningRoundsKernel.h"
 #include "OrNoneKernel.h"
 #include "PatchKernel.h"
 #include "SurfaceFormKernel.h"
@@ -33,8 +32,7 @@ bool Followers::Grow(int face, int link) {
   const int flat = _Changes.graph.Across(link, face);
   const FaceChange* leader = _Changes.Of(flat);
   if (_Changes.IsFlat(face) || !leader || !_Changes.IsFlat(flat) || !leader->IsShift()) return false;
-  for (int other : _Changes.graph.LinksOf(face)) {
-    const int next = _Changes.graph.Across(other, face);
+  for (const auto [other, next] : _Changes.Around(face)) {
     if (next < 0) return false;                        // it may have run on from what is missing there
     if (_Changes.bevels.contains(next)) return false;  // it leads on to that
     if (const FaceChange* beside = _Changes.Of(next);
@@ -160,8 +158,7 @@ void Followers::Turn(int lead) {
     const int face = found[i];
     _Leads[face] = lead, _Drifts[face] = {};
     _Changes.Set(face, Drifted(_Changes.OldSheetOf(face), {}));
-    for (int link : _Changes.graph.LinksOf(face)) {
-      const int next = _Changes.graph.Across(link, face);
+    for (const auto [link, next] : _Changes.Around(face)) {
       if (!_Changes.IsSmooth(link) || std::ranges::find(found, next) != found.end() || _Leads.contains(next) ||
           (_Changes.Of(next) && !_Drifts.contains(next)))
         continue;
@@ -224,9 +221,8 @@ bool Followers::IsPatch(int face) {
 bool Followers::FitPatches() {
   std::set<int> patches;
   const auto addBeside = [&](int face) {
-    for (int link : _Changes.graph.LinksOf(face))
-      if (const int other = _Changes.graph.Across(link, face); _Changes.IsSmooth(link) && IsPatch(other))
-        patches.insert(other);
+    for (const auto [link, other] : _Changes.Around(face))
+      if (_Changes.IsSmooth(link) && IsPatch(other)) patches.insert(other);
   };
   for (const auto& [face, change] : _Changes.All()) addBeside(face);
   if (patches.empty()) return true;
@@ -259,8 +255,7 @@ bool Followers::PartFromRounds() {
     return isUpright && way * gp_Vec(point, PointAt(face, InnerParameter(face))).Dot(out) > 0;
   };
   for (const auto& [round, drift] : _Drifts)
-    for (int foot : _Changes.graph.LinksOf(round)) {
-      const int ground = _Changes.graph.Across(foot, round);
+    for (const auto [foot, ground] : _Changes.Around(round)) {
       if (ground < 0 || _Drifts.contains(ground) || !_Changes.Of(ground) || !_Changes.IsSmooth(foot) ||
           !_Changes.IsFlat(ground))
         continue;
@@ -325,8 +320,7 @@ bool Followers::Finish(double misfit) {
 void Followers::KeepHalvesAlike() {
   const auto positionOf = [&](int face) { return _Changes.OldSheetOf(face).Adaptor().Torus().Position(); };
   for (const auto& [face, drift] : _Drifts)
-    for (int link : _Changes.graph.LinksOf(face)) {
-      const int other = _Changes.graph.Across(link, face);
+    for (const auto [link, other] : _Changes.Around(face)) {
       const auto half = _Drifts.find(other);
       if (other <= face || half == _Drifts.end() || !_Changes.Of(face) || !_Changes.Of(other) ||
           _Changes.OldSheetOf(face).Type() != GeomAbs_Torus || _Changes.OldSheetOf(other).Type() != GeomAbs_Torus)

@@ -112,9 +112,8 @@ std::vector<std::set<int>> Bevels::FacetsBesideChanges(const std::set<int>& corn
 std::optional<gp_Vec> Bevels::ShiftOfAllAround(const std::set<int>& faces) {
   std::vector<std::pair<int, int>> links;
   for (const int face : faces)
-    for (const int link : _Changes.graph.LinksOf(face))
-      if (const int beside = _Changes.graph.Across(link, face); !faces.contains(beside))
-        links.emplace_back(link, beside);
+    for (const auto [link, beside] : _Changes.Around(face))
+      if (!faces.contains(beside)) links.emplace_back(link, beside);
   return ShiftWith(links);
 }
 
@@ -198,10 +197,8 @@ void Bevels::PlaceWhatLiesBetween() {
   }
   for (const auto& [ledge, neighbours] : _Ledges) {
     std::vector<std::pair<int, int>> links;
-    for (const int link : _Changes.graph.LinksOf(ledge))
-      if (const int beside = _Changes.graph.Across(link, ledge);
-          std::ranges::find(neighbours, beside) != neighbours.end())
-        links.emplace_back(link, beside);
+    for (const auto [link, beside] : _Changes.Around(ledge))
+      if (std::ranges::find(neighbours, beside) != neighbours.end()) links.emplace_back(link, beside);
     const std::optional<gp_Vec> shift = ShiftWith(links);
     if (!shift) throw KernelFailure("The ledge below a bevel cannot follow it.", {_Changes.graph.Face(ledge)});
     _Changes.bevels.insert(ledge);

@@ -15,8 +15,7 @@ std::vector<BevelBorder> Bevels::BordersOf(const Strip& strip) {
   const auto sideOf = [&](int face) {
     return strip.sides[0].contains(face) ? 0 : strip.sides[1].contains(face) ? 1 : -1;
   };
-  for (int link : _Changes.graph.LinksOf(strip.face)) {
-    const int beside = _Changes.graph.Across(link, strip.face);
+  for (const auto [link, beside] : _Changes.Around(strip.face)) {
     if (beside < 0) continue;
     if (const int side = sideOf(beside); side >= 0) {
       borders.push_back({link, side, beside});

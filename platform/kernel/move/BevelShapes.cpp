@@ -69,8 +69,7 @@ std::vector<int> Bevels::ChainOf(const Strip& strip) {
   std::vector<int> chain = {_StripOf.at(strip.face)};
   for (size_t i = 0; i < chain.size(); i++) {
     const int face = _Strips[chain[i]].face;
-    for (const int link : _Changes.graph.LinksOf(face)) {
-      const int next = _Changes.graph.Across(link, face);
+    for (const auto [link, next] : _Changes.Around(face)) {
       const auto found = _StripOf.find(next);
       if (found != _StripOf.end() && IsFreeForm(next) && _Changes.IsSmooth(link) &&
           std::ranges::find(chain, found->second) == chain.end())
@@ -102,8 +101,7 @@ std::optional<FaceChange> Bevels::AlongItsWalls(const Strip& strip) {
       if (fits(shift)) return AsOnePiece(strip, shift);
     }
   }
-  for (const int link : _Changes.graph.LinksOf(strip.face)) {
-    const int next = _Changes.graph.Across(link, strip.face);
+  for (const auto [link, next] : _Changes.Around(strip.face)) {
     const FaceChange* change = _StripOf.contains(next) && _Changes.IsSmooth(link) ? _Changes.Of(next) : nullptr;
     if (!change || !change->IsShift()) continue;
     const gp_Vec shift(change->motion->TranslationPart());
@@ -224,8 +222,7 @@ std::set<int> Bevels::LeadersOf(const Strip& strip) {
   constexpr double Misses = LengthTolerance / 20;
   std::set<int> leaders;
   if (!IsFreeForm(strip.face) || IsBesideChange(strip)) return leaders;
-  for (const int link : _Changes.graph.LinksOf(strip.face)) {
-    const int next = _Changes.graph.Across(link, strip.face);
+  for (const auto [link, next] : _Changes.Around(strip.face)) {
     const auto found = _StripOf.find(next);
     if (found == _StripOf.end() || !_Changes.Of(next) || !_Changes.IsSmooth(link)) continue;
     const auto misses = [&](double fraction) {
@@ -289,8 +286,7 @@ std::optional<FaceChange> Bevels::WithNextPiece(const Strip& strip, const FaceCh
       return std::ranges::any_of(place.sides, [&](int side) { return !IsFlat(side); });
     });
   };
-  for (const int link : _Changes.graph.LinksOf(strip.face)) {
-    const int next = _Changes.graph.Across(link, strip.face);
+  for (const auto [link, next] : _Changes.Around(strip.face)) {
     if (!_StripOf.contains(next) || !_Changes.Of(next) || !_Changes.IsSmooth(link)) continue;
     if (_Changes.Of(next)->motion && !isBend(next)) continue;
     const gp_Pnt point = _Changes.OldPoint(link, 0.5), now = _Changes.CarriedPoint(link, next, 0.5);

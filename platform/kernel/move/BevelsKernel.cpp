@@ -139,8 +139,7 @@ FaceChange Bevels::OnSurfaceOf(int other, int face) {
 // Pieces of its plane that were cut off by what lies beside it.
 void Bevels::FindContinuations(int leader) {
   const int face = _Strips[leader].face;
-  for (int link : _Changes.graph.LinksOf(face)) {
-    const int next = _Changes.graph.Across(link, face);
+  for (const auto [link, next] : _Changes.Around(face)) {
     if (next < 0 || IsGiven(next) || _StripOf.contains(next) || !IsContinued(link, face, next)) continue;
     Add({next, _Strips[leader].bevel, {}, _Strips[leader].as, leader});
   }

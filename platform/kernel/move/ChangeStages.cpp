@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "BevelsKernel.h"
 #include "CompanionsKernel.h"
-#include "CutOffBevelsKernel.h"
 #include "EditEffort.h"
 #include "EditSearch.h"
 #include "EndsKernel.h"

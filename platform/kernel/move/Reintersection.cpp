@@ -112,8 +112,8 @@ bool Reintersection::CloseCutAt(const TopoDS_Vertex& vertex, std::set<int>& touc
 // The bevels and rounds that go along with something else, up the wall that they run along.
 std::set<int> Reintersection::StripsAlong(int wall) {
   std::set<int> strips;
-  for (int link : changes.graph.LinksOf(wall))
-    if (const int round = changes.graph.Across(link, wall); changes.Of(round) && changes.IsSmooth(link))
+  for (const auto [link, round] : changes.Around(wall))
+    if (changes.Of(round) && changes.IsSmooth(link))
       if (!changes.IsFlat(round)) strips.insert(round);
   const auto isWall = [&](const TopoDS_Face& side) { return changes.graph.FindFace(side) == wall; };
   for (const BevelToKeep& bevel : bevels)
@@ -354,13 +354,11 @@ bool Reintersection::HoldNearlySmooth() {
 bool Reintersection::HoldBevelsTogether() {
   std::set<int> links;
   for (const int bevel : changes.bevels)
-    for (const int link : changes.graph.LinksOf(bevel)) {
-      const int next = changes.graph.Across(link, bevel);
+    for (const auto [link, next] : changes.Around(bevel))
       if (changes.bevels.contains(next) && changes.Of(bevel) && changes.Of(next) &&
           (changes.IsFreeForm(bevel) || changes.IsFreeForm(next)) && !changes.IsSmooth(link) &&
           changes.IsNearlySmooth(link))
         links.insert(link);
-    }
   for (const int link : links) changes.TakeAsSmooth(link);
   return !links.empty();
 }
@@ -372,9 +370,8 @@ std::set<int> Reintersection::NearlySmoothPatches() {
     const GeomAbs_SurfaceType type = changes.OldSheetOf(face).Type();
     if (type != GeomAbs_Cylinder) return type >= GeomAbs_BezierSurface;
     std::set<int> beside;
-    for (int link : changes.graph.LinksOf(face))
-      if (const int next = changes.graph.Across(link, face); changes.IsNearlySmooth(link) && changes.IsFlat(next))
-        beside.insert(next);
+    for (const auto [link, next] : changes.Around(face))
+      if (changes.IsNearlySmooth(link) && changes.IsFlat(next)) beside.insert(next);
     return beside.size() == 2;
   };
   // What a free form rolls along. Others beside it are further pieces of the same round, which go their own way.
@@ -382,8 +379,7 @@ std::set<int> Reintersection::NearlySmoothPatches() {
   const auto isBore = [&](int face) { return face >= 0 && changes.OldSheetOf(face).Type() == GeomAbs_Cylinder; };
   std::set<int> patches, rounds, links;
   for (const auto& [face, change] : changes.All())
-    for (int link : changes.graph.LinksOf(face)) {
-      const int other = changes.graph.Across(link, face);
+    for (const auto [link, other] : changes.Around(face)) {
       if (other < 0 || changes.Of(other)) continue;
       if (holds(link) && leadsOn(other)) patches.insert(other);
       if (changes.IsSmooth(link) && changes.OldSheetOf(other).Type() == GeomAbs_Cylinder) rounds.insert(other);

@@ -48,7 +48,7 @@ int RoomAhead::BehindRound(int link, int face) const {
   const int next = _Graph.Across(link, face);
   if (next < 0 || KindOfEdge(_Graph, link) != EdgeKind::Smooth) return next;
   if (IsFlat(_Graph.Face(next))) return -1;
-  for (int border : _Graph.LinksOf(next))
+  for (const int border : _Graph.LinksOf(next))
     if (const int other = _Graph.Across(border, next);
         other >= 0 && other != face && IsFlat(_Graph.Face(other)) && KindOfEdge(_Graph, border) == EdgeKind::Smooth)
       return other;

@@ -432,8 +432,7 @@ std::optional<Surrounded> SurroundingsOf(FaceChanges& changes, int face) {
   Surrounded found{{face}, {}};
   const auto faceOf = [&](int index) { return changes.graph.Face(index); };
   for (size_t i = 0; i < found.pieces.size(); i++)
-    for (int link : changes.graph.LinksOf(found.pieces[i])) {
-      const int beside = changes.graph.Across(link, found.pieces[i]);
+    for (const auto [link, beside] : changes.Around(found.pieces[i])) {
       if (beside < 0) return {};
       const bool moves = changes.Of(beside) != nullptr;
       if (moves ? !OnSameSurface(faceOf(beside), faceOf(face)) : Touches(changes, link)) return {};

@@ -1,6 +1,5 @@
-#include "CutOffBevelsKernel.h"
-
 #include "BevelSurfaceKernel.h"
+#include "BevelsKernel.h"
 #include "Cells.h"
 #include "FaceGraph.h"
 #include "FreeBevelsKernel.h"
@@ -40,10 +39,9 @@ std::set<int> CutOffPieces::NeighboursOf(int face) const {
 // The floor of a recess meets the broken corner of its walls the other way around.
 bool CutOffPieces::BendAlike(int strip, int piece, int side) const {
   double turns[2] = {0, 0};  // none along a chain
-  for (const int link : _Graph.LinksOf(strip)) {
-    const int next = _Graph.Across(link, strip);
-    if (next == piece || next == side) turns[next == side] = BendAt(_Graph, link);
-  }
+  for (const int link : _Graph.LinksOf(strip))
+    if (const int next = _Graph.Across(link, strip); next == piece || next == side)
+      turns[next == side] = BendAt(_Graph, link);
   return std::abs(turns[0]) < SmoothAngle || turns[0] * turns[1] >= 0;
 }
 

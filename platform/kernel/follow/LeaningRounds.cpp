@@ -1,5 +1,3 @@
-#include "LeaningRoundsKernel.h"
-
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_SphericalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
@@ -11,6 +9,7 @@
 #include "KernelBasics.h"
 #include "PatchKernel.h"
 #include "SurfaceFormKernel.h"
+#include "TangencyKernel.h"
 
 inline namespace kernel {
 
@@ -93,8 +92,7 @@ LeaningRounds::Sides LeaningRounds::SidesOf(int round) {
   if (_Changes.OldSheetOf(round).Type() == GeomAbs_Sphere) return SidesOfBall(round);
   Sides sides;
   const double radius = RadiusOf(round);
-  for (const int link : _Changes.graph.LinksOf(round)) {
-    const int next = _Changes.graph.Across(link, round);
+  for (const auto [link, next] : _Changes.Around(round)) {
     if (next < 0 || !_Changes.IsSmooth(link) || EndsAt(link, round)) continue;
     const double other = _Changes.IsFreeForm(round) || _Changes.IsFreeForm(next) ? RadiusOf(next) : 0;
     if (other && other < (1 + SAME) * radius) continue;  // the smaller ball rolls along the larger one
@@ -127,8 +125,7 @@ LeaningRounds::Sides LeaningRounds::SidesOfBall(int ball) {
 
 bool LeaningRounds::AddBeside(int face) {
   bool hasAdded = false;
-  for (const int link : _Changes.graph.LinksOf(face)) {
-    const int next = _Changes.graph.Across(link, face);
+  for (const auto [link, next] : _Changes.Around(face)) {
     if (next < 0 || HasGone(next) || !_Changes.IsSmooth(link)) continue;
     const bool isRound = RadiusOf(next) > 0;
     if (!isRound && !_Changes.IsFreeForm(next)) continue;
