@@ -380,6 +380,15 @@ TEST_F(BevelsBesideEditedFaces, GiveTheWallBackThatTheyHaveSwallowed) {
   const auto sharpen = ZavCreateRiloShapeEraseFaceOpe(
       &scene.factory, &scene.topData, body, {FaceAt(body, {14, 17.67, 17.43}), FaceAt(body, {14, 12.33, 17.43})});
   EXPECT_TRUE(IsSolid(Run(*sharpen), Volume(bevelled(sharp(3.1))), 11));
+  // From below: the kernel may hold that floor the other way round.
+  const auto fromBelow = [&](double depth) {
+    const ZavBody* pocket = scene.Cut(scene.Block(40, 30, 20), scene.Cylinder(14, 15, 3.2, 10, depth - 10));
+    return scene.Filleted(pocket, {{14, 18.2, depth}, {14, 11.8, depth}}, 1.8);
+  };
+  ZavBody* turned = scene.Cut(fromBelow(3.1), scene.Cone(14, 15, 5, 2.8, 2.2));
+  const auto raise =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, turned, {FaceAt(turned, {14, 15, 3.1})}, Up(2));
+  EXPECT_TRUE(IsSolid(Run(*raise), Volume(scene.Cut(fromBelow(5.1), scene.Cone(14, 15, 5, 3.2, 1.8))), 13));
 }
 
 // A ledge, slot or pocket that is less deep than the bevel leaves one face of it, with a border in steps.

@@ -44,8 +44,10 @@ struct MovingGroup {
 };
 
 Result WithWallsBack(MovingGroup& group) {
+  const FaceGraph graph(group.solid);  // the faces may be given the other way round
   const auto goesDeeper = [&](const TopoDS_Face& face) {
-    return IsFlat(face) && gp_Vec(OutwardNormal(face, InnerParameter(face))) * group.Shift() < 0;
+    const int own = graph.FindFace(face);
+    return own >= 0 && IsFlat(face) && gp_Vec(PlaneNear(graph.Face(own)).Axis().Direction()) * group.Shift() < 0;
   };
   if (!group.IsShifted() || !std::ranges::all_of(group.faces, goesDeeper)) return {};
   return ChangeWithWalls(group.solid, group.faces, [&](const KernelResult& bare) { return group.MoveBare(bare); });
