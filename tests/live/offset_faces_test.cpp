@@ -276,6 +276,25 @@ TEST_F(Offsets, MakeSolidsOfSkins) {
   }
 }
 
+// Two rounds of its floor meet at a sharp corner.
+TEST_F(Offsets, MakeTheSameSolidOfASkinWhicheverSideIsNamedFirst) {
+  ZavBody* tray = scene.Filleted(block, {{50, 0, 0}, {0, 30, 0}}, 4);
+  ZavListPtrZavFace faces;
+  tray->GetAllFaces(faces);
+  faces.Remove({FaceAt(tray, {50, 30, 40}), FaceAt(tray, {100, 30, 20}), FaceAt(tray, {50, 60, 20})});
+  ZavBody* skin = ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavCell(faces), tray);
+  for (const double to : {1., -1.}) {
+    double volumes[2];
+    for (const int order : {0, 1}) {
+      const auto thick = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, skin, {});
+      thick->SetThickSurfaceValues(order ? to : 0, order ? 0 : to);
+      volumes[order] = Volume(Run(thick));
+    }
+    EXPECT_GT(volumes[0], 0.9 * Area(skin));
+    EXPECT_NEAR(volumes[0], volumes[1], 1e-3);
+  }
+}
+
 TEST_F(Offsets, EndAtASkinThatIsGiven) {
   const ZavBody* over = scene.Block({-10, -10, 0}, {110, 70, 50});
   ZavBody* skin = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(over, {50, 30, 50})}, over);

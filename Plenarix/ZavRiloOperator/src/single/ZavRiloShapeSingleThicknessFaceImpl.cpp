@@ -234,7 +234,8 @@ ZavPersistentBody* Impl::RunShell(ZavPersistentBody* body) {
 ZavPersistentBody* Impl::RunThickSurface(ZavPersistentBody* body) {
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
-  ZavThickSurface thick(GetFactory(), &data, body->GetBody(), _Options.offset1, _Options.offset2);
+  const auto [from, to] = std::minmax(_Options.offset1, _Options.offset2);
+  ZavThickSurface thick(GetFactory(), &data, body->GetBody(), from, to);
   return GetLiveInfra().RunTopOperator(&thick, {body}, GetPersistentContext());
 }
 
