@@ -184,6 +184,16 @@ TEST_F(MovedFaces, WhatIsBesideABoreOrRimTurnsAboutItsAxis) {
   }
 }
 
+TEST_F(MovedFaces, AHoleTurnsOntoHigherGround) {
+  ZavBody* disc = scene.Joined(scene.Cylinder(0, 0, 40, 15), scene.Block({-36, -15, 10}, {-16, 15, 22}));
+  const auto drilled = [&](double x) { return scene.Cut(disc, scene.Cylinder(x, 0, 4, 30, 5)); };
+  const ZavMathLine axis(ZavMathPoint(0, 0, 0), ZavMathDirection(0, 0, 1));
+  const auto op =
+      Move(drilled(28), {{32, 0, 10}, {24, 0, 10}, {28, 0, 5}}, ZavMathTransformation(axis, std::numbers::pi));
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(drilled(-28)), FaceCount(drilled(-28))));
+}
+
 // Between the two ends of a lever, the sides lean with these: it takes any distance and any radius.
 TEST_F(MovedFaces, LeadTheSidesOfALever) {
   const auto leanOf = [](double small, double distance) { return std::asin((30 - small) / distance); };

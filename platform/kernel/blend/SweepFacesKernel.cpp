@@ -472,6 +472,19 @@ bool LeaveTheirGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>&
   });
 }
 
+bool TurnOffTheirGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& turn) {
+  const FaceGraph graph(solid);
+  const auto carry = [&](auto&, const gp_Pnt& place) { return place.Transformed(turn); };
+  return std::ranges::any_of(RimsOf(graph, faces), [&](const auto& each) {
+    const TopoDS_Face& ground = graph.Face(each.first);
+    if (!IsOnInnerBorder(ground, each.second.front())) return false;
+    const gp_Pln plane = PlaneNear(ground), turned = plane.Transformed(turn);
+    const bool staysOnIt = plane.Distance(turned.Location()) < LengthTolerance &&
+                           turned.Axis().Direction().IsEqual(plane.Axis().Direction(), SmoothAngle);
+    return staysOnIt && GetBeyond(ground, each.second, carry);
+  });
+}
+
 bool OutgrowTheirGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, double distance) {
   const FaceGraph graph(solid);
   const auto carry = [&](const TopoDS_Edge& rim, const gp_Pnt& place) {

@@ -52,6 +52,7 @@ bool TurnToWay(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
 // Whether a form, or some of its walls, get beyond the face that it is open to or stands on, or below what stands
 // there.
 bool LeaveTheirGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way);
+bool TurnOffTheirGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& turn);
 bool OutgrowTheirGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, double distance);  // outwards
 // Makes a pocket, window or pad larger by changing some of its walls, which get onto other ground: it is open to that,
 // or reaches down to it, all over.

@@ -212,8 +212,33 @@ Result DrilledAnew(MovingGroup& group) {
   });
 }
 
+// Where the ground is higher or lower, it reaches as far as that does.
+KernelResult TurnAsForm(const MovingGroup& group) {
+  KernelResult result = RepeatFaces(group.solid, group.faces, {group.motion}, true);
+  Traces traces;
+  for (const TopoDS_Face& face : group.faces) {
+    traces.push_back({face, {}});
+    for (const TopoDS_Shape& image : result.history->Generated(face))
+      traces.back().images.push_back(TopoDS::Face(image));
+  }
+  ReportPlaces(traces, result);
+  return result;
+}
+
 Result AsTheyAre(MovingGroup& group) {
-  if (!group.IsShifted() || IsSkin(group.solid)) return group.Move(group.onlyOrderly);
+  if (IsSkin(group.solid)) return group.Move(group.onlyOrderly);
+  if (!group.IsShifted()) {
+    const auto turnForm = [&] { return OrNone([&] { return std::optional(TurnAsForm(group)); }); };
+    const bool isRigid = std::abs(group.motion.ScaleFactor() - 1) < 1e-9;
+    if (isRigid && TurnOffTheirGround(group.solid, group.faces, group.motion))
+      if (const Result turned = turnForm()) return *turned;
+    try {
+      return group.Move(group.onlyOrderly);
+    } catch (const KernelFailure&) {
+      if (const Result turned = isRigid && !group.onlyOrderly ? turnForm() : std::nullopt) return *turned;
+      throw;
+    }
+  }
   const auto move = [&] {
     const bool leavesGround = LeaveTheirGround(group.solid, group.faces, group.Shift());
     const std::vector<TopoDS_Face> passed = leavesGround ? std::vector<TopoDS_Face>() : FormsLosingGround(group);
