@@ -843,6 +843,10 @@ TEST(Symmetry, PlanesMirrorTheSolidOntoItself) {
                {"uneven angle", BRepBuilderAPI_MakePolygon({0, 0, 0}, {10, 0, 0}, {10, 20, 0}).Wire(), 1},
                {"even angle", BRepBuilderAPI_MakePolygon({0, 0, 0}, {10, 0, 0}, {10, 10, 0}).Wire(), 2}};
   for (const auto& one : cases) EXPECT_EQ(SymmetryPlanes(one.body).size(), one.planes) << one.name;
+  // Of all planes through a ball, those that users think of.
+  const std::vector<gp_Pln> through = SymmetryPlanes(BRepPrimAPI_MakeSphere(10).Shape());
+  ASSERT_GE(through.size(), 3u);
+  EXPECT_TRUE(through[0].Axis().Direction().IsParallel(gp::DX(), 1e-9));
 }
 
 }  // namespace

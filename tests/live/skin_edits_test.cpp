@@ -505,6 +505,14 @@ TEST_F(SkinEdits, EndsOfWiresMove) {
     EXPECT_NEAR(Length(result), 100 + length, 0.001);
     EXPECT_TRUE(result->Contains(VertexNear(line, {0, 0, 0})));
   }
+  // One end in two lists moves by both.
+  ZavVertex *start = VertexNear(line, {0, 0, 0}), *end = VertexNear(line, {100, 0, 0});
+  const auto op = ZavCreateRiloShapeExtrapolOpe(factory, data, line);
+  op->AppendCell(start, 10);
+  op->AppendCell({start, end}, -30);
+  EXPECT_NEAR(Length(ResultOf(*op)), 50, 0.001);
+  op->AppendCell(start, 25);
+  EXPECT_NEAR(Length(ResultOf(*op)), 65, 0.001);
 }
 
 TEST_F(SkinEdits, CornersAreRoundedEachWithItsOwnRadius) {

@@ -234,6 +234,7 @@ std::vector<gp_Pln> SymmetryPlanes(const TopoDS_Shape& body) {
   const bool low = moments(1) - moments(0) < 1e-4 * moments(2), high = moments(2) - moments(1) < 1e-4 * moments(2);
   Marks marks;
   if (low || high) {
+    for (const gp_Dir& across : {gp::DX(), gp::DY(), gp::DZ()}) consider(gp_Vec(across));
     marks = PatchesOf(graph);
     const Marks stretches = StretchesOf(borders);
     marks.insert(marks.end(), stretches.begin(), stretches.end());

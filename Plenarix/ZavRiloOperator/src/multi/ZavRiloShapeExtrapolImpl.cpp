@@ -29,7 +29,19 @@ void Impl::AppendCells(const ZavListPtrZavCell& cells, double length, int type) 
   if (cells.IsEmpty()) return;
   if (type != Input::Vertices && type != Input::Edges) ZAV_THROW(InvalidInternalData);
   _Extensions.Give({{{cells, length, type}}});
+  if (type == Input::Vertices) AddUpEnds(cells, length);
   Select(cells);
+}
+
+// An end of a wire in several lists moves by all of their lengths.
+void Impl::AddUpEnds(const ZavListPtrZavCell& ends, double length) {
+  const auto known = std::ranges::find_if(_Ends, [&](const auto& list) { return list.first.IsSameSet(ends); });
+  known == _Ends.end() ? void(_Ends.emplace_back(ends, length)) : void(known->second = length);
+  for (ZavCell* end : ends) {
+    double all = 0;
+    for (const auto& [cells, each] : _Ends) all += cells.Contains(end) ? each : 0;
+    if (all != length) _Extensions.Give({{{{end}, all, Input::Vertices}}});
+  }
 }
 
 void Impl::AppendEdgesUpToTarget(const ZavListPtrZavEdge& edges, ZavBody* target) {
