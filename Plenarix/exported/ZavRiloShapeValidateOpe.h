@@ -7,8 +7,8 @@
 class ZavRiloInfra;
 
 // Makes one valid body of several that belong together, whether they overlap, touch or lie apart: they are cut by each
-// other, and neighbours share the faces between them. Wires that close with edges of the others become faces. A single
-// body is refused: there is nothing to do.
+// other, and neighbours share the faces between them. Wires that close with edges of skins and solids become faces; wires
+// alone stay wires. A single body is refused: there is nothing to do.
 //
 //   auto validate = ZavCreateRiloShapeValidate(&factory, &data, {skin, line});
 //   if (validate->Run() == 0) result = validate->GetResult();

@@ -87,6 +87,11 @@ TEST_F(VariationalMoves, TakeSeveralGroupsEachItsOwnWay) {
   ZavMathTransformation by;
   EXPECT_THROW(move->GetDataFromMovingArea(2, faces, by), ZavHoxInputError);
 
+  const auto lean = Move(block, {EdgeNear(block, {100, 0, 20})}, By(10, 0));  // two sides lean, the top rises
+  lean->AppendOtherTransformation(ZavListPtrZavFace{FaceAt(block, {50, 30, 40})}, Up(5));
+  ASSERT_EQ(lean->Run(), 0) << lean->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(lean->GetResult(), 6300 * 45, 6));
+
   const auto asked = Move(block, {FaceAt(block, {50, 30, 40})}, Up(10));
   asked->SetNoTopologicalBuild();
   ASSERT_EQ(asked->Run(), 0);

@@ -50,6 +50,7 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   std::vector<EditWay> GetWays() const override;
   bool MayLeaveFeaturesInPlace() const override;
   Expectation GetExpectation() const override;
+  void GetSpecificPersistentFacesToModify(ZavListPtrZavPersistentFace& faces) override;
   bool IsFullDomainMove(ZavMathTransformation& transformation) const override;
   void RunOnlyMovingFacesForBestResult() override;
   ZavBody* GetFixedBodyForRebuildLimitation() override;

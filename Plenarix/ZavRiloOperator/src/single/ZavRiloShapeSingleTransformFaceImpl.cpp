@@ -429,6 +429,26 @@ Expectation ZavRiloShapeSingleTransformFaceImpl::GetExpectation() const {
   return expected;
 }
 
+// Faces beside moved edges and vertices lean or grow with them.
+void ZavRiloShapeSingleTransformFaceImpl::GetSpecificPersistentFacesToModify(ZavListPtrZavPersistentFace& faces) {
+  ZavListPtrZavFace beside;
+  const ZavBody& body = *GetInputBody();
+  const auto append = [&](ZavCell* cell) {
+    ZavListPtrZavFace own;
+    body.GetBnddFaces(ZavCast<ZavEdge>(cell), own);
+    beside.AppendIfAbsent(own);
+  };
+  for (const CellList& list : _Context->GetEdgeLists())
+    for (ZavCell* edge : list.cells) append(edge);
+  for (const CellList& list : _Context->GetVertexLists())
+    for (ZavCell* vertex : list.cells) {
+      ZavListPtrZavEdge edges;
+      body.GetEdgesAround(ZavCast<ZavVertex>(vertex), edges);
+      for (ZavEdge* edge : edges) append(edge);
+    }
+  GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(beside, GetInputPersistentBody(), faces);
+}
+
 bool ZavRiloShapeSingleTransformFaceImpl::IsFullDomainMove(ZavMathTransformation& transformation) const {
   return _Engine && _Engine->IsFullDomainMove(transformation);
 }
