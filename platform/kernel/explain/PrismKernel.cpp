@@ -18,10 +18,6 @@
 
 inline namespace kernel {
 
-double Along(const gp_Pnt& point, const gp_Dir& direction) {
-  return gp_Vec(point.XYZ()).Dot(gp_Vec(direction));
-}
-
 // Of free forms that takes long, and several ask for the same.
 std::pair<double, double> ReachAlong(const TopoDS_Shape& solid, const gp_Dir& direction) {
   using Reach = std::pair<double, double>;

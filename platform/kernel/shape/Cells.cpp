@@ -2,12 +2,19 @@
 
 #include <TopExp.hxx>
 
+#include "ShapeBasics.h"
+
 inline namespace kernel {
 
 TopTools_IndexedMapOfShape CellsIn(const TopoDS_Shape& shape, TopAbs_ShapeEnum kind) {
   TopTools_IndexedMapOfShape cells;
   kind == TopAbs_SHAPE ? TopExp::MapShapes(shape, cells) : TopExp::MapShapes(shape, kind, cells);
   return cells;
+}
+
+std::vector<TopoDS_Shape> CellListOf(const TopoDS_Shape& shape, TopAbs_ShapeEnum kind) {
+  const TopTools_IndexedMapOfShape cells = CellsIn(shape, kind);
+  return {cells.cbegin(), cells.cend()};
 }
 
 std::set<int> NumbersOf(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces) {

@@ -20,8 +20,8 @@
 #include "GainKernel.h"
 #include "GuardedKernel.h"
 #include "InsideKernel.h"
-#include "KernelBasics.h"
 #include "PointSearchKernel.h"
+#include "ShapeBasics.h"
 #include "SheetKernel.h"
 #include "SolidLocator.h"
 #include "VolumeKernel.h"
@@ -195,6 +195,10 @@ gp_Pnt PointAt(const TopoDS_Face& face, const gp_Pnt2d& at) {
   return FirstDerivatives(face, at).point;
 }
 
+gp_Pnt InnerPoint(const TopoDS_Face& face) {
+  return PointAt(face, InnerParameter(face));
+}
+
 double ParameterAt(const TopoDS_Edge& edge, double fraction) {
   double first, last;
   BRep_Tool::Range(edge, first, last);
@@ -210,8 +214,12 @@ gp_Pnt2d ParameterOn(const TopoDS_Face& face, const TopoDS_Edge& edge, double pa
   return ProjectOnSurface(face, BRepAdaptor_Curve(edge).Value(parameter)).parameter;
 }
 
+gp_Pnt PointAt(const TopoDS_Edge& edge, double fraction) {
+  return BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction));
+}
+
 gp_Pnt MiddlePoint(const TopoDS_Edge& edge) {
-  return BRepAdaptor_Curve(edge).Value(ParameterAt(edge, 0.5));
+  return PointAt(edge, 0.5);
 }
 
 gp_Dir TangentAt(const TopoDS_Edge& edge, double parameter) {
@@ -237,6 +245,14 @@ gp_Dir TangentAt(const TopoDS_Edge& edge, double parameter) {
 
 // ---- Places
 
+double Along(const gp_Pnt& point, const gp_Dir& direction) {
+  return gp_Vec(point.XYZ()) * gp_Vec(direction);
+}
+
+double HeightOver(const gp_Ax1& axis, const gp_Pnt& point) {
+  return gp_Vec(axis.Location(), point) * gp_Vec(axis.Direction());
+}
+
 int LocateInFace(const TopoDS_Face& face, const gp_Pnt& point, double tolerance) {
   const SurfaceFoot foot = ProjectOnSurface(face, point);
   return foot.distance > tolerance ? 1 : LocateInFace(face, foot.parameter, tolerance);
@@ -251,10 +267,9 @@ static bool MayReach(const TopoDS_Edge& edge, const gp_Pnt& point, double tolera
 
 int LocateInFace(const TopoDS_Face& face, const gp_Pnt2d& at, double tolerance) {
   const gp_Pnt point = PointAt(face, at);
-  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next())
-    if (const TopoDS_Edge& edge = TopoDS::Edge(it.Current()); !BRep_Tool::Degenerated(edge) &&
-                                                              MayReach(edge, point, tolerance) &&
-                                                              ProjectOnEdge(edge, point).distance <= tolerance)
+  for (const TopoDS_Edge& edge : EachEdge(face))
+    if (!BRep_Tool::Degenerated(edge) && MayReach(edge, point, tolerance) &&
+        ProjectOnEdge(edge, point).distance <= tolerance)
       return 0;
   const gp_Pnt2d place = BringIntoRange(face, at);
   if (const auto isInside = IsBetweenLines(face, place)) return *isInside ? -1 : 1;
@@ -278,8 +293,8 @@ Nearest NearestPoints(const TopoDS_Shape& first, const TopoDS_Shape& second) {
   const auto consider = [&](const std::optional<Nearest>& found) {
     if (found && (!best || found->distance < best->distance)) best = found;
   };
-  for (TopExp_Explorer it(first, TopAbs_VERTEX); it.More(); it.Next()) consider(CompareWhole(it.Current(), second));
-  for (TopExp_Explorer it(second, TopAbs_VERTEX); it.More(); it.Next()) consider(CompareWhole(first, it.Current()));
+  for (const TopoDS_Vertex& corner : EachVertex(first)) consider(CompareWhole(corner, second));
+  for (const TopoDS_Vertex& corner : EachVertex(second)) consider(CompareWhole(first, corner));
   if (!best) throw KernelFailure("no nearest points", {first, second});
   return *best;
 }

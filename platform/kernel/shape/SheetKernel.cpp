@@ -30,8 +30,8 @@
 #include "CrossingKernel.h"
 #include "EditEffort.h"
 #include "GuardedKernel.h"
-#include "KernelBasics.h"
 #include "ResultKernel.h"
+#include "ShapeBasics.h"
 #include "TolerancesKernel.h"
 #include "WorkTask.h"
 
@@ -178,6 +178,18 @@ std::optional<double> ParameterOnSpline(const Geom_BSplineCurve& curve, const gp
 }
 
 }  // namespace
+
+CurvePiece PieceOf(const TopoDS_Edge& edge) {
+  CurvePiece piece;
+  piece.curve = BRep_Tool::Curve(edge, piece.first, piece.last);
+  return piece;
+}
+
+ImagePiece ImageOn(const TopoDS_Face& face, const TopoDS_Edge& edge) {
+  ImagePiece piece;
+  piece.curve = BRep_Tool::CurveOnSurface(edge, face, piece.first, piece.last);
+  return piece;
+}
 
 double NearestParameter(const CurvePiece& piece, const gp_Pnt& point) {
   if (auto line = Handle(Geom_Line)::DownCast(piece.curve)) return ElCLib::Parameter(line->Lin(), point);

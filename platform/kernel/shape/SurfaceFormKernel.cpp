@@ -6,8 +6,8 @@
 #include <TopTools_ShapeMapHasher.hxx>
 
 #include "FaceRange.h"
-#include "KernelBasics.h"
 #include "MeasuredOnce.h"
+#include "ShapeBasics.h"
 
 inline namespace kernel {
 
@@ -325,6 +325,11 @@ CurveForm FormOf(const TopoDS_Edge& edge, double tolerance) {
       }))
     return {};
   return {CurveKind::Circle, gp_Ax2(centre, axis, gp_Dir(gp_Vec(centre, start))), offset.Magnitude(), 0};
+}
+
+bool AreOneAxis(const gp_Ax1& one, const gp_Ax1& other) {
+  return one.Direction().IsParallel(other.Direction(), SmoothAngle) &&
+         gp_Lin(one).Distance(other.Location()) <= LengthTolerance;
 }
 
 }  // namespace kernel
