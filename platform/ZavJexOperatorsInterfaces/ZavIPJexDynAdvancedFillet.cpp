@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "BlendKernel.h"
-#include "ChordKernel.h"
 #include "ConicKernel.h"
 #include "LimitedChangeKernel.h"
 #include "OperatorKernel.h"
+#include "RadiiKernel.h"
 #include "RibbonTrackerKernel.h"
 #include "ZavTopOpIntError.h"
 

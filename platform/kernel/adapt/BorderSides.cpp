@@ -3,18 +3,20 @@
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 
+#include "ShapeBasics.h"
+
 inline namespace kernel {
 
 BorderSides::BorderSides(const FaceGraph& graph) : _Graph(graph), _OfLinks(graph.Links().size()) {
   for (int face = 0; face < graph.NbFaces(); face++)
-    for (TopoDS_Iterator wire(graph.Face(face)); wire.More(); wire.Next()) {
+    for (const TopoDS_Shape& wire : EachPart(graph.Face(face))) {
       std::vector<int> border;
-      for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next()) {
-        const int link = graph.FindLink(edge.Value());
+      for (const TopoDS_Shape& edge : EachPart(wire)) {
+        const int link = graph.FindLink(edge);
         if (link < 0) continue;  // a pole
         border.push_back(int(_Sides.size()));
         _OfLinks[link].push_back(border.back());
-        _Sides.push_back({link, face, edge.Value().Orientation() == TopAbs_FORWARD});
+        _Sides.push_back({link, face, edge.Orientation() == TopAbs_FORWARD});
       }
       Follow(border);
     }

@@ -13,11 +13,11 @@
 #include "Cells.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
-#include "KernelBasics.h"
 #include "MappedFormsKernel.h"
 #include "OutcomeKernel.h"
 #include "PlainFormsKernel.h"
 #include "SelfIntersectionKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SolidLocator.h"
 
@@ -119,10 +119,7 @@ class Deformation : public BRepTools_Modification {
 // The linear map that agrees with this one all over a shape; false when there is none.
 bool IsAffine(const SpaceMap& map, const TopoDS_Shape& shape, gp_GTrsf& linear) {
   std::vector<gp_Pnt> points;
-  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next()) {
-    const std::vector<gp_Pnt> on = PointsOn(TopoDS::Face(face.Current()));
-    points.insert(points.end(), on.begin(), on.end());
-  }
+  for (const TopoDS_Face& face : EachFace(shape)) std::ranges::copy(PointsOn(face), std::back_inserter(points));
   if (points.empty()) return false;
   const int count = int(points.size());
   Eigen::MatrixXd from(count, 4), to(count, 3);
@@ -143,12 +140,10 @@ bool IsAffine(const SpaceMap& map, const TopoDS_Shape& shape, gp_GTrsf& linear) 
 
 // Where faces met loosely before, they may have come a little further apart.
 void FitTolerances(const TopoDS_Shape& moved, const TopoDS_Shape& before, double tolerance) {
-  TopTools_IndexedMapOfShape old, edges;
-  TopExp::MapShapes(before, TopAbs_EDGE, old);
-  TopExp::MapShapes(moved, TopAbs_EDGE, edges);
+  const TopTools_IndexedMapOfShape old = CellsIn(before, TopAbs_EDGE);
   BRep_Builder builder;
-  for (int i = 1; i <= edges.Extent(); i++) {
-    const TopoDS_Edge& edge = TopoDS::Edge(edges(i));
+  for (const TopoDS_Shape& each : CellListOf(moved, TopAbs_EDGE)) {
+    const TopoDS_Edge& edge = TopoDS::Edge(each);
     if (old.Contains(edge) || BRep_Tool::Degenerated(edge)) continue;
     builder.SameParameter(edge, false);
     BRepLib::SameParameter(edge, tolerance);
@@ -170,7 +165,7 @@ KernelResult Bend(const TopoDS_Shape& shape, const SpaceMap& map, const Deformin
     images.Append(modifier.ModifiedShape(cell));
     return images;
   };
-  return OutcomeOf({shape}, moved, {imageOf, [](const TopoDS_Shape&) { return TopTools_ListOfShape(); }});
+  return OutcomeOf({shape}, moved, {imageOf, {}});
 }
 
 bool IsIdentity(const gp_GTrsf& linear) {
@@ -224,22 +219,19 @@ int SideAt(const SpaceMap& map, const gp_Pnt& point) {
 
 // The same for all of a shape. Refuses maps that do both: they fold it.
 int SideOf(const SpaceMap& map, const TopoDS_Shape& shape) {
-  const TopTools_IndexedMapOfShape edges = CellsIn(shape, TopAbs_EDGE);
   int side = 0;
   const auto turns = [&](const gp_Pnt& point) {
     const int own = SideAt(map, point);
     if (side == 0) side = own;
     return own == -side && own != 0;
   };
-  for (int i = 1; i <= edges.Extent(); i++)
-    if (std::ranges::any_of(PointsOn(TopoDS::Edge(edges(i))), turns)) throw KernelFailure(Folds, {edges(i)});
-  for (TopExp_Explorer it(shape, TopAbs_FACE); it.More(); it.Next()) {
-    const TopoDS_Face& face = TopoDS::Face(it.Current());
+  for (const TopoDS_Shape& each : CellListOf(shape, TopAbs_EDGE))
+    if (std::ranges::any_of(PointsOn(TopoDS::Edge(each)), turns)) throw KernelFailure(Folds, {each});
+  for (const TopoDS_Face& face : EachFace(shape))
     if (std::ranges::any_of(PointsOn(face), [&](const gp_Pnt& point) {
           return turns(point) && LocateInFace(face, point) <= 0;  // some lie beyond its border
         }))
       throw KernelFailure(Folds, {face});
-  }
   return side;
 }
 
@@ -275,8 +267,7 @@ std::vector<Meeting> FindMeetings(const SpaceMap& map, const TopoDS_Shape& shape
   constexpr size_t Enough = 2000;
   const double size = std::sqrt(BoxOf(shape).SquareExtent());
   std::vector<gp_Pnt> points;
-  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
-    std::ranges::copy(PointsOn(TopoDS::Face(face.Current())), std::back_inserter(points));
+  for (const TopoDS_Face& face : EachFace(shape)) std::ranges::copy(PointsOn(face), std::back_inserter(points));
   std::vector<std::pair<gp_Pnt, gp_Pnt>> moved;
   for (size_t i = 0; i < points.size(); i += 1 + points.size() / Enough) moved.emplace_back(points[i], map(points[i]));
   std::vector<Meeting> meetings;

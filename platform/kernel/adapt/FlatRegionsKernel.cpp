@@ -8,7 +8,7 @@
 #include "CrossingKernel.h"
 #include "GainKernel.h"
 #include "JoinPiecesKernel.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
@@ -16,12 +16,6 @@ inline namespace kernel {
 namespace {
 
 using Vector = Eigen::Vector3d;
-
-// The plane under a face, with its normal out of the solid.
-gp_Pln PlaneUnder(const TopoDS_Face& face) {
-  const gp_Pnt2d anywhere(0, 0);
-  return gp_Pln(PointAt(face, anywhere), OutwardNormal(face, anywhere));
-}
 
 // Whether numbers were written with so many digits. `unit` gets what the last digit of the largest one stands for.
 bool AreWrittenWith(int digits, const std::vector<gp_Pnt>& points, double& unit) {
@@ -138,18 +132,16 @@ class RegionSearch {
     for (const int link : _Graph.LinksOf(face)) {
       const FaceGraph::Link& edge = _Graph.Links()[link];
       flat.corners.insert(flat.corners.end(), {edge.start, edge.end});
-      double first = 0, last = 0;
-      if (const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge.edge, first, last);
-          !curve->IsKind(STANDARD_TYPE(Geom_Line)))
+      if (BRepAdaptor_Curve(edge.edge).GetType() != GeomAbs_Line)
         for (const double share : {0.25, 0.5, 0.75}) {
           flat.corners.push_back(int(_Points.size()));
-          AddPoint(curve->Value(first + share * (last - first)));
+          AddPoint(PointAt(edge.edge, share));
         }
     }
     std::ranges::sort(flat.corners);
     const auto [from, to] = std::ranges::unique(flat.corners);
     flat.corners.erase(from, to);
-    const gp_Pln plane = PlaneUnder(_Graph.Face(face));
+    const gp_Pln plane = PlaneNear(_Graph.Face(face));
     const gp_Dir& normal = plane.Axis().Direction();
     flat.normal = {normal.X(), normal.Y(), normal.Z()};
     flat.point = FromMiddle(plane.Location());
@@ -344,11 +336,9 @@ void RefuseSteps(const FaceGraph& solid, const std::vector<TopoDS_Face>& among, 
   for (const FaceGraph::Link& link : solid.Links()) {
     if (link.second < 0 || !isFlat[link.first] || !isFlat[link.second]) continue;
     if (BRep_Tool::Tolerance(link.edge) < within.distance / 2) continue;  // does not reach so far
-    const gp_Pln one = PlaneUnder(solid.Face(link.first)), other = PlaneUnder(solid.Face(link.second));
+    const gp_Pln one = PlaneNear(solid.Face(link.first)), other = PlaneNear(solid.Face(link.second));
     if (one.Axis().Direction().Angle(other.Axis().Direction()) > within.angle) continue;
-    const auto heightOf = [](const gp_Pln& plane, const gp_Pnt& point) {
-      return gp_Vec(plane.Location(), point).Dot(plane.Axis().Direction());
-    };
+    const auto heightOf = [](const gp_Pln& plane, const gp_Pnt& point) { return HeightOver(plane.Axis(), point); };
     const auto isStep = [&](int end) {
       return std::abs(heightOf(one, solid.PointOf(end)) - heightOf(other, solid.PointOf(end))) > within.distance;
     };

@@ -15,10 +15,10 @@
 #include "GainKernel.h"
 #include "GroupsKernel.h"
 #include "GuardedKernel.h"
-#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PieceLayout.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "VolumeKernel.h"
 
@@ -144,34 +144,31 @@ class Joining {
   TopoDS_Face WithNewEdges(int face) const {
     const TopoDS_Face& old = _Layout.graph.Face(face);
     TopoDS_Shape next = old.EmptyCopied().Oriented(TopAbs_FORWARD);
-    for (TopoDS_Iterator it(old.Oriented(TopAbs_FORWARD)); it.More(); it.Next()) {
+    for (const TopoDS_Shape& it : EachPart(old.Oriented(TopAbs_FORWARD))) {
       TopoDS_Wire wire;
       BRep_Builder().MakeWire(wire);
       std::set<int> lines;
-      for (TopoDS_Iterator edge(it.Value()); edge.More(); edge.Next()) {
-        const int link = _Layout.graph.FindLink(edge.Value());
+      for (const TopoDS_Edge& edge : EachPart<TopoDS_Edge>(it)) {
+        const int link = _Layout.graph.FindLink(edge);
         const int line = link < 0 ? -1 : _Layout.lineOf[link];
         if (line < 0)
-          BRep_Builder().Add(wire, PoleOf(TopoDS::Edge(edge.Value())));
+          BRep_Builder().Add(wire, PoleOf(edge));
         else if (lines.insert(line).second || _Layout.lines[line].sides.size() == 1)  // a slit passes it twice
-          for (const TopoDS_Shape& each : EdgesFor(link, edge.Value().Orientation() == TopAbs_FORWARD))
+          for (const TopoDS_Shape& each : EdgesFor(link, edge.Orientation() == TopAbs_FORWARD))
             BRep_Builder().Add(wire, each);
       }
-      wire.Closed(it.Value().Closed());
+      wire.Closed(it.Closed());
       BRep_Builder().Add(next, wire);
     }
     return TopoDS::Face(next.Oriented(old.Orientation()));
   }
 
   TopoDS_Edge PoleOf(const TopoDS_Edge& old) const {
-    const TopoDS_Vertex vertex = TopExp::FirstVertex(old);
-    const auto isThere = [&](const Corner& corner) { return corner.vertex.IsSame(vertex); };
-    const auto corner = std::ranges::find_if(_Layout.corners, isThere);
-    const size_t number = size_t(corner - _Layout.corners.begin());
-    if (corner == _Layout.corners.end() || !IsNew(int(number))) return old;
+    const int corner = _Layout.graph.Vertices().FindIndex(TopExp::FirstVertex(old)) - 1;
+    if (!IsNew(corner)) return old;
     TopoDS_Shape pole = old.EmptyCopied().Oriented(TopAbs_FORWARD);
     for (const TopAbs_Orientation end : {TopAbs_FORWARD, TopAbs_REVERSED})
-      BRep_Builder().Add(pole, _Vertices[number].Oriented(end));
+      BRep_Builder().Add(pole, _Vertices[corner].Oriented(end));
     return TopoDS::Edge(pole.Oriented(old.Orientation()));
   }
 
@@ -179,15 +176,15 @@ class Joining {
 
   TopoDS_Shape Rebuilt(const TopoDS_Shape& shape) const {
     TopoDS_Shape next = shape.EmptyCopied().Oriented(TopAbs_FORWARD);
-    for (TopoDS_Iterator child(shape); child.More(); child.Next()) {
-      if (child.Value().ShapeType() < TopAbs_FACE) {
-        BRep_Builder().Add(next, Rebuilt(child.Value()));
+    for (const TopoDS_Shape& child : EachPart(shape)) {
+      if (child.ShapeType() < TopAbs_FACE) {
+        BRep_Builder().Add(next, Rebuilt(child));
         continue;
       }
-      const int face = _Layout.graph.FindFace(child.Value()), skin = _Layout.skinOf[face];
+      const int face = _Layout.graph.FindFace(child), skin = _Layout.skinOf[face];
       if (_Layout.skins[skin].faces.front() != face) continue;
       // Between two solids it is met from both sides.
-      const bool isSameSide = child.Value().Orientation() == _Layout.graph.Face(face).Orientation();
+      const bool isSameSide = child.Orientation() == _Layout.graph.Face(face).Orientation();
       BRep_Builder().Add(next, isSameSide ? TopoDS_Shape(_Faces[skin]) : _Faces[skin].Reversed());
     }
     next.Closed(shape.Closed());
@@ -254,7 +251,7 @@ KernelResult JoinAll(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& 
 bool IsSoundQuickly(const TopoDS_Face& face) {
   constexpr size_t ManyEdges = 100;
   std::vector<TopoDS_Edge> edges;
-  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) edges.push_back(TopoDS::Edge(it.Current()));
+  for (const TopoDS_Edge& it : EachEdge(face)) edges.push_back(it);
   if (edges.size() > ManyEdges && IsFlat(face)) return !BordersCross(face, edges, RoughBox(face));
   return IsSound(face, [](auto&) { return false; });
 }
@@ -267,15 +264,9 @@ bool KeepsVolume(const TopoDS_Shape& before, const TopoDS_Shape& after, const st
   double room = 0;
   for (const FaceRenewal& face : faces)
     for (const TopoDS_Face& piece : face.pieces) room += DistanceFrom(piece, face.surface) * RoughAreaOf(piece);
-  for (const TopoDS_Face& face : gone) {
-    double reach = 0;
-    for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next())
-      reach = std::max(reach, BRep_Tool::Tolerance(TopoDS::Edge(it.Current())));
-    room += reach * RoughAreaOf(face);
-  }
-  if (std::ranges::all_of(gone, IsFlat) && !gone.empty()) {
+  for (const TopoDS_Face& face : gone) room += ReachOf(face) * RoughAreaOf(face);
+  if (std::ranges::all_of(gone, IsFlat) && !gone.empty())
     return GainBetween(gone, come, PlaneNear(gone.front())).Fits(room);
-  }
   constexpr double Same = 1e-4;
   return std::abs(VolumeGained(exchanged)) <= room + Same * std::abs(MeasureVolume(before).amount);
 }
@@ -336,11 +327,7 @@ struct Seam {
   double place;
 };
 std::optional<Seam> SeamOf(const TopoDS_Edge& edge, const Sheet& round) {
-  double first = 0, last = 0;
-  const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
-  const auto at = [&](double share) {
-    return round.FootOf(curve->Value(first + share * (last - first)), {TURN / 2, TURN / 2}).parameter;
-  };
+  const auto at = [&](double share) { return round.FootOf(PointAt(edge, share), {TURN / 2, TURN / 2}).parameter; };
   const gp_Pnt2d start = at(0.1), middle = at(0.5), end = at(0.9);
   if (IsSameTurn(start.X(), middle.X()) && IsSameTurn(middle.X(), end.X())) return Seam{true, middle.X()};
   const bool isAround = IsSameTurn(start.Y(), middle.Y()) && IsSameTurn(middle.Y(), end.Y());

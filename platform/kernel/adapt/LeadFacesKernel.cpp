@@ -3,7 +3,7 @@
 #include <Geom_Plane.hxx>
 
 #include "Cells.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
@@ -30,12 +30,10 @@ double DistanceTo(const std::vector<gp_Pnt>& points, const gp_Pnt& from) {
 
 // Corners of the face that no cell leads, the farthest first.
 std::vector<gp_Pnt> FreeCorners(const Lead& lead) {
-  const TopTools_IndexedMapOfShape corners = CellsIn(lead.face, TopAbs_VERTEX);
   std::vector<gp_Pnt> free;
-  for (int i = 1; i <= corners.Extent(); i++) {
-    const gp_Pnt point = BRep_Tool::Pnt(TopoDS::Vertex(corners(i)));
-    if (DistanceTo(lead.from, point) > LengthTolerance) free.push_back(point);
-  }
+  for (const TopoDS_Shape& corner : CellListOf(lead.face, TopAbs_VERTEX))
+    if (const gp_Pnt point = BRep_Tool::Pnt(TopoDS::Vertex(corner)); DistanceTo(lead.from, point) > LengthTolerance)
+      free.push_back(point);
   std::ranges::stable_sort(free, [&](const gp_Pnt& a, const gp_Pnt& b) {
     return DistanceTo(lead.from, a) > DistanceTo(lead.from, b) + LengthTolerance;
   });
@@ -84,8 +82,7 @@ std::vector<SurfaceChange> SurfacesLedBy(const TopoDS_Shape& solid, const std::v
     const TopTools_ListOfShape* faces = around.Seek(each.cell);
     if (!faces) throw KernelFailure("the solid does not have this edge or corner", {each.cell});
     for (const TopoDS_Shape& face : *faces) {
-      const auto isFace = [&](const TopoDS_Face& other) { return other.IsSame(face); };
-      if (std::ranges::any_of(leaveOut, isFace)) continue;
+      if (HasCell(leaveOut, face)) continue;
       auto lead = std::find_if(leads.begin(), leads.end(), [&](const Lead& known) { return known.face.IsSame(face); });
       if (lead == leads.end()) lead = leads.insert(lead, {TopoDS::Face(face), {}, {}, {}});
       lead->cells.push_back(each.cell);

@@ -11,7 +11,7 @@
 
 #include "CrossingKernel.h"
 #include "GainKernel.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
@@ -103,9 +103,8 @@ void PieceLayout::FindCorners(const TopoDS_Shape& solid, const TopoDS_Shape& bef
   TopTools_IndexedMapOfShape known;
   if (!before.IsNull()) TopExp::MapShapes(before, TopAbs_EDGE, known);
   TopTools_MapOfShape poles;
-  for (TopExp_Explorer it(solid, TopAbs_EDGE); it.More(); it.Next())
-    if (const TopoDS_Edge& edge = TopoDS::Edge(it.Current()); BRep_Tool::Degenerated(edge))
-      poles.Add(TopExp::FirstVertex(edge));
+  for (const TopoDS_Edge& it : EachEdge(solid))
+    if (const TopoDS_Edge& edge = it; BRep_Tool::Degenerated(edge)) poles.Add(TopExp::FirstVertex(edge));
 
   for (const gp_Pnt& point : graph.Points()) corners.push_back({{}, {}, point, 0, false});
   for (int link = 0; link < int(graph.Links().size()); link++) {
@@ -241,10 +240,8 @@ std::optional<double> PieceLayout::GapBeside(const Skin& skin) const {
   for (const int face : skin.faces)
     for (const int link : graph.LinksOf(face)) {
       if (lineOf[link] < 0) continue;
-      double first = 0, last = 0;
-      const Handle(Geom_Curve) curve = BRep_Tool::Curve(graph.Links()[link].edge, first, last);
       for (int i = 0; i <= NbSteps; i++)
-        turns.push_back(TurnOf(skin.surface, curve->Value(first + i * (last - first) / NbSteps)));
+        turns.push_back(TurnOf(skin.surface, PointAt(graph.Links()[link].edge, double(i) / NbSteps)));
     }
   if (turns.empty()) return {};
   std::ranges::sort(turns);
@@ -334,9 +331,7 @@ double PieceLayout::LengthOf(int link) const {
 }
 
 CurvePiece PieceLayout::CurveOf(const Line& line) const {
-  CurvePiece piece = line.piece;
-  if (piece.curve.IsNull()) piece.curve = BRep_Tool::Curve(EdgeOf(line.sides.front()), piece.first, piece.last);
-  return piece;
+  return line.piece.curve.IsNull() ? PieceOf(EdgeOf(line.sides.front())) : line.piece;
 }
 
 // How far a curve lies off the surface of a skin, at most; where that is curved, off its image there.

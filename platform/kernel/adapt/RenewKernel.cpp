@@ -1,18 +1,19 @@
 #include "RenewKernel.h"
 
 #include <BRepCheck_Analyzer.hxx>
-#include <ElCLib.hxx>
+#include <BRepTools_ReShape.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS_Iterator.hxx>
 
 #include "Cells.h"
+#include "DriftKernel.h"
 #include "ExactFormsKernel.h"
 #include "FaceGraph.h"
-#include "GuardedKernel.h"
+#include "GroupsKernel.h"
 #include "JoinPiecesKernel.h"
-#include "KernelBasics.h"
+#include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "ReintersectKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "VolumeKernel.h"
 
@@ -38,20 +39,74 @@ std::vector<SurfaceChange> WithNeighbours(const TopoDS_Shape& solid, const std::
   return all;
 }
 
+// Where pieces of one face meet its neighbours.
+std::vector<gp_Pnt> CornersOf(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& renewals) {
+  const FaceGraph graph(solid);
+  std::vector<gp_Pnt> corners;
+  for (const FaceRenewal& renewal : renewals) {
+    const std::set<int> own = NumbersOf(graph, renewal.pieces);
+    for (const FaceGraph::Link& link : graph.Links())
+      if (link.first != link.second && own.contains(link.first) && own.contains(link.second))
+        corners.insert(corners.end(), {graph.PointOf(link.start), graph.PointOf(link.end)});
+  }
+  return corners;
+}
+
+// Those that are left in the middle of an edge, as it was too rough to be seen as one before.
+std::vector<TopoDS_Vertex> LoneCorners(const FaceGraph& graph, const std::vector<gp_Pnt>& corners, double within) {
+  std::vector<TopoDS_Vertex> lone;
+  for (int i = 0; i < graph.Vertices().Extent(); i++) {
+    const TopoDS_Vertex& vertex = TopoDS::Vertex(graph.Vertices()(i + 1));
+    const auto isThere = [&](const gp_Pnt& corner) { return corner.Distance(graph.PointOf(i)) < within; };
+    if (std::ranges::any_of(corners, isThere) && graph.LinksAt(vertex).size() == 2) lone.push_back(vertex);
+  }
+  return lone;
+}
+
+// Reaches all of the corners.
+TopoDS_Vertex Joined(const std::vector<TopoDS_Vertex>& corners) {
+  gp_XYZ sum;
+  for (const TopoDS_Vertex& vertex : corners) sum += BRep_Tool::Pnt(vertex).XYZ();
+  const gp_Pnt middle(sum / static_cast<double>(corners.size()));
+  double tolerance = 0;
+  for (const TopoDS_Vertex& vertex : corners)
+    tolerance = std::max(tolerance, middle.Distance(BRep_Tool::Pnt(vertex)) + BRep_Tool::Tolerance(vertex));
+  TopoDS_Vertex joined;
+  BRep_Builder().MakeVertex(joined, middle, 1.01 * tolerance);
+  return joined;
+}
+
+// The solid without edges that are too short to be meant: the ends of each become one corner. The edges around it stay
+// where they were, with tolerances that reach it, until their faces are made to meet anew.
+KernelResult WithoutShortEdges(const TopoDS_Shape& solid, const std::vector<TopoDS_Edge>& edges) {
+  BRepTools_ReShape exchange;
+  TopTools_IndexedMapOfShape ends;
+  for (const TopoDS_Edge& edge : edges) exchange.Remove(edge), TopExp::MapShapes(edge, TopAbs_VERTEX, ends);
+  const auto numberOf = [&](const TopoDS_Vertex& end) { return ends.FindIndex(end) - 1; };
+  Groups corners(size_t(ends.Extent()));
+  for (const TopoDS_Edge& edge : edges)
+    corners.Join(numberOf(TopExp::FirstVertex(edge)), numberOf(TopExp::LastVertex(edge)));
+  for (const std::vector<int>& corner : corners.Members()) {
+    std::vector<TopoDS_Vertex> old;
+    for (const int end : corner) old.push_back(TopoDS::Vertex(ends(end + 1)));
+    const TopoDS_Vertex joined = Joined(old);
+    for (const TopoDS_Vertex& vertex : old) exchange.Replace(vertex.Oriented(TopAbs_FORWARD), joined);
+  }
+  return StepOf(solid, exchange);
+}
+
 // Short edges, with those between them and a corner that only pieces had; and the faces around, which meet anew then.
 KernelResult TakeOut(const TopoDS_Shape& solid, std::vector<TopoDS_Edge> edges, const std::vector<gp_Pnt>& corners,
-                     const PieceTolerance& within, std::vector<TopoDS_Face>& around) {
+                     double within, std::vector<TopoDS_Face>& around) {
   double longest = 0;
   for (const TopoDS_Edge& edge : edges) longest = std::max(longest, MeasureLength(edge).amount);
   const FaceGraph graph(solid);
-  for (const TopoDS_Vertex& vertex : LoneCorners(graph, solid, corners, within))
+  for (const TopoDS_Vertex& vertex : LoneCorners(graph, corners, within))
     for (const int link : graph.LinksAt(vertex))
       if (MeasureLength(graph.Links()[link].edge).amount <= longest) edges.push_back(graph.Links()[link].edge);
   std::set<int> faces;
   for (const TopoDS_Edge& edge : edges)
-    for (TopoDS_Iterator end(edge); end.More(); end.Next())
-      for (const int link : graph.LinksAt(TopoDS::Vertex(end.Value())))
-        faces.insert({graph.Links()[link].first, graph.Links()[link].second});
+    for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(edge)) faces.merge(graph.FacesAt(end));
   faces.erase(-1);
   const KernelResult result = WithoutShortEdges(solid, edges);
   for (const int face : faces)
@@ -62,17 +117,10 @@ KernelResult TakeOut(const TopoDS_Shape& solid, std::vector<TopoDS_Edge> edges, 
 // The rounds of a corner and the faces beside it met in one point. Where they now miss it by a little, edges as short
 // as that have come between them.
 KernelResult WithWholeCorners(const TopoDS_Shape& before, const KernelResult& changed, double room) {
-  TopTools_IndexedMapOfShape old, now;
-  TopExp::MapShapes(before, TopAbs_EDGE, old);
-  TopExp::MapShapes(changed.shape, TopAbs_EDGE, now);
-  TopTools_MapOfShape known;
-  for (int i = 1; i <= old.Extent(); i++) {
-    known.Add(old(i));
-    for (const TopoDS_Shape& image : changed.history->Modified(old(i))) known.Add(image);
-  }
+  const TopTools_MapOfShape known = OldCells(before, TopAbs_EDGE, *changed.history);
   std::vector<TopoDS_Edge> between;
-  for (int i = 1; i <= now.Extent(); i++)
-    if (const TopoDS_Edge& edge = TopoDS::Edge(now(i));
+  for (const TopoDS_Shape& each : CellListOf(changed.shape, TopAbs_EDGE))
+    if (const TopoDS_Edge& edge = TopoDS::Edge(each);
         !known.Contains(edge) && !BRep_Tool::Degenerated(edge) && MeasureLength(edge).amount <= room)
       between.push_back(edge);
   if (between.empty()) return changed;
@@ -87,31 +135,14 @@ KernelResult PutSoundlyUnder(const TopoDS_Shape& solid, const std::vector<Surfac
   return result;
 }
 
-// The point that a round surface keeps its distance from: on its axis, its centre, or within its tube. Nothing for
-// others.
-std::optional<gp_Pnt> MiddleNear(const GeomAdaptor_Surface& round, const gp_Pnt& point) {
-  switch (round.GetType()) {
-    case GeomAbs_Cylinder:
-      return ElCLib::Value(ElCLib::Parameter(gp_Lin(round.Cylinder().Axis()), point), gp_Lin(round.Cylinder().Axis()));
-    case GeomAbs_Sphere:
-      return round.Sphere().Location();
-    case GeomAbs_Torus: {
-      const gp_Circ around(round.Torus().Position().Ax2(), round.Torus().MajorRadius());
-      return ElCLib::Value(ElCLib::Parameter(around, point), around);
-    }
-    default:
-      return {};
-  }
-}
-
 // Where rounds touch other faces they go on touching them: there, points go along with the middle.
 SurfaceChange WithItsMiddle(SurfaceChange change) {
-  const GeomAdaptor_Surface old(BRep_Tool::Surface(change.face));
-  const Sheet next(change.surface);
-  const gp_Pnt2d inside = next.FootOf(PointAt(change.face, InnerParameter(change.face)), {}).parameter;
-  if (old.GetType() == next.Type() && MiddleNear(old, {}))
+  const Sheet old(BRep_Tool::Surface(change.face)), next(change.surface);
+  const gp_Pnt on = InnerPoint(change.face);
+  const gp_Pnt2d inside = next.FootOf(on, {}).parameter;
+  if (old.Type() == next.Type() && old.Type() != GeomAbs_Cone && TubeAt(old, on).radius > 0)
     change.carry = [old, next, inside](const gp_Pnt& point) {
-      const gp_Pnt from = *MiddleNear(old, point), to = *MiddleNear(next.Adaptor(), from);
+      const gp_Pnt from = TubeAt(old, point).centre, to = TubeAt(next, from).centre;
       return next.FootOf(point.Translated(gp_Vec(from, to)), inside).point;
     };
   return change;
@@ -140,20 +171,16 @@ bool Simplify(KernelResult& result, const std::vector<FaceRenewal>& renewals, co
       changes.push_back(change);
     }
   if (changes.empty()) return false;
-  try {
-    result.Then(PutSoundlyUnder(result.shape, changes, within.distance));
-    return true;
-  } catch (const KernelFailure&) {
-    return false;
-  }
+  const auto simple = OrNone([&] { return std::optional(PutSoundlyUnder(result.shape, changes, within.distance)); });
+  if (simple) result.Then(*simple);
+  return simple.has_value();
 }
 
 // Where faces lie apart at their edges, nobody can tell exactly what they enclose: this is how much it may be off.
 double VolumeInGaps(const TopoDS_Shape& solid) {
-  const TopTools_IndexedMapOfShape edges = CellsIn(solid, TopAbs_EDGE);
   double volume = 0;
-  for (int i = 1; i <= edges.Extent(); i++) {
-    const TopoDS_Edge& edge = TopoDS::Edge(edges(i));
+  for (const TopoDS_Shape& each : CellListOf(solid, TopAbs_EDGE)) {
+    const TopoDS_Edge& edge = TopoDS::Edge(each);
     const double tolerance = BRep_Tool::Tolerance(edge);
     if (tolerance < LengthTolerance / 10 || BRep_Tool::Degenerated(edge)) continue;
     const double length = MeasureLength(edge).amount, away = MiddlePoint(edge).XYZ().Modulus() + length / 2;
@@ -177,13 +204,6 @@ void Judge(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vec
   const double volume = std::abs(MeasureVolume(before).amount);
   if (std::abs(VolumeGained(FacesExchanged(before, after))) > allowed + 1e-6 * volume)
     throw KernelFailure("The clean solid would have another volume.", refusal.culprits);
-}
-
-double ReachOf(const TopoDS_Face& face) {
-  double farthest = 0;
-  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next())
-    farthest = std::max(farthest, BRep_Tool::Tolerance(TopoDS::Edge(it.Current())));
-  return farthest;
 }
 
 // Where pieces lay apart, their face may miss its neighbours. It meets them exactly where it can.
@@ -220,7 +240,7 @@ KernelResult Renew(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& re
   result.Then(JoinPieces(result.shape, next, within.distance, apart));
   std::vector<TopoDS_Face> around;
   if (const auto edges = ImagesOf(shortEdges, *result.history); !edges.empty())
-    result.Then(TakeOut(result.shape, edges, corners, within, around));
+    result.Then(TakeOut(result.shape, edges, corners, within.distance, around));
   std::vector<SurfaceChange> changes;
   for (const FaceRenewal& renewal : renewals) {
     const std::vector<TopoDS_Face> faces = ImagesOf(renewal.pieces, *result.history);
@@ -250,12 +270,8 @@ KernelResult Renew(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& re
 KernelResult RenewFaces(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& renewals,
                         const PieceTolerance& within, double gap, const std::vector<TopoDS_Edge>& shortEdges,
                         std::vector<TopoDS_Face>& left) {
-  try {
-    return Renew(solid, renewals, within, gap, shortEdges, left);
-  } catch (const KernelFailure&) {
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-  }
+  if (const auto all = OrNone([&] { return std::optional(Renew(solid, renewals, within, gap, shortEdges, left)); }))
+    return *all;
   // Faces that lie near enough may stay as they are: perhaps one of them is what the kernel does not cope with.
   std::vector<FaceRenewal> needed;
   for (const FaceRenewal& renewal : renewals)

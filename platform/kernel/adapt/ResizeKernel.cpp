@@ -5,7 +5,7 @@
 #include <Geom_ToroidalSurface.hxx>
 
 #include "ChangeKernel.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "SoundKernel.h"
 
 inline namespace kernel {
@@ -26,7 +26,7 @@ struct Ball {
 std::optional<Ball> BallAt(const Sheet& round, const gp_Pnt& place) {
   if (round.Type() == GeomAbs_Cylinder) {
     const gp_Ax3 frame = round.Adaptor().Cylinder().Position();
-    const gp_Vec way = gp_Vec(frame.Direction()) * gp_Vec(frame.Location(), place).Dot(frame.Direction());
+    const gp_Vec way = gp_Vec(frame.Direction()) * HeightOver(frame, place);
     return Ball{frame.Location().Translated(way), {frame.XDirection(), frame.YDirection()}, frame.Direction()};
   }
   if (round.Type() != GeomAbs_Torus) return {};

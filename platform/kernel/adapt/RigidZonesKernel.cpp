@@ -2,7 +2,7 @@
 
 #include <Eigen/Geometry>
 
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
@@ -26,10 +26,7 @@ std::vector<gp_Pnt> PointsOn(const TopoDS_Face& face) {
   for (int i = 0; i <= Steps; i++)
     for (int j = 0; j <= Steps; j++)
       points.push_back(surface->Value(box[0] + (box[1] - box[0]) * i / Steps, box[2] + (box[3] - box[2]) * j / Steps));
-  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
-    const std::vector<gp_Pnt> border = PointsOn(TopoDS::Edge(edge.Current()));
-    points.insert(points.end(), border.begin(), border.end());
-  }
+  for (const TopoDS_Edge& edge : EachEdge(face)) std::ranges::copy(PointsOn(edge), std::back_inserter(points));
   return points;
 }
 
@@ -76,10 +73,7 @@ RigidZones::RigidZones(const SpaceMap& map, const std::vector<std::vector<TopoDS
     Zone zone;
     for (const TopoDS_Face& face : faces) {
       zone.box.Add(BoxOf(face));
-      for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
-        const std::vector<gp_Pnt> border = PointsOn(TopoDS::Edge(edge.Current()));
-        zone.points.insert(zone.points.end(), border.begin(), border.end());
-      }
+      for (const TopoDS_Edge& edge : EachEdge(face)) std::ranges::copy(PointsOn(edge), std::back_inserter(zone.points));
     }
     if (zone.points.empty()) continue;
     all.insert(all.end(), zone.points.begin(), zone.points.end());

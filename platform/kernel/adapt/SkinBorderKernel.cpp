@@ -5,10 +5,11 @@
 
 #include "ExtendKernel.h"
 #include "FaceGraph.h"
-#include "KernelBasics.h"
 #include "LeadFacesKernel.h"
 #include "OffsetSkinKernel.h"
+#include "OrNoneKernel.h"
 #include "ReintersectKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
 
@@ -60,7 +61,7 @@ KernelResult MoveThickened(const TopoDS_Shape& skin, const std::vector<BorderMov
       skin,
       [&](const TopoDS_Shape& solid, const BRepTools_History& way) {
         TopTools_MapOfShape own;
-        for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next()) own.Add(ImageOf(face.Current(), way));
+        for (const TopoDS_Face& face : EachFace(skin)) own.Add(ImageOf(face, way));
         return MoveWalls(solid, own, way, moves);
       },
       [&](const TopoDS_Shape& shape) { return Thicken(shape, 0, thickness); });
@@ -82,12 +83,10 @@ KernelResult GrowAt(const TopoDS_Shape& skin, const BorderMove& move) {
 KernelResult MoveBorder(const TopoDS_Shape& skin, const std::vector<BorderMove>& moves) {
   const bool wasSound = BRepCheck_Analyzer(skin).IsValid();
   const auto attempt = [&](const auto& way) {
-    try {
-      KernelResult moved = way();
+    return OrNone([&] {
+      const KernelResult moved = way();
       return !wasSound || BRepCheck_Analyzer(moved.shape).IsValid() ? moved : KernelResult();
-    } catch (const KernelFailure&) {
-      return KernelResult();
-    }
+    });
   };
   KernelResult moved = attempt([&] { return MoveThickened(skin, moves); });
   const BorderMove& first = moves.front();

@@ -10,10 +10,12 @@
 #include "CompoundKernel.h"
 #include "CornerReach.h"
 #include "FaceGraph.h"
+#include "GainKernel.h"
 #include "GuardedKernel.h"
-#include "KernelBasics.h"
+#include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "ReintersectKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -32,11 +34,9 @@ bool Hold(const std::vector<TopoDS_Shape>& pieces, const std::vector<TopoDS_Face
 
 // Null for a skin that bends at an edge.
 Handle(Geom_Surface) OnlySurfaceOf(const TopoDS_Shape& skin) {
-  TopExp_Explorer face(skin, TopAbs_FACE);
-  const TopoDS_Face first = TopoDS::Face(face.Current());
-  for (; face.More(); face.Next())
-    if (!OnSameSurface(first, TopoDS::Face(face.Current()))) return {};
-  return BRep_Tool::Surface(first);
+  const std::vector<TopoDS_Face> faces = FacesIn(skin);
+  const auto isOnFirst = [&](const TopoDS_Face& face) { return OnSameSurface(faces[0], face); };
+  return std::ranges::all_of(faces, isOnFirst) ? BRep_Tool::Surface(faces[0]) : Handle(Geom_Surface)();
 }
 
 KernelResult GrowUpTo(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const TopoDS_Shape& skin) {
@@ -69,7 +69,7 @@ bool LookTheSameWay(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& 
     std::vector<gp_Dir> normals;
     for (const TopoDS_Shape& each : some) {
       const TopoDS_Face face = graph.Face(graph.FindFace(TopoDS::Face(each)));  // as the solid has it
-      normals.push_back(OutwardNormal(face, PointAt(face, InnerParameter(face))));
+      normals.push_back(OutwardNormal(face, InnerPoint(face)));
     }
     return normals;
   };
@@ -82,16 +82,12 @@ bool LookTheSameWay(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& 
 // Nothing when the skin does not part the faces from the rest.
 std::optional<KernelResult> CutBy(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                   const TopoDS_Shape& skin, bool trustSide) {
-  SplitPieces pieces;
-  try {
-    pieces = SplitBySkin(solid, skin);
-  } catch (const KernelFailure&) {
-    return {};
-  }
-  const bool above = Hold(pieces.above, faces, *pieces.result.history);
-  const bool below = Hold(pieces.below, faces, *pieces.result.history);
-  const std::vector<TopoDS_Shape>&gone = above ? pieces.above : pieces.below,
-        &kept = above ? pieces.below : pieces.above;
+  const auto pieces = OrNone([&] { return std::optional(SplitBySkin(solid, skin)); });
+  if (!pieces) return {};
+  const bool above = Hold(pieces->above, faces, *pieces->result.history);
+  const bool below = Hold(pieces->below, faces, *pieces->result.history);
+  const std::vector<TopoDS_Shape>&gone = above ? pieces->above : pieces->below,
+        &kept = above ? pieces->below : pieces->above;
   if ((above == below && !(above && trustSide)) || kept.empty()) return {};
   if (trustSide && !above) throw KernelFailure("the faces lie on the material's side of the skin", {skin});
 
@@ -100,11 +96,10 @@ std::optional<KernelResult> CutBy(const TopoDS_Shape& solid, const std::vector<T
   for (const TopoDS_Face& face : NewFacesOf(solid, cut)) inPlace.Append(face);
   if (!trustSide && !inPlace.IsEmpty() && !LookTheSameWay(solid, faces, cut.shape, inPlace)) return {};
   const auto modified = [&](const TopoDS_Shape& cell) {
-    const bool replaced = HasCell(faces, cell);
-    return replaced ? inPlace : cut.history->Modified(cell);
+    return HasCell(faces, cell) ? inPlace : cut.history->Modified(cell);
   };
-  return OutcomeOf({solid}, cut.shape,
-                   {modified, [&](const TopoDS_Shape& cell) { return cut.history->Generated(cell); }});
+  const auto generated = [&](const TopoDS_Shape& cell) { return cut.history->Generated(cell); };
+  return OutcomeOf({solid}, cut.shape, {modified, generated});
 }
 
 // How far the box around a skin reaches along a direction, from a point on.
@@ -122,7 +117,7 @@ double ReachAlong(const TopoDS_Shape& skin, const gp_Pnt& from, const gp_Vec& al
 // what lies between the two goes, or is filled.
 std::optional<KernelResult> SweepUpTo(const TopoDS_Shape& solid, const TopoDS_Face& face, const TopoDS_Shape& skin,
                                       bool rises) {
-  const gp_Pnt inside = PointAt(face, InnerParameter(face));
+  const gp_Pnt inside = InnerPoint(face);
   const gp_Vec along = gp_Vec(OutwardNormal(face, inside)) * (rises ? 1 : -1);
   const double reach = 1.1 * ReachAlong(skin, inside, along);
   if (reach < LengthTolerance) return {};
@@ -143,8 +138,8 @@ std::optional<KernelResult> SweepUpTo(const TopoDS_Shape& solid, const TopoDS_Fa
   const auto modified = [&](const TopoDS_Shape& cell) {
     return cell.IsSame(face) ? inPlace : swept.history->Modified(cell);
   };
-  return OutcomeOf({solid}, swept.shape,
-                   {modified, [&](const TopoDS_Shape& cell) { return swept.history->Generated(cell); }});
+  const auto generated = [&](const TopoDS_Shape& cell) { return swept.history->Generated(cell); };
+  return OutcomeOf({solid}, swept.shape, {modified, generated});
 }
 
 std::optional<KernelResult> SweepUpTo(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
@@ -152,32 +147,26 @@ std::optional<KernelResult> SweepUpTo(const TopoDS_Shape& solid, const std::vect
   if (faces.size() != 1 || FormOf(faces[0]).kind != SurfaceKind::Plane || OnlySolidOf(solid).IsNull()) return {};
   const FaceGraph graph(solid);
   const TopoDS_Face& face = graph.Face(graph.FindFace(faces[0]));  // as the solid has it
-  for (const bool rises : {true, false}) try {
-      if (const auto swept = SweepUpTo(solid, face, skin, rises)) return swept;
-    } catch (const KernelFailure&) {
-    }
-  return {};
+  const auto rising = OrNone([&] { return SweepUpTo(solid, face, skin, true); });
+  return rising ? rising : OrNone([&] { return SweepUpTo(solid, face, skin, false); });
 }
 
 // A skin that waves about a flat face, or above it, cuts once that face has gone up beyond all of it.
 std::optional<KernelResult> LiftAndCut(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                        const TopoDS_Shape& skin) {
-  const BRepAdaptor_Surface surface(faces[0], false);
-  if (surface.GetType() != GeomAbs_Plane || MeasureVolume(solid).amount <= 0) return {};
+  if (!IsFlat(faces[0]) || MeasureVolume(solid).amount <= 0) return {};
   const FaceGraph graph(solid);
-  const gp_Pnt inside = PointAt(faces[0], InnerParameter(faces[0]));
+  const gp_Pnt inside = InnerPoint(faces[0]);
   const gp_Vec up = OutwardNormal(graph.Face(graph.FindFace(faces[0])), inside);  // as the solid has it
   gp_Trsf lift;
   lift.SetTranslation(up * (1.1 * ReachAlong(skin, inside, up)));
-  try {
+  return OrNone([&]() -> std::optional<KernelResult> {
     KernelResult result = MoveFaces(solid, faces, lift);
     const std::optional<KernelResult> cut = CutBy(result.shape, ImagesOf(faces, *result.history), skin, false);
     if (!cut || !ChangeIsSound(solid, cut->shape)) return {};
     result.Then(*cut);
     return result;
-  } catch (const KernelFailure&) {
-    return {};
-  }
+  });
 }
 
 }  // namespace
@@ -205,7 +194,6 @@ KernelResult PutSkinInPlaceOf(const TopoDS_Shape& solid, const std::vector<TopoD
 }
 
 KernelResult ProjectOnSkin(const TopoDS_Shape& wires, const TopoDS_Shape& skin, const gp_Dir* direction) {
-  const auto nothing = [](const TopoDS_Shape&) { return TopTools_ListOfShape(); };
   try {
     OCC_CATCH_SIGNALS
     std::vector<TopoDS_Shape> found;
@@ -222,7 +210,7 @@ KernelResult ProjectOnSkin(const TopoDS_Shape& wires, const TopoDS_Shape& skin, 
       projection.BuildWire(built);
       found.insert(found.end(), built.begin(), built.end());
     }
-    return found.empty() ? KernelResult{} : OutcomeOf({wires}, CompoundOf(found), {nothing, nothing});
+    return found.empty() ? KernelResult{} : OutcomeOf({wires}, CompoundOf(found), KernelImages());
   } catch (const Standard_Failure& failure) {
     Heed(failure);
     throw KernelFailure("the wires cannot be projected", {wires});

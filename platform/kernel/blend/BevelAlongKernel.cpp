@@ -2,16 +2,15 @@
 
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepCheck_Shell.hxx>
-#include <Standard_ErrorHandler.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <gp_Cone.hxx>
 
 #include "Cells.h"
 #include "CombineKernel.h"
-#include "GuardedKernel.h"
-#include "KernelBasics.h"
 #include "NormalFormKernel.h"
+#include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
 #include "SkinsKernel.h"
@@ -38,9 +37,7 @@ std::vector<TopoDS_Face> EndsOf(const FaceGraph& graph, const TopoDS_Vertex& end
         ends.insert(graph.Across(link, face));
   }
   for (const TopoDS_Face& side : last.Beside()) ends.erase(graph.FindFace(side));
-  std::vector<TopoDS_Face> faces;
-  for (const int face : ends) faces.push_back(graph.Face(face));
-  return faces;
+  return FacesOf(graph, {ends.begin(), ends.end()});
 }
 
 // Whether the edge runs out in a smooth face. There a bevel has no end of its own.
@@ -80,8 +77,8 @@ KernelResult CutAt(const TopoDS_Face& end, const TopoDS_Shape& wedge, const gp_P
 
 // Slivers that stay behind beside a bevel may hang on the solid by an edge.
 bool ShellsAreSound(const TopoDS_Shape& solid) {
-  for (TopoDS_Iterator shell(solid); shell.More(); shell.Next())
-    if (BRepCheck_Shell(TopoDS::Shell(shell.Value())).Orientation() != BRepCheck_NoError) return false;
+  for (const TopoDS_Shell& shell : EachPart<TopoDS_Shell>(solid))
+    if (BRepCheck_Shell(shell).Orientation() != BRepCheck_NoError) return false;
   return true;
 }
 
@@ -130,15 +127,15 @@ class BevelCut {
       return now;
     };
     TopTools_MapOfShape known;  // what the outcome may consist of
-    for (TopExp_Explorer face(_Solid, TopAbs_FACE); face.More(); face.Next())
-      for (const TopoDS_Face& image : imagesOf(face.Current(), cut)) known.Add(image);
+    for (const TopoDS_Face& face : EachFace(_Solid))
+      for (const TopoDS_Face& image : imagesOf(face, cut)) known.Add(image);
     KernelResult all = wedge.whole;
     all.Then(cut);
     std::vector<std::vector<TopoDS_Face>> bevels;  // by stretch
     for (const TopoDS_Face& bevel : wedge.bevels)
       for (const TopoDS_Face& image : bevels.emplace_back(imagesOf(bevel, all))) known.Add(image);
-    for (TopExp_Explorer face(wedge.whole.shape, TopAbs_FACE); face.More(); face.Next())
-      for (const TopoDS_Face& image : imagesOf(face.Current(), cut))
+    for (const TopoDS_Face& face : EachFace(wedge.whole.shape))
+      for (const TopoDS_Face& image : imagesOf(face, cut))
         if (!known.Contains(image) && !ContinuesAnEnd(image)) return {};
     std::vector<TopoDS_Face> whole;
     for (const std::vector<TopoDS_Face>& faces : bevels) whole.insert(whole.end(), faces.begin(), faces.end());
@@ -150,8 +147,8 @@ class BevelCut {
           if (cell.IsSame(_Slope ? _Chain[i] : _Stretches[i].Edge())) faces.Append(face);
       return faces;
     };
-    return OutcomeOf({_Solid}, shape,
-                     {[&](const TopoDS_Shape& cell) { return cut.history->Modified(cell); }, generated});
+    const auto modified = [&](const TopoDS_Shape& cell) { return cut.history->Modified(cell); };
+    return OutcomeOf({_Solid}, shape, {modified, generated});
   }
 
  private:
@@ -179,10 +176,10 @@ class BevelCut {
     if (cut.shape.IsNull()) return cut;
     const TopTools_IndexedMapOfShape left = CellsIn(cut.shape, TopAbs_FACE);
     std::vector<TopoDS_Shape> borders;
-    for (TopExp_Explorer face(wedge, TopAbs_FACE); face.More(); face.Next())
-      for (const TopoDS_Shape& opened : ImagesOf({face.Current()}, *cut.history))
+    for (const TopoDS_Face& face : EachFace(wedge))
+      for (const TopoDS_Shape& opened : ImagesOf({face}, *cut.history))
         if (left.Contains(opened) && ContinuesAnEnd(TopoDS::Face(opened)))
-          for (TopExp_Explorer edge(opened, TopAbs_EDGE); edge.More(); edge.Next()) borders.push_back(edge.Current());
+          for (const TopoDS_Edge& edge : EachEdge(opened)) borders.push_back(edge);
     if (!borders.empty()) cut.Then(Simplify(cut.shape, SameSurfaceGap, borders));
     return cut;
   }
@@ -248,19 +245,12 @@ std::optional<KernelResult> BevelAlong(const TopoDS_Shape& solid, const FaceGrap
   const auto isAlike = [&](const TopoDS_Edge& each) { return KindOfEdge(graph, graph.FindLink(each)) == kind; };
   if ((kind != EdgeKind::Convex && kind != EdgeKind::Concave) || !std::ranges::all_of(chain, isAlike)) return {};
   if (FadesOut(graph, chain)) return {};
-  for (const Ends ends : {Ends::All, Ends::InTheWay}) {
-    try {
-      OCC_CATCH_SIGNALS
-      BevelCut cut(solid, graph, chain, length);
-      if (!cut.HasRoom()) break;
-      if (const auto bevel = cut.Run(ends)) return *bevel;
-    } catch (const Standard_Failure& failure) {
-      Heed(failure);
-    } catch (const KernelFailure&) {
-    }
-    if (IsRing(chain)) break;
-  }
-  return {};
+  return OrNone([&]() -> std::optional<KernelResult> {
+    BevelCut cut(solid, graph, chain, length);
+    if (!cut.HasRoom()) return {};
+    const auto bevel = OrNone([&] { return cut.Run(Ends::All); });
+    return bevel || IsRing(chain) ? bevel : cut.Run(Ends::InTheWay);
+  });
 }
 
 }  // namespace kernel

@@ -6,7 +6,7 @@
 
 #include "CrossingKernel.h"
 #include "GainKernel.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "SurfaceFormKernel.h"
 #include "TolerancesKernel.h"
 
@@ -106,14 +106,8 @@ static std::optional<gp_Dir> DirectionOf(const std::vector<TopoDS_Face>& walls) 
       std::ranges::find_if(walls, [](const TopoDS_Face& wall) { return FormOf(wall).kind == SurfaceKind::Cylinder; });
   if (round == walls.end()) return {};
   const gp_Dir along = FormOf(*round).frame.Direction();
-  const bool areAll = std::ranges::all_of(walls, [&](const TopoDS_Face& wall) {
-    const SurfaceForm form = FormOf(wall);
-    const gp_Dir& main = form.frame.Direction();
-    return form.kind == SurfaceKind::Plane      ? main.IsNormal(along, 1e-6)
-           : form.kind == SurfaceKind::Cylinder ? main.IsParallel(along, 1e-6)
-                                                : false;
-  });
-  return areAll ? std::optional(along) : std::nullopt;
+  const auto runsAlong = [&](const TopoDS_Face& wall) { return IsUpright(wall, along, 1e-6); };
+  return std::ranges::all_of(walls, runsAlong) ? std::optional(along) : std::nullopt;
 }
 
 std::optional<Slope> SlopeUnder(const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain, double length) {

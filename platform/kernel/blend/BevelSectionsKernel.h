@@ -4,7 +4,7 @@
 #include <gp_GTrsf.hxx>
 
 #include "FaceGraph.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 

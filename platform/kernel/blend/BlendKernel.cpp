@@ -15,15 +15,17 @@
 #include "GainKernel.h"
 #include "GuardedKernel.h"
 #include "InputGuard.h"
-#include "KernelBasics.h"
 #include "NormalFormKernel.h"
+#include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "PartKernel.h"
+#include "RadiiKernel.h"
 #include "RefusedRoundsKernel.h"
 #include "RibbonChainsKernel.h"
 #include "RibbonGroups.h"
 #include "RingsKernel.h"
 #include "Same.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SimpleFormsKernel.h"
 #include "SimplifyKernel.h"
@@ -123,17 +125,11 @@ std::vector<TopoDS_Shape> FaultyEdges(const BRepFilletAPI_MakeFillet& maker) {
 // Leaves out what lies far from the edges where that is enough, and else works on the whole solid. Radii and lengths
 // reach `reach` at the most.
 template <class Ribbon>
-std::optional<KernelResult> NearOrWhole(
-    const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<Ribbon>& ribbons, double reach,
-    const std::function<std::optional<KernelResult>(const SolidPart&, bool isWhole)>& work) {
-  Bnd_Box region;
-  for (const Ribbon& ribbon : ribbons)
-    for (const TopoDS_Edge& edge : ribbon.edges)
-      for (const TopoDS_Edge& next : SmoothChain(graph, edge)) region.Add(BoxOf(next));
-  region.Enlarge(4 * reach);
-  const auto near = [&](const SolidPart& part) { return work(part, false); };
-  if (auto result = ChangeWithin(solid, graph, region, near)) return result;
-  return work({solid, [](const TopoDS_Face& face) { return face; }}, true);
+std::optional<KernelResult> NearOrWhole(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                        const std::vector<Ribbon>& ribbons, double reach,
+                                        const std::function<std::optional<KernelResult>(const SolidPart&)>& work) {
+  if (auto result = ChangeWithin(solid, graph, BoxAround(graph, ribbons, 4 * reach), work)) return result;
+  return work({solid, [](const TopoDS_Face& face) { return face; }});
 }
 
 double ReachOf(const std::vector<FilletRibbon>& ribbons) {
@@ -143,15 +139,6 @@ double ReachOf(const std::vector<FilletRibbon>& ribbons) {
     for (const auto& [share, radius] : ribbon.radii) reach = std::max(reach, radius);
   }
   return reach;
-}
-
-template <class Ribbon>
-std::vector<int> BordersAtEnds(const FaceGraph& graph, const std::vector<Ribbon>& ribbons, double reach) {
-  std::vector<TopoDS_Edge> edges;
-  for (const Ribbon& ribbon : ribbons)
-    for (const TopoDS_Edge& edge : ribbon.edges)
-      for (const TopoDS_Edge& next : SmoothChain(graph, edge)) edges.push_back(next);
-  return BordersBeside(graph, edges, 2 * reach);
 }
 
 // Why the builder refused rounds.
@@ -181,10 +168,10 @@ std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const FaceGraph
   const double reach = ReachOf(ribbons);
   refusal.runsThroughOthers = false;
   if (std::ranges::any_of(ribbons, [&](const FilletRibbon& ribbon) { return EndsInCorner(graph, ribbon); })) return {};
-  const auto work = [&](const SolidPart& part, bool) -> std::optional<KernelResult> {
+  const auto work = [&](const SolidPart& part) -> std::optional<KernelResult> {
     if (refusal.runsThroughOthers) return {};  // those are there on the whole solid, too
     InputGuard guard(part.solid);
-    const std::vector<int> borders = BordersAtEnds(graph, ribbons, reach);
+    const std::vector<int> borders = BordersBeside(graph, AllEdgesOf(graph, ribbons), 2 * reach);
     TurnArcs(graph, borders);
     auto result = TryOnce(part.solid, ribbons, refusal);
     if (!result && mayLengthen && !refusal.runsThroughOthers && LengthenSplines(graph, borders, 2 * reach))
@@ -221,12 +208,12 @@ bool RunsOnAlone(const FaceGraph& graph, const TopoDS_Edge& edge) {
 std::optional<KernelResult> TryChamfer(const TopoDS_Shape& solid, const FaceGraph& graph,
                                        const std::vector<ChamferRibbon>& ribbons, double reach, bool evenWithLedge) {
   if (std::ranges::any_of(ribbons, [&](const ChamferRibbon& ribbon) { return EndsInCorner(graph, ribbon); })) return {};
-  const auto work = [&](const SolidPart& part, bool) -> std::optional<KernelResult> {
+  const auto work = [&](const SolidPart& part) -> std::optional<KernelResult> {
     try {
       OCC_CATCH_SIGNALS
       InputGuard guard(part.solid);
       const std::lock_guard alone(BlendBuilders());
-      TurnArcs(graph, BordersAtEnds(graph, ribbons, reach));
+      TurnArcs(graph, BordersBeside(graph, AllEdgesOf(graph, ribbons), 2 * reach));
       const BordersOnPlanes stored({part.solid});
       for (const ChamferRibbon& ribbon : ribbons)
         for (const TopoDS_Edge& edge : ribbon.edges) MakeGuideSmooth(SmoothChain(graph, edge));
@@ -312,8 +299,8 @@ double UpToCorner(double length, const std::vector<TopoDS_Edge>& edges, const Fa
       Bnd_Box near = BoxOf(next);
       near.Enlarge(length + ROUNDED);
       for (int side : {link.first, link.second})
-        for (TopExp_Explorer corner(graph.Face(side), TopAbs_VERTEX); corner.More(); corner.Next()) {
-          const gp_Pnt at = BRep_Tool::Pnt(TopoDS::Vertex(corner.Current()));
+        for (const TopoDS_Vertex& corner : EachVertex(graph.Face(side))) {
+          const gp_Pnt at = BRep_Tool::Pnt(corner);
           if (near.IsOut(at)) continue;
           const double away = ProjectOnEdge(next, at).distance;
           if (std::abs(away - length) < ROUNDED) return away;
@@ -363,17 +350,15 @@ std::optional<KernelResult> ChamferMixedCorners(const TopoDS_Shape& solid, const
   }
   if (std::none_of(corners[0].begin(), corners[0].end(), [&](int corner) { return corners[1].contains(corner); }))
     return {};
-  try {
+  return OrNone([&] {
     KernelResult steps = Chamfer(solid, kinds[0]);
     for (ChamferRibbon& ribbon : kinds[1]) {
       ribbon.edges = ImagesOf(ribbon.edges, *steps.history);
       Follow(ribbon, *steps.history);
     }
     steps.Then(Chamfer(steps.shape, kinds[1]));
-    return steps;
-  } catch (const KernelFailure&) {
-    return {};
-  }
+    return std::optional(steps);
+  });
 }
 
 // What the builder complained of comes first, with what lies close to it: when that cannot be built, none of the others
@@ -384,14 +369,7 @@ void BringForward(const FaceGraph& graph, const std::vector<TopoDS_Shape>& fault
     const std::vector<TopoDS_Shape> own = EdgesOf(group);
     return std::ranges::any_of(own, [&](const TopoDS_Shape& edge) { return HasCell(faulty, edge); });
   };
-  const auto boxOf = [&](const std::vector<FilletRibbon>& group) {
-    Bnd_Box box;
-    for (const FilletRibbon& ribbon : group)
-      for (const TopoDS_Edge& edge : ribbon.edges)
-        for (const TopoDS_Edge& next : SmoothChain(graph, edge)) box.Add(BoxOf(next));
-    box.Enlarge(ReachOf(group));
-    return box;
-  };
+  const auto boxOf = [&](const std::vector<FilletRibbon>& group) { return BoxAround(graph, group, ReachOf(group)); };
   const auto bad = std::find_if(groups.begin(), groups.end(), isFaulty);
   if (bad == groups.end()) return;
   const Bnd_Box around = boxOf(*bad);
@@ -438,12 +416,10 @@ std::optional<KernelResult> FilletWithoutSeams(const TopoDS_Shape& solid, const 
   KernelResult easier = Simplify(solid, SameSurfaceGap, seams);
   if (easier.shape.IsSame(solid)) return {};
   for (FilletRibbon& ribbon : ribbons) ribbon.edges = ImagesOf(ribbon.edges, *easier.history);
-  try {
+  return OrNone([&] {
     easier.Then(Fillet(easier.shape, ribbons, false));
-    return easier;
-  } catch (const KernelFailure&) {
-    return {};
-  }
+    return std::optional(easier);
+  });
 }
 
 // Corners that bend where a parting line crosses them.
@@ -465,9 +441,7 @@ std::optional<KernelResult> FilletOverBends(const TopoDS_Shape& solid, const Fac
 // sharp edge.
 bool RoundsFurtherEdges(const FaceGraph& graph, const std::vector<FilletRibbon>& ribbons, const KernelResult& result) {
   TopTools_MapOfShape named;
-  for (const FilletRibbon& ribbon : ribbons)
-    for (const TopoDS_Edge& edge : ribbon.edges)
-      for (const TopoDS_Edge& next : SmoothChain(graph, edge)) named.Add(next);
+  for (const TopoDS_Edge& next : AllEdgesOf(graph, ribbons)) named.Add(next);
   return std::ranges::any_of(graph.Links(), [&](const FaceGraph::Link& link) {
     return !named.Contains(link.edge) && !result.history->Generated(link.edge).IsEmpty();
   });
@@ -656,22 +630,17 @@ static KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<C
       return InOrder<ChamferRibbon>(solid, groups, Chamfer);
     } catch (const KernelFailure&) {  // perhaps they can be built in another order
     }
-  if (const auto groups = GroupsThatMeet(graph, ribbons, reach); groups.size() > 1) try {
-      return InOrder<ChamferRibbon>(solid, groups, Chamfer);
-    } catch (const KernelFailure&) {
-      if (built) return *built;
-      throw;
-    }
-  if (each.size() > 1) {
-    std::vector<std::vector<ChamferRibbon>> groups;
+  auto groups = GroupsThatMeet(graph, ribbons, reach);
+  if (groups.size() < 2) {
+    groups.clear();
     for (const ChamferRibbon& one : each) groups.push_back({one});
-    try {
+  }
+  if (groups.size() > 1) try {
       return InOrder<ChamferRibbon>(solid, groups, Chamfer);
     } catch (const KernelFailure&) {
       if (built) return *built;
       throw;
     }
-  }
   if (built) {
     const std::optional<KernelResult> own = otherwise();
     return own && !isNeater(*built, *own) ? *own : *built;

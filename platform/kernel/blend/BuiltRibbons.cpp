@@ -9,17 +9,18 @@
 
 #include "Cells.h"
 #include "CompoundKernel.h"
+#include "CornerReach.h"
 #include "CrashGuard.h"
 #include "DivideClosedKernel.h"
 #include "EditEffort.h"
 #include "FaceGraph.h"
 #include "FacePatches.h"
 #include "GainKernel.h"
-#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PinchedFacesKernel.h"
 #include "SelfIntersectionKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "ToleranceGuard.h"
@@ -42,10 +43,9 @@ bool IsAstray(const TopoDS_Edge& edge) {
 // Where two rounds end on a bevel, the builder may lead the arc between them the wrong way round its ellipse and call
 // the difference a tolerance. The images of the arc on the faces are right.
 void MendArcs(const TopoDS_Shape& before, const TopoDS_Shape& after) {
-  TopTools_IndexedMapOfShape known, edges;
+  const TopTools_IndexedMapOfShape known = CellsIn(before);
+  const std::vector<TopoDS_Shape> edges = CellListOf(after, TopAbs_EDGE);
   TopTools_MapOfShape ends;
-  TopExp::MapShapes(before, known);
-  TopExp::MapShapes(after, TopAbs_EDGE, edges);
   const auto setTolerance = [](const TopoDS_Vertex& vertex, const TopoDS_Edge& edge) {
     const BRepAdaptor_Curve curve(edge);
     const gp_Pnt at = BRep_Tool::Pnt(vertex);
@@ -53,8 +53,8 @@ void MendArcs(const TopoDS_Shape& before, const TopoDS_Shape& after) {
         std::min(curve.Value(curve.FirstParameter()).Distance(at), curve.Value(curve.LastParameter()).Distance(at));
     BRep_Builder().UpdateVertex(vertex, 1.01 * std::max(off, BRep_Tool::Tolerance(edge)));
   };
-  for (int i = 1; i <= edges.Extent(); i++) {
-    const TopoDS_Edge& edge = TopoDS::Edge(edges(i));
+  for (const TopoDS_Shape& each : edges) {
+    const TopoDS_Edge& edge = TopoDS::Edge(each);
     // Others have an image only, as if they were the pole of a sphere.
     const bool isMissing = BRep_Tool::Degenerated(edge) && !TopExp::FirstVertex(edge).IsSame(TopExp::LastVertex(edge));
     if (known.Contains(edge) || (!isMissing && (BRep_Tool::Degenerated(edge) || !IsAstray(edge)))) continue;
@@ -63,36 +63,28 @@ void MendArcs(const TopoDS_Shape& before, const TopoDS_Shape& after) {
     Handle(BRep_TEdge)::DownCast(edge.TShape())->Tolerance(Precision::Confusion());
     BRepLib::BuildCurve3d(edge);
     BRep_Builder().UpdateEdge(edge, 1.01 * DeviationOf(edge));
-    for (TopoDS_Iterator end(edge); end.More(); end.Next())
-      if (!known.Contains(end.Value()) && ends.Add(end.Value()))
-        Handle(BRep_TVertex)::DownCast(end.Value().TShape())->Tolerance(Precision::Confusion());
+    for (const TopoDS_Shape& end : EachPart(edge))
+      if (!known.Contains(end) && ends.Add(end))
+        Handle(BRep_TVertex)::DownCast(end.TShape())->Tolerance(Precision::Confusion());
   }
-  for (int i = 1; i <= edges.Extent() && !ends.IsEmpty(); i++)
-    for (TopoDS_Iterator end(edges(i)); end.More(); end.Next())
-      if (ends.Contains(end.Value())) setTolerance(TopoDS::Vertex(end.Value()), TopoDS::Edge(edges(i)));
+  for (const TopoDS_Shape& edge : edges)
+    for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(edge))
+      if (ends.Contains(end)) setTolerance(end, TopoDS::Edge(edge));
 }
 
 // What the builder leaves of a border keeps its tolerance, though the images of the shorter one can lie a hair farther
 // off: the kernel's check calls such an edge broken.
 void CoverHairs(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   constexpr double Hair = 1.2;  // times the tolerance
-  TopTools_IndexedMapOfShape known, edges;
-  TopExp::MapShapes(before, known);
-  TopExp::MapShapes(after, TopAbs_EDGE, edges);
-  for (int i = 1; i <= edges.Extent(); i++) {
-    const TopoDS_Edge& edge = TopoDS::Edge(edges(i));
+  const TopTools_IndexedMapOfShape known = CellsIn(before, TopAbs_EDGE);
+  for (const TopoDS_Shape& each : CellListOf(after, TopAbs_EDGE)) {
+    const TopoDS_Edge& edge = TopoDS::Edge(each);
     if (known.Contains(edge) || BRep_Tool::Degenerated(edge)) continue;
     const double tolerance = BRep_Tool::Tolerance(edge), off = DeviationOf(edge);
     if (off <= tolerance || off > Hair * tolerance) continue;
     BRep_Builder().UpdateEdge(edge, 1.01 * off);
-    for (TopoDS_Iterator end(edge); end.More(); end.Next())
-      BRep_Builder().UpdateVertex(TopoDS::Vertex(end.Value()), 1.01 * off);
+    for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(edge)) BRep_Builder().UpdateVertex(end, 1.01 * off);
   }
-}
-
-int ShellsOf(const TopoDS_Shape& shape) {
-  const TopTools_IndexedMapOfShape shells = CellsIn(shape, TopAbs_SHELL);
-  return shells.Extent();
 }
 
 bool Cross(const TopoDS_Shape& a, const TopoDS_Shape& b) {
@@ -102,14 +94,13 @@ bool Cross(const TopoDS_Shape& a, const TopoDS_Shape& b) {
 // Whether a face crossed what a ribbon was built on, as the filling of a flat skin does.
 bool CrossedBefore(const TopoDS_Shape& before, const BRepTools_History& history, const TopoDS_Shape& ribbon,
                    const TopoDS_Shape& other) {
-  const auto gives = [](const TopTools_ListOfShape& images, const TopoDS_Shape& face) { return HasCell(images, face); };
   TopTools_IndexedDataMapOfShapeListOfShape around;
   TopExp::MapShapesAndAncestors(before, TopAbs_EDGE, TopAbs_FACE, around);
   TopoDS_Shape origin = other;
-  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next())
-    if (gives(history.Modified(face.Current()), other)) origin = face.Current();
+  for (const TopoDS_Face& face : EachFace(before))
+    if (HasCell(history.Modified(face), other)) origin = face;
   for (int i = 1; i <= around.Extent(); i++)
-    if (gives(history.Generated(around.FindKey(i)), ribbon))
+    if (HasCell(history.Generated(around.FindKey(i)), ribbon))
       for (const TopoDS_Shape& support : around(i))
         if (!support.IsSame(origin) && Cross(support, origin)) return true;
   return false;
@@ -120,7 +111,8 @@ bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
   const auto isSimple = [](const TopoDS_Shape& face) {
     return BRepAdaptor_Surface(TopoDS::Face(face), false).GetType() <= GeomAbs_Torus;
   };
-  if (ShellsOf(before) != ShellsOf(result.shape)) return true;  // a cavity is gone
+  if (CellsIn(before, TopAbs_SHELL).Extent() != CellsIn(result.shape, TopAbs_SHELL).Extent())
+    return true;  // a cavity is gone
   const TopTools_MapOfShape old = OldCells(before, TopAbs_FACE, *result.history);
   const TopTools_IndexedMapOfShape faces = CellsIn(result.shape, TopAbs_FACE);
   std::vector<Bnd_Box> boxes;
@@ -129,14 +121,11 @@ bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
   for (int i = 1; i <= faces.Extent(); i++) {
     if (old.Contains(faces(i))) continue;
     const TopTools_IndexedMapOfShape corners = CellsIn(faces(i), TopAbs_VERTEX);
-    const auto touches = [&](const TopoDS_Shape& face) {
-      for (TopExp_Explorer vertex(face, TopAbs_VERTEX); vertex.More(); vertex.Next())
-        if (corners.Contains(vertex.Current())) return true;
-      return false;
-    };
+    const auto isCorner = [&](const TopoDS_Vertex& vertex) { return corners.Contains(vertex); };
     for (int k = 1; k <= faces.Extent(); k++) {
       const bool isCompared = k <= i && !old.Contains(faces(k));
-      if (isCompared || boxes[k - 1].IsOut(boxes[i - 1]) || touches(faces(k))) continue;
+      if (isCompared || boxes[k - 1].IsOut(boxes[i - 1]) || std::ranges::any_of(EachVertex(faces(k)), isCorner))
+        continue;
       for (const int face : {i, k})
         if (!patches[face - 1]) patches[face - 1] = std::make_unique<FacePatches>(TopoDS::Face(faces(face)));
       const int few = isSimple(faces(i)) && isSimple(faces(k)) ? 500 : 2000;  // faster than to search for a crossing
@@ -150,17 +139,13 @@ bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
 // Whether a face that is gone stood on a flat side of a ribbon, as a rib does, or was the wall of a hole in it. Where
 // that side ends earlier now, it should go on to the ribbon.
 bool StoodOnSide(const FaceGraph& graph, int gone, const std::set<int>& sides, EdgeKind foot) {
-  const TopoDS_Face& face = graph.Face(gone);
   return std::ranges::any_of(graph.LinksOf(gone), [&](int link) {
     const int side = graph.Across(link, gone);
     if (!sides.contains(side) || KindOfEdge(graph, link) != foot) return false;
-    const gp_Pln plane = PlaneNear(graph.Face(side));
-    for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More(); corner.Next()) {
-      const gp_Vec to(plane.Location(), BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())));
-      const double height = to.Dot(plane.Axis().Direction());
-      if ((foot == EdgeKind::Concave ? height : -height) > LengthTolerance) return true;
-    }
-    return false;
+    const gp_Ax1 up = PlaneNear(graph.Face(side)).Axis();
+    const auto [low, high] = CornerReach(graph.Face(gone), up.Direction());
+    const double level = Along(up.Location(), up.Direction());
+    return (foot == EdgeKind::Concave ? high - level : level - low) > LengthTolerance;
   });
 }
 

@@ -1,6 +1,5 @@
 #include "ConicKernel.h"
 
-#include <GeomAPI_Interpolate.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_BezierCurve.hxx>
@@ -9,9 +8,8 @@
 #include <Geom_SurfaceOfRevolution.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <Standard_ErrorHandler.hxx>
-#include <TColStd_HArray1OfReal.hxx>
-#include <TColgp_HArray1OfPnt.hxx>
 
+#include "FaceBorderKernel.h"
 #include "GuardedKernel.h"
 #include "KernelBasics.h"
 #include "OutcomeKernel.h"
@@ -85,22 +83,20 @@ std::optional<Arc> ArcAcross(const Handle(Geom_Surface) & surface, bool alongU, 
 Handle(Geom_Surface) FreeStripLike(const Handle(Geom_Surface) & surface, bool alongU, const double (&section)[2],
                                    const double (&way)[2], double parameter) {
   constexpr int STATIONS = 40;
-  const Handle(TColStd_HArray1OfReal) stations = new TColStd_HArray1OfReal(1, STATIONS);
+  std::vector<double> stations;
   std::vector<Conic> conics;
-  for (int i = 1; i <= STATIONS; i++) {
-    stations->SetValue(i, way[0] + (way[1] - way[0]) * (i - 1) / (STATIONS - 1));
-    const std::optional<Arc> arc = ArcAcross(surface, alongU, section, stations->Value(i));
+  for (int i = 0; i < STATIONS; i++) {
+    stations.push_back(way[0] + (way[1] - way[0]) * i / (STATIONS - 1));
+    const std::optional<Arc> arc = ArcAcross(surface, alongU, section, stations.back());
     if (!arc) return {};
     conics.push_back(ConicLike(*arc, parameter));
   }
   Handle(Geom_BSplineCurve) lines[3];
   for (int pole : {1, 2, 3}) {
-    const Handle(TColgp_HArray1OfPnt) points = new TColgp_HArray1OfPnt(1, STATIONS);
-    for (int i = 1; i <= STATIONS; i++) points->SetValue(i, conics[i - 1].poles(pole));
-    GeomAPI_Interpolate line(points, stations, false, Precision::Confusion());
-    line.Perform();
-    if (!line.IsDone()) return {};
-    lines[pole - 1] = line.Curve();
+    std::vector<gp_Pnt> points;
+    for (const Conic& conic : conics) points.push_back(conic.poles(pole));
+    lines[pole - 1] = SplineThrough(points, stations);
+    if (lines[pole - 1].IsNull()) return {};
   }
   const int count = lines[0]->NbPoles();
   TColgp_Array2OfPnt poles(1, 3, 1, count);

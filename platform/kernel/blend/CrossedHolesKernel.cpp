@@ -5,14 +5,15 @@
 #include <gp_Trsf.hxx>
 
 #include "Cells.h"
+#include "DriftKernel.h"
 #include "DrilledHolesKernel.h"
 #include "FormBody.h"
 #include "GainKernel.h"
-#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "ProfilesKernel.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
+#include "ShapeBasics.h"
 #include "SolidLocator.h"
 
 inline namespace kernel {
@@ -22,10 +23,7 @@ namespace {
 // The axis of a round wall that has the material around it.
 std::optional<gp_Dir> AxisOfHollow(const TopoDS_Face& face) {
   const SurfaceForm form = FormOf(face);
-  if (form.kind != SurfaceKind::Cylinder && form.kind != SurfaceKind::Cone) return {};
-  const gp_Pnt2d inside = InnerParameter(face);
-  const gp_Vec outwards(form.frame.Location(), PointAt(face, inside));
-  if (outwards.Dot(OutwardNormal(face, inside)) > 0) return {};
+  if ((form.kind != SurfaceKind::Cylinder && form.kind != SurfaceKind::Cone) || BulgesOut(face)) return {};
   return form.frame.Direction();
 }
 
@@ -73,9 +71,7 @@ bool EndsIn(const DrilledHole& hole, const DrilledHole& other) {
 
 bool Meet(const FaceGraph& graph, const DrilledHole& hole, const DrilledHole& other) {
   return &hole != &other && std::ranges::any_of(hole.form.faces, [&](const TopoDS_Face& face) {
-    const int own = graph.FindFace(face);
-    return std::ranges::any_of(graph.LinksOf(own), [&](int link) {
-      const int beyond = graph.Across(link, own);
+    return std::ranges::any_of(graph.NeighboursOf(graph.FindFace(face)), [&](int beyond) {
       return beyond >= 0 && HasCell(other.form.faces, graph.Face(beyond));
     });
   });
@@ -91,7 +87,7 @@ bool OpensSquare(const DrilledHole& hole) {
 std::vector<TopoDS_Face> EndsWithin(const FormBody& drill, const TopoDS_Shape& other) {
   SolidLocator inOther(other);
   std::vector<TopoDS_Face> ends = drill.Lids();
-  std::erase_if(ends, [&](const TopoDS_Face& end) { return inOther.Locate(PointAt(end, InnerParameter(end))) > 0; });
+  std::erase_if(ends, [&](const TopoDS_Face& end) { return inOther.Locate(InnerPoint(end)) > 0; });
   return ends;
 }
 

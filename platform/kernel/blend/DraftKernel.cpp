@@ -1,6 +1,5 @@
 #include "DraftKernel.h"
 
-#include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepOffsetAPI_DraftAngle.hxx>
@@ -11,19 +10,22 @@
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <IntAna_QuadQuadGeo.hxx>
-#include <Standard_ErrorHandler.hxx>
 #include <TopoDS_Solid.hxx>
 
 #include "Cells.h"
 #include "CombineKernel.h"
+#include "CornerReach.h"
 #include "CrashGuard.h"
 #include "DraftFeaturesKernel.h"
+#include "DriftKernel.h"
 #include "FaceGraph.h"
-#include "GuardedKernel.h"
-#include "KernelBasics.h"
+#include "FormBody.h"
+#include "GainKernel.h"
+#include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "RefilletKernel.h"
 #include "ReintersectKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SlopeKernel.h"
 #include "SurfaceFormKernel.h"
@@ -51,10 +53,7 @@ Handle(Geom_Surface) LeaningCone(const TopoDS_Face& face, const SurfaceForm& for
   const double radius = form.radius + along * std::tan(form.halfAngle);
   if (radius <= 0) return {};
   const gp_Pnt centre = origin.Translated(gp_Vec(up) * rise);
-  const gp_Pnt2d at = InnerParameter(face);
-  const gp_Vec fromAxis(centre, PointAt(face, at));
-  const bool bulges = fromAxis.Dot(OutwardNormal(face, at)) - fromAxis.Dot(up) * OutwardNormal(face, at).Dot(up) > 0;
-  const double half = bulges ? -pull.angle : pull.angle;
+  const double half = BulgesOut(face) ? -pull.angle : pull.angle;
   const gp_Ax3 frame(centre, up, form.frame.XDirection());
   if (std::abs(half) < 1e-9) return new Geom_CylindricalSurface(frame, radius);
   return new Geom_ConicalSurface(frame, half, radius);
@@ -74,14 +73,12 @@ SlopeHinge HingeOf(const TopoDS_Face& face, const FaceDraft& pull) {
 void RefuseBeyondTip(const std::vector<TopoDS_Face>& parts, const Handle(Geom_Surface) & leaning) {
   const auto cone = Handle(Geom_ConicalSurface)::DownCast(leaning);
   if (cone.IsNull()) return;
-  double around = 0, least = 0;
+  double around = 0, least = 0, slope = std::tan(cone->SemiAngle());
   for (const TopoDS_Face& part : parts) {
     const BRepAdaptor_Surface range(part);
     around += range.LastUParameter() - range.FirstUParameter();
-    for (TopExp_Explorer corner(part, TopAbs_VERTEX); corner.More(); corner.Next()) {
-      const gp_Vec from(cone->Location(), BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())));
-      least = std::min(least, cone->RefRadius() + from.Dot(cone->Axis().Direction()) * std::tan(cone->SemiAngle()));
-    }
+    for (const TopoDS_Vertex& corner : EachVertex(part))
+      least = std::min(least, cone->RefRadius() + HeightOver(cone->Axis(), BRep_Tool::Pnt(corner)) * slope);
   }
   if (least < 0 && around > 2 * M_PI - SmoothAngle)
     throw KernelFailure("The sides would meet in a tip before they end.", {parts.begin(), parts.end()});
@@ -95,9 +92,7 @@ std::vector<SurfaceChange> ChangesOf(const TopoDS_Shape& solid, const std::vecto
     std::vector<TopoDS_Face> parts = ContinuedFace(graph, face);
     std::erase_if(parts, [&](const TopoDS_Face& part) { return HasCell(pull.still, part); });
     for (const TopoDS_Face& part : parts) {
-      const auto isPart = [&](const TopoDS_Face& other) { return other.IsSame(part); };
-      const auto same = [&](const SurfaceChange& known) { return isPart(known.face); };
-      if (std::ranges::any_of(changes, same)) continue;
+      if (std::ranges::any_of(changes, [&](const SurfaceChange& known) { return known.face.IsSame(part); })) continue;
       const SurfaceForm form = FormOf(part);
       const bool flat = form.kind == SurfaceKind::Plane;
       const bool round = form.kind == SurfaceKind::Cylinder || form.kind == SurfaceKind::Cone;
@@ -121,11 +116,9 @@ bool StaysAsItIs(const SurfaceChange& change) {
   constexpr double Exact = 1e-7;
   const TopoDS_Face now = BRepBuilderAPI_MakeFace(change.surface, VertexSize);
   const auto liesOn = [&](const gp_Pnt& point) { return ProjectOnSurface(now, point).distance < Exact; };
-  TopTools_IndexedMapOfShape corners;
-  TopExp::MapShapes(change.face, TopAbs_VERTEX, corners);
-  return liesOn(PointAt(change.face, InnerParameter(change.face))) &&
-         std::all_of(corners.cbegin(), corners.cend(),
-                     [&](const TopoDS_Shape& corner) { return liesOn(BRep_Tool::Pnt(TopoDS::Vertex(corner))); });
+  return liesOn(InnerPoint(change.face)) &&
+         std::ranges::all_of(EachVertex(change.face),
+                             [&](const TopoDS_Vertex& corner) { return liesOn(BRep_Tool::Pnt(corner)); });
 }
 
 // The kernel's own draft closes what cuts into round uprights. Between flat faces it knows no more than the other ways,
@@ -146,8 +139,7 @@ std::optional<KernelResult> DraftByKernel(const TopoDS_Shape& solid, const std::
   };
   for (const FaceDraft& draft : drafts)
     if (std::abs(draft.angle) <= Least || !std::ranges::all_of(draft.faces, cutsRounds)) return {};
-  try {
-    OCC_CATCH_SIGNALS
+  return OrNone([&]() -> std::optional<KernelResult> {
     BRepOffsetAPI_DraftAngle maker(solid);
     for (const FaceDraft& draft : drafts)
       for (const TopoDS_Face& face : draft.faces) {
@@ -156,12 +148,10 @@ std::optional<KernelResult> DraftByKernel(const TopoDS_Shape& solid, const std::
         if (!maker.AddDone()) return {};
       }
     const auto isDone = [&] { return maker.IsDone(); };
-    if (SurvivesCrash([&] { maker.Build(); }, 10, isDone) && isDone() && ChangeIsSound(solid, maker.Shape()))
-      return OutcomeOf({solid}, maker);
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-  }
-  return {};
+    if (!SurvivesCrash([&] { maker.Build(); }, 10, isDone) || !isDone() || !ChangeIsSound(solid, maker.Shape()))
+      return {};
+    return OutcomeOf({solid}, maker);
+  });
 }
 
 // Takes the fillets beside the faces off for the time of the draft.
@@ -180,9 +170,6 @@ std::vector<FaceDraft> WithSmoothWalls(const TopoDS_Shape& solid, std::vector<Fa
   bool grows = false;
   for (FaceDraft& draft : drafts) {
     if (draft.alone) continue;
-    const auto isIn = [](const std::vector<TopoDS_Face>& faces, const TopoDS_Face& face) {
-      return HasCell(faces, face);
-    };
     const auto isWall = [&](const TopoDS_Face& face) {
       const SurfaceForm form = FormOf(face);
       if (form.kind == SurfaceKind::Cylinder || form.kind == SurfaceKind::Cone)
@@ -194,13 +181,13 @@ std::vector<FaceDraft> WithSmoothWalls(const TopoDS_Shape& solid, std::vector<Fa
       const int face = graph.FindFace(draft.faces[i]);
       for (int link : graph.LinksOf(face)) {
         const int next = graph.Across(link, face);
-        if (next < 0 || KindOfEdge(graph, link) != EdgeKind::Smooth || isIn(draft.faces, graph.Face(next)) ||
-            isIn(draft.still, graph.Face(next)) || !isWall(graph.Face(next)))
+        if (next < 0 || KindOfEdge(graph, link) != EdgeKind::Smooth || HasCell(draft.faces, graph.Face(next)) ||
+            HasCell(draft.still, graph.Face(next)) || !isWall(graph.Face(next)))
           continue;
         draft.faces.push_back(graph.Face(next));
         for (const int foot : graph.LinksOf(next))  // it stands on the same round ground
           if (const int ground = graph.Across(foot, next);
-              !draft.hinge.empty() && ground >= 0 && isIn(draft.still, graph.Face(ground)))
+              !draft.hinge.empty() && ground >= 0 && HasCell(draft.still, graph.Face(ground)))
             draft.hinge.push_back(graph.Links()[foot].edge);
         grows = true;
       }
@@ -212,47 +199,19 @@ std::vector<FaceDraft> WithSmoothWalls(const TopoDS_Shape& solid, std::vector<Fa
 
 // --- Parts of a side --------------------------------------------------------------------------------------------
 
-std::vector<TopoDS_Shape> PartsOf(const TopoDS_Shape& shape, TopAbs_ShapeEnum kind) {
-  TopTools_IndexedMapOfShape parts;
-  TopExp::MapShapes(shape, kind, parts);
-  return {parts.cbegin(), parts.cend()};
-}
-
 // What lies between a flat face and a plane, on one side of the face: a prism over it, cut off there. Empty when the
 // plane does not get to that side.
 TopoDS_Shape WedgeBehind(const TopoDS_Face& face, const gp_Dir& towards, const gp_Pln& plane) {
   constexpr double Margin = 1;
-  double reach = 0;
-  for (const TopoDS_Shape& vertex : PartsOf(face, TopAbs_VERTEX)) {
-    const gp_Vec toPlane(BRep_Tool::Pnt(TopoDS::Vertex(vertex)), plane.Location());
-    reach = std::max(reach, toPlane.Dot(plane.Axis().Direction()) / towards.Dot(plane.Axis().Direction()));
-  }
+  const gp_Dir& normal = plane.Axis().Direction();
+  const auto [low, high] = CornerReach(face, normal);
+  const double along = towards.Dot(normal),
+               reach = (Along(plane.Location(), normal) - (along > 0 ? low : high)) / along;
   if (reach < LengthTolerance) return {};
   const TopoDS_Shape prism = BRepPrimAPI_MakePrism(face, gp_Vec(towards) * (reach + Margin)).Shape();
   const gp_Pnt beforePlane = plane.Location().Translated(gp_Vec(towards) * -Margin);
   const TopoDS_Shape half = BRepPrimAPI_MakeHalfSpace(BRepBuilderAPI_MakeFace(plane).Face(), beforePlane).Solid();
   return Boolean(BooleanKind::Intersection, prism, half, false).shape;
-}
-
-// Where a face went that a step took off, everything else follows the step.
-KernelResult WithImage(const TopoDS_Shape& before, const KernelResult& step, const TopoDS_Face& face,
-                       const std::vector<TopoDS_Face>& images) {
-  KernelResult result{step.shape};
-  for (const TopAbs_ShapeEnum kind : {TopAbs_FACE, TopAbs_EDGE, TopAbs_VERTEX})
-    for (const TopoDS_Shape& part : PartsOf(before, kind)) {
-      const std::vector<TopoDS_Shape> now = ImagesOf(std::vector{part}, *step.history);
-      if (part.IsSame(face))
-        for (const TopoDS_Face& image : images) result.history->AddModified(face, image);
-      else if (now.empty())
-        result.history->Remove(part);
-      else if (now.size() > 1 || !now[0].IsSame(part))
-        for (const TopoDS_Shape& image : now) result.history->AddModified(part, image);
-    }
-  return result;
-}
-
-bool IsLimit(const FaceDraft& pull, const TopoDS_Face& face) {
-  return HasCell(pull.limits, face);
 }
 
 // The face, and strips of its plane beyond edges where slanted neighbours fall away: the leaning face ends there later.
@@ -261,13 +220,14 @@ std::vector<TopoDS_Face> AreasToLean(const FaceGraph& graph, int own, const Face
   const gp_Vec outward = OutwardNormal(areas[0], InnerParameter(areas[0]));
   for (const int link : graph.LinksOf(own)) {
     const int beside = graph.Across(link, own);
-    if (beside < 0 || IsLimit(pull, graph.Face(beside)) || FormOf(graph.Links()[link].edge).kind != CurveKind::Line ||
+    if (beside < 0 || HasCell(pull.limits, graph.Face(beside)) ||
+        FormOf(graph.Links()[link].edge).kind != CurveKind::Line ||
         std::abs(BendAt(graph, link) - M_PI / 2) < SmoothAngle || BendAt(graph, link) < 0)
       continue;
     const gp_Pnt& start = graph.PointOf(graph.Links()[link].start);
     const gp_Pnt& end = graph.PointOf(graph.Links()[link].end);
     gp_Vec beyond = gp_Vec(start, end).Crossed(outward).Normalized() * width;
-    const gp_Vec fromInside(PointAt(areas[0], InnerParameter(areas[0])), start);
+    const gp_Vec fromInside(InnerPoint(areas[0]), start);
     if (beyond.Dot(fromInside) < 0) beyond.Reverse();
     areas.push_back(BRepBuilderAPI_MakeFace(
         BRepBuilderAPI_MakePolygon(start, end, end.Translated(beyond), start.Translated(beyond), true).Wire()));
@@ -284,9 +244,7 @@ KernelResult LeanPart(const TopoDS_Shape& solid, const TopoDS_Face& face, const 
   const gp_Dir outward = OutwardNormal(face, InnerParameter(face));
   const FaceGraph graph(solid);
   const int own = graph.FindFace(face);
-  Bnd_Box box;
-  BRepBndLib::Add(face, box);
-  const double width = std::sqrt(box.SquareExtent()) * std::tan(std::abs(pull.angle)) * 4;
+  const double width = std::sqrt(BoxOf(face).SquareExtent()) * std::tan(std::abs(pull.angle)) * 4;
   KernelResult result{solid};
   std::vector<TopoDS_Face> leaning;
   for (const BooleanKind kind : {BooleanKind::Difference, BooleanKind::Union})
@@ -297,20 +255,18 @@ KernelResult LeanPart(const TopoDS_Shape& solid, const TopoDS_Face& face, const 
       if (wedge.IsNull()) continue;
       const KernelResult step = Boolean(kind, result.shape, wedge);
       std::vector<TopoDS_Face> walls = leaning;
-      for (const TopoDS_Shape& wall : PartsOf(wedge, TopAbs_FACE))
-        if (SameSurface(FormOf(TopoDS::Face(wall)), {SurfaceKind::Plane, plane.Position()}))
-          walls.push_back(TopoDS::Face(wall));
+      for (const TopoDS_Face& wall : FacesIn(wedge))
+        if (SameSurface(FormOf(wall), {SurfaceKind::Plane, plane.Position()})) walls.push_back(wall);
       leaning = ImagesOf(walls, *step.history);
       result.Then(step);
     }
   if (leaning.empty()) throw KernelFailure("the face leans like this already", {face});
-  const auto nbSteps = std::count_if(graph.LinksOf(own).begin(), graph.LinksOf(own).end(), [&](int link) {
-    const int beside = graph.Across(link, own);
-    return beside >= 0 && IsLimit(pull, graph.Face(beside));
-  });
-  if (static_cast<int>(PartsOf(result.shape, TopAbs_FACE).size()) != graph.NbFaces() + nbSteps)
+  const auto nbSteps = std::ranges::count_if(
+      graph.NeighboursOf(own), [&](int beside) { return beside >= 0 && HasCell(pull.limits, graph.Face(beside)); });
+  if (std::ssize(FacesIn(result.shape)) != graph.NbFaces() + nbSteps)
     throw KernelFailure("the faces around do not end where this part of the side would lean", {face});
-  return WithImage(solid, result, face, leaning);
+  ReportPlaces({{face, leaning}}, result);
+  return result;
 }
 
 }  // namespace
@@ -340,23 +296,18 @@ KernelResult Draft(const TopoDS_Shape& solid, const std::vector<FaceDraft>& draf
     return result;
   }
   const std::vector<SurfaceChange> changes = ChangesOf(solid, drafts);
-  if (std::ranges::all_of(changes, StaysAsItIs)) {
-    KernelResult unchanged;
-    unchanged.shape = solid;
-    return unchanged;
-  }
+  if (std::ranges::all_of(changes, StaysAsItIs)) return {solid};
   const std::function<KernelResult()> ways[] = {
       [&] { return ReplaceSurfaces(solid, changes); },
       [&] { return DraftBelowFillets(solid, drafts, faces); },
       [&] { return ReplaceSurfaces(solid, ChangesOf(solid, WithSmoothWalls(solid, drafts))); },
   };
-  for (const auto& way : ways) {
-    try {
-      const KernelResult result = way();
-      if (ChangeIsSound(solid, result.shape)) return result;
-    } catch (const KernelFailure&) {
-    }
-  }
+  for (const auto& way : ways)
+    if (const auto result = OrNone([&] {
+          const KernelResult leaning = way();
+          return ChangeIsSound(solid, leaning.shape) ? std::optional(leaning) : std::nullopt;
+        }))
+      return *result;
   if (const auto result = DraftByKernel(solid, drafts)) return *result;
   throw KernelFailure("the neighbours of the drafted faces do not meet them any more", {faces.begin(), faces.end()});
 }
@@ -367,8 +318,7 @@ KernelResult DraftWithBevels(const TopoDS_Shape& solid, const std::vector<FaceDr
   std::vector<BevelToKeep> following = bevels;
   std::erase_if(following, [&](const BevelToKeep& bevel) {
     return std::ranges::any_of(drafts, [&](const FaceDraft& draft) {
-      return std::find_first_of(bevel.faces.begin(), bevel.faces.end(), draft.still.begin(), draft.still.end(),
-                                [](const auto& a, const auto& b) { return a.IsSame(b); }) != bevel.faces.end();
+      return std::ranges::any_of(bevel.faces, [&](const TopoDS_Face& face) { return HasCell(draft.still, face); });
     });
   });
   KernelResult result = ReplaceSurfaces(solid, ChangesOf(solid, drafts), false, true, following);

@@ -13,9 +13,9 @@
 #include <numbers>
 
 #include "EditEffort.h"
-#include "GuardedKernel.h"
 #include "KernelBasics.h"
 #include "NormalFormKernel.h"
+#include "OrNoneKernel.h"
 #include "SheetKernel.h"
 #include "WorkTask.h"
 
@@ -115,13 +115,7 @@ class LongerBorder {
     if (const auto known = std::static_pointer_cast<Longer>(_Task.Kept())) return *known;
     constexpr double Cost = 0.015;  // the faces beside it are free forms, most often
     EditEffort::Spend(Cost);
-    const auto longer = std::make_shared<Longer>();
-    try {
-      *longer = Find();
-    } catch (const KernelFailure&) {  // it stays as it is
-    } catch (const Standard_Failure& failure) {
-      Heed(failure);
-    }
+    const auto longer = std::make_shared<Longer>(OrNone([&] { return Find(); }));
     _Task.Keep(longer, Most);
     return *longer;
   }
@@ -219,10 +213,7 @@ bool LengthenSplines(const FaceGraph& graph, const std::vector<int>& borders, do
     if (border.second < 0 || BRep_Tool::Degenerated(border.edge) ||
         BRepAdaptor_Curve(border.edge).GetType() != GeomAbs_BSplineCurve)
       continue;
-    try {
-      any |= LongerBorder(graph, link, length).Write();
-    } catch (const KernelFailure&) {  // it stays as it is
-    }
+    any |= OrNone([&] { return LongerBorder(graph, link, length).Write(); });  // else it stays as it is
   }
   return any;
 }

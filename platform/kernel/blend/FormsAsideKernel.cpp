@@ -2,23 +2,23 @@
 
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
-#include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepTools_WireExplorer.hxx>
 #include <gp_Lin.hxx>
 #include <numbers>
 
 #include "Cells.h"
+#include "CornerReach.h"
+#include "DriftKernel.h"
 #include "EditEffort.h"
 #include "FaceGraph.h"
 #include "FormBody.h"
-#include "FormsOnStripsKernel.h"
 #include "GainKernel.h"
-#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "PartedSolidKernel.h"
 #include "RemoveFacesKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
 #include "SurfaceFormKernel.h"
@@ -29,6 +29,207 @@ inline namespace kernel {
 namespace {
 
 using Faces = std::vector<TopoDS_Face>;
+
+// ---- Which forms stand in the way
+
+// The bevels and rounds beside the faces, and what lies beyond them; and where something hides a part of an edge
+// between a face and the next side.
+struct Strips {
+  std::set<int> strips, sides;
+  std::vector<Bnd_Box> hidden;
+  bool AreNone() const { return strips.empty() && hidden.empty(); }
+};
+
+// The part of a line between two edges on it; void for others.
+Bnd_Box GapBetween(const TopoDS_Edge& one, const TopoDS_Edge& other) {
+  Bnd_Box gap;
+  const BRepAdaptor_Curve curves[] = {BRepAdaptor_Curve(one), BRepAdaptor_Curve(other)};
+  if (curves[0].GetType() != GeomAbs_Line || curves[1].GetType() != GeomAbs_Line) return gap;
+  const gp_Lin line = curves[0].Line();
+  const gp_Dir& along = line.Direction();
+  if (!along.IsParallel(curves[1].Line().Direction(), SameDirection) ||
+      line.Distance(curves[1].Value(curves[1].FirstParameter())) > LengthTolerance)
+    return gap;
+  const auto [low, high] = CornerReach(one, along);
+  const auto [otherLow, otherHigh] = CornerReach(other, along);
+  const double from = std::min(high, otherHigh), to = std::max(low, otherLow), start = Along(line.Location(), along);
+  if (to - from < LengthTolerance) return gap;
+  for (const double height : {from, to}) gap.Add(line.Location().Translated(gp_Vec(along) * (height - start)));
+  return gap;
+}
+
+// As a rib does that stands across a corner of the outline: the corner comes out beside it when a side moves.
+void AddHiddenCorners(const FaceGraph& graph, const std::set<int>& moving, Strips& found) {
+  for (const int face : moving) {
+    const std::vector<int>& links = graph.LinksOf(face);
+    for (size_t i = 0; i < links.size(); i++)
+      for (size_t j = 0; j < i; j++) {
+        const int next = graph.Across(links[i], face);
+        if (next < 0 || moving.contains(next) || next != graph.Across(links[j], face) || !IsFlat(graph.Face(next)))
+          continue;
+        const Bnd_Box gap = GapBetween(graph.Links()[links[i]].edge, graph.Links()[links[j]].edge);
+        if (gap.IsVoid()) continue;
+        found.hidden.push_back(gap);
+        found.sides.insert(next);
+      }
+  }
+}
+
+Strips StripsBeside(const FaceGraph& graph, const std::set<int>& moving, const std::vector<BevelToKeep>& bevels) {
+  Strips found{{}, moving, {}};
+  const auto areBeside = [&](const std::set<int>& faces, const std::set<int>& others) {
+    const auto isOther = [&](int next) { return others.contains(next); };
+    return std::ranges::any_of(
+        faces, [&](int face) { return face >= 0 && std::ranges::any_of(graph.NeighboursOf(face), isOther); });
+  };
+  const auto addSidesOf = [&](const BevelToKeep& bevel) {
+    for (const Faces& side : bevel.sides) found.sides.merge(NumbersOf(graph, side));
+  };
+  for (const BevelToKeep& bevel : bevels) {
+    if (bevel.isTurned) continue;
+    std::set<int> own = NumbersOf(graph, bevel.faces);
+    found.sides.insert(own.begin(), own.end());
+    if (!areBeside(own, moving)) continue;
+    found.strips.merge(own);
+    addSidesOf(bevel);
+  }
+  for (const int face : moving)
+    for (const int link : graph.LinksOf(face)) {
+      const int round = graph.Across(link, face);
+      if (round < 0 || moving.contains(round) || KindOfEdge(graph, link) != EdgeKind::Smooth) continue;
+      const SurfaceKind kind = FormOf(graph.Face(round)).kind;
+      if (kind != SurfaceKind::Cylinder && kind != SurfaceKind::Torus) continue;
+      found.strips.insert(round);
+      for (const int other : graph.LinksOf(round))
+        if (const int side = graph.Across(other, round); side >= 0 && KindOfEdge(graph, other) == EdgeKind::Smooth)
+          found.sides.insert(side);
+    }
+  for (const BevelToKeep& bevel : bevels)  // that lead on around the corners
+    if (!bevel.isTurned && areBeside(NumbersOf(graph, bevel.faces), found.strips)) addSidesOf(bevel);
+  AddHiddenCorners(graph, moving, found);
+  found.strips.erase(-1), found.sides.erase(-1);
+  return found;
+}
+
+// Whether the whole solid lies behind a flat face: it is one of its outer sides.
+bool IsOuterSide(const FaceGraph& graph, int face) {
+  if (!IsFlat(graph.Face(face))) return false;
+  const gp_Pln plane = PlaneNear(graph.Face(face));
+  return std::ranges::all_of(graph.Points(),
+                             [&](const gp_Pnt& point) { return HeightOver(plane.Axis(), point) < LengthTolerance; });
+}
+
+// Where strips and hidden corners are, and where they get to.
+std::vector<Bnd_Box> PlacesOf(const FaceGraph& graph, const Strips& strips, const gp_Vec& way) {
+  std::vector<Bnd_Box> places = strips.hidden;
+  for (const int strip : strips.strips) places.push_back(BoxOf(graph.Face(strip)));
+  gp_Trsf there;
+  there.SetTranslation(way);
+  for (Bnd_Box& box : places) {
+    box.Add(box.Transformed(there));
+    box.Enlarge(LengthTolerance);
+  }
+  return places;
+}
+
+// Where the solid hides what joins two pieces: a fin that leans on a wall comes out of the top again, with its sides
+// and its slope on the same surfaces. Void where nothing does.
+Bnd_Box HiddenBetween(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<int>& one,
+                      const std::vector<int>& other) {
+  constexpr int LEAST = 3;  // surfaces in common; two ribs in a row share their front and top
+  Bnd_Box hidden;
+  int shared = 0;
+
+  for (const int face : one) {
+    const auto isSame = [&](int next) {
+      return OnSameSurface(graph.Face(next), graph.Face(face)) && LookAlike(graph.Face(next), graph.Face(face));
+    };
+    const auto next = std::ranges::find_if(other, isSame);
+    if (next == other.end()) continue;
+    shared++;
+    gp_Pnt nearest[2];
+    double gap = RealLast();
+    for (const TopoDS_Vertex& from : EachVertex(graph.Face(face)))
+      for (const TopoDS_Vertex& to : EachVertex(graph.Face(*next))) {
+        const gp_Pnt ends[] = {BRep_Tool::Pnt(from), BRep_Tool::Pnt(to)};
+        if (const double way = ends[0].Distance(ends[1]); way < gap) gap = way, std::ranges::copy(ends, nearest);
+      }
+    for (const gp_Pnt& end : nearest) hidden.Add(end);
+    if (LocateInSolid(solid, nearest[0].Translated(gp_Vec(nearest[0], nearest[1]) / 2)) > 0) return {};
+  }
+  return shared < LEAST ? Bnd_Box() : hidden;
+}
+
+// A round that runs on into two other faces lies between these, as at the foot of a wall, and so does the patch where
+// such rounds meet: what stands on them ends there.
+void LeaveRoundsBetweenOthers(const FaceGraph& graph, std::vector<bool>& isOpen) {
+  const auto liesBetween = [&](int face) {
+    std::set<int> others;
+    for (const int link : graph.LinksOf(face))
+      if (const int next = graph.Across(link, face);
+          next >= 0 && !isOpen[next] && KindOfEdge(graph, link) == EdgeKind::Smooth)
+        others.insert(next);
+    return others.size() > 1;
+  };
+  for (bool goesOn = true; goesOn;) {
+    goesOn = false;
+    for (int face = 0; face < graph.NbFaces(); face++)
+      if (isOpen[face] && !IsFlat(graph.Face(face)) && liesBetween(face)) isOpen[face] = false, goesOn = true;
+  }
+}
+
+bool IsBore(const TopoDS_Face& face) {
+  return BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Cylinder && !BulgesOut(face);
+}
+
+// What the strips touch on their way, and what hangs together without them, their sides and the outer sides of the
+// solid. Rounds that lead there smoothly are none of it, but a form whose middle the solid hides is, such as a fin that
+// leans on the wall and comes out of the top again. `boresAlone`: without what they lead to, as the hollow of a
+// housing.
+std::vector<Faces> FormsOn(const TopoDS_Shape& solid, const FaceGraph& graph, const Strips& strips,
+                           const std::vector<Bnd_Box>& places, bool boresAlone) {
+  constexpr size_t MOST = 40;  // of faces: such is no longer a form on a strip
+  const auto isSide = [&](int face) {
+    return std::ranges::any_of(
+        strips.sides, [&](int side) { return side == face || OnSameSurface(graph.Face(side), graph.Face(face)); });
+  };
+  std::vector<bool> isOpen(graph.NbFaces());
+  for (int face = 0; face < graph.NbFaces(); face++)
+    isOpen[face] = !strips.strips.contains(face) && !isSide(face) && !IsOuterSide(graph, face) &&
+                   (!boresAlone || IsBore(graph.Face(face)));
+  const std::vector<bool> wasOpen = isOpen;
+  LeaveRoundsBetweenOthers(graph, isOpen);
+  const auto isReached = [&](int face) {
+    const Bnd_Box box = BoxOf(graph.Face(face));
+    return std::ranges::any_of(places, [&](const Bnd_Box& place) { return !place.IsOut(box); });
+  };
+  // Free forms beside such rounds may run on into them roughly, as the neck of a case does.
+  const auto endsSharply = [&](int face) {
+    const bool isFree = FormOf(graph.Face(face)).kind == SurfaceKind::Free;
+    return std::ranges::all_of(graph.LinksOf(face), [&](int link) {
+      const int next = graph.Across(link, face);
+      return next < 0 || isOpen[next] || (!(isFree && wasOpen[next]) && KindOfEdge(graph, link) != EdgeKind::Smooth);
+    });
+  };
+  std::vector<std::vector<int>> pieces = PiecesAmong(graph, isOpen);
+  std::erase_if(pieces, [&](const std::vector<int>& piece) {
+    return piece.size() > MOST || !std::ranges::all_of(piece, endsSharply);
+  });
+  std::vector<Faces> forms;
+  for (const std::vector<int>& form : pieces) {
+    const auto isReachedBelow = [&](const std::vector<int>& other) {
+      if (&form == &other) return false;
+      const Bnd_Box hidden = HiddenBetween(solid, graph, form, other);
+      return !hidden.IsVoid() &&
+             std::ranges::any_of(places, [&](const Bnd_Box& place) { return !place.IsOut(hidden); });
+    };
+    if (std::ranges::any_of(form, isReached) || std::ranges::any_of(pieces, isReachedBelow))
+      forms.push_back(FacesOf(graph, form));
+  }
+  return forms;
+}
+
+// ---- What they are
 
 // With what has vanished along with them, such as the end of a rib.
 std::vector<Faces> WholeForms(const TopoDS_Shape& solid, const TopoDS_Shape& bare, const BRepTools_History& steps) {
@@ -64,39 +265,34 @@ std::optional<std::vector<gp_Pln>> EndsAlong(const Faces& walls, const gp_Dir& d
   return ends;
 }
 
-// Those along which most of the walls run, that of the way first.
-struct Run {
-  gp_Dir direction;
-  std::vector<gp_Pln> ends;
-};
-std::vector<Run> RunsOf(const Faces& walls, const gp_Vec& way) {
+// The direction along which most of the walls run, the way itself before others.
+std::optional<gp_Dir> RunOf(const Faces& walls, const gp_Vec& way) {
   std::vector<gp_Dir> tried{gp_Dir(way)};
   for (const TopoDS_Face& wall : walls) {
     const gp_Dir direction = FormOf(wall).frame.Direction();
     if (std::ranges::none_of(tried, [&](const gp_Dir& each) { return each.IsParallel(direction, SameDirection); }))
       tried.push_back(direction);
   }
-  std::vector<Run> best;
-  for (const gp_Dir& direction : tried) {
-    const auto ends = EndsAlong(walls, direction);
-    if (!ends || (!best.empty() && ends->size() > best.front().ends.size())) continue;
-    if (!best.empty() && ends->size() < best.front().ends.size()) best.clear();
-    best.push_back({direction, *ends});
-  }
+  std::optional<gp_Dir> best;
+  size_t fewest = walls.size() + 1;
+  for (const gp_Dir& direction : tried)
+    if (const auto ends = EndsAlong(walls, direction); ends && ends->size() < fewest)
+      best = direction, fewest = ends->size();
   return best;
 }
 
-// The way itself, where some flat walls lean to it, as the slope of a fin or the sides of a moulded post do.
-std::optional<Run> RunOfLeaning(const Faces& walls, const gp_Vec& way) {
+// Whether some flat walls lean to the way, as the slope of a fin or the sides of a moulded post do, and all others run
+// along or across it.
+bool LeanTo(const Faces& walls, const gp_Vec& way) {
   bool leans = false;
   for (const TopoDS_Face& wall : walls) {
     const SurfaceForm form = FormOf(wall);
     const gp_Dir direction = form.frame.Direction();
     if (form.kind == SurfaceKind::Cylinder && direction.IsParallel(way, SameDirection)) continue;
-    if (form.kind != SurfaceKind::Plane) return {};
+    if (form.kind != SurfaceKind::Plane) return false;
     leans = leans || !(direction.IsParallel(way, SameDirection) || direction.IsNormal(way, SameDirection));
   }
-  return leans ? std::optional(Run{gp_Dir(way), {}}) : std::nullopt;
+  return leans;
 }
 
 // Whether directions all around a common normal leave no way out between them.
@@ -121,8 +317,8 @@ std::vector<Mouth> MouthsOf(const FormBody& form) {
   for (const std::vector<int>& lids : PiecesAmong(graph, isLid)) {
     std::set<int> walls;
     for (const int lid : lids)
-      for (const int link : graph.LinksOf(lid))
-        if (const int next = graph.Across(link, lid); next >= 0 && !isLid[next]) walls.insert(next);
+      for (const int next : graph.NeighboursOf(lid))
+        if (next >= 0 && !isLid[next]) walls.insert(next);
     mouths.push_back({FacesOf(graph, lids), FacesOf(graph, {walls.begin(), walls.end()})});
   }
   return mouths;
@@ -130,10 +326,10 @@ std::vector<Mouth> MouthsOf(const FormBody& form) {
 
 // What the walls around a mouth enclose that run along a direction, as those of a post or a bore do. Nothing for those
 // with inner corners, and for a rib that leads nobody knows how far into the solid.
-std::optional<TopoDS_Shape> Enclosed(const Mouth& mouth, BooleanKind kind, const Run& run, double far) {
-  const gp_Pnt middle = PointAt(mouth.lids.front(), InnerParameter(mouth.lids.front()));
-  const gp_Vec along(run.direction);
-  gp_Ax2 corner(middle, run.direction);
+std::optional<TopoDS_Shape> Enclosed(const Mouth& mouth, BooleanKind kind, const gp_Dir& direction, double far) {
+  const gp_Pnt middle = InnerPoint(mouth.lids.front());
+  const gp_Vec along(direction);
+  gp_Ax2 corner(middle, direction);
   corner.Translate(-(along + gp_Vec(corner.XDirection()) + gp_Vec(corner.YDirection())) * far);
   TopoDS_Shape whole = BRepPrimAPI_MakeBox(corner, 2 * far, 2 * far, 2 * far).Solid();
   const bool adds = kind == BooleanKind::Union;
@@ -144,7 +340,7 @@ std::optional<TopoDS_Shape> Enclosed(const Mouth& mouth, BooleanKind kind, const
     if (std::ranges::any_of(done, [&](const TopoDS_Face& each) { return OnSameSurface(each, wall); })) continue;
     done.push_back(wall);
     const SurfaceForm surface = FormOf(wall);
-    const gp_Pnt on = PointAt(wall, InnerParameter(wall));
+    const gp_Pnt on = InnerPoint(wall);
     const gp_Dir out = OutwardNormal(wall, on);
     const auto isWithin = [&](const gp_Pnt& point) {
       return surface.kind == SurfaceKind::Plane
@@ -152,10 +348,10 @@ std::optional<TopoDS_Shape> Enclosed(const Mouth& mouth, BooleanKind kind, const
                  : gp_Lin(surface.frame.Axis()).Distance(point) < surface.radius + LengthTolerance;
     };
     for (const TopoDS_Face& lid : mouth.lids)
-      for (TopExp_Explorer vertex(lid, TopAbs_VERTEX); vertex.More(); vertex.Next())
-        if (!isWithin(BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current())))) return {};
+      for (const TopoDS_Vertex& vertex : EachVertex(lid))
+        if (!isWithin(BRep_Tool::Pnt(vertex))) return {};
     if (surface.kind == SurfaceKind::Plane) {
-      if (!out.IsParallel(run.direction, SameDirection)) sides.emplace_back(gp_Vec(out) - along * along.Dot(out));
+      if (!out.IsParallel(direction, SameDirection)) sides.emplace_back(gp_Vec(out) - along * along.Dot(out));
       whole = Boolean(BooleanKind::Difference, whole, SpaceAbove(gp_Pln(on, out), whole)).shape;
       continue;
     }
@@ -164,29 +360,11 @@ std::optional<TopoDS_Shape> Enclosed(const Mouth& mouth, BooleanKind kind, const
     isRound = true;
     const gp_Pnt foot = surface.frame.Location().Translated(along * (axis.Dot(along) - 2 * far));
     const TopoDS_Shape disc =
-        BRepPrimAPI_MakeCylinder(gp_Ax2(foot, run.direction, surface.frame.XDirection()), surface.radius, 4 * far)
-            .Solid();
+        BRepPrimAPI_MakeCylinder(gp_Ax2(foot, direction, surface.frame.XDirection()), surface.radius, 4 * far).Solid();
     whole = Boolean(BooleanKind::Intersection, whole, disc).shape;
   }
   // What was cut into the solid goes on where it is open.
-  return !adds || isRound || Surround(sides, run.direction) ? std::optional(whole) : std::nullopt;
-}
-
-// What the lids pass along the walls, up to the ends.
-std::optional<TopoDS_Shape> RunOn(const FormBody& form, const Run& run, double far) {
-  std::vector<TopoDS_Shape> parts;
-  for (const TopoDS_Face& lid : form.Lids())
-    if (std::abs(OutwardNormal(lid, InnerParameter(lid)).Dot(run.direction)) > 1e-3)
-      for (const int side : {-1, 1})
-        parts.push_back(BRepPrimAPI_MakePrism(lid, gp_Vec(run.direction) * (side * far)).Shape());
-  if (parts.empty()) return {};
-  TopoDS_Shape whole = Join(parts).shape;
-  for (const gp_Pln& end : run.ends) {
-    const gp_Dir out = end.Axis().Direction();  // those of what was cut into the solid face the other way
-    const gp_Pln beyond(end.Location(), form.kind == BooleanKind::Union ? out : out.Reversed());
-    whole = Boolean(BooleanKind::Difference, whole, SpaceAbove(beyond, whole)).shape;
-  }
-  return whole;
+  return !adds || isRound || Surround(sides, direction) ? std::optional(whole) : std::nullopt;
 }
 
 // Whether a solid has nothing but faces on surfaces of the others and of some walls, with the material on their side:
@@ -211,7 +389,7 @@ void Replace(FormBody& form, const TopoDS_Shape& body) {
   const Faces now = FacesIn(body);
   form.shape = body;
   for (Trace& trace : form.traces) {
-    const gp_Pnt inside = PointAt(trace.origin, InnerParameter(trace.origin));
+    const gp_Pnt inside = InnerPoint(trace.origin);
     trace.images.clear();
     for (const TopoDS_Face& face : now)
       if (OnSameSurface(face, trace.origin) && LocateInFace(face, inside) <= 0) trace.images.push_back(face);
@@ -228,14 +406,14 @@ bool AreAlike(const Mouth& one, const Mouth& other) {
 }
 
 // What the walls at all mouths enclose.
-std::optional<TopoDS_Shape> WholeRun(const FormBody& form, const Run& run, double far) {
+std::optional<TopoDS_Shape> WholeRun(const FormBody& form, const gp_Dir& direction, double far) {
   const std::vector<Mouth> mouths = MouthsOf(form);
   if (form.kind == BooleanKind::Union && mouths.size() > 1) return {};
   std::vector<TopoDS_Shape> parts;
   for (size_t i = 0; i < mouths.size(); i++) {
     const auto isKnown = [&](const Mouth& before) { return AreAlike(before, mouths[i]); };
     if (std::any_of(mouths.begin(), mouths.begin() + i, isKnown)) continue;
-    const auto part = Enclosed(mouths[i], form.kind, run, far);
+    const auto part = Enclosed(mouths[i], form.kind, direction, far);
     if (!part) return {};
     parts.push_back(*part);
   }
@@ -258,46 +436,23 @@ bool LiesBeside(const TopoDS_Shape& part, const std::vector<Bnd_Box>& strips, co
   return std::ranges::all_of(graph.Points(), isWithin);
 }
 
-// What a form lacks where the solid has given way below it, or has grown above it. A rib may run up its side as well as
-// out of it: the way that leads farther tells. Nothing when none leads back to the solid.
-std::optional<TopoDS_Shape> LackingIn(const TopoDS_Shape& space, const FormBody& form, const std::vector<Run>& runs,
-                                      double far, const std::vector<Bnd_Box>& strips) {
-  std::optional<TopoDS_Shape> most;
-  double volume = 0;
-  for (const Run& run : runs) {
-    const std::optional<TopoDS_Shape> further = RunOn(form, run, far);
-    if (!further) continue;
-    const TopoDS_Shape part = Boolean(BooleanKind::Intersection, *further, space).shape;
-    if (HasVolume(part) && !LiesBeside(part, strips, run.direction)) continue;
-    const double own = HasVolume(part) ? MeasureVolume(part).amount : 0;
-    if (!most || own > 1.001 * volume) most = part, volume = own;
-  }
-  return most;
-}
-
-// Adds that to the form.
+// Adds what a form lacks where the solid has given way below it, or has grown above it. False when its walls do not
+// lead back to the solid.
 bool Reach(FormBody& form, const TopoDS_Shape& solid, const TopoDS_Shape& space, const gp_Vec& way,
            const std::vector<Bnd_Box>& strips) {
+  const bool adds = form.kind == BooleanKind::Union;
   const double far = way.Magnitude() + 2 * std::sqrt(BoxOf(form.shape).SquareExtent());
-  const std::vector<Run> runs = RunsOf(form.Origins(), way);
   std::optional<TopoDS_Shape> whole;
   gp_Dir along(way);
-  if (!runs.empty()) whole = WholeRun(form, runs.front(), far), along = runs.front().direction;
-  if (!whole)
-    if (const std::optional<Run> leaning = RunOfLeaning(form.Origins(), way)) {
-      const double toFoot = form.kind == BooleanKind::Union ? std::sqrt(BoxOf(solid).SquareExtent()) : far;
-      whole = WholeRun(form, *leaning, std::max(far, toFoot)), along = leaning->direction;
-    }
-  if (whole) {
-    const bool adds = form.kind == BooleanKind::Union;
-    Replace(form, Boolean(adds ? BooleanKind::Intersection : BooleanKind::Difference, *whole, solid).shape);
-    // What was cut into the solid has its floor; how far a post leads into it shows nowhere.
-    return !adds || LiesBeside(Boolean(BooleanKind::Intersection, form.shape, space).shape, strips, along);
+  if (const auto run = RunOf(form.Origins(), way)) whole = WholeRun(form, *run, far), along = *run;
+  if (!whole && LeanTo(form.Origins(), way)) {
+    const double toFoot = adds ? std::sqrt(BoxOf(solid).SquareExtent()) : far;
+    along = way, whole = WholeRun(form, along, std::max(far, toFoot));
   }
-  const std::optional<TopoDS_Shape> lacking = LackingIn(space, form, runs, far, strips);
-  if (!lacking || !HasVolume(*lacking)) return lacking.has_value();
-  form.Then(Boolean(BooleanKind::Union, form.shape, *lacking));
-  return true;
+  if (!whole) return false;
+  Replace(form, Boolean(adds ? BooleanKind::Intersection : BooleanKind::Difference, *whole, solid).shape);
+  // What was cut into the solid has its floor; how far a post leads into it shows nowhere.
+  return !adds || LiesBeside(Boolean(BooleanKind::Intersection, form.shape, space).shape, strips, along);
 }
 
 // Lets one of the others, whose walls enclose all of a form, stand for it: the upper end of a fin for its foot.
@@ -339,7 +494,7 @@ void PartAgain(const FaceGraph& before, KernelResult& result) {
     if (all.size() < 2) continue;
     Faces own = all;
     std::erase_if(own, [&](const TopoDS_Face& image) {
-      return !OnSameSurface(image, piece) || LocateInFace(piece, PointAt(image, InnerParameter(image))) > 0;
+      return !OnSameSurface(image, piece) || LocateInFace(piece, InnerPoint(image)) > 0;
     });
     if (own.empty() || own.size() == all.size()) continue;
     result.history->ReplaceModified(piece, own.front());
@@ -381,11 +536,11 @@ bool PassesEnd(const TopoDS_Face& face, const gp_Vec& way, const Faces& form) {
 }
 
 std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const FaceGraph& graph,
-                                           const std::set<int>& moving, const std::vector<BevelToKeep>& bevels,
-                                           const gp_Vec& way,
+                                           const std::set<int>& moving, const Strips& strips, const gp_Vec& way,
                                            const std::function<KernelResult(const KernelResult&)>& change,
                                            bool boresAlone, double toPutBack) {
-  const auto [found, places, hasStrips] = FindFormsOnStrips(solid, graph, moving, bevels, way, boresAlone);
+  const std::vector<Bnd_Box> places = PlacesOf(graph, strips, way);
+  const std::vector<Faces> found = FormsOn(solid, graph, strips, places, boresAlone);
   if (found.empty()) return {};
   constexpr double SHARE = 1;  // of the edit's work: there are other ways
   const EditEffort share(SHARE + toPutBack);
@@ -422,7 +577,7 @@ std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const Face
         const auto passesEnd = [&](int face) { return PassesEnd(graph.Face(face), way, each); };
         const auto endsThere = [&](int face) { return EndsAtStep(graph, face, each); };
         const bool isCut = form.kind == BooleanKind::Difference;
-        const bool stays = !hasStrips || (isCut && std::ranges::any_of(moving, endsThere));
+        const bool stays = strips.strips.empty() || (isCut && std::ranges::any_of(moving, endsThere));
         if (stays && (std::ranges::any_of(moving, passesEnd) ||
                       (isCut && !HasVolume(Boolean(BooleanKind::Intersection, changed, form.shape).shape))))
           return {};  // the face has got past a step, or a notch or catch between sharp edges: these stay
@@ -494,11 +649,12 @@ KernelResult ChangeWithFormsAside(const TopoDS_Shape& solid, const std::vector<T
                                   const std::function<KernelResult()>& plainly) {
   const FaceGraph graph(solid);
   const std::set<int> moving = NumbersOf(graph, faces);
-  if (moving.contains(-1) || !std::ranges::all_of(faces, IsFlat) || !HasStripsBeside(graph, moving, bevels))
-    return plainly();
+  if (moving.contains(-1) || !std::ranges::all_of(faces, IsFlat)) return plainly();
+  const Strips strips = StripsBeside(graph, moving, bevels);
+  if (strips.AreNone()) return plainly();
   const auto aside = [&](double toPutBack) {
-    auto result = WithFormsAside(solid, graph, moving, bevels, way, change, false, toPutBack);
-    return result ? result : WithFormsAside(solid, graph, moving, bevels, way, change, true, toPutBack);
+    auto result = WithFormsAside(solid, graph, moving, strips, way, change, false, toPutBack);
+    return result ? result : WithFormsAside(solid, graph, moving, strips, way, change, true, toPutBack);
   };
   try {
     const KernelResult plain = plainly();

@@ -2,11 +2,13 @@
 
 #include <BRepPrimAPI_MakePrism.hxx>
 
+#include "Cells.h"
 #include "CombineKernel.h"
 #include "CrashGuard.h"
 #include "FaceGraph.h"
 #include "KernelBasics.h"
 #include "NormalFormKernel.h"
+#include "OrNoneKernel.h"
 #include "ParallelRoomKernel.h"
 #include "RefilletKernel.h"
 #include "ReintersectKernel.h"
@@ -22,12 +24,8 @@ namespace {
 
 // Whether nothing is left of a round face so far inwards.
 bool Shrinks(const TopoDS_Face& face, double inwards) {
-  try {
-    GrownSurface(BRep_Tool::Surface(face), face.Orientation() == TopAbs_REVERSED ? inwards : -inwards);
-    return false;
-  } catch (const KernelFailure&) {
-    return true;
-  }
+  const double growth = face.Orientation() == TopAbs_REVERSED ? inwards : -inwards;
+  return OrNone([&] { return GrownSurface(BRep_Tool::Surface(face), growth); }).IsNull();
 }
 
 // Round faces that are smaller than the wall.
@@ -44,9 +42,8 @@ int FindOpening(const FaceGraph& graph, const TopoDS_Face& opening) {
   return face;
 }
 
-bool IsSmoothAround(const FaceGraph& graph, int face) {
-  return std::ranges::any_of(graph.LinksOf(face),
-                             [&](int link) { return KindOfEdge(graph, link) == EdgeKind::Smooth; });
+bool HasEdge(const FaceGraph& graph, int face, EdgeKind kind) {
+  return std::ranges::any_of(graph.LinksOf(face), [&](int link) { return KindOfEdge(graph, link) == kind; });
 }
 
 // Bevels and other narrow strips of which nothing is left so far inside, or next to nothing. Beside an opening they
@@ -55,8 +52,6 @@ std::vector<TopoDS_Face> Narrow(const TopoDS_Shape& solid, const std::vector<Top
   constexpr double NEXT_TO_NOTHING = 0.15;  // of the depth
   const FaceGraph graph(solid);
   std::vector<TopoDS_Face> narrow;
-  TopTools_MapOfShape open;
-  for (const TopoDS_Face& opening : openings) open.Add(opening);
   for (const TopoDS_Face& face : AllBut(openings, solid)) {
     const SurfaceKind kind = FormOf(face).kind;
     if (kind != SurfaceKind::Plane && kind != SurfaceKind::Cone) continue;
@@ -66,7 +61,7 @@ std::vector<TopoDS_Face> Narrow(const TopoDS_Shape& solid, const std::vector<Top
       if (!OnSameSurface(graph.Face(graph.Across(link, index)), face))
         edges.push_back({-MeasureLength(graph.Links()[link].edge).amount, link});
     const auto isAtOpening = [&](const auto& edge) {
-      return open.Contains(graph.Face(graph.Across(edge.second, index)));
+      return HasCell(openings, graph.Face(graph.Across(edge.second, index)));
     };
     if (edges.size() < 2 || std::ranges::any_of(edges, isAtOpening)) continue;
     std::ranges::sort(edges);
@@ -87,17 +82,14 @@ std::vector<TopoDS_Face> Narrow(const TopoDS_Shape& solid, const std::vector<Top
 void TakeNarrowOff(KernelResult& core, const std::vector<TopoDS_Face>& openings, double depth) {
   const std::vector<TopoDS_Face> narrow = Narrow(core.shape, ImagesOf(openings, *core.history), depth);
   if (narrow.empty()) return;
-  try {
-    std::vector<TopoDS_Face> left;
-    core.Then(RemoveFaces(core.shape, narrow, &left));
-  } catch (const KernelFailure&) {
-  }
+  std::vector<TopoDS_Face> left;
+  const auto without = OrNone([&] { return std::optional(RemoveFaces(core.shape, narrow, &left)); });
+  if (without) core.Then(*without);
 }
 
 // Whether walls stand on it: farther out it would run into them.
 bool IsBelowWalls(const FaceGraph& graph, int face) {
-  return std::ranges::any_of(graph.LinksOf(face),
-                             [&](int link) { return KindOfEdge(graph, link) == EdgeKind::Concave; });
+  return HasEdge(graph, face, EdgeKind::Concave);
 }
 
 // What lies between a flat face and its place farther along. Neighbours that it meets at an edge go on there; beside
@@ -176,8 +168,9 @@ KernelResult Core(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& ope
   std::vector<TopoDS_Face> smooth, sharp, free;
   for (const TopoDS_Face& opening : ImagesOf(openings, *core.history)) {
     const int face = FindOpening(graph, opening);
-    (IsSmoothAround(graph, face) ? smooth : sharp).push_back(opening);
-    if (!IsSmoothAround(graph, face) && !IsBelowWalls(graph, face)) free.push_back(opening);
+    const bool isSmooth = HasEdge(graph, face, EdgeKind::Smooth);
+    (isSmooth ? smooth : sharp).push_back(opening);
+    if (!isSmooth && !IsBelowWalls(graph, face)) free.push_back(opening);
   }
   std::vector<FacesToOffset> offsets{{AllBut(sharp, core.shape), -depth}};
   if (!free.empty() && beyond != 0) offsets.push_back({free, beyond});
@@ -201,9 +194,7 @@ KernelResult RoundedCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
 // All that lies deeper than the walls, also where these vanish or pass each other.
 KernelResult ParallelCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth) {
   if (depth < 0) return GrownBetweenParallels(solid, openings, -depth);
-  if (depth == 0) {
-    return {solid};
-  }
+  if (depth == 0) return {solid};
   if (const std::vector<TopoDS_Face> narrow = Narrow(solid, openings, depth); !narrow.empty()) try {
       return RoomBetweenParallels(solid, openings, depth, narrow);
     } catch (const KernelFailure&) {  // what cannot go may still find its place
@@ -214,11 +205,8 @@ KernelResult ParallelCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Fa
 }  // namespace
 
 std::vector<TopoDS_Face> AllBut(const std::vector<TopoDS_Face>& openings, const TopoDS_Shape& solid) {
-  TopTools_MapOfShape open;
-  for (const TopoDS_Face& face : openings) open.Add(face);
-  std::vector<TopoDS_Face> others;
-  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next())
-    if (!open.Contains(face.Current())) others.push_back(TopoDS::Face(face.Current()));
+  std::vector<TopoDS_Face> others = FacesIn(solid);
+  std::erase_if(others, [&](const TopoDS_Face& face) { return HasCell(openings, face); });
   return others;
 }
 

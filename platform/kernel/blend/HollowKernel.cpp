@@ -8,13 +8,13 @@
 #include "CrashGuard.h"
 #include "EditEffort.h"
 #include "FaceGraph.h"
-#include "GroupsKernel.h"
 #include "GuardedKernel.h"
 #include "HollowCoreKernel.h"
-#include "KernelBasics.h"
 #include "NormalFormKernel.h"
+#include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "PlacementKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
 #include "WallThicknessKernel.h"
@@ -40,15 +40,11 @@ KernelResult CutOut(const std::vector<TopoDS_Face>& faces, const KernelResult& o
 std::vector<std::vector<TopoDS_Face>> FormsInOpenings(const TopoDS_Shape& solid,
                                                       const std::vector<TopoDS_Face>& openings) {
   const FaceGraph graph(solid);
-  std::set<int> open;
-  for (const TopoDS_Face& opening : openings) open.insert(graph.FindFace(opening));
-  Groups groups(graph.NbFaces());
-  for (const FaceGraph::Link& link : graph.Links())
-    if (link.second >= 0 && !open.contains(link.first) && !open.contains(link.second))
-      groups.Join(link.first, link.second);
+  const std::set<int> open = NumbersOf(graph, openings);
+  std::vector<bool> isOther;
+  for (int face = 0; face < graph.NbFaces(); face++) isOther.push_back(!open.contains(face));
   std::vector<std::vector<TopoDS_Face>> forms;
-  for (const std::vector<int>& group : groups.Members()) {
-    if (open.contains(group.front())) continue;
+  for (const std::vector<int>& group : PiecesAmong(graph, isOther)) {
     std::set<int> around;
     bool isWithin = true;
     for (const int face : group)
@@ -60,9 +56,7 @@ std::vector<std::vector<TopoDS_Face>> FormsInOpenings(const TopoDS_Shape& solid,
         while (outer.More() && !outer.Current().IsSame(graph.Links()[link].edge)) outer.Next();
         isWithin = isWithin && !outer.More();
       }
-    if (!isWithin || around.size() != 1) continue;
-    std::vector<TopoDS_Face>& form = forms.emplace_back();
-    for (const int face : group) form.push_back(graph.Face(face));
+    if (isWithin && around.size() == 1) forms.push_back(FacesOf(graph, group));
   }
   return forms;
 }
@@ -77,12 +71,11 @@ void DropLooseWalls(const std::vector<std::vector<TopoDS_Face>>& forms, KernelRe
   BRepTools_ReShape without;
   for (const std::vector<TopoDS_Face>& form : forms) {
     const std::vector<TopoDS_Face> now = ImagesOf(form, *hollow.history);
-    for (TopExp_Explorer piece(hollow.shape, TopAbs_SOLID); piece.More(); piece.Next()) {
-      TopTools_IndexedMapOfShape own;
-      TopExp::MapShapes(piece.Current(), TopAbs_FACE, own);
+    for (const TopoDS_Shape& piece : EachSolid(hollow.shape)) {
+      const TopTools_IndexedMapOfShape own = CellsIn(piece, TopAbs_FACE);
       if (std::ranges::none_of(now, [&](const TopoDS_Face& face) { return own.Contains(face); })) continue;
-      without.Remove(piece.Current());
-      loose += MeasureVolume(piece.Current()).amount;
+      without.Remove(piece);
+      loose += MeasureVolume(piece).amount;
       gone.insert(gone.end(), form.begin(), form.end());
     }
   }
@@ -98,13 +91,6 @@ struct Attempt {
   std::vector<TopoDS_Face> gone = {};  // with the opening that held them
 };
 
-std::vector<TopoDS_Face> Without(const std::vector<TopoDS_Face>& gone, std::vector<TopoDS_Face> faces) {
-  std::erase_if(faces, [&](const TopoDS_Face& face) {
-    return std::ranges::any_of(gone, [&](const TopoDS_Face& other) { return other.IsSame(face); });
-  });
-  return faces;
-}
-
 Attempt HollowWith(const CoreMaker& core, const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings,
                    double from, double to) {
   Attempt attempt;
@@ -118,8 +104,8 @@ Attempt HollowWith(const CoreMaker& core, const TopoDS_Shape& solid, const std::
   attempt.hollow = CutOut(FacesIn(solid), attempt.outside, room);
   attempt.hollow.Then(WithoutLocations(attempt.hollow.shape));  // what is judged is what comes out
   attempt.hollow.Then(ToNormalForm(attempt.hollow.shape));
-  if (TopExp_Explorer pieces(attempt.hollow.shape, TopAbs_SOLID); pieces.More())
-    if (pieces.Next(), pieces.More()) DropLooseWalls(FormsInOpenings(solid, openings), attempt.hollow, attempt.gone);
+  if (CellsIn(attempt.hollow.shape, TopAbs_SOLID).Extent() > 1)
+    DropLooseWalls(FormsInOpenings(solid, openings), attempt.hollow, attempt.gone);
   return attempt;
 }
 
@@ -140,15 +126,15 @@ std::optional<KernelResult> HollowOn(const CoreMaker& core, const TopoDS_Shape& 
     }
   };
   const auto now = [&](const std::vector<TopoDS_Face>& faces) { return ImagesOf(faces, *attempt.outside.history); };
-  try {
-    if (SurvivesCrash(cut, PATIENCE, [&] { return !attempt.hollow.shape.IsNull(); }) &&
-        !attempt.hollow.shape.IsNull() && ChangeIsSound(solid, attempt.hollow.shape) &&
-        IsHollow(attempt.hollow.shape, attempt.outside.shape, now(Without(attempt.gone, AllBut(openings, solid))),
-                 now(openings), to - from))
-      return attempt.hollow;
-  } catch (const KernelFailure&) {  // it takes too long
-  }
-  return {};
+  return OrNone([&]() -> std::optional<KernelResult> {  // it may take too long
+    if (!SurvivesCrash(cut, PATIENCE, [&] { return !attempt.hollow.shape.IsNull(); }) ||
+        attempt.hollow.shape.IsNull() || !ChangeIsSound(solid, attempt.hollow.shape))
+      return {};
+    std::vector<TopoDS_Face> walls = AllBut(openings, solid);
+    std::erase_if(walls, [&](const TopoDS_Face& face) { return HasCell(attempt.gone, face); });
+    const bool isHollow = IsHollow(attempt.hollow.shape, attempt.outside.shape, now(walls), now(openings), to - from);
+    return isHollow ? std::optional(attempt.hollow) : std::nullopt;
+  });
 }
 
 KernelResult HollowOne(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double from, double to) {
@@ -165,8 +151,7 @@ KernelResult HollowOne(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
 
 KernelResult HollowBetween(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double from,
                            double to) {
-  std::vector<TopoDS_Shape> solids;
-  for (TopExp_Explorer it(solid, TopAbs_SOLID); it.More(); it.Next()) solids.push_back(it.Current());
+  const std::vector<TopoDS_Shape> solids = CellListOf(solid, TopAbs_SOLID);
   if (solids.size() < 2) return HollowOne(solid, openings, from, to);
   KernelResult all;
   std::vector<TopoDS_Shape> hollows;

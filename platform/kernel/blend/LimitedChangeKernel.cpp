@@ -3,8 +3,8 @@
 #include "Cells.h"
 #include "CombineKernel.h"
 #include "ExtendKernel.h"
-#include "KernelBasics.h"
 #include "OutcomeKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
@@ -26,11 +26,8 @@ KernelResult SideOf(const KernelResult& now, const ChangeLimit& limit, KeptSide 
 KernelResult Together(const TopoDS_Shape& input, const KernelResult& one, const KernelResult& other) {
   KernelResult result{one.shape};
   const TopTools_IndexedMapOfShape there = CellsIn(result.shape);
-  for (const TopAbs_ShapeEnum kind : {TopAbs_FACE, TopAbs_EDGE, TopAbs_VERTEX}) {
-    TopTools_IndexedMapOfShape cells;
-    TopExp::MapShapes(input, kind, cells);
-    for (int i = 1; i <= cells.Extent(); i++) {
-      const TopoDS_Shape& cell = cells(i);
+  for (const TopAbs_ShapeEnum kind : {TopAbs_FACE, TopAbs_EDGE, TopAbs_VERTEX})
+    for (const TopoDS_Shape& cell : CellListOf(input, kind)) {
       std::vector<TopoDS_Shape> images;
       for (const KernelResult* way : {&one, &other})
         for (const TopoDS_Shape& image : ImagesOf(std::vector{cell}, *way->history))
@@ -42,7 +39,6 @@ KernelResult Together(const TopoDS_Shape& input, const KernelResult& one, const 
         for (const TopoDS_Shape& grown : way->history->Generated(cell))
           if (there.Contains(grown)) result.history->AddGenerated(cell, grown);
     }
-  }
   return result;
 }
 
@@ -50,14 +46,14 @@ KernelResult Together(const TopoDS_Shape& input, const KernelResult& one, const 
 
 KernelResult ChangeUpTo(const TopoDS_Shape& solid, const KernelResult& changed,
                         const std::vector<ChangeLimit>& limits) {
-  KernelResult same, result = changed;
-  same.shape = solid;
+  const KernelResult same{solid};
+  KernelResult result = changed;
   for (const ChangeLimit& limit : limits) {
     const KeptSide still = limit.changing == KeptSide::First ? KeptSide::Second : KeptSide::First;
     KernelResult changing = SideOf(result, limit, limit.changing), rest = SideOf(same, limit, still);
     std::vector<TopoDS_Shape> pieces;
     for (const TopoDS_Shape& side : {changing.shape, rest.shape})
-      for (TopExp_Explorer piece(side, TopAbs_SOLID); piece.More(); piece.Next()) pieces.push_back(piece.Current());
+      for (const TopoDS_Shape& piece : EachSolid(side)) pieces.push_back(piece);
     const KernelResult joined = Join(pieces);
     changing.Then(joined), rest.Then(joined);
     result = Together(solid, changing, rest);
@@ -78,11 +74,9 @@ KernelResult FilletUpTo(const TopoDS_Shape& solid, const FilletRibbon& ribbon, c
                         bool safe) {
   const KernelResult whole = Fillet(solid, {ribbon}, safe);
   std::vector<gp_Pnt> corners;  // of the fillet
-  const TopTools_IndexedMapOfShape edges = CellsIn(solid, TopAbs_EDGE);
-  for (int i = 1; i <= edges.Extent(); i++)
-    for (const TopoDS_Shape& face : whole.history->Generated(edges(i)))
-      for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More(); corner.Next())
-        corners.push_back(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())));
+  for (const TopoDS_Shape& edge : CellListOf(solid, TopAbs_EDGE))
+    for (const TopoDS_Shape& face : whole.history->Generated(edge))
+      for (const TopoDS_Vertex& corner : EachVertex(face)) corners.push_back(BRep_Tool::Pnt(corner));
 
   std::vector<ChangeLimit> limits;
   const double reach = std::sqrt(BoxOf(solid).SquareExtent());

@@ -2,10 +2,11 @@
 
 #include <TopTools_MapOfShape.hxx>
 
+#include "Cells.h"
 #include "FaceGraph.h"
 #include "GroupsKernel.h"
-#include "KernelBasics.h"
 #include "RemoveFacesKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
@@ -27,16 +28,16 @@ std::vector<TopoDS_Edge> EdgesUnder(const Fillets& fillets, const Ribbon& ribbon
     std::vector<TopoDS_Face> sides[2];
     for (int side : {0, 1})
       sides[side] = ImagesOf(ImagesOf(bone.supports[side], *sinceInput.history), *removal.history);
+    const std::set<int> others = NumbersOf(after, sides[1]);
     for (const TopoDS_Face& face : sides[0]) {
       const int one = after.FindFace(face);
       if (one < 0) continue;
       for (int link : after.LinksOf(one)) {
         const int other = after.Across(link, one);
         const TopoDS_Edge& edge = after.Links()[link].edge;
-        if (other < 0 || other == one || before.FindLink(edge) >= 0) continue;
-        const bool between = std::any_of(sides[1].begin(), sides[1].end(),
-                                         [&](const TopoDS_Face& f) { return after.FindFace(f) == other; });
-        if (between && KindOfEdge(after, link) != EdgeKind::Smooth) AddOnce(edges, edge);
+        if (other >= 0 && other != one && others.contains(other) && before.FindLink(edge) < 0 &&
+            KindOfEdge(after, link) != EdgeKind::Smooth)
+          AddOnce(edges, edge);
       }
     }
   }
@@ -67,8 +68,7 @@ LiftedFillets::LiftedFillets(const TopoDS_Shape& solid, const std::vector<TopoDS
     // Some can only go together with the earlier fillets that they run over.
     const std::vector<FilletStep> all = FilletsOn(fillets, WithEarlier(fillets, steps, supports));
     if (all.size() < 2) throw;
-    _Now = KernelResult();
-    _Now.shape = solid;
+    _Now = {solid};
     _Steps.clear();
     Lift(fillets, all);
   }
@@ -122,11 +122,10 @@ struct Return {
 };
 
 const TopoDS_Face& Nearest(const std::vector<TopoDS_Face>& faces, const TopoDS_Face& to) {
-  const auto middleOf = [](const TopoDS_Face& face) { return PointAt(face, InnerParameter(face)); };
-  const gp_Pnt middle = middleOf(to);
-  return *std::min_element(faces.begin(), faces.end(), [&](const TopoDS_Face& a, const TopoDS_Face& b) {
-    return middleOf(a).SquareDistance(middle) < middleOf(b).SquareDistance(middle);
-  });
+  const auto distance = [middle = InnerPoint(to)](const TopoDS_Face& face) {
+    return InnerPoint(face).Distance(middle);
+  };
+  return *std::ranges::min_element(faces, {}, distance);
 }
 
 // A fillet that is back on its edge is the same as before.

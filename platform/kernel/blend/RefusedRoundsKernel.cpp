@@ -3,7 +3,8 @@
 #include <TopTools_MapOfShape.hxx>
 
 #include "GainKernel.h"
-#include "KernelBasics.h"
+#include "RibbonGroups.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
@@ -191,16 +192,14 @@ void RefuseEndless(const FaceGraph& graph, const FilletRibbon& ribbon) {
   const auto isSimple = [](const TopoDS_Face& face) {
     return BRepAdaptor_Surface(face, false).GetType() <= GeomAbs_Cone;
   };
-  for (const std::vector<TopoDS_Edge>& chain : ChainsOf(graph, ribbon.edges))
-    for (const TopoDS_Edge& next : chain) {
-      const int link = graph.FindLink(next);
-      const TopoDS_Face &first = graph.Face(graph.Links()[link].first),
-                        &second = graph.Face(graph.Links()[link].second);
-      if (isSimple(first) && isSimple(second)) continue;
-      if (TurnsOnTheSpot(graph, link, first, second, ribbon.radius) ||
-          TurnsOnTheSpot(graph, link, second, first, ribbon.radius))
-        throw KernelFailure("a free-form edge is bent at the radius of its round", {next});
-    }
+  for (const TopoDS_Edge& next : AllEdgesOf<FilletRibbon>(graph, {ribbon})) {
+    const int link = graph.FindLink(next);
+    const TopoDS_Face &first = graph.Face(graph.Links()[link].first), &second = graph.Face(graph.Links()[link].second);
+    if (isSimple(first) && isSimple(second)) continue;
+    if (TurnsOnTheSpot(graph, link, first, second, ribbon.radius) ||
+        TurnsOnTheSpot(graph, link, second, first, ribbon.radius))
+      throw KernelFailure("a free-form edge is bent at the radius of its round", {next});
+  }
 }
 
 double RadiusBesideRounds(const FaceGraph& graph, const FilletRibbon& ribbon) {
@@ -211,27 +210,22 @@ double RadiusBesideRounds(const FaceGraph& graph, const FilletRibbon& ribbon) {
            : surface.GetType() == GeomAbs_Torus  ? surface.Torus().MinorRadius()
                                                  : 0;
   };
-  for (const std::vector<TopoDS_Edge>& chain : ChainsOf(graph, ribbon.edges))
-    for (const TopoDS_Edge& next : chain)
-      for (const TopoDS_Vertex& end : {TopExp::FirstVertex(next), TopExp::LastVertex(next)})
-        for (const int link : graph.LinksAt(end))
-          for (const int face : {graph.Links()[link].first, graph.Links()[link].second})
-            if (const double other = face < 0 ? 0 : radiusOf(face);
-                other < ribbon.radius && other > ribbon.radius * (1 - Hair))
-              return other;
+  for (const TopoDS_Edge& next : AllEdgesOf<FilletRibbon>(graph, {ribbon}))
+    for (const TopoDS_Vertex& end : EachVertex(next))
+      for (const int face : graph.FacesAt(end))
+        if (const double other = radiusOf(face); other < ribbon.radius && other > ribbon.radius * (1 - Hair))
+          return other;
   return ribbon.radius;
 }
 
 bool EndsInCorner(const FaceGraph& graph, const FilletRibbon& ribbon) {
   if (!ribbon.radii.empty()) return false;
-  return std::ranges::any_of(ChainsOf(graph, ribbon.edges), [&](const std::vector<TopoDS_Edge>& chain) {
-    return std::ranges::any_of(chain, [&](const TopoDS_Edge& next) {
-      const int link = graph.FindLink(next);
-      const auto reachAt = [&](double share) {
-        return ribbon.radius * std::tan(std::abs(BendAt(graph, link, share)) / 2);
-      };
-      return HasCornerAt(graph, link, reachAt) || HasJointBeside(graph, link, reachAt(0.5));
-    });
+  return std::ranges::any_of(AllEdgesOf<FilletRibbon>(graph, {ribbon}), [&](const TopoDS_Edge& next) {
+    const int link = graph.FindLink(next);
+    const auto reachAt = [&](double share) {
+      return ribbon.radius * std::tan(std::abs(BendAt(graph, link, share)) / 2);
+    };
+    return HasCornerAt(graph, link, reachAt) || HasJointBeside(graph, link, reachAt(0.5));
   });
 }
 
@@ -239,10 +233,8 @@ bool EndsInCorner(const FaceGraph& graph, const ChamferRibbon& ribbon) {
   const auto endsAt = [&](const TopoDS_Edge& edge, double length) {
     return length > 0 && HasCornerAt(graph, graph.FindLink(edge), [&](double) { return length; });
   };
-  return std::ranges::any_of(ChainsOf(graph, ribbon.edges), [&](const std::vector<TopoDS_Edge>& chain) {
-    return std::ranges::any_of(chain, [&](const TopoDS_Edge& next) {
-      return endsAt(next, ribbon.length) || endsAt(next, ribbon.otherLength);
-    });
+  return std::ranges::any_of(AllEdgesOf<ChamferRibbon>(graph, {ribbon}), [&](const TopoDS_Edge& next) {
+    return endsAt(next, ribbon.length) || endsAt(next, ribbon.otherLength);
   });
 }
 

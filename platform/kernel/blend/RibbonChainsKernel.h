@@ -1,8 +1,6 @@
 #pragma once
 // Chains of edges as the kernel's builder of fillets and bevels needs them.
 
-#include <BRepFilletAPI_MakeFillet.hxx>
-
 #include "BlendKernel.h"
 #include "FaceGraph.h"
 #include "KernelBasics.h"
@@ -29,9 +27,5 @@ std::vector<std::vector<FilletRibbon>> GroupsOverGrooves(const TopoDS_Shape& sol
 // ellipse it gets that wrong: the chamfer becomes narrower there, by up to a thirtieth. Arcs of one spline it joins
 // exactly. Writes into the edges of the chain; an InputGuard puts them back.
 void MakeGuideSmooth(const std::vector<TopoDS_Edge>& chain);
-
-// Gives every edge of the contour its part of the radii; edges that only follow on smoothly keep the radius of their
-// end.
-void SetRadii(BRepFilletAPI_MakeFillet& maker, int contour, const FilletRibbon& given);
 
 }  // namespace kernel

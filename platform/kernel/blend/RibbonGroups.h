@@ -7,8 +7,10 @@
 
 #include "BlendKernel.h"
 #include "Cells.h"
+#include "CompoundKernel.h"
 #include "FaceGraph.h"
-#include "KernelBasics.h"
+#include "GroupsKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
 
@@ -21,6 +23,28 @@ std::vector<TopoDS_Shape> EdgesOf(const std::vector<Ribbon>& ribbons) {
   return edges;
 }
 
+// The edges, and those that run on from them smoothly, each once: all that gets rounds or bevels.
+template <class Ribbon>
+std::vector<TopoDS_Edge> AllEdgesOf(const FaceGraph& graph, const std::vector<Ribbon>& ribbons) {
+  std::vector<TopoDS_Edge> edges;
+  TopTools_MapOfShape seen;
+  for (const Ribbon& ribbon : ribbons)
+    for (const TopoDS_Edge& edge : ribbon.edges)
+      if (!seen.Contains(edge))
+        for (const TopoDS_Edge& next : SmoothChain(graph, edge))
+          if (seen.Add(next)) edges.push_back(next);
+  return edges;
+}
+
+// The box around all that, and somewhat more.
+template <class Ribbon>
+Bnd_Box BoxAround(const FaceGraph& graph, const std::vector<Ribbon>& ribbons, double room) {
+  Bnd_Box box;
+  for (const TopoDS_Edge& next : AllEdgesOf(graph, ribbons)) box.Add(BoxOf(next));
+  box.Enlarge(room);
+  return box;
+}
+
 inline void Follow(FilletRibbon&, const BRepTools_History&) {}
 inline void Follow(ChamferRibbon& ribbon, const BRepTools_History& way) {
   for (TopoDS_Face& face : ribbon.faces) face = TopoDS::Face(ImageOf(face, way));
@@ -30,8 +54,8 @@ inline void Follow(ChamferRibbon& ribbon, const BRepTools_History& way) {
 inline std::vector<TopoDS_Shape> PartsOf(const TopoDS_Shape& body) {
   if (body.ShapeType() > TopAbs_COMPSOLID) return {body};
   std::vector<TopoDS_Shape> parts;
-  for (TopoDS_Iterator it(body); it.More(); it.Next())
-    for (const TopoDS_Shape& part : PartsOf(it.Value())) parts.push_back(part);
+  for (const TopoDS_Shape& it : EachPart(body))
+    for (const TopoDS_Shape& part : PartsOf(it)) parts.push_back(part);
   return parts;
 }
 
@@ -40,9 +64,7 @@ template <class Ribbon>
 KernelResult BlendParts(const std::vector<TopoDS_Shape>& parts, const std::vector<Ribbon>& ribbons,
                         const std::function<KernelResult(const TopoDS_Shape&, const std::vector<Ribbon>&)>& blend) {
   KernelResult steps;
-  BRep_Builder builder;
-  TopoDS_Compound all;
-  builder.MakeCompound(all);
+  std::vector<TopoDS_Shape> all;
   for (const TopoDS_Shape& part : parts) {
     const TopTools_IndexedMapOfShape edges = CellsIn(part, TopAbs_EDGE);
     std::vector<Ribbon> own = ribbons;
@@ -50,17 +72,16 @@ KernelResult BlendParts(const std::vector<TopoDS_Shape>& parts, const std::vecto
       std::erase_if(ribbon.edges, [&](const TopoDS_Edge& edge) { return !edges.Contains(edge); });
     std::erase_if(own, [](const Ribbon& ribbon) { return ribbon.edges.empty(); });
     if (!own.empty()) steps.Then(blend(part, own));
-    builder.Add(all, own.empty() ? part : steps.shape);
+    all.push_back(own.empty() ? part : steps.shape);
   }
-  steps.shape = all;
+  steps.shape = CompoundOf(all);
   return steps;
 }
 
 template <class Ribbon>
 KernelResult InOrder(const TopoDS_Shape& solid, const std::vector<std::vector<Ribbon>>& groups,
                      const std::function<KernelResult(const TopoDS_Shape&, const std::vector<Ribbon>&)>& blend) {
-  KernelResult steps;
-  steps.shape = solid;
+  KernelResult steps{solid};
   for (const std::vector<Ribbon>& group : groups) {
     std::vector<Ribbon> now;
     const TopTools_IndexedMapOfShape left = CellsIn(steps.shape, TopAbs_EDGE);
@@ -90,10 +111,7 @@ std::vector<std::vector<Ribbon>> GroupsApart(const FaceGraph& graph, const std::
   if (ribbons.size() <= FEW) return {ribbons};
   std::vector<std::pair<Bnd_Box, std::vector<Ribbon>>> groups;
   for (const Ribbon& ribbon : ribbons) {
-    std::pair<Bnd_Box, std::vector<Ribbon>> joined{{}, {ribbon}};
-    for (const TopoDS_Edge& edge : ribbon.edges)
-      for (const TopoDS_Edge& next : SmoothChain(graph, edge)) joined.first.Add(BoxOf(next));
-    joined.first.Enlarge(2 * reach);
+    std::pair<Bnd_Box, std::vector<Ribbon>> joined{BoxAround<Ribbon>(graph, {ribbon}, 2 * reach), {ribbon}};
     for (size_t i = 0; i < groups.size();)
       if (groups[i].first.IsOut(joined.first)) {
         i++;
@@ -124,31 +142,27 @@ std::vector<std::vector<Ribbon>> GroupsThatMeet(const FaceGraph& graph, const st
     return ends(a.link.start) || ends(a.link.end) ||
            ((bounds(a.link.first) || bounds(a.link.second)) && !a.box.IsOut(b.box));
   };
-  std::vector<std::pair<std::vector<Stretch>, std::set<size_t>>> groups;
-  for (size_t i = 0; i < ribbons.size(); ++i) {
-    std::pair<std::vector<Stretch>, std::set<size_t>> joined{{}, {i}};
-    for (const TopoDS_Edge& edge : ribbons[i].edges)
-      for (const TopoDS_Edge& next : SmoothChain(graph, edge)) {
-        joined.first.push_back({graph.Links()[graph.FindLink(next)], BoxOf(next)});
-        joined.first.back().box.Enlarge(reach);
-      }
-    const std::vector<Stretch> own = joined.first;
-    std::erase_if(groups, [&](const auto& group) {
-      const auto meetsOwn = [&](const Stretch& each) {
-        return std::any_of(own.begin(), own.end(), [&](const Stretch& one) { return meet(one, each); });
-      };
-      if (std::none_of(group.first.begin(), group.first.end(), meetsOwn)) return false;
-      joined.first.insert(joined.first.end(), group.first.begin(), group.first.end());
-      joined.second.insert(group.second.begin(), group.second.end());
-      return true;
-    });
-    groups.push_back(std::move(joined));
+  std::vector<std::vector<Stretch>> stretches;  // of each ribbon
+  Groups joined(ribbons.size());
+  for (const Ribbon& ribbon : ribbons) {
+    std::vector<Stretch>& own = stretches.emplace_back();
+    for (const TopoDS_Edge& next : AllEdgesOf<Ribbon>(graph, {ribbon})) {
+      own.push_back({graph.Links()[graph.FindLink(next)], BoxOf(next)});
+      own.back().box.Enlarge(reach);
+    }
+    const auto meetsOwn = [&](const Stretch& each) {
+      return std::ranges::any_of(own, [&](const Stretch& one) { return meet(one, each); });
+    };
+    const int last = int(stretches.size()) - 1;
+    for (int before = 0; before < last; before++)
+      if (std::ranges::any_of(stretches[before], meetsOwn)) joined.Join(before, last);
   }
-  // In their order, so that a group that is asked for again is known.
+  std::vector<std::vector<int>> groups = joined.Members();
+  std::ranges::sort(groups, {}, [](const std::vector<int>& members) { return members.back(); });
   std::vector<std::vector<Ribbon>> apart;
-  for (const auto& [stretches, members] : groups) {
+  for (const std::vector<int>& members : groups) {
     apart.emplace_back();
-    for (const size_t i : members) apart.back().push_back(ribbons[i]);
+    for (const int i : members) apart.back().push_back(ribbons[i]);
   }
   return apart;
 }

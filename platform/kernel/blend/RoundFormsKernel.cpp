@@ -8,13 +8,14 @@
 #include "Cells.h"
 #include "CombineKernel.h"
 #include "CornerReach.h"
+#include "DriftKernel.h"
 #include "FaceGraph.h"
 #include "FaceRange.h"
 #include "GainKernel.h"
-#include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "RemoveFacesKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -35,9 +36,8 @@ struct RoundForm {
   End ends[2];  // below and above
 };
 
-bool IsBoss(const TopoDS_Face& face, const gp_Cylinder& cylinder) {
-  const gp_Pnt inside = PointAt(face, InnerParameter(face));
-  return gp_Vec(cylinder.Location(), inside).Dot(OutwardNormal(face, inside)) > 0;
+bool IsRound(const TopoDS_Face& face) {
+  return FormOf(face).kind == SurfaceKind::Cylinder;
 }
 
 bool IsWallOrEnd(const FaceGraph& graph, int link, int face) {
@@ -85,7 +85,7 @@ std::optional<RoundForm> FormAt(const FaceGraph& graph, const std::vector<TopoDS
   for (const TopoDS_Face& face : faces) {
     const int index = graph.FindFace(face);
     if (index < 0 || !OnSameSurface(face, faces.front()) || !form.faces.insert(index).second) return {};
-    form.isBoss = IsBoss(graph.Face(index), cylinder);
+    form.isBoss = BulgesOut(graph.Face(index));
     const FaceRange range(face);
     around += range.u2 - range.u1;
   }
@@ -117,11 +117,11 @@ std::vector<TopoDS_Shape> ChipsOf(const RoundForm& form, const TopoDS_Shape& sol
   upright.SetTransformation(gp_Ax3(form.axis));
   std::vector<TopoDS_Shape> chips;
   const TopoDS_Shape all = Boolean(BooleanKind::Intersection, tool, solid).shape;
-  for (TopExp_Explorer chip(all, TopAbs_SOLID); chip.More(); chip.Next()) {
-    const Bnd_Box box = BoxOf(chip.Current().Moved(upright));
+  for (const TopoDS_Shape& chip : EachSolid(all)) {
+    const Bnd_Box box = BoxOf(chip.Moved(upright));
     if (box.CornerMin().Z() < form.ends[1].height - LengthTolerance &&
         box.CornerMax().Z() > form.ends[0].height + LengthTolerance)
-      chips.push_back(chip.Current());
+      chips.push_back(chip);
   }
   return chips;
 }
@@ -146,7 +146,7 @@ std::optional<KernelResult> Cut(const TopoDS_Shape& solid, const RoundForm& form
     if (surface.GetType() == GeomAbs_Cylinder && std::abs(surface.Cylinder().Radius() - radius) < LengthTolerance)
       walls.Append(face);
     if (surface.GetType() != GeomAbs_Plane) continue;
-    const double height = gp_Vec(form.axis.Location(), surface.Plane().Location()).Dot(form.axis.Direction());
+    const double height = HeightOver(form.axis.Axis(), surface.Plane().Location());
     const bool isAbove = height > (form.ends[0].height + form.ends[1].height) / 2;
     if (form.ends[isAbove].isFree) return {};  // a roof over the mouth
   }
@@ -168,11 +168,7 @@ std::optional<KernelResult> Remake(const TopoDS_Shape& solid, const FaceGraph& g
   const bool isWider = radius > form.radius;
   if (form.isBoss && (isWider || !form.isClosed)) return {};
   const bool isDrilled = !form.isBoss && !(isWider && form.isClosed);
-  if (isDrilled) {
-    std::vector<TopoDS_Face> walls;
-    for (const int face : form.faces) walls.push_back(graph.Face(face));
-    steps.Then(RemoveFaces(solid, walls));
-  }
+  if (isDrilled) steps.Then(RemoveFaces(solid, FacesOf(graph, {form.faces.begin(), form.faces.end()})));
   TopTools_ListOfShape walls;
   const auto cutAs = [&](const RoundForm& tool) {
     walls.Clear();
@@ -187,13 +183,11 @@ std::optional<KernelResult> Remake(const TopoDS_Shape& solid, const FaceGraph& g
   if (!cut) return {};
   steps.Then(*cut);
   if (!ChangeIsSound(solid, steps.shape)) return {};
-  const TopTools_ListOfShape none;
-  return OutcomeOf({solid}, steps.shape,
-                   {[&](const TopoDS_Shape& cell) {
-                      return form.faces.contains(graph.FindFace(cell)) ? WallsBeside(cell, walls, form.axis.Direction())
-                                                                       : steps.history->Modified(cell);
-                    },
-                    [&](const TopoDS_Shape&) { return none; }});
+  const auto modified = [&](const TopoDS_Shape& cell) {
+    return form.faces.contains(graph.FindFace(cell)) ? WallsBeside(cell, walls, form.axis.Direction())
+                                                     : steps.history->Modified(cell);
+  };
+  return OutcomeOf({solid}, steps.shape, {modified, {}});
 }
 
 std::optional<KernelResult> RemakeOne(const TopoDS_Shape& solid, const FacesToOffset& offset) {
@@ -225,9 +219,8 @@ std::vector<FacesToOffset> WithPiecesJoined(const TopoDS_Shape& solid, std::vect
   const auto wallsAcross = [&](const FacesToOffset& offset) {
     std::set<int> walls;
     for (const TopoDS_Face& face : offset.faces)
-      for (const int link : graph.LinksOf(graph.FindFace(face)))
-        if (const int wall = graph.Across(link, graph.FindFace(face));
-            wall >= 0 && FormOf(graph.Face(wall)).kind == SurfaceKind::Cylinder)
+      for (const int wall : graph.NeighboursOf(graph.FindFace(face)))
+        if (wall >= 0 && IsRound(graph.Face(wall)))
           for (const TopoDS_Face& part : ContinuedFace(graph, graph.Face(wall))) walls.insert(graph.FindFace(part));
     return walls;
   };
@@ -244,13 +237,6 @@ std::vector<FacesToOffset> WithPiecesJoined(const TopoDS_Shape& solid, std::vect
       j = i;  // with more walls, others may belong to it
     }
   return offsets;
-}
-
-bool RunsAlong(const TopoDS_Face& wall, const gp_Dir& axis) {
-  const SurfaceForm form = FormOf(wall);
-  return form.kind == SurfaceKind::Plane
-             ? form.frame.Direction().IsNormal(axis, SmoothAngle)
-             : form.kind == SurfaceKind::Cylinder && form.frame.Direction().IsParallel(axis, SmoothAngle);
 }
 
 // Lets a bore begin at the mouth of the pocket on whose floor it does now, when it would pass a wall of that. False for
@@ -270,7 +256,8 @@ bool BeginAbovePassedPocket(const FaceGraph& graph, RoundForm& bore, double radi
       const bool isPocket = std::ranges::all_of(graph.LinksOf(floor), [&](int border) {
         const int wall = graph.Across(border, floor);
         if (bore.faces.contains(wall)) return true;
-        if (wall < 0 || !RunsAlong(graph.Face(wall), along) || KindOfEdge(graph, border) != EdgeKind::Concave)
+        if (wall < 0 || !IsUpright(graph.Face(wall), along, SmoothAngle) ||
+            KindOfEdge(graph, border) != EdgeKind::Concave)
           return false;
         nearest = std::min(nearest, NearestPoints(graph.Links()[border].edge, middle).distance);
         for (const int side : graph.LinksOf(wall))
@@ -294,9 +281,8 @@ std::optional<KernelResult> WidenPastPockets(const TopoDS_Shape& solid, std::vec
     RoundForm bore;
     double radius;
   };
-  const auto isRound = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Cylinder; };
-  const auto mayPass = [&](const FacesToOffset& offset) {
-    return offset.distance < 0 && std::ranges::any_of(offset.faces, isRound);
+  const auto mayPass = [](const FacesToOffset& offset) {
+    return offset.distance < 0 && std::ranges::any_of(offset.faces, IsRound);
   };
   if (std::ranges::none_of(offsets, mayPass)) return {};  // nobody has to look at the whole solid
   std::vector<Passing> passing;
@@ -309,7 +295,7 @@ std::optional<KernelResult> WidenPastPockets(const TopoDS_Shape& solid, std::vec
       const int index = graph.FindFace(face);
       if (index >= 0 && isSeen[index]) continue;  // another part of a bore
       const auto whole =
-          index >= 0 && offset.distance < 0 && isRound(face) ? ContinuedFace(graph, face) : std::vector<TopoDS_Face>();
+          index >= 0 && offset.distance < 0 && IsRound(face) ? ContinuedFace(graph, face) : std::vector<TopoDS_Face>();
       std::optional<RoundForm> bore = FormAt(graph, whole);
       const double radius = bore ? bore->radius - offset.distance : 0;
       if (!bore || bore->isBoss || !bore->isClosed || !BeginAbovePassedPocket(graph, *bore, radius)) {
@@ -337,11 +323,8 @@ std::optional<KernelResult> WidenPastPockets(const TopoDS_Shape& solid, std::vec
 }
 
 std::vector<FacesToOffset> TakeBoresThatReachOthers(const TopoDS_Shape& solid, std::vector<FacesToOffset>& offsets) {
-  const auto isRound = [](const TopoDS_Face& face) {
-    return BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Cylinder;
-  };
-  const auto isWidened = [&](const FacesToOffset& offset) {
-    return offset.distance < 0 && std::ranges::all_of(offset.faces, isRound);
+  const auto isWidened = [](const FacesToOffset& offset) {
+    return offset.distance < 0 && std::ranges::all_of(offset.faces, IsRound);
   };
   if (!std::ranges::any_of(offsets, isWidened)) return {};  // nobody has to look at the whole solid
   const FaceGraph graph(solid);
@@ -365,10 +348,8 @@ std::vector<FacesToOffset> TakeBoresThatReachOthers(const TopoDS_Shape& solid, s
       });
     };
     return std::ranges::any_of(bore->faces, [&](int face) {
-      return std::ranges::any_of(graph.LinksOf(face), [&](int link) {
-        const int side = graph.Across(link, face);
-        return !bore->faces.contains(side) && isCut(side);
-      });
+      return std::ranges::any_of(graph.NeighboursOf(face),
+                                 [&](int side) { return !bore->faces.contains(side) && isCut(side); });
     });
   };
   const auto others = std::stable_partition(offsets.begin(), offsets.end(), [&](const FacesToOffset& offset) {

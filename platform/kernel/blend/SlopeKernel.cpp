@@ -1,20 +1,18 @@
 #include "SlopeKernel.h"
 
 #include <Bnd_Box.hxx>
-#include <GeomAPI_Interpolate.hxx>
 #include <GeomLib.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <TColStd_Array1OfInteger.hxx>
 #include <TColStd_Array1OfReal.hxx>
-#include <TColStd_HArray1OfReal.hxx>
 #include <TColgp_Array2OfPnt.hxx>
-#include <TColgp_HArray1OfPnt.hxx>
 
 #include "CrossingKernel.h"
+#include "FaceBorderKernel.h"
 #include "FaceRange.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
@@ -38,7 +36,7 @@ bool IsWall(const TopoDS_Face& face, const gp_Dir& direction) {
 class WallLines {
  public:
   WallLines(const TopoDS_Face& wall, const gp_Dir& up) : _Sheet(SurfaceWithLines(wall, up)) {
-    _Inside = _Sheet.FootOf(PointAt(wall, InnerParameter(wall)), InnerParameter(wall)).parameter;
+    _Inside = _Sheet.FootOf(InnerPoint(wall), InnerParameter(wall)).parameter;
     gp_Pnt point;
     gp_Vec by[2];
     _Sheet.Surface()->D1(_Inside.X(), _Inside.Y(), point, by[0], by[1]);
@@ -213,17 +211,6 @@ class LeaningLines {
   bool _Turned = false;
 };
 
-Handle(Geom_BSplineCurve) SplineThrough(const std::vector<gp_Pnt>& places, const std::vector<double>& parameters) {
-  const int count = int(places.size());
-  const Handle(TColStd_HArray1OfReal) stations = new TColStd_HArray1OfReal(1, count);
-  const Handle(TColgp_HArray1OfPnt) points = new TColgp_HArray1OfPnt(1, count);
-  for (int i = 0; i < count; i++) stations->SetValue(i + 1, parameters[i]), points->SetValue(i + 1, places[i]);
-  GeomAPI_Interpolate spline(points, stations, false, 1e-9);
-  spline.Perform();
-  if (!spline.IsDone()) throw KernelFailure("no surface runs through the hinge of a wall");
-  return spline.Curve();
-}
-
 Handle(Geom_BSplineSurface)
     Ruled(const Handle(Geom_BSplineCurve) & low, const Handle(Geom_BSplineCurve) & high, double from, double to) {
   TColgp_Array2OfPnt poles(1, low->NbPoles(), 1, 2);
@@ -247,6 +234,7 @@ Handle(Geom_BoundedSurface) SurfaceThrough(const LeaningLines& lines, double low
       lower.push_back(line.At(low)), upper.push_back(line.At(high));
     }
     const Handle(Geom_BSplineCurve) rows[] = {SplineThrough(lower, stations), SplineThrough(upper, stations)};
+    if (rows[0].IsNull() || rows[1].IsNull()) throw KernelFailure("no surface runs through the hinge of a wall");
     double worst = 0;
     for (int i = 0; i + 1 < count; i++) {
       const double between = (stations[i] + stations[i + 1]) / 2;

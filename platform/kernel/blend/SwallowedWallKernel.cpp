@@ -6,6 +6,7 @@
 #include <numbers>
 
 #include "BlendKernel.h"
+#include "Cells.h"
 #include "CrossingKernel.h"
 #include "DriftKernel.h"
 #include "FaceGraph.h"
@@ -150,7 +151,6 @@ std::function<gp_Pnt(const gp_Pnt&)> AlongSides(const TopoDS_Face& round, const 
 // The rounds have gone, and what was on their borders; from each comes the edge where its wall ends now.
 KernelResult WithoutRounds(const TopoDS_Shape& solid, const FaceGraph& graph, const std::set<int>& rounds,
                            const std::set<int>& meetings, const KernelResult& walls) {
-  const TopTools_ListOfShape none;
   const auto goes = [&](const TopoDS_Shape& cell) {
     const int link = graph.FindLink(cell);
     return rounds.contains(graph.FindFace(cell)) ||
@@ -167,9 +167,10 @@ KernelResult WithoutRounds(const TopoDS_Shape& solid, const FaceGraph& graph, co
         for (const TopoDS_Shape& rim : walls.history->Modified(graph.Links()[link].edge)) rims.Append(rim);
     return rims;
   };
-  return OutcomeOf(
-      {solid}, walls.shape,
-      {[&](const TopoDS_Shape& cell) { return goes(cell) ? none : walls.history->Modified(cell); }, rimsOf});
+  const auto modified = [&](const TopoDS_Shape& cell) {
+    return goes(cell) ? TopTools_ListOfShape() : walls.history->Modified(cell);
+  };
+  return OutcomeOf({solid}, walls.shape, {modified, rimsOf});
 }
 
 }  // namespace
@@ -178,8 +179,8 @@ std::optional<KernelResult> RemoveRoundsBeforeWall(const TopoDS_Shape& solid, st
   if (std::ranges::none_of(faces, IsRound)) return {};
   const FaceGraph graph(solid);
   std::vector<SurfaceChange> walls;
-  std::set<int> removed, rounds, meetings;
-  for (const TopoDS_Face& face : faces) removed.insert(graph.FindFace(face));
+  const std::set<int> removed = NumbersOf(graph, faces);
+  std::set<int> rounds, meetings;
   for (const TopoDS_Face& face : faces) {
     const int round = graph.FindFace(face);
     if (round < 0 || !IsRound(face)) continue;

@@ -15,18 +15,21 @@
 #include "Cells.h"
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
+#include "CornerReach.h"
 #include "DraftKernel.h"
+#include "DriftKernel.h"
 #include "FaceGraph.h"
 #include "FormBody.h"
 #include "FormFeaturesKernel.h"
 #include "GainKernel.h"
 #include "GuardedKernel.h"
 #include "JoinVolumesKernel.h"
-#include "KernelBasics.h"
 #include "NormalFormKernel.h"
+#include "OrNoneKernel.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
 #include "SewKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SurfaceFormKernel.h"
@@ -59,8 +62,7 @@ std::vector<TopoDS_Face> AsUsedIn(const TopoDS_Shape& solid, const std::vector<T
 // 1 where the face leaves the material, -1 where it enters it, 0 where it slides along itself.
 int SideOfWay(const TopoDS_Face& face, const FaceSweep& sweep) {
   std::vector<gp_Pnt2d> at{InnerParameter(face)};
-  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
-    const TopoDS_Edge& each = TopoDS::Edge(edge.Current());
+  for (const TopoDS_Edge& each : EachEdge(face)) {
     at.push_back(ParameterOn(face, each, ParameterAt(each, 0.5)));
   }
   bool leaves = false, enters = false;
@@ -215,24 +217,18 @@ KernelResult SweepSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Face>&
 
 // Those that share an edge with others; -1 stands for a free border.
 static std::set<int> FacesAround(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces) {
-  std::set<int> own, around;
-  for (const TopoDS_Face& face : faces) own.insert(graph.FindFace(face));
+  const std::set<int> own = NumbersOf(graph, faces);
+  std::set<int> around;
   for (const int face : own)
-    for (const int link : graph.LinksOf(face))
-      if (const int other = graph.Across(link, face); !own.contains(other)) around.insert(other);
+    for (const int other : graph.NeighboursOf(face))
+      if (!own.contains(other)) around.insert(other);
   return around;
 }
 
 // True when the way runs along all faces around the moved ones, so that these follow as they would be filled up.
 static bool NeighboursRunAlong(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
-  return std::ranges::all_of(FacesAround(graph, faces), [&](int other) {
-    if (other < 0) return false;
-    const SurfaceForm form = FormOf(graph.Face(other));
-    const gp_Vec direction = form.frame.Direction();
-    return form.kind == SurfaceKind::Plane      ? direction.IsNormal(way, 1e-9)
-           : form.kind == SurfaceKind::Cylinder ? direction.IsParallel(way, 1e-9)
-                                                : false;
-  });
+  return std::ranges::all_of(FacesAround(graph, faces),
+                             [&](int other) { return other >= 0 && IsUpright(graph.Face(other), way, 1e-9); });
 }
 
 bool TurnToWay(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
@@ -254,11 +250,7 @@ KernelResult SweepFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
     if (plain && NeighboursRunAlong(FaceGraph(solid), faces, sweep.along)) {
       gp_Trsf move;
       move.SetTranslation(sweep.along);
-      try {
-        return MoveFaces(solid, faces, move);
-      } catch (const KernelFailure&) {
-        // The way runs into something else.
-      }
+      if (const auto moved = OrNone([&] { return std::optional(MoveFaces(solid, faces, move)); })) return *moved;
     }
     std::vector<FormBody> tools;
     for (const TopoDS_Face& face : AsUsedIn(solid, faces)) {
@@ -308,10 +300,10 @@ enum class Contact { None, WithHoles, WithOutline, WithParts };
 static Contact ContactOf(const TopoDS_Face& face, const TopTools_IndexedMapOfShape& edges) {
   std::vector<TopoDS_Shape> whole;
   bool hasParts = false;
-  for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
+  for (const TopoDS_Shape& wire : EachPart(face)) {
     int shared = 0, all = 0;
-    for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next(), all++) shared += edges.Contains(edge.Value());
-    if (shared == all) whole.push_back(wire.Value());
+    for (TopoDS_Iterator edge(wire); edge.More(); edge.Next(), all++) shared += edges.Contains(edge.Value());
+    if (shared == all) whole.push_back(wire);
     hasParts = hasParts || (shared > 0 && shared < all);
   }
   const TopoDS_Wire outline = whole.empty() ? TopoDS_Wire() : BRepTools::OuterWire(face);
@@ -337,25 +329,21 @@ std::vector<TopoDS_Face> WholeFormOf(const TopoDS_Shape& solid, const std::vecto
   return standsApart || !TurnToWay(solid, whole, way) ? whole : std::vector<TopoDS_Face>();
 }
 
-static gp_Pnt PlaceOn(const TopoDS_Edge& edge, double fraction) {
-  return BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction));
-}
-
 // The borders of a flat face but for some of them, looked at only where a place lies close: there may be very many.
 class GroundBorders {
  public:
   GroundBorders(const TopoDS_Face& ground, const TopTools_IndexedMapOfShape& without) : _Frame(FormOf(ground).frame) {
-    for (TopoDS_Iterator wire(ground); wire.More(); wire.Next()) {
+    for (const TopoDS_Shape& wire : EachPart(ground)) {
       Bnd_Box box;
       bool isOne = true;
-      for (TopoDS_Iterator it(wire.Value()); it.More() && isOne; it.Next()) {
+      for (TopoDS_Iterator it(wire); it.More() && isOne; it.Next()) {
         const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
         isOne = !without.Contains(edge);
-        for (const double fraction : {0., 0.5}) box.Add(PlaceOn(edge, fraction));
+        for (const double fraction : {0., 0.5}) box.Add(PointAt(edge, fraction));
       }
       if (!isOne) continue;
       box.Enlarge(std::sqrt(box.SquareExtent()) / 4 + LengthTolerance);  // what bends between these places
-      _Borders.emplace_back(box, wire.Value());
+      _Borders.emplace_back(box, wire);
     }
   }
   bool Hold(const gp_Pnt& place) const {
@@ -372,11 +360,10 @@ class GroundBorders {
       return gp_XY(from.Dot(_Frame.XDirection()), from.Dot(_Frame.YDirection()));
     };
     bool isAround = false;
-    for (TopoDS_Iterator it(border); it.More(); it.Next()) {
-      const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
+    for (const TopoDS_Edge& edge : EachPart<TopoDS_Edge>(border)) {
       const int steps = FormOf(edge).kind == CurveKind::Line ? 1 : 32;
       for (int i = 0; i < steps; i++) {
-        const gp_XY from = flat(PlaceOn(edge, double(i) / steps)), to = flat(PlaceOn(edge, double(i + 1) / steps));
+        const gp_XY from = flat(PointAt(edge, double(i) / steps)), to = flat(PointAt(edge, double(i + 1) / steps));
         isAround ^=
             (from.Y() <= 0) != (to.Y() <= 0) && 0 < (from.X() * to.Y() - to.X() * from.Y()) / (to.Y() - from.Y());
       }
@@ -399,7 +386,7 @@ static bool GetBeyond(const TopoDS_Face& ground, const std::vector<TopoDS_Edge>&
   if (IsFlat(ground)) borders.emplace(ground, own);
   return std::ranges::any_of(rims, [&](const TopoDS_Edge& rim) {
     return std::ranges::any_of(std::array{0., 0.25, 0.5, 0.75}, [&](double fraction) {
-      const gp_Pnt place = carry(rim, PlaceOn(rim, fraction));
+      const gp_Pnt place = carry(rim, PointAt(rim, fraction));
       return borders ? !borders->Hold(place) : LocateInFace(ground, ProjectOnSurface(ground, place).parameter) > 0;
     });
   });
@@ -407,8 +394,7 @@ static bool GetBeyond(const TopoDS_Face& ground, const std::vector<TopoDS_Edge>&
 
 // The edges that some faces have on each of the others.
 static std::map<int, std::vector<TopoDS_Edge>> RimsOf(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces) {
-  std::set<int> own;
-  for (const TopoDS_Face& face : faces) own.insert(graph.FindFace(face));
+  const std::set<int> own = NumbersOf(graph, faces);
   std::map<int, std::vector<TopoDS_Edge>> rims;
   for (const int face : own)
     for (const int link : graph.LinksOf(face))
@@ -429,12 +415,11 @@ static bool IsOnInnerBorder(const TopoDS_Face& flat, const TopoDS_Edge& rim) {
   };
   while (wire.More() && !holdsRim()) wire.Next();
   if (!wire.More()) return false;
-  const gp_Pnt from = PlaceOn(rim, 0);
+  const gp_Pnt from = PointAt(rim, 0);
   double area = 0;
-  for (TopExp_Explorer it(wire.Value(), TopAbs_EDGE); it.More(); it.Next()) {
-    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+  for (const TopoDS_Edge& edge : EachEdge(wire.Value())) {
     for (const double fraction : {0., 0.5}) {
-      const gp_Vec first(from, PlaceOn(edge, fraction)), last(from, PlaceOn(edge, fraction + 0.5));
+      const gp_Vec first(from, PointAt(edge, fraction)), last(from, PointAt(edge, fraction + 0.5));
       area += first.Crossed(last).Dot(normal) * (edge.Orientation() == TopAbs_REVERSED ? -1 : 1);
     }
   }
@@ -444,13 +429,7 @@ static bool IsOnInnerBorder(const TopoDS_Face& flat, const TopoDS_Edge& rim) {
 // Whether faces that run across a face, from side to side or all around it, get beyond the end of that.
 static bool GetBeyondEnd(const FaceGraph& graph, const std::map<int, std::vector<TopoDS_Edge>>& rims, int ground,
                          const gp_Vec& way) {
-  const auto farthest = [&](const auto& shapes) {
-    double most = RealFirst();
-    for (const TopoDS_Shape& shape : shapes)
-      for (TopExp_Explorer vertex(shape, TopAbs_VERTEX); vertex.More(); vertex.Next())
-        most = std::max(most, gp_Vec(BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current())).XYZ()) * way);
-    return most / way.Magnitude();
-  };
+  const auto farthest = [&](const auto& shapes) { return CornerReach(CompoundOf(shapes), way).second; };
   double rim = RealFirst(), end = RealFirst();
   for (const auto& [other, own] : rims)
     if (OnSameSurface(graph.Face(other), graph.Face(ground))) {
@@ -523,55 +502,35 @@ KernelResult StretchForm(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
   return result;
 }
 
-namespace {
-
-// Walls about one axis: from where to where along it, by radius.
-struct RoundHole {
-  gp_Ax2 frame;
-  std::map<double, std::pair<double, double>> walls;
-
-  double PlaceOf(const gp_Pnt& point) const { return gp_Vec(frame.Location(), point).Dot(frame.Direction()); }
-  bool Holds(const SurfaceForm& form) const {
-    return gp_Lin(frame.Axis()).Contains(form.frame.Location(), LengthTolerance) &&
-           form.frame.Direction().IsParallel(frame.Direction(), SmoothAngle);
-  }
-  void Append(const TopoDS_Face& wall, double radius) {
-    auto& [low, high] = walls.try_emplace(radius, RealLast(), RealFirst()).first->second;
-    for (TopExp_Explorer vertex(wall, TopAbs_VERTEX); vertex.More(); vertex.Next()) {
-      const double at = PlaceOf(BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current())));
-      low = std::min(low, at), high = std::max(high, at);
-    }
-  }
-};
-
-}  // namespace
-
 // The round holes that faces were a part of before they ran out of a side and lost the rest of their walls there.
 // Nothing for other faces.
 static std::vector<FormBody> WholeRoundHoles(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                              const gp_Vec& way) {
+  struct RoundHole {
+    gp_Ax2 frame;
+    std::map<double, Cells> walls;  // by radius
+  };
   std::vector<RoundHole> holes;
   for (const TopoDS_Face& face : AsUsedIn(solid, faces)) {
     const SurfaceForm form = FormOf(face);
     if (!form.frame.Direction().IsNormal(way, 1e-9)) return {};
     if (form.kind == SurfaceKind::Plane) continue;  // a floor or a step
-    const gp_Pnt2d inside = InnerParameter(face);
-    const gp_Vec toWall(form.frame.Location(), PointAt(face, inside));
-    if (form.kind != SurfaceKind::Cylinder || toWall * gp_Vec(OutwardNormal(face, inside)) > 0) return {};
-    auto hole = std::ranges::find_if(holes, [&](const RoundHole& each) { return each.Holds(form); });
+    if (form.kind != SurfaceKind::Cylinder || BulgesOut(face)) return {};
+    auto hole = std::ranges::find_if(
+        holes, [&](const RoundHole& each) { return AreOneAxis(each.frame.Axis(), form.frame.Axis()); });
     if (hole == holes.end()) hole = holes.insert(hole, RoundHole{form.frame.Ax2(), {}});
-    hole->Append(face, form.radius);
+    hole->walls[form.radius].push_back(face);
   }
   std::vector<FormBody> tools;
   for (const RoundHole& hole : holes)
-    for (const auto& [radius, reach] : hole.walls) {
-      const gp_Pnt foot = hole.frame.Location().Translated(gp_Vec(hole.frame.Direction()) * reach.first);
-      const gp_Ax2 place(foot, hole.frame.Direction(), hole.frame.XDirection());
-      const TopoDS_Shape body = BRepPrimAPI_MakeCylinder(place, radius, reach.second - reach.first).Solid();
+    for (const auto& [radius, walls] : hole.walls) {
+      const gp_Dir& along = hole.frame.Direction();
+      const auto [low, high] = CornerReach(CompoundOf(walls), along);
+      const gp_Ax2 place = hole.frame.Translated(gp_Vec(along) * (low - Along(hole.frame.Location(), along)));
+      const TopoDS_Shape body = BRepPrimAPI_MakeCylinder(place, radius, high - low).Solid();
       FormBody tool{ToNormalForm(body).shape, BooleanKind::Difference, {}};
       for (const TopoDS_Face& face : faces) {
-        if (gp_Lin(hole.frame.Axis()).Distance(PointAt(face, InnerParameter(face))) > radius + LengthTolerance)
-          continue;
+        if (gp_Lin(hole.frame.Axis()).Distance(InnerPoint(face)) > radius + LengthTolerance) continue;
         for (const TopoDS_Face& own : FacesIn(tool.shape))
           if (OnSameSurface(face, own)) tool.traces.push_back({face, {own}});
       }
@@ -593,12 +552,11 @@ KernelResult MoveForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
   const KernelResult bare = RemoveFaces(solid, faces);
   gp_Trsf place;
   place.SetTranslation(way);
-  KernelResult result = bare, same;
-  same.shape = bare.shape;
+  KernelResult result = bare, same{bare.shape};
   Traces traces, unused;
   for (const FormBody& tool : tools) Put(tool, same, unused);  // back where it was, it must give the solid
   const double volume = MeasureVolume(solid).amount;
-  if (tools.empty() || std::abs(MeasureVolume(same.shape).amount - volume) > 1e-6 * volume) throw refusal();
+  if (std::abs(MeasureVolume(same.shape).amount - volume) > 1e-6 * volume) throw refusal();
   EndGround ground(bare.shape);
   for (const FormBody& tool : tools) Put(CopyOf(tool, place, ground), result, traces);
   if (Present(traces, result.shape).empty()) throw refusal();

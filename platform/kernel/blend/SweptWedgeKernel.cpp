@@ -13,10 +13,10 @@
 
 #include "CombineKernel.h"
 #include "FaceBorderKernel.h"
-#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "SewKernel.h"
+#include "ShapeBasics.h"
 #include "SimpleFormsKernel.h"
 #include "SurfaceFormKernel.h"
 #include "TolerancesKernel.h"
@@ -96,20 +96,11 @@ class WedgeMaker {
     for (int i = 0; i < 3; i++) BRep_Builder().MakeVertex(corner.vertices[i], section[i], Precise);
     for (int i = 0; i < 3; i++)
       corner.across[i] =
-          EdgeOn(StraightPiece(section[i], section[(i + 1) % 3]), corner.vertices[i], corner.vertices[(i + 1) % 3]);
+          EdgeAlong(StraightPiece(section[i], section[(i + 1) % 3]), corner.vertices[i], corner.vertices[(i + 1) % 3]);
     _Corners.push_back(corner);
   }
 
   const Corner& CornerAt(int index) const { return _Corners[index % _Corners.size()]; }
-
-  static TopoDS_Edge EdgeOn(const CurvePiece& piece, const TopoDS_Vertex& from, const TopoDS_Vertex& to) {
-    TopoDS_Edge edge;
-    BRep_Builder().MakeEdge(edge, piece.curve, Precise);
-    BRep_Builder().Add(edge, from.Oriented(TopAbs_FORWARD));
-    BRep_Builder().Add(edge, to.Oriented(TopAbs_REVERSED));
-    BRep_Builder().Range(edge, piece.first, piece.last);
-    return edge;
-  }
 
   // The three rails of a stretch ask for the same ones.
   const Section& SectionOf(int stretch, double at) {
@@ -133,7 +124,7 @@ class WedgeMaker {
     const auto tangent = [&, from = from, to = to](double share) { return along.Along(from + (to - from) * share); };
     found->second.piece = CurveThrough(Unfolded(at, tangent, along), Fine * _Length);
     found->second.edge =
-        EdgeOn(found->second.piece, CornerAt(stretch).vertices[corner], CornerAt(stretch + 1).vertices[corner]);
+        EdgeAlong(found->second.piece, CornerAt(stretch).vertices[corner], CornerAt(stretch + 1).vertices[corner]);
     return found->second.piece;
   }
 
@@ -210,7 +201,7 @@ class WedgeMaker {
     }
     TopoDS_Face like;
     BRep_Builder().MakeFace(like, new Geom_Plane(at[0], normal.Dot(along) < 0 ? -normal : normal), Precise);
-    return FaceWithBorders(like, {}, {border}, {});
+    return FaceWithBorders(like, {}, {border});
   }
 
   static constexpr double Precise = 1e-7, Fine = 1e-4;  // the latter of the width
@@ -256,8 +247,8 @@ TopoDS_Face BevelOf(const TopoDS_Shape& wedge, const Stretch& arc, const gp_Ax1&
   const double share = std::min(isFirst ? from / (from - to) : to / (to - from), 1.);
   const gp_Pnt &outer = section[isFirst ? 0 : 1], &inner = section[isFirst ? 1 : 0];
   const gp_Pnt middle = outer.Translated(gp_Vec(outer, inner) * (share / 2));
-  for (TopExp_Explorer face(wedge, TopAbs_FACE); face.More(); face.Next())
-    if (LocateInFace(TopoDS::Face(face.Current()), middle) == -1) return TopoDS::Face(face.Current());
+  for (const TopoDS_Face& face : EachFace(wedge))
+    if (LocateInFace(face, middle) == -1) return face;
   throw KernelFailure("the bevel has no surface there", {arc.Edge()});
 }
 

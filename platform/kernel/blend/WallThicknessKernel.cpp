@@ -9,7 +9,7 @@
 #include "FaceGraph.h"
 #include "FaceRange.h"
 #include "HollowCoreKernel.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SolidLocator.h"
 #include "SurfaceFormKernel.h"
@@ -36,9 +36,9 @@ double Scattered(int number, int base) {
 // a sliver.
 TopoDS_Shape SimplestFirst(const TopoDS_Shape& solid) {
   std::vector<std::pair<double, TopoDS_Face>> faces;
-  for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next()) {
-    const TopTools_IndexedMapOfShape edges = CellsIn(it.Current(), TopAbs_EDGE);
-    faces.push_back({-MeasureArea(it.Current()).amount / edges.Extent(), TopoDS::Face(it.Current())});
+  for (const TopoDS_Face& it : EachFace(solid)) {
+    const TopTools_IndexedMapOfShape edges = CellsIn(it, TopAbs_EDGE);
+    faces.push_back({-MeasureArea(it).amount / edges.Extent(), it});
   }
   std::ranges::stable_sort(faces, {}, &std::pair<double, TopoDS_Face>::first);
   TopoDS_Shell skin;
@@ -83,7 +83,7 @@ TopTools_IndexedMapOfShape ThinWalls(const TopoDS_Shape& outcome, const std::vec
   };
   TopTools_IndexedMapOfShape thin;
   for (const TopoDS_Face& face : FacesIn(outcome)) {
-    const auto foot = closed.Nearest(PointAt(face, InnerParameter(face)));
+    const auto foot = closed.Nearest(InnerPoint(face));
     if (foot.distance > LengthTolerance && foot.distance < least && !isAtEnd(foot.point) && !isRim(face))
       thin.Add(foot.face);
   }

@@ -1,19 +1,19 @@
 #include "WedgeKernel.h"
 
-#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
-#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
-#include <GC_MakeArcOfCircle.hxx>
 #include <gp_Lin.hxx>
 
 #include "Cells.h"
 #include "CombineKernel.h"
-#include "KernelBasics.h"
+#include "CornerReach.h"
+#include "FaceBorderKernel.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
+#include "SkinsKernel.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
@@ -43,23 +43,15 @@ bool EndsSquareAt(const FaceGraph& graph, int link, int end, const gp_Dir& along
 // there. 0 at a plain end.
 double RunBeyond(const FaceGraph& graph, int link, const TopoDS_Vertex& end, const gp_Dir& outwards,
                  size_t fewest = 2) {
-  const FaceGraph::Link& edge = graph.Links()[link];
-  std::set<int> closing;
-  for (const int other : graph.LinksAt(end)) {
+  for (const int other : graph.LinksAt(end))
     if (graph.Links()[other].second < 0 || BendAt(graph, other) < -SmoothAngle) return 0;
-    closing.insert({graph.Links()[other].first, graph.Links()[other].second});
-  }
-  closing.erase(edge.first);
-  closing.erase(edge.second);
+  std::set<int> closing = graph.FacesAt(end);
+  closing.erase(graph.Links()[link].first);
+  closing.erase(graph.Links()[link].second);
   if (closing.size() < fewest) return 0;
-  double least = 1e100;
-  for (const int face : closing) {
-    double reach = 0;
-    for (TopExp_Explorer it(graph.Face(face), TopAbs_VERTEX); it.More(); it.Next())
-      reach = std::max(reach, gp_Vec(BRep_Tool::Pnt(end), BRep_Tool::Pnt(TopoDS::Vertex(it.Current()))) * outwards);
-    least = std::min(least, reach);
-  }
-  return least;
+  double least = RealLast();
+  for (const int face : closing) least = std::min(least, CornerReach(graph.Face(face), outwards).second);
+  return least - Along(BRep_Tool::Pnt(end), outwards);
 }
 
 // The strip along an edge that a wedge can work on: straight and between flat faces.
@@ -110,13 +102,13 @@ int PlacesOn(const TopoDS_Face& face, const Strip& strip, const gp_Dir& into, do
 // Takes a wedge with this section off, or fills the corner with it. The side of the section that holds the given point
 // becomes the face in the edge's place.
 std::optional<KernelResult> UseWedge(const TopoDS_Shape& solid, const std::vector<TopoDS_Edge>& edges,
-                                     const Strip& strip, const TopoDS_Wire& section, const gp_Pnt& across,
+                                     const Strip& strip, const TopoDS_Face& section, const gp_Pnt& across,
                                      bool mergeSeams) {
-  BRepPrimAPI_MakePrism wedge(BRepBuilderAPI_MakeFace(section).Face(), gp_Vec(strip.from, strip.to));
+  BRepPrimAPI_MakePrism wedge(section, gp_Vec(strip.from, strip.to));
   const gp_Pnt middle = across.Translated(gp_Vec(strip.from, strip.to) / 2);
   TopoDS_Shape made;
-  for (TopExp_Explorer face(wedge.Shape(), TopAbs_FACE); face.More(); face.Next())
-    if (LocateInFace(TopoDS::Face(face.Current()), middle) == -1) made = face.Current();
+  for (const TopoDS_Face& face : EachFace(wedge.Shape()))
+    if (LocateInFace(face, middle) == -1) made = face;
   if (made.IsNull()) return {};  // it is thinner than what counts as a length
   const KernelResult result =
       Boolean(strip.isOuter ? BooleanKind::Difference : BooleanKind::Union, solid, wedge.Shape(), mergeSeams);
@@ -124,13 +116,11 @@ std::optional<KernelResult> UseWedge(const TopoDS_Shape& solid, const std::vecto
   if (shape.IsNull() || !ChangeIsSound(solid, shape)) return {};
   TopTools_ListOfShape faces = result.history->Modified(made);
   if (faces.IsEmpty()) faces.Append(made);
-  const TopTools_ListOfShape none;
-  return OutcomeOf({solid}, shape,
-                   {[&](const TopoDS_Shape& cell) { return result.history->Modified(cell); },
-                    [&](const TopoDS_Shape& cell) {
-                      const auto isCell = [&](const TopoDS_Edge& edge) { return edge.IsSame(cell); };
-                      return std::ranges::any_of(edges, isCell) ? faces : none;
-                    }});
+  const auto generated = [&](const TopoDS_Shape& cell) {
+    return HasCell(edges, cell) ? faces : TopTools_ListOfShape();
+  };
+  const auto modified = [&](const TopoDS_Shape& cell) { return result.history->Modified(cell); };
+  return OutcomeOf({solid}, shape, {modified, generated});
 }
 
 // The triangle between the edge and places so far from it in both faces.
@@ -139,8 +129,15 @@ std::optional<KernelResult> UseTriangle(const TopoDS_Shape& solid, const std::ve
                                         double other) {
   const gp_Pnt onFirst = strip.from.Translated(gp_Vec(first) * length),
                onSecond = strip.from.Translated(gp_Vec(second) * other);
-  BRepBuilderAPI_MakePolygon triangle(strip.from, onFirst, onSecond, Standard_True);
-  return UseWedge(solid, edges, strip, triangle.Wire(), onFirst.Translated(gp_Vec(onFirst, onSecond) / 2), true);
+  const TopoDS_Wire triangle = BRepBuilderAPI_MakePolygon(strip.from, onFirst, onSecond, true);
+  return UseWedge(solid, edges, strip, BRepBuilderAPI_MakeFace(triangle).Face(),
+                  onFirst.Translated(gp_Vec(onFirst, onSecond) / 2), true);
+}
+
+// Whether nothing stands out where an edge ends, as at a bore or at the bevel of the next edge: the strip runs on
+// there.
+bool MayRunOn(const FaceGraph& graph, const TopoDS_Vertex& end) {
+  return std::ranges::all_of(graph.LinksAt(end), [&](int link) { return KindOfEdge(graph, link) == EdgeKind::Convex; });
 }
 
 // The strip of one edge of a chain that bends. At a bend, the wedges of both edges run through each other: beyond it,
@@ -163,20 +160,11 @@ std::optional<Strip> StripBetweenBends(const FaceGraph& graph, const std::vector
       if (gp_Vec(near, far).Dot(inwards) <= 0) return {};
       isBend = true;
     }
-    const std::vector<int> links = graph.LinksAt(corner);
-    const bool isPlain = strip->isOuter && links.size() == 3 && std::ranges::all_of(links, [&](int link) {
-                           return KindOfEdge(graph, link) == EdgeKind::Convex;
-                         });
+    const bool isPlain = strip->isOuter && graph.LinksAt(corner).size() == 3 && MayRunOn(graph, corner);
     if (!isBend && !isPlain) return {};
     (atEnd ? strip->to : strip->from).Translate(outwards * length);
   }
   return strip;
-}
-
-// Whether nothing stands out where an edge ends, as at a bore or at the bevel of the next edge: the strip runs on
-// there.
-bool MayRunOn(const FaceGraph& graph, const TopoDS_Vertex& end) {
-  return std::ranges::all_of(graph.LinksAt(end), [&](int link) { return KindOfEdge(graph, link) == EdgeKind::Convex; });
 }
 
 // One strip along the pieces of an edge that notches have parted. Nothing where they don't lie on one line.
@@ -275,15 +263,14 @@ namespace {
 // new one continues grows by it.
 bool OnlyChangesAround(const TopoDS_Shape& solid, const TopoDS_Shape& around, const BRepTools_History& history) {
   const TopTools_IndexedMapOfShape ends = CellsIn(around, TopAbs_VERTEX);
-  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next()) {
-    if (history.Modified(face.Current()).IsEmpty() && !history.IsRemoved(face.Current())) continue;
-    bool touches = false;
-    for (TopExp_Explorer corner(face.Current(), TopAbs_VERTEX); corner.More() && !touches; corner.Next())
-      touches = ends.Contains(corner.Current());
+  const auto isEnd = [&](const TopoDS_Vertex& corner) { return ends.Contains(corner); };
+  for (const TopoDS_Face& face : EachFace(solid)) {
+    if ((history.Modified(face).IsEmpty() && !history.IsRemoved(face)) || std::ranges::any_of(EachVertex(face), isEnd))
+      continue;
     double area = 0;
-    for (const TopoDS_Shape& now : history.Modified(face.Current())) area += MeasureArea(now).amount;
-    const double before = MeasureArea(face.Current()).amount;
-    if (!touches && before - area > 1e-6 * before) return false;
+    for (const TopoDS_Shape& now : history.Modified(face)) area += MeasureArea(now).amount;
+    const double before = MeasureArea(face).amount;
+    if (before - area > 1e-6 * before) return false;
   }
   return true;
 }
@@ -310,7 +297,7 @@ int LeaningWallBelow(const FaceGraph& graph, int edge, int side) {
 
 // The strip as if its narrow side were not there: the wall below runs on up to the other side.
 Strip WithWall(const Strip& strip, const gp_Dir& across, const TopoDS_Face& wall) {
-  const gp_Pnt onWall = PointAt(wall, InnerParameter(wall));
+  const gp_Pnt onWall = InnerPoint(wall);
   const gp_Vec normal = OutwardNormal(wall, onWall), along(strip.from, strip.to);
   const gp_Vec shift = gp_Vec(across) * (gp_Vec(strip.from, onWall).Dot(normal) / normal.Dot(across));
   gp_Dir down = normal.Crossed(along);
@@ -356,11 +343,9 @@ std::optional<KernelResult> FilletByWedge(const TopoDS_Shape& solid, const FaceG
     const gp_Pnt onFirst = strip.from.Translated(gp_Vec(strip.first) * width),
                  onSecond = strip.from.Translated(gp_Vec(strip.second) * width),
                  nearest = strip.from.Translated(middle * (radius / std::sin(half) - radius));
-    const TopoDS_Edge arc = BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(onFirst, nearest, onSecond).Value());
-    BRepBuilderAPI_MakeWire section(BRepBuilderAPI_MakeEdge(strip.from, onFirst), arc,
-                                    BRepBuilderAPI_MakeEdge(onSecond, strip.from));
+    const TopoDS_Face section = FaceBeyondArc(strip.from, onFirst, nearest, onSecond);
     // What fills an inner corner continues the faces at its ends.
-    const auto rounded = UseWedge(solid, {edge}, strip, section.Wire(), nearest, !strip.isOuter);
+    const auto rounded = UseWedge(solid, {edge}, strip, section, nearest, !strip.isOuter);
     return rounded && OnlyChangesAround(solid, around, *rounded->history) ? rounded : std::nullopt;
   });
 }

@@ -14,6 +14,7 @@
 #include "GroovesKernel.h"
 #include "OrNoneKernel.h"
 #include "RemoveFacesKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SurfaceFormKernel.h"
@@ -75,7 +76,7 @@ std::vector<TopoDS_Face> BulgesPassed(const MovingGroup& group) {
     if (std::ranges::any_of(piece, [&](int face) { return IsFlat(graph.Face(face)); })) continue;
     const std::vector<TopoDS_Face> bulge = FacesOf(graph, piece);
     const gp_Dir way(group.Shift());
-    const gp_Pnt ground = PointAt(group.faces.front(), InnerParameter(group.faces.front()));
+    const gp_Pnt ground = InnerPoint(group.faces.front());
     gp_Trsf upright;
     upright.SetTransformation(gp_Ax3(ground, way));
     const Bnd_Box box = BoxOf(CompoundOf(bulge).Moved(upright));

@@ -6,7 +6,9 @@
 #include <Geom_SphericalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
 
-#include "KernelBasics.h"
+#include "CrossingKernel.h"
+#include "ShapeBasics.h"
+#include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
 
@@ -43,6 +45,12 @@ Tube TubeAt(const Sheet& sheet, const gp_Pnt& point) {
             torus.MinorRadius()};
   }
   return {point, {}, 0};
+}
+
+bool BulgesOut(const TopoDS_Face& round) {
+  const gp_Pnt inside = InnerPoint(round);
+  const gp_Vec out(TubeAt(Sheet(WholeSurfaceOf(round)), inside).centre, inside);
+  return out.Dot(OutwardNormal(round, inside)) > 0;
 }
 
 double SlantOf(const Sheet& sheet) {

@@ -17,6 +17,8 @@ struct Tube {
 };
 
 Tube TubeAt(const Sheet& sheet, const gp_Pnt& point);  // radius 0: not a tube
+// Whether a round face bends out of the solid, as that of a pin does.
+bool BulgesOut(const TopoDS_Face& round);
 
 // Of faces that turn around one.
 std::optional<gp_Ax1> AxisOf(const Sheet& sheet);

@@ -4,9 +4,11 @@
 #include <BRepTools_ReShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 
+#include "Cells.h"
 #include "CompoundKernel.h"
-#include "KernelBasics.h"
 #include "NormalFormKernel.h"
+#include "ShapeBasics.h"
+#include "SheetKernel.h"
 
 inline namespace kernel {
 
@@ -14,8 +16,7 @@ namespace {
 
 gp_Pnt MiddleOf(const TopoDS_Shape& shape) {
   if (shape.ShapeType() == TopAbs_VERTEX) return BRep_Tool::Pnt(TopoDS::Vertex(shape));
-  double first = 0, last = 0;
-  const Handle(Geom_Curve) curve = BRep_Tool::Curve(TopoDS::Edge(shape), first, last);
+  const auto [curve, first, last] = PieceOf(TopoDS::Edge(shape));
   return curve.IsNull() ? gp_Pnt() : curve->Value((first + last) / 2);
 }
 
@@ -55,11 +56,11 @@ class SilentCells {
     for (const TopoDS_Shape& edge : *edges)
       for (const TopoDS_Shape& image : ImagesOf(edge)) {
         if (!seen.Add(image)) continue;
-        for (TopExp_Explorer end(image, TopAbs_VERTEX); end.More(); end.Next()) {
-          if (_EdgesBefore.Contains(end.Current())) continue;
-          auto same = [&](const auto& known) { return known.first.IsSame(end.Current()); };
-          auto known = std::find_if(counts.begin(), counts.end(), same);
-          if (known == counts.end()) known = counts.insert(known, {end.Current(), 0});
+        for (const TopoDS_Vertex& end : EachVertex(image)) {
+          if (_EdgesBefore.Contains(end)) continue;
+          auto same = [&](const auto& known) { return known.first.IsSame(end); };
+          auto known = std::ranges::find_if(counts, same);
+          if (known == counts.end()) known = counts.insert(known, {end, 0});
           known->second++;
         }
       }
@@ -86,7 +87,7 @@ class SilentCells {
     auto nearer = [&](const auto& a, const auto& b) {
       return middle.SquareDistance(MiddleOf(a)) < middle.SquareDistance(MiddleOf(b));
     };
-    _History->AddModified(cell, *std::min_element(candidates.begin(), candidates.end(), nearer));
+    _History->AddModified(cell, *std::ranges::min_element(candidates, nearer));
   }
 
   Handle(BRepTools_History) _History;
@@ -95,18 +96,12 @@ class SilentCells {
   std::map<std::pair<int, int>, std::vector<TopoDS_Shape>> _NewEdges;
 };
 
-TopoDS_Shape TogetherOf(const std::vector<TopoDS_Shape>& shapes) {
-  return shapes.size() == 1 ? shapes.front() : CompoundOf(shapes);
-}
-
 }  // namespace
 
 KernelResult StepOf(const std::vector<TopoDS_Shape>& inputs, const TopoDS_Shape& shape, const KernelImages& images) {
   KernelResult result{shape};
-  const TopoDS_Shape before = TogetherOf(inputs);
-  TopTools_IndexedMapOfShape cells, old;
-  TopExp::MapShapes(shape, cells);
-  TopExp::MapShapes(before, old);
+  const TopoDS_Shape before = inputs.size() == 1 ? inputs[0] : CompoundOf(inputs);
+  const TopTools_IndexedMapOfShape cells = CellsIn(shape), old = CellsIn(before);
 
   std::vector<TopoDS_Shape> silent;
   for (int i = 1; i <= old.Extent(); i++) {
@@ -114,12 +109,12 @@ KernelResult StepOf(const std::vector<TopoDS_Shape>& inputs, const TopoDS_Shape&
     if (!BRepTools_History::IsSupportedType(cell)) continue;
     const bool kept = cells.Contains(cell);
     bool known = false;
-    for (const TopoDS_Shape& image : kept ? TopTools_ListOfShape() : images.modified(cell))
+    for (const TopoDS_Shape& image : kept || !images.modified ? TopTools_ListOfShape() : images.modified(cell))
       if (cells.Contains(image) && image.ShapeType() == cell.ShapeType()) {
         result.history->AddModified(cell, image);
         known = true;
       }
-    for (const TopoDS_Shape& child : images.generated(cell)) {
+    for (const TopoDS_Shape& child : images.generated ? images.generated(cell) : TopTools_ListOfShape()) {
       if (!cells.Contains(child) || !BRepTools_History::IsSupportedType(child)) continue;
       if (!kept && !known && child.ShapeType() == cell.ShapeType()) {  // some algorithms call a replaced face generated
         result.history->AddModified(cell, child);
@@ -145,14 +140,13 @@ KernelResult StepOf(const std::vector<TopoDS_Shape>& inputs, const TopoDS_Shape&
 }
 
 KernelResult StepOf(const TopoDS_Shape& shape, BRepTools_ReShape& exchanged) {
+  const TopoDS_Shape next = exchanged.Apply(shape);
+  if (next.IsSame(shape)) return {shape};
   const auto modified = [&](const TopoDS_Shape& cell) {
-    TopTools_ListOfShape images;
     const TopoDS_Shape now = exchanged.Apply(cell);
-    if (now.IsSame(cell)) return images;
-    for (TopExp_Explorer image(now, cell.ShapeType()); image.More(); image.Next()) images.Append(image.Current());
-    return images;
+    return now.IsSame(cell) ? TopTools_ListOfShape() : ListOf(CellListOf(now, cell.ShapeType()));
   };
-  return StepOf({shape}, exchanged.Apply(shape), {modified, [](auto&) { return TopTools_ListOfShape(); }});
+  return StepOf({shape}, next, {modified, {}});
 }
 
 KernelResult OutcomeOf(const std::vector<TopoDS_Shape>& inputs, const TopoDS_Shape& shape, const KernelImages& images) {
@@ -182,8 +176,8 @@ TopTools_MapOfShape OldCells(const TopoDS_Shape& before, TopAbs_ShapeEnum kind, 
 std::vector<TopoDS_Face> NewFacesOf(const TopoDS_Shape& before, const KernelResult& result) {
   const TopTools_MapOfShape old = OldCells(before, TopAbs_FACE, *result.history);
   std::vector<TopoDS_Face> faces;
-  for (TopExp_Explorer face(result.shape, TopAbs_FACE); face.More(); face.Next())
-    if (!old.Contains(face.Current())) faces.push_back(TopoDS::Face(face.Current()));
+  for (const TopoDS_Face& face : EachFace(result.shape))
+    if (!old.Contains(face)) faces.push_back(face);
   return faces;
 }
 

@@ -1,32 +1,32 @@
 #include "FaceNet.h"
 
 #include <TopoDS_Shell.hxx>
-#include <numeric>
 
-#include "KernelBasics.h"
+#include "GroupsKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
 
 FaceNet::FaceNet(const TopoDS_Shape& solid) : _Solid(solid) {
-  for (TopExp_Explorer shell(solid, TopAbs_SHELL); shell.More(); shell.Next()) {
-    for (TopExp_Explorer face(shell.Current(), TopAbs_FACE); face.More(); face.Next()) {
+  for (const TopoDS_Shape& shell : EachShell(solid)) {
+    for (const TopoDS_Face& face : EachFace(shell)) {
       const int index = NbFaces();
-      _Faces.push_back(TopoDS::Face(face.Current()));
+      _Faces.push_back(face);
       _Shells.push_back(int(_OldShells.size()));
-      _Index.Bind(face.Current(), index);
+      _Index.Bind(face, index);
       Register(index, -1, index);
     }
-    _OldShells.push_back(shell.Current());
+    _OldShells.push_back(shell);
     _Changed.push_back(false);
   }
 }
 
 // Puts `now` in the place of `old` beside every edge of the face.
 void FaceNet::Register(int face, int old, int now) {
-  for (TopExp_Explorer edge(_Faces[face], TopAbs_EDGE); edge.More(); edge.Next()) {
-    std::array<int, 2>* beside = _Beside.ChangeSeek(edge.Current());
-    if (!beside) beside = &_Beside(_Beside.Add(edge.Current(), {-1, -1}));
+  for (const TopoDS_Edge& edge : EachEdge(_Faces[face])) {
+    std::array<int, 2>* beside = _Beside.ChangeSeek(edge);
+    if (!beside) beside = &_Beside(_Beside.Add(edge, {-1, -1}));
     if ((*beside)[0] == old) {
       (*beside)[0] = now;
     } else if ((*beside)[1] == old) {
@@ -64,23 +64,11 @@ void FaceNet::Exchange(int face, const TopoDS_Face& by) {
   Register(face, -1, face);
 }
 
-// For each face one that it is connected with, the same for all of them.
-std::vector<int> FaceNet::Leaders() const {
-  std::vector<int> leaders(NbFaces());
-  std::iota(leaders.begin(), leaders.end(), 0);
-  const auto leaderOf = [&](int face) {
-    while (leaders[face] != face) face = leaders[face] = leaders[leaders[face]];
-    return face;
-  };
-  for (decltype(_Beside)::Iterator it(_Beside); it.More(); it.Next())
-    if (const auto [first, second] = it.Value(); first >= 0 && second >= 0) leaders[leaderOf(second)] = leaderOf(first);
-  for (int face = 0; face < NbFaces(); face++) leaders[face] = leaderOf(face);
-  return leaders;
-}
-
 TopoDS_Shape FaceNet::Solid() const {
   BRep_Builder builder;
-  const std::vector<int> leaders = Leaders();
+  Groups connected(_Faces.size());
+  for (decltype(_Beside)::Iterator it(_Beside); it.More(); it.Next())
+    if (const auto [first, second] = it.Value(); first >= 0 && second >= 0) connected.Join(first, second);
   TopoDS_Shape solid = _Solid.EmptyCopied();
   solid.Orientation(TopAbs_FORWARD);
   for (size_t i = 0; i < _OldShells.size(); i++) {
@@ -92,7 +80,7 @@ TopoDS_Shape FaceNet::Solid() const {
     std::map<int, TopoDS_Shell> shells;
     for (int face = 0; face < NbFaces(); face++) {
       if (_Shells[face] != int(i) || _Faces[face].IsNull()) continue;
-      TopoDS_Shell& shell = shells[leaders[face]];
+      TopoDS_Shell& shell = shells[connected.Find(face)];
       if (shell.IsNull()) builder.MakeShell(shell);
       builder.Add(shell, _Faces[face]);
     }

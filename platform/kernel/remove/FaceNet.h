@@ -26,7 +26,6 @@ class FaceNet {
 
  private:
   void Register(int face, int old, int now);
-  std::vector<int> Leaders() const;
 
   std::vector<TopoDS_Face> _Faces;
   mutable std::vector<Bnd_Box> _Boxes;  // void until somebody asks

@@ -1,19 +1,17 @@
 #include "FinishRoundsKernel.h"
 
-#include <BRepBuilderAPI_MakeEdge.hxx>
-#include <BRepBuilderAPI_MakeFace.hxx>
-#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
-#include <GC_MakeArcOfCircle.hxx>
 
 #include "CombineKernel.h"
+#include "CornerReach.h"
+#include "FaceBorderKernel.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "GroovesKernel.h"
-#include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "RemoveFacesKernel.h"
-#include "RoundsOverBoresKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -21,19 +19,37 @@ inline namespace kernel {
 
 namespace {
 
-// A straight edge between two flat sides that is rounded outwards, maybe in several pieces.
+// The normals of the flat sides that a cylinder runs into smoothly, from its outer side or from its hollow one.
+std::vector<gp_Dir> SidesOf(const FaceGraph& graph, int face, const SurfaceForm& form, bool isOuter) {
+  std::vector<gp_Dir> sides;
+  for (const int link : graph.LinksOf(face)) {
+    const int side = graph.Across(link, face);
+    if (side < 0 || !IsFlat(graph.Face(side)) || std::abs(BendAt(graph, link)) > SmoothAngle) continue;
+    const gp_Pnt on = MiddlePoint(graph.Links()[link].edge);
+    const gp_Dir normal = OutwardNormal(graph.Face(side), on);
+    const gp_Vec out = gp_Vec(form.frame.Location(), on) - gp_Vec(form.frame.Direction()) * HeightOver(form.frame, on);
+    if (out.Dot(normal) * (isOuter ? 1 : -1) > form.radius / 2) sides.push_back(normal);
+  }
+  return sides;
+}
+
+// A straight edge between two flat sides that is rounded, maybe in several pieces.
 struct RoundedEdge {
   SurfaceForm form;
-  std::vector<gp_Dir> sides;  // their normals
-  double from, to;            // along the axis
-  std::vector<TopoDS_Face> faces;
+  std::vector<gp_Dir> sides = {};              // their normals
+  double from = RealLast(), to = RealFirst();  // along the axis, as `HeightOver` tells it
+  std::vector<TopoDS_Face> faces = {};
 
-  double Along(const gp_Pnt& point) const {
-    return gp_Vec(form.frame.Location(), point).Dot(gp_Vec(form.frame.Direction()));
+  void Add(const TopoDS_Face& face) {
+    const auto [low, high] = CornerReach(face, form.frame.Direction());
+    const double start = Along(form.frame.Location(), form.frame.Direction());
+    from = std::min(from, low - start), to = std::max(to, high - start);
+    faces.push_back(face);
   }
-  gp_Pnt Centre(const gp_Pnt& beside) const {
-    return form.frame.Location().Translated(gp_Vec(form.frame.Direction()) * Along(beside));
+  gp_Pnt AxisAt(double height) const {
+    return form.frame.Location().Translated(gp_Vec(form.frame.Direction()) * height);
   }
+  gp_Pnt Centre(const gp_Pnt& beside) const { return AxisAt(HeightOver(form.frame, beside)); }
   // How far a point stands out of the sides and the round between them; less than nothing within.
   double HeightOf(const gp_Pnt& point) const {
     const gp_Vec out(Centre(point), point), one(sides[0]), other(sides[1]);
@@ -48,37 +64,19 @@ struct RoundedEdge {
   }
 };
 
-}  // namespace
-
-static std::vector<RoundedEdge> RoundedEdgesOf(const FaceGraph& graph, const FaceGraph& other) {
+// Those that are rounded outwards.
+std::vector<RoundedEdge> RoundedEdgesOf(const FaceGraph& graph, const FaceGraph& other) {
   std::vector<RoundedEdge> edges;
   for (int face = 0; face < graph.NbFaces(); ++face) {
     if (other.FindFace(graph.Face(face)) >= 0) continue;  // the edit has left it alone
     const SurfaceForm form = FormOf(graph.Face(face));
     if (form.kind != SurfaceKind::Cylinder) continue;
-    const gp_Vec axis(form.frame.Direction());
-    std::vector<gp_Dir> sides;
-    double from = RealLast(), to = -from;
-    for (const int link : graph.LinksOf(face)) {
-      for (const int corner : {graph.Links()[link].start, graph.Links()[link].end}) {
-        const double at = gp_Vec(form.frame.Location(), graph.PointOf(corner)).Dot(axis);
-        from = std::min(from, at), to = std::max(to, at);
-      }
-      const int side = graph.Across(link, face);
-      if (side < 0 || !IsFlat(graph.Face(side)) || std::abs(BendAt(graph, link)) > SmoothAngle) continue;
-      const gp_Pnt on = MiddlePoint(graph.Links()[link].edge);
-      const gp_Dir normal = OutwardNormal(graph.Face(side), on);
-      const gp_Vec out = gp_Vec(form.frame.Location(), on) - axis * gp_Vec(form.frame.Location(), on).Dot(axis);
-      if (out.Dot(normal) > form.radius / 2) sides.push_back(normal);
-    }
+    const std::vector<gp_Dir> sides = SidesOf(graph, face, form, true);
     if (sides.empty()) continue;
     const auto same =
         std::ranges::find_if(edges, [&](const RoundedEdge& edge) { return SameSurface(edge.form, form); });
-    RoundedEdge& edge = same == edges.end() ? edges.emplace_back(RoundedEdge{form, {}, from, to, {}}) : *same;
-    const double shift = edge.Along(form.frame.Location()), turn = axis.Dot(gp_Vec(edge.form.frame.Direction()));
-    edge.from = std::min({edge.from, shift + turn * from, shift + turn * to});
-    edge.to = std::max({edge.to, shift + turn * from, shift + turn * to});
-    edge.faces.push_back(graph.Face(face));
+    RoundedEdge& edge = same == edges.end() ? edges.emplace_back(RoundedEdge{form}) : *same;
+    edge.Add(graph.Face(face));
     for (const gp_Dir& side : sides)
       if (std::ranges::none_of(edge.sides, [&](const gp_Dir& own) { return own.IsEqual(side, SmoothAngle); }))
         edge.sides.push_back(side);
@@ -88,7 +86,7 @@ static std::vector<RoundedEdge> RoundedEdgesOf(const FaceGraph& graph, const Fac
 }
 
 // Sharp edges above a round that run along it, between faces that lie like its sides.
-static std::vector<int> TeethOn(const RoundedEdge& round, const FaceGraph& graph) {
+std::vector<int> TeethOn(const RoundedEdge& round, const FaceGraph& graph) {
   std::vector<int> teeth;
   std::vector<bool> isFlat;
   for (int face = 0; face < graph.NbFaces(); ++face) isFlat.push_back(IsFlat(graph.Face(face)));
@@ -96,7 +94,7 @@ static std::vector<int> TeethOn(const RoundedEdge& round, const FaceGraph& graph
     const FaceGraph::Link& each = graph.Links()[link];
     if (each.second < 0 || !isFlat[each.first] || !isFlat[each.second]) continue;
     const gp_Pnt middle = MiddlePoint(each.edge);
-    const double along = round.Along(middle);
+    const double along = HeightOver(round.form.frame, middle);
     if (along < round.from || along > round.to || round.IsBeyondSides(middle) ||
         round.HeightOf(middle) < LengthTolerance)
       continue;
@@ -111,7 +109,7 @@ static std::vector<int> TeethOn(const RoundedEdge& round, const FaceGraph& graph
 }
 
 // What lies between an edge and the round below it.
-static TopoDS_Shape ToothAt(const TopoDS_Edge& edge, const RoundedEdge& round) {
+TopoDS_Shape ToothAt(const TopoDS_Edge& edge, const RoundedEdge& round) {
   const gp_Pnt start = BRep_Tool::Pnt(TopExp::FirstVertex(edge)), end = BRep_Tool::Pnt(TopExp::LastVertex(edge));
   const gp_Pnt centre = round.Centre(start);
   const gp_Vec out(centre, start);
@@ -122,15 +120,11 @@ static TopoDS_Shape ToothAt(const TopoDS_Edge& edge, const RoundedEdge& round) {
   };
   const gp_Pnt one = downAlong(round.sides[0], round.sides[1]), other = downAlong(round.sides[1], round.sides[0]);
   const gp_Vec middle = (gp_Vec(centre, one) + gp_Vec(centre, other)).Normalized() * round.form.radius;
-  BRepBuilderAPI_MakeWire outline(
-      BRepBuilderAPI_MakeEdge(start, one),
-      BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(one, centre.Translated(middle), other).Value()),
-      BRepBuilderAPI_MakeEdge(other, start));
-  return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire(), true).Face(), gp_Vec(start, end)).Shape();
+  return BRepPrimAPI_MakePrism(FaceBeyondArc(start, one, centre.Translated(middle), other), gp_Vec(start, end)).Shape();
 }
 
 // The same edge before: the one that lies nearest.
-static const RoundedEdge* FormerOf(const RoundedEdge& round, const std::vector<RoundedEdge>& before) {
+const RoundedEdge* FormerOf(const RoundedEdge& round, const std::vector<RoundedEdge>& before) {
   const RoundedEdge* former = nullptr;
   const auto distanceTo = [&](const RoundedEdge& other) {
     return round.Centre(other.form.frame.Location()).Distance(other.form.frame.Location());
@@ -145,6 +139,62 @@ static const RoundedEdge* FormerOf(const RoundedEdge& round, const std::vector<R
   }
   return former && distanceTo(*former) > LengthTolerance ? former : nullptr;
 }
+
+// A round in an inner corner, as the corner of a pocket, where a piece of it rolls over the border of a bore.
+struct RolledRound {
+  RoundedEdge round;  // along that piece
+  SurfaceForm bore;
+};
+
+std::optional<RolledRound> RolledRoundAt(const FaceGraph& graph, int face) {
+  if (FormOf(graph.Face(face)).kind != SurfaceKind::Free) return {};
+  RolledRound rolled;
+  for (const int link : graph.LinksOf(face)) {
+    const int beside = graph.Across(link, face);
+    if (beside < 0) return {};
+    const SurfaceForm form = FormOf(graph.Face(beside));
+    if (form.kind != SurfaceKind::Cylinder) continue;
+    if (std::abs(BendAt(graph, link)) > SmoothAngle)
+      rolled.bore = form;
+    else if (const std::vector<gp_Dir> sides = SidesOf(graph, beside, form, false); sides.size() == 2)
+      rolled.round = {form, sides};
+  }
+  if (rolled.round.sides.empty() || rolled.bore.kind != SurfaceKind::Cylinder) return {};
+  rolled.round.Add(graph.Face(face));
+  return rolled;
+}
+
+// What fills the corner below the round there, but for the bore.
+TopoDS_Shape CornerBelow(const RolledRound& rolled) {
+  const auto& [round, bore] = rolled;
+  const double radius = round.form.radius, length = round.to - round.from, reach = 2 * (length + radius);
+  const gp_Vec one(round.sides[0]), other(round.sides[1]), both = one + other;
+  const gp_Pnt centre = round.AxisAt(round.from);
+  const TopoDS_Face section =
+      FaceBeyondArc(centre.Translated(-both * (radius / (1 + one.Dot(other)))), centre.Translated(-one * radius),
+                    centre.Translated(-both.Normalized() * radius), centre.Translated(-other * radius));
+  const gp_Vec up(bore.frame.Direction());
+  const gp_Ax2 start(bore.frame.Location().Translated(up * (HeightOver(bore.frame, centre) - reach)), up);
+  return Boolean(BooleanKind::Difference,
+                 BRepPrimAPI_MakePrism(section, gp_Vec(round.form.frame.Direction()) * length).Shape(),
+                 BRepPrimAPI_MakeCylinder(start, bore.radius, 2 * reach).Solid())
+      .shape;
+}
+
+// Built anew beside a bore that cuts it a little, such a round rolls over the bore's border and cuts in too deep there.
+// It was there first: this gives it its cylinder back, cut by the bore. What looked like that `before` stays.
+void LetRoundsRunOverBores(const TopoDS_Shape& before, const FacesOfTwo& exchanged, KernelResult& steps) {
+  const auto isFree = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Free; };
+  if (std::ranges::none_of(exchanged.come, isFree)) return;
+  const FaceGraph first(before), last(steps.shape);
+  const auto isRolled = [&](const TopoDS_Face& face) { return RolledRoundAt(first, first.FindFace(face)).has_value(); };
+  if (std::ranges::any_of(exchanged.gone, isRolled)) return;
+  for (const TopoDS_Face& face : exchanged.come)
+    if (const auto rolled = RolledRoundAt(last, last.FindFace(face)))
+      steps.Then(Boolean(BooleanKind::Union, steps.shape, CornerBelow(*rolled)));
+}
+
+}  // namespace
 
 std::optional<KernelResult> WithRoundsFinished(const TopoDS_Shape& before, const TopoDS_Shape& now) {
   const auto isRound = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Cylinder; };
@@ -179,23 +229,21 @@ struct Mitre {
   double radius;  // the largest one
 };
 
-}  // namespace
-
-static std::optional<double> RoundOf(const TopoDS_Face& face) {
+std::optional<double> RoundOf(const TopoDS_Face& face) {
   if (IsFlat(face)) return {};
   const SurfaceForm form = FormOf(face);
   return form.kind == SurfaceKind::Cylinder ? std::optional(form.radius) : std::nullopt;
 }
 
-static std::vector<Mitre> MitresOf(const FaceGraph& graph, const FaceGraph& now) {
+std::vector<Mitre> MitresOf(const FaceGraph& graph, const FaceGraph& now) {
   std::vector<Mitre> mitres;
   for (int vertex = 1; vertex <= graph.Vertices().Extent(); ++vertex) {
-    if (now.Vertices().Contains(graph.Vertices()(vertex))) continue;
-    const std::vector<int> links = graph.LinksAt(TopoDS::Vertex(graph.Vertices()(vertex)));
+    const TopoDS_Vertex& corner = TopoDS::Vertex(graph.Vertices()(vertex));
+    if (now.Vertices().Contains(corner)) continue;
+    const std::vector<int> links = graph.LinksAt(corner);
     if (links.size() != 3) continue;
-    std::set<int> faces;
-    for (const int link : links) faces.insert({graph.Links()[link].first, graph.Links()[link].second});
-    if (faces.size() != 3 || faces.contains(-1)) continue;
+    const std::set<int> faces = graph.FacesAt(corner);
+    if (faces.size() != 3) continue;
     Mitre mitre{graph.PointOf(vertex - 1), 0};
     const auto isRound = [&](int face) {
       const std::optional<double> radius = RoundOf(graph.Face(face));
@@ -209,7 +257,7 @@ static std::vector<Mitre> MitresOf(const FaceGraph& graph, const FaceGraph& now)
 }
 
 // What lies smoothly between three rounds or more.
-static bool IsPatch(const FaceGraph& graph, int face) {
+bool IsPatch(const FaceGraph& graph, int face) {
   if (IsFlat(graph.Face(face)) || RoundOf(graph.Face(face))) return false;
   std::set<int> rounds;
   for (const int link : graph.LinksOf(face)) {
@@ -220,6 +268,8 @@ static bool IsPatch(const FaceGraph& graph, int face) {
   return rounds.size() > 2;
 }
 
+}  // namespace
+
 void BringMitresBack(const TopoDS_Shape& before, KernelResult& now) {
   const FaceGraph first(before), last(now.shape);
   const std::vector<Mitre> mitres = MitresOf(first, last);
@@ -228,7 +278,7 @@ void BringMitresBack(const TopoDS_Shape& before, KernelResult& now) {
   for (int i = 0; i < last.NbFaces(); ++i) {
     const TopoDS_Face& face = last.Face(i);
     if (first.FindFace(face) >= 0 || !IsPatch(last, i)) continue;
-    const gp_Pnt middle = PointAt(face, InnerParameter(face));
+    const gp_Pnt middle = InnerPoint(face);
     if (std::ranges::any_of(mitres, [&](const Mitre& mitre) { return middle.Distance(mitre.tip) < mitre.radius; }))
       patches.push_back(face);
   }

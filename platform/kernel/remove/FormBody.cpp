@@ -4,18 +4,20 @@
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <TopTools_MapOfOrientedShape.hxx>
-#include <TopoDS_Shell.hxx>
 #include <gp_Lin.hxx>
 
 #include "Cells.h"
 #include "CompoundKernel.h"
+#include "CornerReach.h"
+#include "DriftKernel.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
-#include "KernelBasics.h"
+#include "OrNoneKernel.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
 #include "SelfIntersectionKernel.h"
 #include "SewKernel.h"
+#include "ShapeBasics.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
@@ -90,10 +92,10 @@ void Put(const FormBody& form, KernelResult& result, Traces& traces, bool mergeS
 // True when the closed body lies on the side of the skin that had no material.
 bool BoundedAPocket(const TopoDS_Shape& skin, const KernelResult& closed) {
   TopTools_MapOfOrientedShape used;
-  for (TopExp_Explorer face(closed.shape, TopAbs_FACE); face.More(); face.Next()) used.Add(face.Current());
-  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next())
-    for (const TopoDS_Shape& image : ImagesOf({face.Current()}, *closed.history))
-      if (used.Contains(image.Oriented(face.Current().Orientation()).Reversed())) return true;
+  for (const TopoDS_Face& face : EachFace(closed.shape)) used.Add(face);
+  for (const TopoDS_Face& face : EachFace(skin))
+    for (const TopoDS_Shape& image : ImagesOf({face}, *closed.history))
+      if (used.Contains(image.Oriented(face.Orientation()).Reversed())) return true;
   return false;
 }
 
@@ -104,17 +106,15 @@ static TopoDS_Shape SkinWithFlatLids(const TopoDS_Shape& solid, const std::vecto
     SurfaceForm beside;
   };
   const FaceGraph graph(solid);
-  TopoDS_Shell skin;
-  BRep_Builder().MakeShell(skin);
-  std::vector<int> own;
-  for (const TopoDS_Face& face : faces) own.push_back(graph.FindFace(face));
+  std::vector<TopoDS_Face> skin;  // as the solid has them
   std::vector<Border> borders;
-  for (const int face : own) {
-    BRep_Builder().Add(skin, graph.Face(face));
-    for (const int link : graph.LinksOf(face)) {
-      const int other = graph.Across(link, face);
+  for (const TopoDS_Face& face : faces) {
+    const int own = graph.FindFace(face);
+    skin.push_back(graph.Face(own));
+    for (const int link : graph.LinksOf(own)) {
+      const int other = graph.Across(link, own);
       if (other < 0) return {};
-      if (std::find(own.begin(), own.end(), other) != own.end()) continue;
+      if (HasCell(faces, graph.Face(other))) continue;
       const Border border{graph.Links()[link].start, graph.Links()[link].end, FormOf(graph.Face(other))};
       if (border.beside.kind != SurfaceKind::Plane) return {};
       for (const Border& known : borders) {
@@ -125,21 +125,18 @@ static TopoDS_Shape SkinWithFlatLids(const TopoDS_Shape& solid, const std::vecto
       borders.push_back(border);
     }
   }
-  return skin;
+  return ShellOf(skin);
 }
 
 // A boss with a hole that goes on below it adds here and takes there.
 static bool LidsCrossWalls(const TopoDS_Shape& form, const std::vector<TopoDS_Face>& walls) {
   std::vector<TopoDS_Face> lids = FacesIn(form);
-  std::erase_if(lids, [&](const TopoDS_Face& face) { return HasCell(walls, face); });
-  std::erase_if(lids, [&](const TopoDS_Face& lid) {  // most have the whole form on one side
-    const gp_Ax3 frame = FormOf(lid).frame;
-    double low = 0, high = 0;
-    for (TopExp_Explorer vertex(form, TopAbs_VERTEX); vertex.More(); vertex.Next()) {
-      const gp_Vec to(frame.Location(), BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current())));
-      low = std::min(low, to.Dot(frame.Direction())), high = std::max(high, to.Dot(frame.Direction()));
-    }
-    return low > -LengthTolerance || high < LengthTolerance;
+  std::erase_if(lids, [&](const TopoDS_Face& lid) {
+    if (HasCell(walls, lid)) return true;
+    const gp_Ax3 frame = FormOf(lid).frame;  // most have the whole form on one side
+    const auto [low, high] = CornerReach(form, frame.Direction());
+    const double own = Along(frame.Location(), frame.Direction());
+    return low > own - LengthTolerance || high < own + LengthTolerance;
   });
   return !lids.empty() && CrossOthers(lids, form);
 }
@@ -175,13 +172,8 @@ struct ClosedForm {
 std::optional<ClosedForm> FormFromFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
   const TopoDS_Shape skin = SkinWithFlatLids(solid, faces);
   if (skin.IsNull()) return {};
-  KernelResult form;
-  try {
-    form = CloseShell(skin);
-  } catch (const KernelFailure&) {
-    return {};  // several forms at once
-  }
-  if (LidsCrossWalls(form.shape, ImagesOf(faces, *form.history))) return {};
+  const KernelResult form = OrNone([&] { return CloseShell(skin); });  // none of several forms at once
+  if (form.shape.IsNull() || LidsCrossWalls(form.shape, ImagesOf(faces, *form.history))) return {};
   return ClosedForm{form, BoundedAPocket(skin, form) ? BooleanKind::Difference : BooleanKind::Union};
 }
 
@@ -238,8 +230,7 @@ std::vector<FormBody> FormsOfPieces(const TopoDS_Shape& solid, const std::vector
 // ---- Where they end
 
 EndGround::EndGround(const TopoDS_Shape& solid) {
-  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next())
-    _Faces.push_back({TopoDS::Face(face.Current()), WideBoxOf(face.Current()), {}});
+  for (const TopoDS_Face& face : EachFace(solid)) _Faces.push_back({face, WideBoxOf(face), {}});
 }
 
 gp_Dir OpenEnd::OutwardsAt(const gp_Pnt& place) const {
@@ -283,13 +274,11 @@ std::optional<EndGround::Border> EndGround::NextBorder(const Faces& faces, const
 // The walls that lead to an end show the way out of it; none when they bend. Where the end has steps, some of them lead
 // on to the next one.
 static std::optional<gp_Dir> OutwardsAlongWalls(const TopoDS_Shape& form, const TopoDS_Face& end) {
-  TopTools_IndexedMapOfShape own, edges;
-  TopExp::MapShapes(end, own);
-  TopExp::MapShapes(form, TopAbs_EDGE, edges);
+  const TopTools_IndexedMapOfShape own = CellsIn(end);
   const gp_Vec normal(OutwardNormal(end, InnerParameter(end)));
   gp_Vec outwards;
-  for (int i = 1; i <= edges.Extent(); ++i) {
-    const TopoDS_Edge& edge = TopoDS::Edge(edges(i));
+  for (const TopoDS_Shape& each : CellListOf(form, TopAbs_EDGE)) {
+    const TopoDS_Edge& edge = TopoDS::Edge(each);
     const TopoDS_Vertex first = TopExp::FirstVertex(edge), last = TopExp::LastVertex(edge);
     if (own.Contains(edge) || own.Contains(first) == own.Contains(last) || FormOf(edge).kind != CurveKind::Line)
       continue;
@@ -304,8 +293,7 @@ static std::optional<gp_Dir> OutwardsAlongWalls(const TopoDS_Shape& form, const 
 static std::optional<OpenEnd> EndAt(const FaceGraph& form, const TopoDS_Shape& shape, const TopoDS_Face& face) {
   constexpr double Least = 0.1;  // of the cosine: else the end runs along the walls
   const SurfaceForm surface = FormOf(face);
-  const gp_Pnt inside = PointAt(face, InnerParameter(face));
-  const gp_Dir normal = OutwardNormal(face, inside);
+  const gp_Dir normal = OutwardNormal(face, InnerParameter(face));
   if (surface.kind == SurfaceKind::Plane) {
     const std::optional<gp_Dir> outwards = OutwardsAlongWalls(shape, face);
     return outwards && std::abs(*outwards * normal) > Least ? std::optional(OpenEnd{face, *outwards}) : std::nullopt;
@@ -315,7 +303,7 @@ static std::optional<OpenEnd> EndAt(const FaceGraph& form, const TopoDS_Shape& s
     return OnSameSurface(form.Face(form.Across(link, number)), face) || KindOfEdge(form, link) != EdgeKind::Smooth;
   };
   if (surface.kind != SurfaceKind::Cylinder || !std::ranges::all_of(form.LinksOf(number), isCrossed)) return {};
-  return OpenEnd{face, normal, gp_Vec(surface.frame.Location(), inside) * normal > 0 ? 1 : -1};
+  return OpenEnd{face, normal, BulgesOut(face) ? 1 : -1};
 }
 
 void EndGround::FindEnds(FormBody& form) {
@@ -324,7 +312,7 @@ void EndGround::FindEnds(FormBody& form) {
     const std::optional<OpenEnd> end = EndAt(graph, form.shape, face);
     if (!end) continue;
     // The sides of a body may run on along a form, too.
-    const gp_Pnt inside = PointAt(face, InnerParameter(face));
+    const gp_Pnt inside = InnerPoint(face);
     const std::optional<Border> next = NextBorder(FacesAlong(*end), inside, end->OutwardsAt(inside));
     const bool isInMaterial = next && next->leaves;
     if (isInMaterial == (form.kind == BooleanKind::Union)) form.ends.push_back(*end);
@@ -335,12 +323,11 @@ void EndGround::FindEnds(FormBody& form) {
 static std::vector<gp_Pnt> PlacesWithin(const TopoDS_Face& face) {
   constexpr int Steps = 8;
   constexpr double Inwards = 0.001;
-  const gp_Pnt inside = PointAt(face, InnerParameter(face));
+  const gp_Pnt inside = InnerPoint(face);
   std::vector<gp_Pnt> places{inside};
-  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next())
+  for (const TopoDS_Edge& edge : EachEdge(face))
     for (int i = 0; i < Steps; ++i) {
-      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
-      const gp_Pnt at = BRepAdaptor_Curve(edge).Value(ParameterAt(edge, double(i) / Steps));
+      const gp_Pnt at = PointAt(edge, double(i) / Steps);
       places.push_back(at.Translated(gp_Vec(at, inside) * Inwards));
       if (!IsFlat(face)) places.back() = ProjectOnSurface(face, places.back()).point;
     }
@@ -389,8 +376,7 @@ std::vector<MovedSupport> SupportsOf(const FaceGraph& graph, const std::vector<T
                                      const std::vector<MovedSupport>& supports) {
   std::vector<MovedSupport> own;
   for (const TopoDS_Face& face : faces)
-    for (const int link : graph.LinksOf(graph.FindFace(face))) {
-      const int beside = graph.Across(link, graph.FindFace(face));
+    for (const int beside : graph.NeighboursOf(graph.FindFace(face))) {
       const auto found = std::find_if(supports.begin(), supports.end(), [&](const MovedSupport& each) {
         return beside >= 0 && each.before.IsSame(graph.Face(beside));
       });
@@ -413,7 +399,7 @@ bool FindShift(const MovedSupport& support, gp_Trsf& shift) {
   if (before.kind != SurfaceKind::Plane || now.kind != SurfaceKind::Plane ||
       !now.frame.Direction().IsParallel(before.frame.Direction(), 1e-9))
     return false;
-  shift.SetTranslation(normal * gp_Vec(before.frame.Location(), now.frame.Location()).Dot(normal));
+  shift.SetTranslation(normal * HeightOver(before.frame, now.frame.Location()));
   return true;
 }
 

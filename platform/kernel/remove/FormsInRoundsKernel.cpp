@@ -9,10 +9,10 @@
 #include "FaceGraph.h"
 #include "FarSpaceKernel.h"
 #include "GainKernel.h"
-#include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "PinchedFacesKernel.h"
 #include "RemoveFacesKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
 #include "SurfaceFormKernel.h"
@@ -272,7 +272,7 @@ static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vec
 }
 
 static std::vector<TopoDS_Face> StubOf(const FormEnd& end, const FaceGraph& graph) {
-  const gp_Pnt inside = PointAt(end.section, InnerParameter(end.section)).Translated(end.Up() * end.StubEnd());
+  const gp_Pnt inside = InnerPoint(end.section).Translated(end.Up() * end.StubEnd());
   const gp_Vec outwards = end.Up() * (end.kind == BooleanKind::Union ? -1 : 1);
   for (int face = 0; face < graph.NbFaces(); face++) {
     const TopoDS_Face& flat = graph.Face(face);
@@ -281,13 +281,10 @@ static std::vector<TopoDS_Face> StubOf(const FormEnd& end, const FaceGraph& grap
       continue;
     std::vector<int> stub{face};
     for (size_t i = 0; i < stub.size(); i++)
-      for (const int link : graph.LinksOf(stub[i]))
-        if (const int wall = graph.Across(link, stub[i]);
-            IsUpright(graph.Face(wall), end.Up(), Parallel) && std::ranges::find(stub, wall) == stub.end())
+      for (const int wall : graph.NeighboursOf(stub[i]))
+        if (IsUpright(graph.Face(wall), end.Up(), Parallel) && std::ranges::find(stub, wall) == stub.end())
           stub.push_back(wall);
-    std::vector<TopoDS_Face> faces;
-    for (const int each : stub) faces.push_back(graph.Face(each));
-    return faces;
+    return FacesOf(graph, stub);
   }
   throw KernelFailure("There is no stub.");
 }
@@ -312,7 +309,7 @@ static double ReachOf(const FormEnd& end, const TopoDS_Shape& solid, const std::
   if (end.isPassed) return reach;
   // Where no ground ends it, it may not just touch the round. Pins don't stand out behind a solid, nor do holes dig in.
   constexpr double Beyond = 10 * LengthTolerance;
-  const gp_Pnt behind = PointAt(end.section, InnerParameter(end.section)).Translated(end.Up() * (reach + Beyond));
+  const gp_Pnt behind = InnerPoint(end.section).Translated(end.Up() * (reach + Beyond));
   return (LocateInSolid(solid, behind) < 0) == (end.kind == BooleanKind::Union) ? reach + Beyond : reach;
 }
 

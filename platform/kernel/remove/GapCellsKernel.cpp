@@ -6,20 +6,21 @@
 #include <ElSLib.hxx>
 #include <GeomAdaptor_Surface.hxx>
 #include <Geom_ElementarySurface.hxx>
-#include <Standard_ErrorHandler.hxx>
 #include <TopTools_MapOfShape.hxx>
 
 #include "BordersOnPlanes.h"
+#include "Cells.h"
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
 #include "CrashGuard.h"
 #include "CrossingKernel.h"
+#include "ExactFormsKernel.h"
 #include "FaceGraph.h"
 #include "FaceRange.h"
 #include "GainKernel.h"
-#include "GuardedKernel.h"
-#include "KernelBasics.h"
+#include "OrNoneKernel.h"
 #include "Patience.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -32,19 +33,16 @@ constexpr double FULL_TURN = 2 * M_PI;
 // Whether the faces lie on one surface and look out of the solid on the same side of it.
 bool Continues(const TopoDS_Face& one, const TopoDS_Face& other) {
   if (!OnSameSurface(one, other)) return false;
-  const gp_Pnt inside = PointAt(one, InnerParameter(one));
+  const gp_Pnt inside = InnerPoint(one);
   return OutwardNormal(one, inside) * OutwardNormal(other, inside) > 0;
 }
 
 // The faces around a gap, one for each surface.
 std::vector<TopoDS_Face> SidesOf(const FaceGraph& graph, const std::vector<TopoDS_Face>& removed) {
-  std::vector<bool> isRemoved(graph.NbFaces());
-  for (const TopoDS_Face& face : removed) isRemoved[graph.FindFace(face)] = true;
   std::vector<TopoDS_Face> sides;
   for (const TopoDS_Face& face : removed)
-    for (const int link : graph.LinksOf(graph.FindFace(face))) {
-      const int other = graph.Across(link, graph.FindFace(face));
-      if (other < 0 || isRemoved[other]) continue;
+    for (const int other : graph.NeighboursOf(graph.FindFace(face))) {
+      if (other < 0 || HasCell(removed, graph.Face(other))) continue;
       const TopoDS_Face& side = graph.Face(other);
       if (std::ranges::none_of(sides, [&](const TopoDS_Face& known) { return OnSameSurface(side, known); }))
         sides.push_back(side);
@@ -220,12 +218,11 @@ class Cells {
     return pieces;
   }
   TopoDS_Shape CellAt(const TopoDS_Shape& piece, const TopoDS_Face& removed, bool inFront) const {
-    for (TopExp_Explorer cell(_Maker.Shape(), TopAbs_SOLID); cell.More(); cell.Next())
-      for (TopExp_Explorer it(cell.Current(), TopAbs_FACE); it.More(); it.Next()) {
-        if (!it.Current().IsSame(piece)) continue;
-        const TopoDS_Face& wall = TopoDS::Face(it.Current());
-        const gp_Pnt inside = PointAt(wall, InnerParameter(wall));
-        if ((OutwardNormal(wall, inside) * OutwardNormal(removed, inside) < 0) == inFront) return cell.Current();
+    for (const TopoDS_Shape& cell : EachSolid(_Maker.Shape()))
+      for (const TopoDS_Face& wall : EachFace(cell)) {
+        if (!wall.IsSame(piece)) continue;
+        const gp_Pnt inside = InnerPoint(wall);
+        if ((OutwardNormal(wall, inside) * OutwardNormal(removed, inside) < 0) == inFront) return cell;
       }
     return {};
   }
@@ -238,11 +235,6 @@ double VolumeOf(const std::vector<TopoDS_Shape>& cells) {
   double volume = 0;
   for (const TopoDS_Shape& cell : cells) volume += MeasureVolume(cell).amount;
   return volume;
-}
-
-// These take seconds to be cut by others, and may not reach through the gap.
-bool IsFreeForm(const TopoDS_Face& face) {
-  return GeomAdaptor_Surface(WholeSurfaceOf(face)).GetType() > GeomAbs_Torus;
 }
 
 // Half of a hole does not go while the other stays.
@@ -262,8 +254,7 @@ KernelResult Exchanged(const TopoDS_Shape& solid, std::vector<TopoDS_Shape> cell
 bool GoesOnFromOthers(const FacesOfTwo& exchanged, const std::vector<TopoDS_Face>& removed) {
   return std::ranges::all_of(exchanged.come, [&](const TopoDS_Face& face) {
     return std::ranges::any_of(exchanged.gone, [&](const TopoDS_Face& before) {
-      const auto isSame = [&](const TopoDS_Face& each) { return each.IsSame(before); };
-      return std::ranges::none_of(removed, isSame) && Continues(face, before);
+      return !HasCell(removed, before) && Continues(face, before);
     });
   });
 }
@@ -284,14 +275,15 @@ bool GainsAll(const SolidChange& change, const TopoDS_Face& removed, double volu
 
 std::optional<KernelResult> CloseByCells(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
   constexpr size_t MOST = 12;  // surfaces: among more, cells are many and small
-  try {
-    OCC_CATCH_SIGNALS
+  return OrNone([&]() -> std::optional<KernelResult> {
     const FaceGraph graph(solid);
     std::vector<TopoDS_Face> removed;  // as they look out of the solid
     for (const TopoDS_Face& face : faces) removed.push_back(graph.Face(graph.FindFace(face)));
     const std::vector<TopoDS_Face> sides = SidesOf(graph, removed);
     if (sides.size() > MOST || HasPiecesOf(removed, sides)) return {};
-    if (std::ranges::any_of(sides, IsFreeForm) || std::ranges::any_of(removed, IsFreeForm)) return {};
+    // Free forms take seconds to be cut by others, and may not reach through the gap.
+    const auto isFree = [](const TopoDS_Face& face) { return IsFree(face); };
+    if (std::ranges::any_of(sides, isFree) || std::ranges::any_of(removed, isFree)) return {};
     const Sheets sheets(graph, removed);
     std::vector<TopoDS_Face> through;
     for (const TopoDS_Face& side : sides)
@@ -305,12 +297,7 @@ std::optional<KernelResult> CloseByCells(const TopoDS_Shape& solid, const std::v
     const SolidChange change(solid, closed.shape);
     const bool isRight = GoesOnFromOthers(change.exchanged, removed) && GainsAll(change, removed.front(), gain);
     return isRight ? std::optional(closed) : std::nullopt;
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-    return {};
-  } catch (const KernelFailure&) {
-    return {};
-  }
+  });
 }
 
 }  // namespace kernel

@@ -1,7 +1,6 @@
 #include "GapFaces.h"
 
 #include <BndLib_Add3dCurve.hxx>
-#include <Geom2d_Curve.hxx>
 #include <GeomAdaptor_Curve.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_TrimmedCurve.hxx>
@@ -13,10 +12,11 @@
 #include "FaceBorderKernel.h"
 #include "GainKernel.h"
 #include "GuardedKernel.h"
-#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
@@ -34,7 +34,7 @@ constexpr int NONE = GapPlan::NONE;
 TopoDS_Face OnPlane(const TopoDS_Face& face) {
   const BRepAdaptor_Surface surface(face, false);
   if (surface.GetType() < GeomAbs_BezierSurface || FormOf(face, GapTolerance).kind != SurfaceKind::Plane) return face;
-  const gp_Pnt inside = PointAt(face, InnerParameter(face));
+  const gp_Pnt inside = InnerPoint(face);
   gp_Dir normal = OutwardNormal(face, inside);
   if (face.Orientation() == TopAbs_REVERSED) normal.Reverse();
   TopoDS_Face flat;
@@ -100,8 +100,8 @@ class GapFaces {
       if (const double area = face.IsNull() ? 1 : AreaOf(face); area < GapTolerance * GapTolerance) {
         if (area < -GapTolerance * GapTolerance) return false;  // only holes are left of it
         flat.Add(face);
-        for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
-          if (!once.Add(edge.Current())) once.Remove(edge.Current());
+        for (const TopoDS_Edge& edge : EachEdge(face))
+          if (!once.Add(edge)) once.Remove(edge);
       }
     if (flat.IsEmpty()) return true;
     if (!once.IsEmpty()) return false;
@@ -117,8 +117,8 @@ class GapFaces {
       const TopoDS_Edge &old = _Plan.bows[i].old, &edge = _Edges[_Absorbers[i] == NONE ? i : _Absorbers[i]];
       if (old.IsNull() || edge.IsNull() || left.Contains(edge)) continue;
       closed.history->Remove(old);
-      for (TopExp_Explorer vertex(old, TopAbs_VERTEX); vertex.More(); vertex.Next())
-        if (!left.Contains(vertex.Current())) closed.history->Remove(vertex.Current());
+      for (const TopoDS_Vertex& vertex : EachVertex(old))
+        if (!left.Contains(vertex)) closed.history->Remove(vertex);
     }
     return true;
   }
@@ -236,24 +236,19 @@ class GapFaces {
 
   // Null when its curve leads past its ends.
   TopoDS_Edge MakeEdge(const Bow& bow) {
-    const BRep_Builder builder;
     const double off = OffOf(bow);
     const Handle(Geom_Curve) part = PartOf(bow.curve, bow.t[0], bow.t[1]);
     double range[] = {bow.t[0], bow.t[1]};
     if (part != bow.curve)  // it begins and ends at knots that are very near
       for (double& t : range) t = std::clamp(t, part->FirstParameter(), part->LastParameter());
-    TopoDS_Edge edge;
-    builder.MakeEdge(edge, part, off);
     for (int end : {0, 1}) {
       const TopoDS_Vertex& vertex = VertexOf(bow.node[end]);
-      builder.UpdateVertex(vertex, off);
+      BRep_Builder().UpdateVertex(vertex, off);
       const double gap = part->Value(range[end]).Distance(BRep_Tool::Pnt(vertex));
       if (gap > BRep_Tool::Tolerance(vertex) + 10 * GapTolerance) return {};
-      if (gap > BRep_Tool::Tolerance(vertex)) builder.UpdateVertex(vertex, gap * 1.01);
-      builder.Add(edge, vertex.Oriented(end == 0 ? TopAbs_FORWARD : TopAbs_REVERSED));
+      if (gap > BRep_Tool::Tolerance(vertex)) BRep_Builder().UpdateVertex(vertex, gap * 1.01);
     }
-    builder.Range(edge, range[0], range[1]);
-    return edge;
+    return EdgeAlong({part, range[0], range[1]}, VertexOf(bow.node[0]), VertexOf(bow.node[1]), off);
   }
 
   // ---- Borders
@@ -335,27 +330,6 @@ class GapFaces {
     return borders && borders->empty() && std::ranges::all_of(members, hasOneBorder);
   }
 
-  // Surface parameters near a point, as the face's old border has them.
-  gp_Pnt2d OldParameter(int face, const gp_Pnt& point) const {
-    gp_Pnt2d best;
-    double least = 1e100;
-    for (const Loop& loop : _Rim.Loops()) {
-      if (loop.face != face) continue;
-      for (int half = loop.first; half < loop.first + loop.count; half++) {
-        double first = 0, last = 0;
-        const Handle(Geom2d_Curve) image =
-            BRep_Tool::CurveOnSurface(_Rim.Halves()[half].edge, _Rim.Face(face), first, last);
-        if (image.IsNull()) continue;
-        const gp_Pnt2d at = image->Value((first + last) / 2);
-        const double distance = _Rim.SurfaceOf(face)->Value(at.X(), at.Y()).SquareDistance(point);
-        if (distance >= least) continue;
-        least = distance;
-        best = at;
-      }
-    }
-    return best;
-  }
-
   bool IsNew(const TopoDS_Edge& edge) const {
     for (size_t i = 0; i < _Edges.size(); i++)
       if (!_Edges[i].IsNull() && _Edges[i].IsSame(edge)) return !edge.IsSame(_Plan.bows[i].old);
@@ -394,8 +368,7 @@ class GapFaces {
     TopTools_MapOfShape seen;
     bool any = false;
     try {
-      for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-        const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+      for (const TopoDS_Edge& edge : EachEdge(face)) {
         if (!seen.Add(edge) || !IsNew(edge)) continue;
         const double before = roughnessOf(edge);
         AdmitDeviation(edge);
@@ -410,7 +383,6 @@ class GapFaces {
   // `turnsFace` becomes true when the other side of a flat face bounds the solid now: a wall that stood back under a
   // rounded edge stands out under the sharp one.
   TopoDS_Face MakeFace(const std::set<int>& members, bool& turnsFace) const {
-    const int root = *members.begin();
     const auto borders = Borders(members);
     if (!borders) return {};
     if (RunOverEachOther(*borders)) {
@@ -419,15 +391,12 @@ class GapFaces {
     }
     std::vector<TopoDS_Shape> kept;
     for (int member : members)
-      for (TopoDS_Iterator wire(_Rim.Face(member)); wire.More(); wire.Next()) {
-        const auto same = [&](const Loop& loop) { return loop.wire.IsSame(wire.Value()); };
-        if (std::none_of(_Rim.Loops().begin(), _Rim.Loops().end(), same)) kept.push_back(wire.Value());
+      for (const TopoDS_Shape& wire : EachPart(_Rim.Face(member))) {
+        const auto same = [&](const Loop& loop) { return loop.wire.IsSame(wire); };
+        if (std::none_of(_Rim.Loops().begin(), _Rim.Loops().end(), same)) kept.push_back(wire);
       }
-    const auto on = [&](const TopoDS_Shape& like) {
-      return FaceWithBorders(TopoDS::Face(like), kept, *borders,
-                             [&](const gp_Pnt& point) { return OldParameter(root, point); });
-    };
-    const TopoDS_Face like = OnPlane(_Rim.Face(root));
+    const auto on = [&](const TopoDS_Shape& like) { return FaceWithBorders(TopoDS::Face(like), kept, *borders); };
+    const TopoDS_Face like = OnPlane(_Rim.Face(*members.begin()));
     TopoDS_Face face = on(like);
     if (face.IsNull() || face.NbChildren() == 0) return {};
     if (kept.empty() && FormOf(like).kind == SurfaceKind::Plane && MeasureArea(face).amount < 0) {
@@ -460,27 +429,22 @@ class GapFaces {
         if (BRep_Tool::HasContinuity(bow.old, left, right))
           BRep_Builder().Continuity(edge, left, right, BRep_Tool::Continuity(bow.old, left, right));
       }
-      for (TopExp_Explorer vertex(edge, TopAbs_VERTEX); vertex.More(); vertex.Next()) lasting.Add(vertex.Current());
+      for (const TopoDS_Vertex& vertex : EachVertex(edge)) lasting.Add(vertex);
     }
     for (int removed : _Rim.Removed()) {
       history.Remove(_Rim.Face(removed));
-      for (TopExp_Explorer edge(_Rim.Face(removed), TopAbs_EDGE); edge.More(); edge.Next()) {
-        history.Remove(edge.Current());
-        for (TopExp_Explorer vertex(edge.Current(), TopAbs_VERTEX); vertex.More(); vertex.Next())
-          if (!lasting.Contains(vertex.Current())) history.Remove(vertex.Current());
+      for (const TopoDS_Edge& edge : EachEdge(_Rim.Face(removed))) {
+        history.Remove(edge);
+        for (const TopoDS_Vertex& vertex : EachVertex(edge))
+          if (!lasting.Contains(vertex)) history.Remove(vertex);
       }
     }
   }
 
   // A new edge comes from the removed faces that lay between its two sides.
   void RecordSource(const Bow& bow, const TopoDS_Edge& edge, BRepTools_History& history) const {
-    const auto touches = [&](int removed, int face) {
-      for (TopExp_Explorer it(_Rim.Face(removed), TopAbs_EDGE); it.More(); it.Next())
-        if (_Rim.Across(it.Current(), removed) == face) return true;
-      return false;
-    };
     for (int removed : _Rim.Removed())
-      if (touches(removed, bow.faces[0]) && touches(removed, bow.faces[1]))
+      if (_Rim.AreNeighbours(removed, bow.faces[0]) && _Rim.AreNeighbours(removed, bow.faces[1]))
         history.AddGenerated(_Rim.Face(removed), edge);
   }
 

@@ -7,12 +7,13 @@
 
 #include "Cells.h"
 #include "CombineKernel.h"
+#include "DriftKernel.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "GroupsKernel.h"
-#include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "RemoveFacesKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "VolumeKernel.h"
@@ -27,7 +28,7 @@ static bool AreAnyStraight(const std::vector<BevelToKeep>& bevels) {
 // Whether a face lies on the surface of a wall, with the material on its other side.
 static bool IsBackOf(const TopoDS_Face& face, const TopoDS_Face& wall) {
   if (face.IsSame(wall) || !OnSameSurface(face, wall)) return false;
-  const gp_Pnt at = IsFlat(face) ? PlaneNear(face).Location() : PointAt(face, InnerParameter(face));
+  const gp_Pnt at = IsFlat(face) ? PlaneNear(face).Location() : InnerPoint(face);
   return OutwardNormal(face, at).IsOpposite(OutwardNormal(wall, at), 1e-6);
 }
 
@@ -35,8 +36,8 @@ static std::vector<TopoDS_Face> FacesBeside(const FaceGraph& graph, const std::v
   std::vector<TopoDS_Face> beside;
   for (const TopoDS_Face& each : faces)
     if (const int face = graph.FindFace(each); face >= 0)
-      for (const int link : graph.LinksOf(face))
-        if (const int other = graph.Across(link, face); other >= 0) beside.push_back(graph.Face(other));
+      for (const int other : graph.NeighboursOf(face))
+        if (other >= 0) beside.push_back(graph.Face(other));
   return beside;
 }
 
@@ -130,50 +131,35 @@ std::vector<TopoDS_Face> AroundGrooves(const TopoDS_Shape& solid, const std::vec
   return around;
 }
 
-static bool IsUprightWall(const TopoDS_Face& face, const gp_Vec& way) {
-  if (IsFlat(face)) return gp_Vec(OutwardNormal(face, InnerParameter(face))).IsNormal(way, SmoothAngle / 100);
-  const SurfaceForm form = FormOf(face);
-  return form.kind == SurfaceKind::Cylinder && gp_Vec(form.frame.Direction()).IsParallel(way, SmoothAngle / 100);
-}
-
-// The side of a disc, not of a bore.
-static bool BendsOut(const TopoDS_Face& round) {
-  const gp_Pnt on = PointAt(round, InnerParameter(round));
-  return gp_Vec(FormOf(round).frame.Location(), on).Dot(OutwardNormal(round, on)) > 0;
-}
-
 // Whether all corners of a face lie on an upright wall or behind it.
 static bool LiesBehind(const TopoDS_Face& face, const TopoDS_Face& wall) {
-  const gp_Pnt on = PointAt(wall, InnerParameter(wall));
+  const gp_Pnt on = InnerPoint(wall);
   const gp_Vec out(OutwardNormal(wall, on));
   const SurfaceForm form = FormOf(wall);
-  const bool isFlat = IsFlat(wall), bendsOut = !isFlat && BendsOut(wall);
-  const auto before = [&](const gp_Pnt& point) {
-    if (isFlat) return gp_Vec(on, point).Dot(out);
-    const double beyond = gp_Lin(form.frame.Location(), form.frame.Direction()).Distance(point) - form.radius;
-    return bendsOut ? beyond : -beyond;
-  };
-  TopExp_Explorer corner(face, TopAbs_VERTEX);
-  while (corner.More() && before(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current()))) < LengthTolerance) corner.Next();
-  return !corner.More();
+  const bool isFlat = IsFlat(wall), bulges = !isFlat && BulgesOut(wall);  // the side of a disc, not of a bore
+  return std::ranges::all_of(EachVertex(face), [&](const TopoDS_Vertex& corner) {
+    const gp_Pnt point = BRep_Tool::Pnt(corner);
+    if (isFlat) return gp_Vec(on, point).Dot(out) < LengthTolerance;
+    const double beyond = gp_Lin(form.frame.Axis()).Distance(point) - form.radius;
+    return (bulges ? beyond : -beyond) < LengthTolerance;
+  });
 }
 
 // What a face has swept over in front of a wall.
 static TopoDS_Shape SweptBefore(const TopoDS_Face& wall, const TopoDS_Face& face, const gp_Vec& way) {
   const TopoDS_Shape swept = BRepPrimAPI_MakePrism(face, way).Shape();
   const double wide = 4 * std::sqrt(BoxOf(swept).SquareExtent());
-  const gp_Pnt from = PointAt(face, InnerParameter(face));
+  const gp_Pnt from = InnerPoint(face);
   if (!IsFlat(wall)) {
     const SurfaceForm form = FormOf(wall);
     const gp_Vec axis(form.frame.Direction());
-    const gp_Pnt foot =
-        form.frame.Location().Translated(axis * (gp_Vec(form.frame.Location(), from).Dot(axis) - wide / 2));
+    const gp_Pnt foot = form.frame.Location().Translated(axis * (HeightOver(form.frame, from) - wide / 2));
     const TopoDS_Shape round = BRepPrimAPI_MakeCylinder(gp_Ax2(foot, axis), form.radius, wide).Solid();
-    return Boolean(BendsOut(wall) ? BooleanKind::Difference : BooleanKind::Intersection, swept, round).shape;
+    return Boolean(BulgesOut(wall) ? BooleanKind::Difference : BooleanKind::Intersection, swept, round).shape;
   }
   gp_Ax2 frame(from, OutwardNormal(wall, InnerParameter(wall)));
   const gp_Vec out(frame.Direction());
-  const gp_Vec onto = out * gp_Vec(from, PointAt(wall, InnerParameter(wall))).Dot(out);
+  const gp_Vec onto = out * gp_Vec(from, InnerPoint(wall)).Dot(out);
   frame.Translate(onto - (gp_Vec(frame.XDirection()) + gp_Vec(frame.YDirection())) * (wide / 2));
   return Boolean(BooleanKind::Intersection, swept, BRepPrimAPI_MakeBox(frame, wide, wide, wide).Solid()).shape;
 }
@@ -214,7 +200,7 @@ KernelResult WithRampsCut(const TopoDS_Shape& solid, const KernelResult& moved, 
   const auto hasRamp = [&](const TopoDS_Face& bevel, const TopoDS_Face& wall) {
     const auto isOnWall = [&](const TopoDS_Face& now) { return OnSameSurface(now, wall); };
     const std::vector<TopoDS_Face> wallNow = ImagesOf(std::vector{wall}, *result.history);
-    return IsUprightWall(wall, way) && LiesBehind(bevel, wall) && !wallNow.empty() &&
+    return IsUpright(wall, way, SmoothAngle / 100) && LiesBehind(bevel, wall) && !wallNow.empty() &&
            std::ranges::all_of(wallNow, isOnWall) &&
            std::ranges::any_of(ImagesOf(std::vector{bevel}, *result.history),
                                [&](const TopoDS_Face& now) { return !LiesBehind(now, wall); });

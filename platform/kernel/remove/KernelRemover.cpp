@@ -14,12 +14,12 @@
 #include "FaceNet.h"
 #include "GuardedKernel.h"
 #include "InputGuard.h"
-#include "KernelBasics.h"
 #include "MergeableFaces.h"
 #include "OutcomeKernel.h"
 #include "PartKernel.h"
 #include "Patience.h"
 #include "RemovalCheck.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -116,8 +116,8 @@ std::optional<KernelResult> RemoveBesideSimple(const TopoDS_Shape& solid, const 
   std::set<int> stored;
   if (std::ranges::any_of(faces, [&](const TopoDS_Face& face) { return graph.FindFace(face) < 0; })) return {};
   for (const TopoDS_Face& face : faces)
-    for (const int link : graph.LinksOf(graph.FindFace(face)))
-      if (const int other = graph.Across(link, graph.FindFace(face)); other >= 0 && IsFree(graph.Face(other)))
+    for (const int other : graph.NeighboursOf(graph.FindFace(face)))
+      if (other >= 0 && IsFree(graph.Face(other)))
         if (FormOf(graph.Face(other)).kind != SurfaceKind::Free) stored.insert(other);
   if (stored.empty()) return RunRemover(solid, faces);
   std::vector<TopoDS_Face> free;
@@ -142,8 +142,8 @@ bool RemoverHasNoEnd(const FaceNet& net, const std::vector<int>& faces) {
   std::map<int, SurfaceForm> cones;
   std::vector<gp_Pln> planes;
   for (int face : faces)
-    for (TopExp_Explorer edge(net.Face(face), TopAbs_EDGE); edge.More(); edge.Next()) {
-      const int other = net.Across(edge.Current(), face);
+    for (const TopoDS_Edge& edge : EachEdge(net.Face(face))) {
+      const int other = net.Across(edge, face);
       if (other < 0 || cones.contains(other)) continue;
       if (std::find(faces.begin(), faces.end(), other) == faces.end()) around.insert(other);
       if (around.size() > DOZENS) return true;

@@ -1,7 +1,9 @@
 #include "LevelKernel.h"
 
+#include "Cells.h"
 #include "FaceGraph.h"
 #include "KernelBasics.h"
+#include "OrNoneKernel.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -42,12 +44,12 @@ bool GoesOnBeside(const FaceGraph& graph, const std::set<int>& removed, int face
 
 std::vector<SurfaceChange> LevelBeside(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces,
                                        double deviation) {
-  std::set<int> removed, beside;
-  for (const TopoDS_Face& face : faces) removed.insert(graph.FindFace(face));
+  const std::set<int> removed = NumbersOf(graph, faces);
   if (removed.contains(-1)) throw KernelFailure("the face does not belong to the solid", {faces.begin(), faces.end()});
+  std::set<int> beside;
   for (int face : removed)
-    for (int link : graph.LinksOf(face))
-      if (const int other = graph.Across(link, face); other >= 0 && !removed.contains(other)) beside.insert(other);
+    for (const int other : graph.NeighboursOf(face))
+      if (other >= 0 && !removed.contains(other)) beside.insert(other);
   std::vector<std::pair<double, int>> bySize;
   for (int face : beside) bySize.emplace_back(-MeasureArea(graph.Face(face)).amount, face);
   std::ranges::sort(bySize);
@@ -101,14 +103,12 @@ KernelResult Level(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fa
 
 std::optional<KernelResult> RemoveStep(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
                                        double deviation) {
-  try {
+  return OrNone([&]() -> std::optional<KernelResult> {
     if (!IsSkin(body)) return Level(body, faces, deviation);
     return WorkAsSolid(body, [&](const TopoDS_Shape& solid, const BRepTools_History& way) {
       return Level(solid, ImagesOf(faces, way), deviation);
     });
-  } catch (const KernelFailure&) {
-    return {};
-  }
+  });
 }
 
 }  // namespace kernel

@@ -3,8 +3,11 @@
 #include <algorithm>
 #include <map>
 
+#include "Cells.h"
+#include "DriftKernel.h"
 #include "EditEffort.h"
 #include "FaceGraph.h"
+#include "GainKernel.h"
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -13,23 +16,12 @@ inline namespace kernel {
 
 namespace {
 
-// Whether a face bends out of the solid, seen from its axis, its centre or the middle of its tube.
-bool Bulges(const TopoDS_Face& face, const SurfaceForm& form) {
-  const gp_Pnt2d at = InnerParameter(face);
-  const gp_Pnt point = PointAt(face, at);
-  gp_Vec out(form.frame.Location(), point);
-  if (form.kind != SurfaceKind::Sphere) out -= gp_Vec(form.frame.Direction()) * out.Dot(form.frame.Direction());
-  if (form.kind == SurfaceKind::Torus)
-    out = gp_Vec(form.frame.Location().Translated(out.Normalized() * form.radius), point);
-  return out.Dot(OutwardNormal(face, at)) > 0;
-}
-
 bool IsLost(const TopoDS_Face& face, double distance) {
   const SurfaceForm form = FormOf(face);
   if (form.kind != SurfaceKind::Cylinder && form.kind != SurfaceKind::Sphere && form.kind != SurfaceKind::Torus)
     return false;
   const double radius = form.kind == SurfaceKind::Torus ? form.minorRadius : form.radius;
-  return radius + (Bulges(face, form) ? distance : -distance) < LengthTolerance;
+  return radius + (BulgesOut(face) ? distance : -distance) < LengthTolerance;
 }
 
 }  // namespace
@@ -62,9 +54,7 @@ std::optional<KernelResult> WithoutLostRounds(const TopoDS_Shape& solid, std::ve
     return {};
   }
   for (FacesToOffset& offset : offsets) {
-    std::erase_if(offset.faces, [&](const TopoDS_Face& face) {
-      return std::ranges::any_of(lost, [&](const TopoDS_Face& round) { return round.IsSame(face); });
-    });
+    std::erase_if(offset.faces, [&](const TopoDS_Face& face) { return HasCell(lost, face); });
     offset.faces = ImagesOf(offset.faces, *bare.history);
   }
   std::erase_if(offsets, [](const FacesToOffset& offset) { return offset.faces.empty(); });

@@ -6,8 +6,8 @@
 #include "Cells.h"
 #include "CheckLimits.h"
 #include "FaceGraph.h"
-#include "KernelBasics.h"
 #include "SelfIntersectionKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
 #include "SurfaceFormKernel.h"
@@ -32,8 +32,7 @@ std::optional<double> RoomBehindRound(const TopoDS_Face& face, double area, cons
   std::vector<SurfacePoint> places;
   int smooth = 0;
   bool goesOn = true;
-  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+  for (const TopoDS_Edge& edge : EachEdge(face)) {
     const TopTools_ListOfShape& beside = around.FindFromKey(edge);
     if (BRep_Tool::Degenerated(edge)) continue;
     if (IsSmooth(edge, beside)) {
@@ -60,8 +59,7 @@ std::optional<double> RoomBehindRound(const TopoDS_Face& face, double area, cons
 // bulges, -1 where it is hollow, 0 for any other face.
 int EndBetweenSides(const TopoDS_Face& face, const Neighbours& around, const TopTools_MapOfShape& removed) {
   std::vector<std::pair<gp_Pnt, gp_Dir>> sides;
-  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+  for (const TopoDS_Edge& edge : EachEdge(face)) {
     const TopTools_ListOfShape& beside = around.FindFromKey(edge);
     if (BRep_Tool::Degenerated(edge) || !IsSmooth(edge, beside)) continue;
     const TopoDS_Face& side = TopoDS::Face(beside.First().IsSame(face) ? beside.Last() : beside.First());
@@ -81,8 +79,8 @@ int EndBetweenSides(const TopoDS_Face& face, const Neighbours& around, const Top
 
 // Whether only removed faces are around it, as around the floor of a pocket without its walls.
 bool HangsOn(const TopTools_MapOfShape& removed, const TopoDS_Face& face, const Neighbours& around) {
-  for (TopExp_Explorer edge(BRepTools::OuterWire(face), TopAbs_EDGE); edge.More(); edge.Next()) {
-    const TopTools_ListOfShape* beside = around.Seek(edge.Current());
+  for (const TopoDS_Edge& edge : EachEdge(BRepTools::OuterWire(face))) {
+    const TopTools_ListOfShape* beside = around.Seek(edge);
     if (!beside || !(removed.Contains(beside->First()) || removed.Contains(beside->Last()))) return false;
   }
   return true;
@@ -94,8 +92,7 @@ int SideOfMeeting(const std::vector<TopoDS_Face>& removed, const Neighbours& aro
   constexpr double Most = 0.85;  // of the border; a bevel ends at others
   double convex = 0, concave = 0, length = 0;
   for (const TopoDS_Face& face : removed)
-    for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    for (const TopoDS_Edge& edge : EachEdge(face)) {
       const TopTools_ListOfShape& beside = around.FindFromKey(edge);
       if (BRep_Tool::Degenerated(edge) || beside.Extent() != 2) continue;
       if (all.Contains(beside.First()) && all.Contains(beside.Last())) continue;
@@ -150,7 +147,7 @@ bool GainIsPlausible(const std::vector<TopoDS_Face>& removed, const FacesOfTwo& 
 bool IsCoveredAgain(const std::vector<TopoDS_Face>& removed, const FacesOfTwo& exchanged) {
   return std::ranges::any_of(removed, [&](const TopoDS_Face& face) {
     const auto covers = [&](const TopoDS_Face& by) {
-      return OnSameSurface(face, by) && LocateInFace(by, PointAt(face, InnerParameter(face))) <= 0;
+      return OnSameSurface(face, by) && LocateInFace(by, InnerPoint(face)) <= 0;
     };
     const auto isOther = [&](const TopoDS_Face& old) { return !OnSameSurface(face, old) && !HasCell(removed, old); };
     return std::ranges::any_of(exchanged.come, covers) && std::ranges::any_of(exchanged.gone, isOther);
@@ -164,22 +161,20 @@ bool TookOthers(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& remo
   TopTools_MapOfShape concerned;
   for (const TopoDS_Face& face : removed) comeBack ? (void)concerned.Add(face) : TopExp::MapShapes(face, concerned);
   return std::ranges::any_of(FacesIn(before), [&](const TopoDS_Face& face) {
-    if (!history.IsRemoved(face) || concerned.Contains(face)) return false;
-    TopExp_Explorer corner(face, TopAbs_VERTEX);
-    while (corner.More() && !concerned.Contains(corner.Current())) corner.Next();
-    return !corner.More();
+    const auto isConcerned = [&](const TopoDS_Shape& cell) { return concerned.Contains(cell); };
+    return history.IsRemoved(face) && !isConcerned(face) && std::ranges::none_of(EachVertex(face), isConcerned);
   });
 }
 
 // Whether the other side of a face bounds the solid now: the floor of a bore that was filled.
 bool TurnsFaces(const TopoDS_Shape& before, const KernelResult& outcome) {
   const TopTools_IndexedMapOfShape faces = CellsIn(outcome.shape, TopAbs_FACE);
-  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next())
-    for (const TopoDS_Shape& image : outcome.history->Modified(face.Current())) {
+  for (const TopoDS_Face& face : EachFace(before))
+    for (const TopoDS_Shape& image : outcome.history->Modified(face)) {
       if (!faces.Contains(image)) continue;
       const TopoDS_Face& now = TopoDS::Face(faces(faces.FindIndex(image)));
-      const gp_Pnt inside = PointAt(now, InnerParameter(now));
-      if (OutwardNormal(now, inside) * OutwardNormal(TopoDS::Face(face.Current()), inside) < 0) return true;
+      const gp_Pnt inside = InnerPoint(now);
+      if (OutwardNormal(now, inside) * OutwardNormal(face, inside) < 0) return true;
     }
   return false;
 }
@@ -191,23 +186,21 @@ bool MeetsFarOut(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& rem
   near.Enlarge(std::sqrt(near.SquareExtent()));
   TopTools_MapOfShape old;
   std::vector<gp_Pnt> corners;
-  for (TopExp_Explorer it(before, TopAbs_VERTEX); it.More(); it.Next())
-    if (old.Add(it.Current())) corners.push_back(BRep_Tool::Pnt(TopoDS::Vertex(it.Current())));
-  for (TopExp_Explorer it(after, TopAbs_VERTEX); it.More(); it.Next()) {
-    const gp_Pnt point = BRep_Tool::Pnt(TopoDS::Vertex(it.Current()));
+  for (const TopoDS_Vertex& it : EachVertex(before))
+    if (old.Add(it)) corners.push_back(BRep_Tool::Pnt(it));
+  for (const TopoDS_Vertex& it : EachVertex(after)) {
+    const gp_Pnt point = BRep_Tool::Pnt(it);
     const auto isThere = [&](const gp_Pnt& corner) { return corner.Distance(point) < LengthTolerance; };
-    if (!old.Contains(it.Current()) && near.IsOut(point) && std::ranges::none_of(corners, isThere)) return true;
+    if (!old.Contains(it) && near.IsOut(point) && std::ranges::none_of(corners, isThere)) return true;
   }
   return false;
 }
 
 // Whether neighbours left their places.
 bool LeavesItsPlace(const TopoDS_Shape& before, const KernelResult& outcome) {
-  for (TopExp_Explorer it(before, TopAbs_FACE); it.More(); it.Next()) {
-    const TopTools_ListOfShape& images = outcome.history->Modified(it.Current());
-    const auto isAway = [&](const TopoDS_Shape& now) {
-      return HasLeftItsPlace(TopoDS::Face(it.Current()), TopoDS::Face(now));
-    };
+  for (const TopoDS_Face& it : EachFace(before)) {
+    const TopTools_ListOfShape& images = outcome.history->Modified(it);
+    const auto isAway = [&](const TopoDS_Shape& now) { return HasLeftItsPlace(it, TopoDS::Face(now)); };
     if (!images.IsEmpty() && std::ranges::all_of(images, isAway)) return true;
   }
   return false;
@@ -225,9 +218,9 @@ bool FillsGap(const std::vector<TopoDS_Face>& removed, const FacesOfTwo& exchang
 }
 
 bool HasLeftItsPlace(const TopoDS_Face& face, const TopoDS_Face& now) {
-  const gp_Pnt inside = PointAt(face, InnerParameter(face));
+  const gp_Pnt inside = InnerPoint(face);
   if (LocateInFace(now, inside) <= 0) return false;
-  const gp_Pnt there = PointAt(now, InnerParameter(now));
+  const gp_Pnt there = InnerPoint(now);
   if (LocateInFace(face, there) <= 0) return false;
   return FormOf(face).kind != SurfaceKind::Plane || OutwardNormal(now, there).Dot(OutwardNormal(face, inside)) >= 0;
 }

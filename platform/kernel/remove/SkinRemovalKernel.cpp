@@ -9,10 +9,10 @@
 #include "EditEffort.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
-#include "KernelBasics.h"
 #include "OffsetSkinKernel.h"
 #include "OutcomeKernel.h"
 #include "RemoveFacesKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SkinHolesKernel.h"
@@ -158,18 +158,15 @@ static double HeightOfWallsOn(const TopoDS_Shape& skin) {
 KernelResult RemoveBorder(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& edges,
                           std::vector<TopoDS_Edge>* left) {
   const auto bounds = [](const TopoDS_Shape& edge, const TopoDS_Shape& face) {
-    for (TopExp_Explorer each(face, TopAbs_EDGE); each.More(); each.Next())
-      if (each.Current().IsSame(edge)) return true;
-    return false;
+    return std::ranges::any_of(EachEdge(face), [&](const TopoDS_Edge& each) { return each.IsSame(edge); });
   };
   const auto removeWalls = [&](const TopoDS_Shape& solid, const BRepTools_History& way) {
     TopTools_MapOfShape own;
-    for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next()) own.Add(ImageOf(face.Current(), way));
+    for (const TopoDS_Face& face : EachFace(skin)) own.Add(ImageOf(face, way));
     std::vector<TopoDS_Face> walls, standing;
     for (const TopoDS_Edge& edge : edges)
-      for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next())
-        if (!own.Contains(face.Current()) && bounds(ImageOf(edge, way), face.Current()))
-          walls.push_back(TopoDS::Face(face.Current()));
+      for (const TopoDS_Face& face : EachFace(solid))
+        if (!own.Contains(face) && bounds(ImageOf(edge, way), face)) walls.push_back(face);
     if (walls.size() != edges.size()) throw KernelFailure("the edges are no border of the skin");
     const KernelResult done = RemoveFaces(solid, walls, left ? &standing : nullptr);
     for (size_t i = 0; i < edges.size(); i++)

@@ -1,17 +1,23 @@
 #include "FaceBorderKernel.h"
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepLib.hxx>
 #include <BRepTools_WireExplorer.hxx>
+#include <GC_MakeArcOfCircle.hxx>
 #include <Geom2d_Curve.hxx>
+#include <GeomAPI_Interpolate.hxx>
 #include <GeomAdaptor_Curve.hxx>
 #include <GeomProjLib.hxx>
 #include <Geom_Plane.hxx>
+#include <TColStd_HArray1OfReal.hxx>
+#include <TColgp_HArray1OfPnt.hxx>
 
 #include "CrossingKernel.h"
-#include "KernelBasics.h"
 #include "PointSearchKernel.h"
-#include "SheetKernel.h"
-#include "TolerancesKernel.h"
+#include "ShapeBasics.h"
+#include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
 
@@ -66,7 +72,7 @@ bool AddImages(const TopoDS_Face& face, RunningEdges border, const Hint& hint) {
   const auto known = [&](const TopoDS_Edge& edge) {
     return !BRep_Tool::CurveOnSurface(edge, face, first, last).IsNull();
   };
-  if (auto start = std::find_if(border.begin(), border.end(), known); start != border.end())
+  if (auto start = std::ranges::find_if(border, known); start != border.end())
     std::rotate(border.begin(), start, border.end());
   std::optional<gp_Pnt2d> end;
   for (const TopoDS_Edge& edge : border) {
@@ -77,7 +83,45 @@ bool AddImages(const TopoDS_Face& face, RunningEdges border, const Hint& hint) {
   return true;
 }
 
+gp_Pnt2d ParameterNear(const TopoDS_Face& face, const gp_Pnt& point) {
+  gp_Pnt2d nearest;
+  double least = RealLast();
+  for (const TopoDS_Edge& edge : EachEdge(face)) {
+    const ImagePiece image = ImageOn(face, edge);
+    const double distance = BRep_Tool::Degenerated(edge) ? least : MiddlePoint(edge).SquareDistance(point);
+    if (!image.curve.IsNull() && distance < least) least = distance, nearest = image.Middle();
+  }
+  return nearest;
+}
+
 }  // namespace
+
+Handle(Geom_BSplineCurve) SplineThrough(const std::vector<gp_Pnt>& points, const std::vector<double>& parameters) {
+  const Handle(TColgp_HArray1OfPnt) places = new TColgp_HArray1OfPnt(1, int(points.size()));
+  const Handle(TColStd_HArray1OfReal) stations = new TColStd_HArray1OfReal(1, int(parameters.size()));
+  std::ranges::copy(points, places->begin());
+  std::ranges::copy(parameters, stations->begin());
+  GeomAPI_Interpolate spline(places, stations, parameters.size() > points.size(), 1e-9);
+  spline.Perform();
+  return spline.IsDone() ? spline.Curve() : nullptr;
+}
+
+TopoDS_Edge EdgeAlong(const CurvePiece& piece, const TopoDS_Vertex& from, const TopoDS_Vertex& to, double tolerance) {
+  const BRep_Builder builder;
+  TopoDS_Edge edge;
+  builder.MakeEdge(edge, piece.curve, tolerance);
+  builder.Add(edge, from.Oriented(TopAbs_FORWARD));
+  builder.Add(edge, to.Oriented(TopAbs_REVERSED));
+  builder.Range(edge, piece.first, piece.last);
+  return edge;
+}
+
+TopoDS_Face FaceBeyondArc(const gp_Pnt& corner, const gp_Pnt& from, const gp_Pnt& over, const gp_Pnt& to) {
+  BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(corner, from),
+                                  BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(from, over, to).Value()),
+                                  BRepBuilderAPI_MakeEdge(to, corner));
+  return BRepBuilderAPI_MakeFace(outline.Wire(), true).Face();
+}
 
 RunningEdges RunningEdgesOf(const TopoDS_Face& face, const TopoDS_Wire& wire) {
   RunningEdges edges;
@@ -91,8 +135,15 @@ RunningEdges RunningEdgesOf(const TopoDS_Face& face, const TopoDS_Wire& wire) {
   return edges;
 }
 
+TopoDS_Face WithWires(const TopoDS_Face& face, const std::vector<TopoDS_Shape>& wires) {
+  TopoDS_Shape other = face.EmptyCopied().Oriented(TopAbs_FORWARD);
+  for (const TopoDS_Shape& wire : wires) BRep_Builder().Add(other, wire);
+  return TopoDS::Face(other.Oriented(face.Orientation()));
+}
+
 TopoDS_Face FaceWithBorders(const TopoDS_Face& like, const std::vector<TopoDS_Shape>& kept,
-                            const std::vector<RunningEdges>& borders, const Hint& hint) {
+                            const std::vector<RunningEdges>& borders, const Hint& given) {
+  const Hint hint = given ? given : [&](const gp_Pnt& point) { return ParameterNear(like, point); };
   const bool reversed = like.Orientation() == TopAbs_REVERSED;
   TopoDS_Face face = TopoDS::Face(like.EmptyCopied().Oriented(TopAbs_FORWARD));
   const BRep_Builder builder;

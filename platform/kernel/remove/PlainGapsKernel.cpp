@@ -1,30 +1,119 @@
-#include "PlainRibbonsKernel.h"
+#include "PlainGapsKernel.h"
 
 #include <BndLib_Add3dCurve.hxx>
-#include <Geom2d_Curve.hxx>
 #include <GeomAdaptor_Curve.hxx>
 #include <Geom_Line.hxx>
 #include <IntAna_QuadQuadGeo.hxx>
 #include <NCollection_DataMap.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS_Iterator.hxx>
 
+#include "Cells.h"
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
 #include "GainKernel.h"
 #include "GapKernel.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
 #include "SoundKernel.h"
 
 inline namespace kernel {
 
 namespace {
 
-constexpr int NONE = -1;
-
 template <class Value>
 using MapOfShape = NCollection_DataMap<TopoDS_Shape, Value, TopTools_ShapeMapHasher>;
+
+// With all that it is made of.
+void TakeOff(int face, FaceNet& net, BRepTools_History& history) {
+  for (const TopAbs_ShapeEnum kind : {TopAbs_FACE, TopAbs_EDGE, TopAbs_VERTEX})
+    for (const TopoDS_Shape& cell : CellListOf(net.Face(face), kind)) history.Remove(cell);
+  net.Exchange(face, {});
+}
+
+// ---- Inner borders
+
+// The borders of one face, and which of them go.
+class Borders {
+ public:
+  explicit Borders(const TopoDS_Face& face) : _Face(face) {
+    const TopoDS_Wire outer = BRepTools::OuterWire(TopoDS::Face(face.Oriented(TopAbs_FORWARD)));
+    for (const TopoDS_Shape& wire : EachPart(face)) {
+      if (wire.IsSame(outer)) _Outer = int(_Wires.size());
+      for (const TopoDS_Shape& edge : EachPart(wire)) _WireOf.Bind(edge, int(_Wires.size()));
+      _Wires.push_back(wire);
+    }
+    _Gone.resize(_Wires.size());
+  }
+
+  int WireOf(const TopoDS_Shape& edge) const { return _WireOf.IsBound(edge) ? _WireOf.Find(edge) : -1; }
+  int NbEdges(int wire) const { return _Wires[wire].NbChildren(); }
+  bool IsInner(int wire) const { return _Outer >= 0 && wire >= 0 && wire != _Outer; }
+  void Drop(int wire) { _Gone[wire] = true; }
+  bool HasLostAny() const { return std::find(_Gone.begin(), _Gone.end(), true) != _Gone.end(); }
+
+  TopoDS_Face Rest() const {
+    std::vector<TopoDS_Shape> kept;
+    for (size_t i = 0; i < _Wires.size(); i++)
+      if (!_Gone[i]) kept.push_back(_Wires[i]);
+    return FaceWithBorders(_Face, kept, {});
+  }
+
+ private:
+  TopoDS_Face _Face;
+  std::vector<TopoDS_Shape> _Wires;
+  std::vector<bool> _Gone;
+  MapOfShape<int> _WireOf;
+  int _Outer = -1;
+};
+
+}  // namespace
+
+std::vector<bool> DropInnerBorders(FaceNet& net, const std::vector<std::vector<int>>& groups,
+                                   BRepTools_History& history) {
+  std::map<int, Borders> around;
+  // The borders along which a group touches other faces; none when one of them would only be cut short.
+  const auto bordersOf = [&](const std::vector<int>& group) {
+    const std::set<int> removed(group.begin(), group.end());
+    std::map<std::pair<int, int>, int> touched;  // edges of each border
+    for (int face : group)
+      for (const TopoDS_Edge& edge : EachEdge(net.Face(face))) {
+        const int other = net.Across(edge, face);
+        if (removed.contains(other)) continue;
+        if (other < 0) return decltype(touched)();
+        const Borders& borders = around.try_emplace(other, net.Face(other)).first->second;
+        const int wire = borders.WireOf(edge);
+        if (!borders.IsInner(wire)) return decltype(touched)();
+        ++touched[{other, wire}];
+      }
+    for (const auto& [border, count] : touched)
+      if (count != around.at(border.first).NbEdges(border.second)) return decltype(touched)();
+    return touched;
+  };
+
+  std::vector<bool> gone;
+  for (const std::vector<int>& group : groups) {
+    const auto borders = bordersOf(group);
+    gone.push_back(!borders.empty());
+    for (const auto& [border, count] : borders) around.at(border.first).Drop(border.second);
+  }
+  for (size_t i = 0; i < groups.size(); i++)
+    if (gone[i])
+      for (const int face : groups[i]) TakeOff(face, net, history);
+  for (const auto& [face, borders] : around) {
+    if (!borders.HasLostAny() || net.Face(face).IsNull()) continue;
+    const TopoDS_Face rest = borders.Rest();
+    history.AddModified(net.Face(face), rest);
+    net.Exchange(face, rest);
+  }
+  return gone;
+}
+
+// ---- Plain ribbons
+
+namespace {
+
+constexpr int NONE = -1;
 
 // An edge between a side and an end of the ribbon. It grows up to the new corner.
 struct Leading {
@@ -45,8 +134,7 @@ struct Ribbon {
 std::optional<TopoDS_Edge> EdgeBetween(const FaceNet& net, int side, int end, const TopoDS_Vertex& corner,
                                        const TopoDS_Edge& own) {
   std::optional<TopoDS_Edge> found;
-  for (TopExp_Explorer it(net.Face(side), TopAbs_EDGE); it.More(); it.Next()) {
-    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+  for (const TopoDS_Edge& edge : EachEdge(net.Face(side))) {
     if (edge.IsSame(own) || (!TopExp::FirstVertex(edge).IsSame(corner) && !TopExp::LastVertex(edge).IsSame(corner)))
       continue;
     if (found || net.Across(edge, side) != end || BRep_Tool::Degenerated(edge)) return {};
@@ -140,19 +228,6 @@ std::optional<Ribbon> RibbonOf(const FaceNet& net, int face) {
   return HeightOf(*across) * Nearer < HeightOf(*along) ? across : std::nullopt;
 }
 
-// Surface parameters near a point, as the old border of the face has them.
-gp_Pnt2d ParameterNear(const TopoDS_Face& face, const gp_Pnt& point) {
-  gp_Pnt2d nearest;
-  double least = 1e100, first = 0, last = 0;
-  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
-    const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
-    const double distance = BRep_Tool::Degenerated(edge) ? least : MiddlePoint(edge).SquareDistance(point);
-    if (!image.IsNull() && distance < least) least = distance, nearest = image->Value((first + last) / 2);
-  }
-  return nearest;
-}
-
 // What closes the gaps of some ribbons at once.
 class Closure {
  public:
@@ -169,7 +244,7 @@ class Closure {
     std::set<int> spoilt;
     for (const auto& [index, face] : _Faces) {
       TopTools_MapOfShape old;
-      for (TopoDS_Iterator wire(_Net.Face(index)); wire.More(); wire.Next()) old.Add(wire.Value());
+      for (const TopoDS_Shape& wire : EachPart(_Net.Face(index))) old.Add(wire);
       if (face.IsNull() || !IsSound(face, [&](const TopoDS_Shape& wire) { return old.Contains(wire); }))
         spoilt.insert(index);
     }
@@ -187,17 +262,14 @@ class Closure {
     }
     for (size_t i = 0; i < _Ribbons.size(); i++) {
       const TopoDS_Face face = net.Face(_Ribbons[i].face);
-      for (const TopAbs_ShapeEnum type : {TopAbs_FACE, TopAbs_EDGE, TopAbs_VERTEX})
-        for (TopExp_Explorer part(face, type); part.More(); part.Next()) history.Remove(part.Current());
+      TakeOff(_Ribbons[i].face, net, history);
       history.AddGenerated(face, _New[i]);
-      net.Exchange(_Ribbons[i].face, {});
     }
-    const std::map<int, TopoDS_Face> faces = _Faces;
-    for (const auto& [index, face] : faces) {
+    for (const auto& [index, face] : _Faces) {
       history.AddModified(net.Face(index), face);
       net.Exchange(index, {});
     }
-    for (const auto& [index, face] : faces) net.Exchange(index, face);
+    for (const auto& [index, face] : _Faces) net.Exchange(index, face);
   }
 
  private:
@@ -209,10 +281,9 @@ class Closure {
   };
 
   void AddEdges(const Ribbon& ribbon) {
-    const BRep_Builder builder;
     TopoDS_Vertex corners[2];
     for (int end : {0, 1}) {
-      builder.MakeVertex(corners[end], ribbon.corners[end], VertexSize);
+      BRep_Builder().MakeVertex(corners[end], ribbon.corners[end], VertexSize);
       _Gone.Add(ribbon.tips[end]);
       for (int side : {0, 1}) {
         const Leading& leading = ribbon.leading[end][side];
@@ -228,11 +299,7 @@ class Closure {
       }
     }
     const gp_Vec along(ribbon.corners[0], ribbon.corners[1]);
-    TopoDS_Edge edge;
-    builder.MakeEdge(edge, new Geom_Line(ribbon.corners[0], along), VertexSize);
-    builder.Add(edge, corners[0].Oriented(TopAbs_FORWARD));
-    builder.Add(edge, corners[1].Oriented(TopAbs_REVERSED));
-    builder.Range(edge, 0, along.Magnitude());
+    const TopoDS_Edge edge = EdgeAlong(StraightPiece(ribbon.corners[0], ribbon.corners[1]), corners[0], corners[1]);
     _New.push_back(edge);
     for (const TopoDS_Edge& track : ribbon.tracks) {
       const gp_Vec before(BRep_Tool::Pnt(TopExp::FirstVertex(track)), BRep_Tool::Pnt(TopExp::LastVertex(track)));
@@ -247,37 +314,33 @@ class Closure {
     Growth* growth = _Growing.ChangeSeek(old);
     if (!growth) return TopoDS::Edge(old.Oriented(TopAbs_FORWARD));
     if (!growth->now.IsNull()) return growth->now;
-    const BRep_Builder builder;
     const double off = std::max(BRep_Tool::Tolerance(old), VertexSize);
-    builder.MakeEdge(growth->now, WholeCurveOf(old), off);
-    for (int end : {0, 1}) {
-      builder.UpdateVertex(growth->ends[end], off);
-      builder.Add(growth->now, growth->ends[end].Oriented(end == 0 ? TopAbs_FORWARD : TopAbs_REVERSED));
-    }
-    builder.Range(growth->now, growth->range[0], growth->range[1]);
+    for (const TopoDS_Vertex& end : growth->ends) BRep_Builder().UpdateVertex(end, off);
+    growth->now =
+        EdgeAlong({WholeCurveOf(old), growth->range[0], growth->range[1]}, growth->ends[0], growth->ends[1], off);
     return growth->now;
   }
 
   TopoDS_Face Rebuilt(const TopoDS_Face& face) {
     std::vector<TopoDS_Shape> kept;
     std::vector<RunningEdges> borders;
-    for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
+    for (const TopoDS_Shape& wire : EachPart(face)) {
       bool isKept = true;
-      for (TopoDS_Iterator it(wire.Value()); it.More() && isKept; it.Next())
+      for (TopoDS_Iterator it(wire); it.More() && isKept; it.Next())
         isKept = !_Gone.Contains(it.Value()) && !_Tracks.IsBound(it.Value()) && !_Growing.IsBound(it.Value());
       if (isKept) {
-        kept.push_back(wire.Value());
+        kept.push_back(wire);
         continue;
       }
-      const TopAbs_Orientation own = TopAbs::Compose(face.Orientation(), wire.Value().Orientation());
+      const TopAbs_Orientation own = TopAbs::Compose(face.Orientation(), wire.Orientation());
       RunningEdges border;
-      for (const TopoDS_Edge& edge : RunningEdgesOf(face, TopoDS::Wire(wire.Value().Oriented(own))))
+      for (const TopoDS_Edge& edge : RunningEdgesOf(face, TopoDS::Wire(wire.Oriented(own))))
         if (const TopoDS_Edge now = Now(edge); !now.IsNull())
           border.push_back(TopoDS::Edge(now.Oriented(TopAbs::Compose(now.Orientation(), edge.Orientation()))));
       if (border.empty()) return {};
       borders.push_back(border);
     }
-    return FaceWithBorders(face, kept, borders, [&](const gp_Pnt& point) { return ParameterNear(face, point); });
+    return FaceWithBorders(face, kept, borders);
   }
 
   const FaceNet& _Net;
