@@ -8,7 +8,7 @@
 
 #include "Cells.h"
 #include "GainKernel.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "SurfaceFormKernel.h"
 #include "WallKernel.h"
 
@@ -211,7 +211,7 @@ gp_Pnt2d FaceChanges::HintFor(int link, int face, double fraction) {
   if (!change || change->sameParameters) return OldParameter(link, face, fraction);
   const auto [hint, isNew] = _Hints.try_emplace(face);
   const TopoDS_Face& old = graph.Face(face);
-  if (isNew) hint->second = sheet.FootOf(change->carry(PointAt(old, InnerParameter(old))), {}).parameter;
+  if (isNew) hint->second = sheet.FootOf(change->carry(InnerPoint(old)), {}).parameter;
   return hint->second;
 }
 

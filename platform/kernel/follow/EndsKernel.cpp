@@ -17,7 +17,7 @@
 #include "DriftKernel.h"
 #include "GainKernel.h"
 #include "GroupsKernel.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
@@ -92,7 +92,7 @@ bool IsRound(FaceChanges& changes, const DrawnEnd& end, const gp_Pnt& centre, co
   constexpr double Rough = 0.02;
   return std::ranges::all_of(end.pieces, [&](int piece) {
     const TopoDS_Face& face = changes.graph.Face(piece);
-    return std::abs(gp_Lin(centre, along).Distance(PointAt(face, InnerParameter(face))) - radius) < Rough * radius;
+    return std::abs(gp_Lin(centre, along).Distance(InnerPoint(face)) - radius) < Rough * radius;
   });
 }
 
@@ -369,7 +369,7 @@ void TaperRoundEnds(FaceChanges& changes) {
     const TopoDS_Face& face = changes.graph.Face(*end.pieces.begin());
     const Sheet& old = changes.OldSheetOf(*end.pieces.begin());
     const bool isCone = old.Type() == GeomAbs_Cone;
-    const Tube ball = TubeAt(old, PointAt(face, InnerParameter(face)));
+    const Tube ball = TubeAt(old, InnerPoint(face));
     gp_Ax3 before = isCone ? old.Adaptor().Cone().Position() : old.Adaptor().Cylinder().Position();
     before.SetLocation(ball.centre);
     const auto widerThan = [&](int side) {

@@ -6,8 +6,8 @@
 #include "BevelSurfaceKernel.h"
 #include "ContactKernel.h"
 #include "FaceRange.h"
-#include "KernelBasics.h"
 #include "PatchKernel.h"
+#include "ShapeBasics.h"
 #include "SurfaceFormKernel.h"
 #include "TangencyKernel.h"
 
@@ -61,9 +61,8 @@ class LeaningRounds {
 double LeaningRounds::RadiusOf(int face) {
   const TopoDS_Face& round = _Changes.graph.Face(face);
   if (_Changes.IsFreeForm(face)) return RadiusOfRound(_Changes, face).value_or(0);
-  return _Changes.OldSheetOf(face).Type() == GeomAbs_Cone
-             ? 0
-             : TubeAt(_Changes.OldSheetOf(face), PointAt(round, InnerParameter(round))).radius;
+  return _Changes.OldSheetOf(face).Type() == GeomAbs_Cone ? 0
+                                                          : TubeAt(_Changes.OldSheetOf(face), InnerPoint(round)).radius;
 }
 
 void LeaningRounds::AppendTouched(const gp_Pnt& centre, double radius, int link, int face, Sides& sides) {

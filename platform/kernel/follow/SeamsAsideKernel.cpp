@@ -18,9 +18,9 @@
 #include "GainKernel.h"
 #include "GroupsKernel.h"
 #include "InputGuard.h"
-#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
+#include "ShapeBasics.h"
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -366,10 +366,10 @@ constexpr double Widest = 0.75 * ZavMathPI;  // of a piece that leaves room for 
 // Whether the border of a changing face ends in a pole of its neighbour, which has to grow beyond it.
 bool LeavesPole(const FaceChanges& changes, int changing, int sphere, const TopoDS_Edge& border) {
   const TopoDS_Face &face = changes.graph.Face(changing), &next = changes.graph.Face(sphere);
-  const gp_Pnt inside = PointAt(next, InnerParameter(next));
-  for (TopExp_Explorer it(next, TopAbs_EDGE); it.More(); it.Next()) {
-    if (!BRep_Tool::Degenerated(TopoDS::Edge(it.Current()))) continue;
-    const TopoDS_Vertex pole = TopExp::FirstVertex(TopoDS::Edge(it.Current()));
+  const gp_Pnt inside = InnerPoint(next);
+  for (const TopoDS_Edge& edge : EachEdge(next)) {
+    if (!BRep_Tool::Degenerated(edge)) continue;
+    const TopoDS_Vertex pole = TopExp::FirstVertex(edge);
     if (!pole.IsSame(TopExp::FirstVertex(border)) && !pole.IsSame(TopExp::LastVertex(border))) continue;
     const gp_Pnt at = BRep_Tool::Pnt(pole);
     const gp_Vec normal = OutwardNormal(face, at), way(at, changes.Of(changing)->carry(at));
@@ -424,7 +424,7 @@ TopoDS_Face PieceWith(const std::vector<RunningBorder>& borders, const gp_Sphere
 // The face on other spheres; null when its borders are not what is expected.
 TopoDS_Shape Turned(const TopoDS_Face& face) {
   const gp_Sphere ball = BRepAdaptor_Surface(face, false).Sphere();
-  const gp_Pnt inside = PointAt(face, InnerParameter(face));
+  const gp_Pnt inside = InnerPoint(face);
   const bool isOutwards = gp_Vec(ball.Location(), inside).Dot(OutwardNormal(face, inside)) > 0;
   double left = 0, right = 0, low = 0, high = 0;
   BRepTools::UVBounds(face, left, right, low, high);
@@ -433,8 +433,7 @@ TopoDS_Shape Turned(const TopoDS_Face& face) {
   TopoDS_Vertex poles[2];
   for (TopExp_Explorer wire(face, TopAbs_WIRE); wire.More(); wire.Next()) {
     RunningBorder& border = borders.emplace_back();
-    for (TopExp_Explorer it(wire.Current(), TopAbs_EDGE); it.More(); it.Next()) {
-      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    for (const TopoDS_Edge& edge : EachEdge(wire.Current())) {
       if (!BRep_Tool::Degenerated(edge)) {
         border.push_back(edge);
         continue;
@@ -457,8 +456,7 @@ TopoDS_Shape Turned(const TopoDS_Face& face) {
   if (borders.size() != 1 || poles[0].IsNull() || poles[1].IsNull()) return {};
   RunningBorder sides[2];
   for (const TopoDS_Edge& edge : borders[0]) {
-    double first = 0, last = 0;
-    const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
+    const auto [image, first, last] = ImageOn(face, edge);
     const double u = image->Value((first + last) / 2).X();
     if (std::min(std::abs(u - left), std::abs(u - right)) > 1e-6) return {};
     sides[std::abs(u - left) < std::abs(u - right) ? 0 : 1].push_back(edge);

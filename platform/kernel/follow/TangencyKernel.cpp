@@ -5,9 +5,9 @@
 #include "FaceRange.h"
 #include "Followers.h"
 #include "GainKernel.h"
-#include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "PatchKernel.h"
+#include "ShapeBasics.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
@@ -252,7 +252,7 @@ bool Followers::PartFromRounds() {
     if (above.along.Magnitude() > 0.5 && above.along.IsParallel(out, SmoothAngle)) return false;  // the wall of a hole
     const bool isUpright = std::abs(toBelow.Dot(out)) < 1e-3 * below.radius;
     const TopoDS_Face& face = _Changes.graph.Face(round);
-    return isUpright && way * gp_Vec(point, PointAt(face, InnerParameter(face))).Dot(out) > 0;
+    return isUpright && way * gp_Vec(point, InnerPoint(face)).Dot(out) > 0;
   };
   for (const auto& [round, drift] : _Drifts)
     for (const auto [foot, ground] : _Changes.Around(round)) {

@@ -5,6 +5,7 @@
 #include <BRep_TEdge.hxx>
 #include <Geom_Plane.hxx>
 
+#include "EachCell.h"
 #include "KernelBasics.h"
 
 inline namespace kernel {
@@ -15,12 +16,10 @@ static BRep_ListOfCurveRepresentation& CurvesOf(const TopoDS_Edge& edge) {
 
 BordersOnPlanes::BordersOnPlanes(const std::vector<TopoDS_Shape>& shapes) {
   for (const TopoDS_Shape& shape : shapes)
-    for (TopExp_Explorer it(shape, TopAbs_FACE); it.More(); it.Next()) {
-      const TopoDS_Face& face = TopoDS::Face(it.Current());
+    for (const TopoDS_Face& face : EachFace(shape)) {
       TopLoc_Location place;
       if (!BRep_Tool::Surface(face, place)->IsKind(STANDARD_TYPE(Geom_Plane))) continue;
-      for (TopExp_Explorer border(face, TopAbs_EDGE); border.More(); border.Next()) {
-        const TopoDS_Edge& edge = TopoDS::Edge(border.Current());
+      for (const TopoDS_Edge& edge : EachEdge(face)) {
         const int before = CurvesOf(edge).Extent();
         BRepLib::BuildPCurveForEdgeOnPlane(edge, face);
         if (CurvesOf(edge).Extent() > before) _Stored.emplace_back(edge, CurvesOf(edge).Last());

@@ -8,7 +8,7 @@
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
 #include "FaceGraph.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SolidLocator.h"
 #include "SurfaceFormKernel.h"
@@ -42,7 +42,7 @@ bool ChangesWidth(FaceChanges& changes, int index) {
 // there surely hangs on it.
 bool HasStayedNearby(SolidLocator& solid, const TopoDS_Face& old, const TopoDS_Face& next, Way way) {
   constexpr int STEPS = 8;
-  const gp_Pnt from = PointAt(old, InnerParameter(old)), to = PointAt(next, InnerParameter(next));
+  const gp_Pnt from = InnerPoint(old), to = InnerPoint(next);
   for (int i = 1; i < STEPS; i++) {
     const int place = solid.Locate(from.Translated(gp_Vec(from, to) * (double(i) / STEPS)));
     if (way == Way::Inwards ? place > 0 : place < 0) return false;
@@ -51,9 +51,8 @@ bool HasStayedNearby(SolidLocator& solid, const TopoDS_Face& old, const TopoDS_F
 }
 
 bool HangsOn(const TopoDS_Shape& piece, const TopoDS_Face& face) {
-  for (TopExp_Explorer it(piece, TopAbs_FACE); it.More(); it.Next()) {
-    const TopoDS_Face& side = TopoDS::Face(it.Current());
-    if (OnSameSurface(side, face) && LocateInFace(face, PointAt(side, InnerParameter(side))) < 0) return true;
+  for (const TopoDS_Face& side : EachFace(piece)) {
+    if (OnSameSurface(side, face) && LocateInFace(face, InnerPoint(side)) < 0) return true;
   }
   return false;
 }
@@ -67,7 +66,7 @@ TopoDS_Shape Before(const TopoDS_Face& face, const gp_Vec& way, const TopoDS_Sha
 
 // Whether a face enters a piece at once.
 bool BeginsIn(const TopoDS_Shape& piece, const TopoDS_Face& face, const gp_Vec& way) {
-  const gp_Pnt from = PointAt(face, InnerParameter(face));
+  const gp_Pnt from = InnerPoint(face);
   return SolidLocator(piece).Locate(from.Translated(way.Normalized() * (10 * LengthTolerance))) <= 0;
 }
 
@@ -152,8 +151,7 @@ std::vector<TopoDS_Shape> BehindGaps(FaceChanges& changes, const TopoDS_Shape& s
   std::vector<TopoDS_Shape> hidden;
   SolidLocator space(swept);
   const TopoDS_Shape gaps = Boolean(BooleanKind::Difference, swept, solid).shape;
-  for (TopExp_Explorer it(gaps, TopAbs_FACE); it.More(); it.Next()) {
-    const TopoDS_Face& ground = TopoDS::Face(it.Current());
+  for (const TopoDS_Face& ground : EachFace(gaps)) {
     const gp_Pnt2d inside = InnerParameter(ground);
     const gp_Vec down = OutwardNormal(ground, inside);  // square to the ground: its sides need not lean with the face
     const double facing = down.Dot(depth.Normalized());
@@ -181,8 +179,8 @@ std::optional<SweptPrism> SpaceNearby(FaceChanges& changes, const TopoDS_Shape& 
   double far = MeasureVolume(exchanged).amount;
   for (const TopoDS_Shape& each : hidden) exchanged = Boolean(BooleanKind::Difference, exchanged, each).shape;
   std::vector<TopoDS_Shape> pieces;
-  for (TopExp_Explorer it(exchanged, TopAbs_SOLID); it.More(); it.Next())
-    for (const TopoDS_Shape& part : Nearby(changes, it.Current(), *way)) {
+  for (const TopoDS_Shape& solid : EachSolid(exchanged))
+    for (const TopoDS_Shape& part : Nearby(changes, solid, *way)) {
       pieces.push_back(part);
       far -= MeasureVolume(part).amount;
     }
@@ -190,9 +188,8 @@ std::optional<SweptPrism> SpaceNearby(FaceChanges& changes, const TopoDS_Shape& 
 
   SweptPrism nearby{{CompoundOf(pieces), isLoss ? BooleanKind::Difference : BooleanKind::Union}, {}, {}};
   for (const auto& [index, change] : all)
-    for (TopExp_Explorer it(nearby.space.region, TopAbs_FACE); it.More(); it.Next()) {
-      const TopoDS_Face& side = TopoDS::Face(it.Current());
-      if (std::abs(changes.SheetOf(index).FootOf(PointAt(side, InnerParameter(side)), {}).distance) < LengthTolerance)
+    for (const TopoDS_Face& side : EachFace(nearby.space.region)) {
+      if (std::abs(changes.SheetOf(index).FootOf(InnerPoint(side), {}).distance) < LengthTolerance)
         nearby.next.Bind(changes.graph.Face(index), side);
     }
   return nearby;
@@ -206,11 +203,11 @@ namespace {
 
 // Whether the solid is hollow beyond a border inside a flat face.
 bool IsMouth(const FaceGraph& graph, int face, const TopoDS_Shape& border, const gp_Dir& up) {
-  const gp_Pnt level = PointAt(graph.Face(face), InnerParameter(graph.Face(face)));
-  for (TopoDS_Iterator edge(border); edge.More(); edge.Next()) {
-    const int wall = graph.Across(graph.FindLink(edge.Value()), face);
+  const gp_Pnt level = InnerPoint(graph.Face(face));
+  for (const TopoDS_Shape& edge : EachPart(border)) {
+    const int wall = graph.Across(graph.FindLink(edge), face);
     if (wall < 0) return false;
-    const gp_Pnt beyond = PointAt(graph.Face(wall), InnerParameter(graph.Face(wall)));
+    const gp_Pnt beyond = InnerPoint(graph.Face(wall));
     if (gp_Vec(level, beyond) * gp_Vec(up) > -LengthTolerance) return false;
   }
   return true;
@@ -220,10 +217,9 @@ bool IsMouth(const FaceGraph& graph, int face, const TopoDS_Shape& border, const
 bool CoversSome(SolidLocator& space, const TopoDS_Shape& border, const gp_Dir& up) {
   constexpr double Above = 10 * LengthTolerance;
   constexpr int Places = 32;
-  for (TopoDS_Iterator it(border); it.More(); it.Next()) {
-    const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
+  for (const TopoDS_Edge& edge : EachPart<TopoDS_Edge>(border)) {
     for (int i = 1; i < Places; i++) {
-      const gp_Pnt at = BRepAdaptor_Curve(edge).Value(ParameterAt(edge, double(i) / Places));
+      const gp_Pnt at = PointAt(edge, double(i) / Places);
       if (space.Locate(at.Translated(gp_Vec(up) * Above)) < 0) return true;
     }
   }
@@ -246,11 +242,11 @@ KernelResult WithMouthsOpen(const TopoDS_Shape& space, const TopoDS_Shape& solid
       continue;
     const gp_Dir up = OutwardNormal(face, InnerParameter(face));
     const TopoDS_Wire outline = BRepTools::OuterWire(face);
-    for (TopoDS_Iterator border(face); border.More(); border.Next()) {
-      if (border.Value().IsSame(outline) || BoxOf(border.Value()).IsOut(room) ||
-          !IsMouth(graph, index, border.Value(), up) || !CoversSome(inSpace, border.Value(), up))
+    for (const TopoDS_Wire& border : EachPart<TopoDS_Wire>(face)) {
+      if (border.IsSame(outline) || BoxOf(border).IsOut(room) || !IsMouth(graph, index, border, up) ||
+          !CoversSome(inSpace, border, up))
         continue;
-      const TopoDS_Face mouth = BRepBuilderAPI_MakeFace(FormOf(face).frame, TopoDS::Wire(border.Value()), true);
+      const TopoDS_Face mouth = BRepBuilderAPI_MakeFace(FormOf(face).frame, border, true);
       const TopoDS_Shape column = BRepPrimAPI_MakePrism(mouth, gp_Vec(up) * height).Shape();
       if (IsWayOut(column, solid)) open.Then(Boolean(BooleanKind::Difference, open.shape, column));
     }

@@ -12,8 +12,8 @@
 #include "DriftKernel.h"
 #include "FaceGraph.h"
 #include "FaceRange.h"
-#include "KernelBasics.h"
 #include "PartedSolidKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -33,11 +33,10 @@ std::vector<Fold> FoldsOf(const std::vector<TopoDS_Face>& faces, const TopTools_
   TopTools_IndexedDataMapOfShapeListOfShape around;
   const auto add = [&](bool areOld) {
     for (const TopoDS_Face& face : faces)
-      for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
-        if (oldBorders.Contains(wire.Value()) != areOld) continue;
-        for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next())
-          if (const int place = areOld ? around.FindIndex(edge.Value()) : around.Add(edge.Value(), {}))
-            around(place).Append(face);
+      for (const TopoDS_Shape& wire : EachPart(face)) {
+        if (oldBorders.Contains(wire) != areOld) continue;
+        for (const TopoDS_Shape& edge : EachPart(wire))
+          if (const int place = areOld ? around.FindIndex(edge) : around.Add(edge, {})) around(place).Append(face);
       }
   };
   add(false);
@@ -65,7 +64,7 @@ std::vector<gp_Pln> OtherSidesOf(const FaceGraph& before, const TopoDS_Face& rou
       if (other < 0 || KindOfEdge(before, link) != EdgeKind::Smooth) continue;
       const TopoDS_Face& side = before.Face(other);
       if (!IsFlat(side) || OnSameSurface(side, wall)) continue;
-      const gp_Pnt inside = PointAt(side, InnerParameter(side));
+      const gp_Pnt inside = InnerPoint(side);
       sides.emplace_back(inside, OutwardNormal(side, inside));
     }
   }
@@ -79,7 +78,7 @@ double RadiusOf(const TopoDS_Face& round) {
 
 // The layer beside a wall, in front of it or behind it. Nothing beside others than flat and cylindrical ones.
 TopoDS_Shape LayerBeside(const TopoDS_Face& wall, double width) {
-  const gp_Pnt inside = PointAt(wall, InnerParameter(wall));
+  const gp_Pnt inside = InnerPoint(wall);
   const gp_Dir out = OutwardNormal(wall, inside);
   const BRepAdaptor_Surface surface(wall, false);
   if (surface.GetType() == GeomAbs_Plane) return BRepPrimAPI_MakePrism(wall, gp_Vec(out) * width).Shape();
@@ -125,9 +124,8 @@ std::vector<TopoDS_Shape> SpaceBeside(const FaceGraph& before, const TopoDS_Shap
     TopoDS_Shape ofOne;
     TopoDS_Shape& space = sides.empty() ? known[{wall.TShape(), radius}] : ofOne;
     if (space.IsNull()) space = LayerWithin(wall, fills ? radius : -radius, sides, after);
-    for (TopExp_Explorer piece(space, TopAbs_SOLID); piece.More(); piece.Next())
-      if (BRepExtrema_DistShapeShape(piece.Current(), fold.edge).Value() < LengthTolerance)
-        pieces.push_back(piece.Current());
+    for (const TopoDS_Shape& piece : EachSolid(space))
+      if (BRepExtrema_DistShapeShape(piece, fold.edge).Value() < LengthTolerance) pieces.push_back(piece);
   }
   return pieces;
 }

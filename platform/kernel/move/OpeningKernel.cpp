@@ -5,9 +5,9 @@
 
 #include "Cells.h"
 #include "ContactKernel.h"
-#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
+#include "ShapeBasics.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
@@ -371,8 +371,7 @@ void Arranger::AdmitGap(const TopoDS_Edge& edge, const CurvePiece& piece, const 
   if (gap < Precision::Confusion()) return;
   if (gap > LengthTolerance) throw KernelFailure("An edge strays from its face.", {edge});
   BRep_Builder().UpdateEdge(edge, 1.01 * gap);
-  for (TopoDS_Iterator end(edge); end.More(); end.Next())
-    BRep_Builder().UpdateVertex(TopoDS::Vertex(end.Value()), 2 * gap);
+  for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(edge)) BRep_Builder().UpdateVertex(end, 2 * gap);
 }
 
 void Arranger::MakeBridge(Opening::Bridge& bridge, const Opening& opening) {

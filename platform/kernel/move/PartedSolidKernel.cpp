@@ -10,8 +10,8 @@
 #include "CornerReach.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
-#include "KernelBasics.h"
 #include "OrNoneKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
 #include "SurfaceFormKernel.h"
@@ -119,8 +119,7 @@ std::vector<gp_Pln> BordersToFreeForms(const FaceGraph& graph, const std::set<in
         continue;
       const gp_Pln plane = PlaneNear(graph.Face(face));
       gp_Vec away = along.Crossed(gp_Vec(plane.Axis().Direction()));
-      if (away * gp_Vec(PointAt(graph.Face(face), InnerParameter(graph.Face(face))), graph.PointOf(border.start)) < 0)
-        away.Reverse();
+      if (away * gp_Vec(InnerPoint(graph.Face(face)), graph.PointOf(border.start)) < 0) away.Reverse();
       const gp_Pln across(graph.PointOf(border.start), away);
       if (std::ranges::all_of(moving, [&](int each) { return LiesBeside(graph.Face(each), across, -1); }))
         borders.push_back(across);
@@ -131,8 +130,8 @@ std::vector<gp_Pln> BordersToFreeForms(const FaceGraph& graph, const std::set<in
 // What stands above the plane, with all of the solid that it needs to reach it again when that goes its way.
 void AddFeet(KernelResult& forms, const TopoDS_Shape& solid, const gp_Pln& plane, const gp_Vec& way) {
   std::vector<TopoDS_Face> soles;
-  for (TopExp_Explorer it(forms.shape, TopAbs_FACE); it.More(); it.Next())
-    if (const TopoDS_Face& face = TopoDS::Face(it.Current()); IsFlat(face)) {
+  for (const TopoDS_Face& face : EachFace(forms.shape))
+    if (IsFlat(face)) {
       const gp_Pln sole = PlaneNear(face);
       if (plane.Distance(sole.Location()) < Precision::Confusion() &&
           sole.Axis().IsOpposite(plane.Axis(), Precision::Confusion()))

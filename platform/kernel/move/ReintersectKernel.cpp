@@ -7,12 +7,12 @@
 #include "ChangeStages.h"
 #include "EditSearch.h"
 #include "FaceRange.h"
-#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PartedSolidKernel.h"
 #include "PinchedFacesKernel.h"
 #include "RoomAheadKernel.h"
+#include "ShapeBasics.h"
 #include "SkinAsSolidKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WorkTask.h"
@@ -77,25 +77,23 @@ bool AreOnOnePlane(const std::vector<TopoDS_Face>& faces) {
 // Whether flat faces go through the whole solid, which is nowhere wider than they are.
 bool LeavesNothing(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion) {
   if (motion.Form() != gp_Translation || IsSkin(solid) || !AreOnOnePlane(faces)) return false;
-  const gp_Pnt start = PointAt(faces[0], InnerParameter(faces[0]));
+  const gp_Pnt start = InnerPoint(faces[0]);
   gp_Vec ahead(OutwardNormal(faces[0], start));
   if (gp_Vec(motion.TranslationPart()) * ahead < 0) ahead.Reverse();
   const auto depthOf = [&](const gp_Pnt& point) { return gp_Vec(start, point) * ahead; };
   const double way = gp_Vec(motion.TranslationPart()) * ahead + LengthTolerance;
   const auto isOnTheWay = [&](double depth) { return depth > -LengthTolerance && depth < way; };
-  for (TopExp_Explorer corner(solid, TopAbs_VERTEX); corner.More(); corner.Next())
-    if (!isOnTheWay(depthOf(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current()))))) return false;
+  for (const TopoDS_Vertex& corner : EachVertex(solid))
+    if (!isOnTheWay(depthOf(BRep_Tool::Pnt(corner)))) return false;
   const auto isSwept = [&](const gp_Pnt& point) {
     const gp_Pnt behind = point.Translated(ahead * -depthOf(point));
     return isOnTheWay(depthOf(point)) &&
            std::ranges::any_of(faces, [&](const TopoDS_Face& face) { return LocateInFace(face, behind) <= 0; });
   };
-  for (TopExp_Explorer edge(solid, TopAbs_EDGE); edge.More(); edge.Next())
-    if (!BRep_Tool::Degenerated(TopoDS::Edge(edge.Current())) && !isSwept(MiddlePoint(TopoDS::Edge(edge.Current()))))
-      return false;
-  for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next())
-    if (const TopoDS_Face& face = TopoDS::Face(it.Current()); !isSwept(PointAt(face, InnerParameter(face))))
-      return false;
+  for (const TopoDS_Edge& edge : EachEdge(solid))
+    if (!BRep_Tool::Degenerated(edge) && !isSwept(MiddlePoint(edge))) return false;
+  for (const TopoDS_Face& face : EachFace(solid))
+    if (!isSwept(InnerPoint(face))) return false;
   gp_Trsf upright;
   upright.SetTransformation(gp_Ax3(start, ahead));
   const Bnd_Box whole = BoxOf(solid.Moved(upright));  // faces may bulge beyond their borders

@@ -8,9 +8,9 @@
 #include "CollisionKernel.h"
 #include "CompanionsKernel.h"
 #include "GainKernel.h"
-#include "KernelBasics.h"
 #include "LoftsKernel.h"
 #include "NormalFormKernel.h"
+#include "ShapeBasics.h"
 #include "SoundKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SweepCheckKernel.h"
@@ -137,7 +137,7 @@ std::set<int> Reintersection::EdgesBesideWall(int wall, const TopoDS_Vertex& end
     const Sheet::Foot now = changes.SheetOf(wall).FootOf(before, changes.HintAt(wall, end));
     const TopoDS_Face& face = changes.graph.Face(strip);
     const gp_Vec along(changes.OldPoint(link, 0), changes.OldPoint(link, 1)), normal(now.normal);
-    const gp_Vec up = along.Crossed(normal), inwards(before, PointAt(face, InnerParameter(face)));
+    const gp_Vec up = along.Crossed(normal), inwards(before, InnerPoint(face));
     // Where the wall has gone, too, it meets the slope elsewhere.
     const gp_Vec down = along.Crossed(OutwardNormal(changes.graph.Face(slope), before));
     const double fall = down.Dot(normal);

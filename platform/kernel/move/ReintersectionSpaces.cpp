@@ -11,12 +11,12 @@
 #include "FarSpaceKernel.h"
 #include "GainKernel.h"
 #include "GuardedKernel.h"
-#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "Reintersection.h"
 #include "SelfIntersectionKernel.h"
+#include "ShapeBasics.h"
 #include "SurfaceFormKernel.h"
 #include "SurfaceReachKernel.h"
 #include "SweepCheckKernel.h"
@@ -116,8 +116,8 @@ static Handle(BRepTools_History) LeaveHollowsOut(FaceChanges& changes, const Res
   };
   const auto wallsOf = [&](int face, const TopoDS_Shape& mouth) {
     std::set<int> walls;
-    for (TopoDS_Iterator edge(mouth); edge.More(); edge.Next()) {
-      const int link = changes.graph.FindLink(edge.Value()), wall = changes.graph.Across(link, face);
+    for (const TopoDS_Shape& edge : EachPart(mouth)) {
+      const int link = changes.graph.FindLink(edge), wall = changes.graph.Across(link, face);
       if (wall < 0 || changes.Of(wall) || work.crossed.contains(wall)) return std::set<int>();
       if (KindOfEdge(changes.graph, link) == EdgeKind::Concave) return std::set<int>();  // a boss stands there
       walls.insert(wall);
@@ -284,7 +284,7 @@ static bool SweepsOverOthers(FaceChanges& changes) {
     for (int other = 0; other < changes.graph.NbFaces(); other++) {
       if (changes.Of(other)) continue;
       const TopoDS_Face& whole = changes.graph.Face(other);
-      bool isPassed = isPassedBy(face, way, PointAt(whole, InnerParameter(whole)));
+      bool isPassed = isPassedBy(face, way, InnerPoint(whole));
       for (TopExp_Explorer corner(whole, TopAbs_VERTEX); isPassed && corner.More(); corner.Next())
         isPassed = isPassedBy(face, way, BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())));
       if (isPassed) return true;
@@ -296,14 +296,14 @@ static bool SweepsOverOthers(FaceChanges& changes) {
 // Whether a hole leaves the face that it opens in: what is there instead would close it.
 bool Reintersection::LeavesMouths() const {
   const auto isMoved = [&](int face, const TopoDS_Shape& wire) {
-    for (TopoDS_Iterator edge(wire); edge.More(); edge.Next())
-      if (!changes.Of(changes.graph.Across(changes.graph.FindLink(edge.Value()), face))) return false;
+    for (const TopoDS_Shape& edge : EachPart(wire))
+      if (!changes.Of(changes.graph.Across(changes.graph.FindLink(edge), face))) return false;
     return true;
   };
   return std::ranges::any_of(_Work.crossed, [&](int face) {
     const TopoDS_Wire outline = BRepTools::OuterWire(changes.graph.Face(face));
-    for (TopoDS_Iterator wire(changes.graph.Face(face)); wire.More(); wire.Next())
-      if (!wire.Value().IsSame(outline) && isMoved(face, wire.Value())) return true;
+    for (const TopoDS_Shape& wire : EachPart(changes.graph.Face(face)))
+      if (!wire.IsSame(outline) && isMoved(face, wire)) return true;
     return false;
   });
 }
@@ -328,8 +328,7 @@ std::vector<TopoDS_Face> Reintersection::FacesThatTakeIn(int splinter, const BRe
 static bool LeavesSlivers(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   const auto isSliver = [](const TopoDS_Face& face) {
     double border = 0;
-    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
-      border += MeasureLength(edge.Current()).amount;
+    for (const TopoDS_Edge& edge : EachEdge(face)) border += MeasureLength(edge).amount;
     return 2 * RoughAreaOf(face) < LengthTolerance / 2 * border;
   };
   const FacesOfTwo exchanged = FacesExchanged(before, after);
@@ -469,8 +468,7 @@ bool Reintersection::KeepToItsSide(KernelResult& result) const {
 
 void Reintersection::SortOut(KernelResult& result, const std::vector<CrossedFace>& crossed, bool allGiveWay) const {
   std::vector<TopoDS_Face> all;
-  for (TopExp_Explorer face(result.shape, TopAbs_FACE); face.More(); face.Next())
-    all.push_back(TopoDS::Face(face.Current()));
+  for (const TopoDS_Face& face : EachFace(result.shape)) all.push_back(face);
   VainWork time("SortingTime", 1.5);
   try {
     result.Then(Untangle(all, crossed, _Solid, allGiveWay));

@@ -8,10 +8,10 @@
 #include "Cells.h"
 #include "CompanionsKernel.h"
 #include "CornerReach.h"
-#include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "Reintersection.h"
+#include "ShapeBasics.h"
 
 inline namespace kernel {
 
@@ -103,9 +103,9 @@ TopoDS_Shape WholeOf(const TopoDS_Shape& prisms) {
   TopoDS_Shell shell;
   BRep_Builder builder;
   builder.MakeShell(shell);
-  for (TopExp_Explorer solid(prisms, TopAbs_SOLID); solid.More(); solid.Next())
-    for (TopExp_Explorer face(solid.Current(), TopAbs_FACE); face.More(); face.Next())
-      if (owners.FindFromKey(face.Current()).Extent() == 1) builder.Add(shell, face.Current());
+  for (const TopoDS_Shape& solid : EachSolid(prisms))
+    for (const TopoDS_Face& face : EachFace(solid))
+      if (owners.FindFromKey(face).Extent() == 1) builder.Add(shell, face);
   shell.Closed(BRep_Tool::IsClosed(shell));
   if (!shell.Closed()) return {};
   const TopoDS_Shape whole = BRepBuilderAPI_MakeSolid(shell).Solid();
@@ -164,9 +164,8 @@ std::optional<UsedUpWalls> WallsUsedUp(FaceChanges& changes, const std::set<int>
   for (const auto& [face, change] : changes.All()) {
     const TopoDS_Face& old = changes.graph.Face(face);
     result.sunk.next.Bind(old, prism.LastShape(old));
-    for (TopExp_Explorer edge(old, TopAbs_EDGE); edge.More(); edge.Next())
-      if (!result.sunk.next.IsBound(edge.Current()))
-        result.sunk.next.Bind(edge.Current(), prism.LastShape(edge.Current()));
+    for (const TopoDS_Edge& edge : EachEdge(old))
+      if (!result.sunk.next.IsBound(edge)) result.sunk.next.Bind(edge, prism.LastShape(edge));
   }
   for (const int wall : usedUp) result.walls.push_back(changes.graph.Face(wall));
   return result;

@@ -14,10 +14,10 @@
 #include "ContactKernel.h"
 #include "CrossingKernel.h"
 #include "EditEffort.h"
-#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
 #include "ReshapeKernel.h"
+#include "ShapeBasics.h"
 
 inline namespace kernel {
 
@@ -25,17 +25,14 @@ namespace {
 
 // The border of a face that comes to a tip in a corner, where any direction leads; else null.
 TopoDS_Edge PoleAt(const TopoDS_Face& face, const TopoDS_Vertex& corner) {
-  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next())
-    if (const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
-        BRep_Tool::Degenerated(edge) && TopExp::FirstVertex(edge).IsSame(corner))
-      return edge;
+  for (const TopoDS_Edge& edge : EachEdge(face))
+    if (BRep_Tool::Degenerated(edge) && TopExp::FirstVertex(edge).IsSame(corner)) return edge;
   return {};
 }
 
 // The parameter of the surface that is any number at a pole: 1 or 2.
 int FreeParameterAt(const TopoDS_Edge& pole, const TopoDS_Face& face) {
-  double first = 0, last = 0;
-  const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(pole, face, first, last);
+  const auto [image, first, last] = ImageOn(face, pole);
   const gp_Vec2d along(image->Value(first), image->Value(last));
   return std::abs(along.X()) > std::abs(along.Y()) ? 1 : 2;
 }
@@ -43,8 +40,8 @@ int FreeParameterAt(const TopoDS_Edge& pole, const TopoDS_Face& face) {
 // Solids of other systems have edges beside their faces and say so. Who takes their place may stray as far.
 double ToleranceOf(const TopoDS_Edge& edge) {
   double tolerance = BRep_Tool::Tolerance(edge);
-  for (TopoDS_Iterator end(edge); end.More(); end.Next())
-    tolerance = std::max(tolerance, BRep_Tool::Tolerance(TopoDS::Vertex(end.Value())));
+  for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(edge))
+    tolerance = std::max(tolerance, BRep_Tool::Tolerance(end));
   return tolerance;
 }
 
@@ -59,8 +56,7 @@ void Admit(const TopoDS_Edge& edge, double off, double offCorners, double allowe
   if (most > AllowedOff(allowed)) throw KernelFailure("An edge strays from its face.", {edge});
   BRep_Builder().UpdateEdge(edge, 1.01 * off);
   const BRepAdaptor_Curve curve(edge);
-  for (TopoDS_Iterator end(edge); end.More(); end.Next()) {
-    const TopoDS_Vertex& corner = TopoDS::Vertex(end.Value());
+  for (const TopoDS_Vertex& corner : EachPart<TopoDS_Vertex>(edge)) {
     const double beside = curve.Value(BRep_Tool::Parameter(corner, edge)).Distance(BRep_Tool::Pnt(corner));
     const double own = std::max(off, std::min(beside, offCorners));
     // Rough edges cross just beyond it, unless it is as wide as it was in the file: near ones would touch then.

@@ -12,8 +12,8 @@
 #include "ContactKernel.h"
 #include "CrossingKernel.h"
 #include "EditEffort.h"
-#include "KernelBasics.h"
 #include "NormalFormKernel.h"
+#include "ShapeBasics.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
@@ -570,14 +570,14 @@ static void WidenRoughCorners(const TopoDS_Face& face) {
   const auto isRough = [](const TopoDS_Edge& edge) {
     return BRep_Tool::Tolerance(TopExp::FirstVertex(edge)) > RoughEdge;
   };
-  for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
+  for (const TopoDS_Shape& wire : EachPart(face)) {
     bool hasRough = false;
-    for (TopoDS_Iterator edge(wire.Value()); edge.More() && !hasRough; edge.Next())
+    for (TopoDS_Iterator edge(wire); edge.More() && !hasRough; edge.Next())
       hasRough = isRough(TopoDS::Edge(edge.Value().Oriented(TopAbs_FORWARD))) ||
                  isRough(TopoDS::Edge(edge.Value().Oriented(TopAbs_REVERSED)));
     if (!hasRough) continue;
     TopTools_IndexedDataMapOfShapeListOfShape corners;
-    TopExp::MapShapesAndAncestors(wire.Value(), TopAbs_VERTEX, TopAbs_EDGE, corners);
+    TopExp::MapShapesAndAncestors(wire, TopAbs_VERTEX, TopAbs_EDGE, corners);
     for (int i = 1; i <= corners.Extent(); i++) {
       const TopoDS_Vertex& corner = TopoDS::Vertex(corners.FindKey(i));
       if (BRep_Tool::Tolerance(corner) <= RoughEdge || corners(i).Extent() != 2) continue;
@@ -596,29 +596,26 @@ TopoDS_Face Reshaping::MakeFace(int index) {
   TopoDS_Face face;
   builder.MakeFace(face, support.surface, support.location, Precision::Confusion());
   const auto hasChanged = [&](const TopoDS_Shape& border) {
-    for (TopoDS_Iterator edge(border); edge.More(); edge.Next())
-      if (_Next.IsBound(edge.Value())) return true;
-    return false;
+    return std::ranges::any_of(EachPart(border), [&](const TopoDS_Shape& edge) { return _Next.IsBound(edge); });
   };
-  for (TopoDS_Iterator wires(old.Oriented(TopAbs_FORWARD)); wires.More(); wires.Next()) {
-    if (wires.Value().ShapeType() != TopAbs_WIRE) continue;
-    if (!hasChanged(wires.Value())) {
-      builder.Add(face, wires.Value());
+  for (const TopoDS_Shape& border : EachPart(old.Oriented(TopAbs_FORWARD))) {
+    if (border.ShapeType() != TopAbs_WIRE) continue;
+    if (!hasChanged(border)) {
+      builder.Add(face, border);
       continue;
     }
     TopoDS_Wire wire;
     builder.MakeWire(wire);
-    for (TopoDS_Iterator it(wires.Value().Oriented(TopAbs_FORWARD)); it.More(); it.Next()) {
-      const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
+    for (const TopoDS_Edge& edge : EachPart<TopoDS_Edge>(border.Oriented(TopAbs_FORWARD))) {
       const TopoDS_Shape* next = _Next.Seek(edge);
       if (next && next->IsNull()) continue;
-      builder.Add(wire, next ? next->Oriented(edge.Orientation()) : it.Value());
+      builder.Add(wire, next ? next->Oriented(edge.Orientation()) : TopoDS_Shape(edge));
       // New edges go in where this one used to meet its successor.
       if (const Opening* opening = OpeningAt(TopExp::LastVertex(edge, true)))
         for (const TopoDS_Edge& between : opening->BordersAfter(changes, edge, index)) builder.Add(wire, between);
     }
     wire.Closed(true);
-    builder.Add(face, wire.Oriented(wires.Value().Orientation()));
+    builder.Add(face, wire.Oriented(border.Orientation()));
   }
   face.Orientation(old.Orientation());
   WidenRoughCorners(face);
@@ -667,8 +664,8 @@ std::vector<int> Reshaping::Reshape() {
     InsertFaces(link, crossed);
   }
   for (int face : _Rebuilt)
-    for (TopExp_Explorer edge(changes.graph.Face(face), TopAbs_EDGE); edge.More(); edge.Next())
-      if (BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) MakeDegenerateEdge(TopoDS::Edge(edge.Current()), face);
+    for (const TopoDS_Edge& edge : EachEdge(changes.graph.Face(face)))
+      if (BRep_Tool::Degenerated(edge)) MakeDegenerateEdge(edge, face);
   for (int face : _Rebuilt) {
     const std::vector<int>& around = changes.graph.LinksOf(face);
     const bool isSwallowed = !around.empty() && std::ranges::all_of(around, [&](int link) {
@@ -696,9 +693,9 @@ TopoDS_Shape Reshaping::Substitute(const TopoDS_Shape& shape) const {
   copy.Orientation(TopAbs_FORWARD);
   copy.Location(TopLoc_Location());
   bool changed = false;
-  for (TopoDS_Iterator child(shape.Oriented(TopAbs_FORWARD)); child.More(); child.Next()) {
-    const TopoDS_Shape next = Substitute(child.Value());
-    changed = changed || !next.IsSame(child.Value());
+  for (const TopoDS_Shape& child : EachPart(shape.Oriented(TopAbs_FORWARD))) {
+    const TopoDS_Shape next = Substitute(child);
+    changed = changed || !next.IsSame(child);
     if (next.IsNull()) continue;
     builder.Add(copy, next);
   }

@@ -6,7 +6,7 @@
 #include "CollisionKernel.h"
 #include "FacePatches.h"
 #include "GainKernel.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SolidLocator.h"
@@ -103,16 +103,15 @@ bool LooksAlong(const TopoDS_Face& face, const gp_Dir& direction) {
 bool IsPassed(const TopoDS_Face& face, const TopoDS_Shape& space, const gp_Dir& outwards) {
   if (LooksAlong(face, outwards)) return true;
   FacePatches patches(face);
-  for (TopExp_Explorer it(space, TopAbs_FACE); it.More(); it.Next())
-    if (FacePatches border(TopoDS::Face(it.Current())); !patches.IsApartFrom(border)) return false;
-  return SolidLocator(space).Locate(PointAt(face, InnerParameter(face))) > 0;
+  for (const TopoDS_Face& face : EachFace(space))
+    if (FacePatches border(face); !patches.IsApartFrom(border)) return false;
+  return SolidLocator(space).Locate(InnerPoint(face)) > 0;
 }
 
 // Whether the face can neither join others on its way nor get out there. Those that touch it do not count.
 bool RoomAhead::IsFree(int face, const gp_Vec& way) const {
   std::set<int> near{face};
-  for (TopExp_Explorer corner(_Graph.Face(face), TopAbs_VERTEX); corner.More(); corner.Next())
-    near.merge(_Graph.FacesAt(TopoDS::Vertex(corner.Current())));
+  for (const TopoDS_Vertex& corner : EachVertex(_Graph.Face(face))) near.merge(_Graph.FacesAt(corner));
   const TopoDS_Shape space = BRepPrimAPI_MakePrism(_Graph.Face(face), way);
   const Bnd_Box box = BoxOf(space);
   const gp_Dir outwards = OutwardNormal(_Graph.Face(face), InnerParameter(_Graph.Face(face)));
@@ -126,7 +125,7 @@ bool RoomAhead::IsFree(int face, const gp_Vec& way) const {
 bool RoomAhead::EndsFor(const TopoDS_Face& face) const {
   const int index = _Graph.FindFace(face);
   if (index < 0 || !IsFlat(face)) return false;
-  const gp_Pnt inside = PointAt(face, InnerParameter(face));
+  const gp_Pnt inside = InnerPoint(face);
   const gp_Vec outwards(OutwardNormal(face, inside));
   const double way = outwards * _Move;
   if (std::abs(way) < LengthTolerance) return false;

@@ -6,9 +6,9 @@
 #include "EditEffort.h"
 #include "ExactFormsKernel.h"
 #include "FaceGraph.h"
-#include "KernelBasics.h"
 #include "PlainFormsKernel.h"
 #include "ReintersectKernel.h"
+#include "ShapeBasics.h"
 #include "SoundKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WorkTask.h"
@@ -22,8 +22,7 @@ constexpr double EXACT = 1e-5;
 // How far a face may lie beside what it is in truth: as far as its borders do.
 double RoughnessOf(const TopoDS_Face& face) {
   double rough = EXACT;
-  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
-    rough = std::max(rough, BRep_Tool::Tolerance(TopoDS::Edge(edge.Current())));
+  for (const TopoDS_Edge& edge : EachEdge(face)) rough = std::max(rough, BRep_Tool::Tolerance(edge));
   return std::min(rough, LengthTolerance);
 }
 

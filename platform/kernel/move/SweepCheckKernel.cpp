@@ -11,11 +11,11 @@
 #include "CornerReach.h"
 #include "CrossingKernel.h"
 #include "GainKernel.h"
-#include "KernelBasics.h"
 #include "LedgesKernel.h"
 #include "OrNoneKernel.h"
 #include "PartedSolidKernel.h"
 #include "Same.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "ZavRefusals.h"
@@ -34,13 +34,13 @@ double WidestSection(const Bnd_Box& box) {
 double LongestWay(const TopoDS_Face& face, const std::function<gp_Pnt(const gp_Pnt&)>& carry, bool isRigid) {
   double way = 0;
   const auto add = [&](const gp_Pnt& point) { way = std::max(way, point.Distance(carry(point))); };
-  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-    if (BRep_Tool::Degenerated(TopoDS::Edge(it.Current()))) continue;
-    const BRepAdaptor_Curve edge(TopoDS::Edge(it.Current()));
+  for (const TopoDS_Edge& each : EachEdge(face)) {
+    if (BRep_Tool::Degenerated(each)) continue;
+    const BRepAdaptor_Curve edge(each);
     const double first = edge.FirstParameter(), last = edge.LastParameter();
     for (const double at : {first, (first + last) / 2, last}) add(edge.Value(at));
   }
-  if (!isRigid) add(PointAt(face, InnerParameter(face)));
+  if (!isRigid) add(InnerPoint(face));
   return way;
 }
 
@@ -79,9 +79,9 @@ bool SweepsPrism(const std::vector<TopoDS_Face>& gone, const std::vector<Sweep>&
 // What rounds of upright edges take off the corners of a flat face. They are lost when it passes their other end.
 double RoundedOff(const TopoDS_Face& face) {
   double area = 0;
-  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-    if (BRep_Tool::Degenerated(TopoDS::Edge(it.Current()))) continue;
-    const BRepAdaptor_Curve edge(TopoDS::Edge(it.Current()));
+  for (const TopoDS_Edge& each : EachEdge(face)) {
+    if (BRep_Tool::Degenerated(each)) continue;
+    const BRepAdaptor_Curve edge(each);
     if (edge.GetType() != GeomAbs_Circle) continue;
     const double half = (edge.LastParameter() - edge.FirstParameter()) / 2, radius = edge.Circle().Radius();
     constexpr double Sharpest = 1.2;  // halves of holes and ends of slots are no corners
@@ -103,7 +103,7 @@ double GrownOntoSlopes(const std::vector<TopoDS_Face>& come, const Sweep& sweep)
     if (!own.Axis().IsParallel(there.Axis(), SameDirection) || there.Distance(own.Location()) > LengthTolerance)
       continue;
     area += AreaOf(face);
-    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) borders.Add(edge.Current());
+    for (const TopoDS_Edge& edge : EachEdge(face)) borders.Add(edge);
   }
   const bool endsAtSlope = std::ranges::any_of(come, [&](const TopoDS_Face& face) {
     return IsFlat(face) && !IsUpright(face, along, NearlySameDirection) &&
@@ -126,8 +126,8 @@ double BetweenGrounds(const std::vector<TopoDS_Face>& gone, const Sweep& sweep) 
   for (const TopoDS_Face& face : gone) {
     if (!IsFlat(face) || face.IsSame(sweep.face) || !IsUpright(face, along, NearlySameDirection)) continue;
     Ground& ground = grounds.emplace_back(Ground{PlaneNear(face), OutwardNormal(face, InnerParameter(face)), 0});
-    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
-      if (rim.Contains(edge.Current())) ground.width = std::max(ground.width, MeasureLength(edge.Current()).amount);
+    for (const TopoDS_Edge& edge : EachEdge(face))
+      if (rim.Contains(edge)) ground.width = std::max(ground.width, MeasureLength(edge).amount);
   }
   double most = 0;
   for (const Ground& other : grounds) {
@@ -200,8 +200,8 @@ bool TakesBevelsOverLedges(const SolidChange& change, const std::vector<Sweep>& 
 double DistanceToBorder(const TopoDS_Face& face, const gp_Pnt& point) {
   constexpr int STEPS = 8;
   double least = std::numeric_limits<double>::max();
-  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-    const BRepAdaptor_Curve edge(TopoDS::Edge(it.Current()));
+  for (const TopoDS_Edge& each : EachEdge(face)) {
+    const BRepAdaptor_Curve edge(each);
     const int steps = edge.GetType() == GeomAbs_Line ? 1 : STEPS;
     gp_Pnt from = edge.Value(edge.FirstParameter());
     for (int i = 1; i <= steps; i++) {
@@ -218,20 +218,19 @@ double DistanceToBorder(const TopoDS_Face& face, const gp_Pnt& point) {
 // Whether a flat face is where its way leads, with the material on the same side. `old` as the solid had it.
 bool Arrived(const TopoDS_Face& old, const gp_Trsf& way, const TopoDS_Shape& after) {
   const gp_Pln aim = BRepAdaptor_Surface(old, false).Plane().Transformed(way);
-  const gp_Pnt middle = PointAt(old, InnerParameter(old)), target = middle.Transformed(way);
+  const gp_Pnt middle = InnerPoint(old), target = middle.Transformed(way);
   const gp_Dir outwards = OutwardNormal(old, middle).Transformed(way);
   // On a short way its middle cannot get lost, unless a leaning neighbour begins right beside it, or one that leans so
   // little that it leaves but a strip.
   const auto isPieceOfOld = [&](const TopoDS_Face& face) {
-    return LocateInFace(old, PointAt(face, InnerParameter(face)).Transformed(way.Inverted())) <= 0;
+    return LocateInFace(old, InnerPoint(face).Transformed(way.Inverted())) <= 0;
   };
   constexpr double BESIDE = 10;  // times the way
   const double length = middle.Distance(target);
   const bool isShort =
       length < 0.02 * std::sqrt(std::abs(ShareOf(old, aim).area)) && length * BESIDE < DistanceToBorder(old, middle);
   bool arrived = false;
-  for (TopExp_Explorer it(after, TopAbs_FACE); it.More(); it.Next()) {
-    const TopoDS_Face& face = TopoDS::Face(it.Current());
+  for (const TopoDS_Face& face : EachFace(after)) {
     TopLoc_Location location;
     if (BRep_Tool::Surface(face, location)->IsKind(STANDARD_TYPE(Geom_CylindricalSurface))) continue;  // soon told
     const BRepAdaptor_Surface surface(face, false);  // sees through trimmed planes
@@ -299,9 +298,8 @@ double FarthestFrom(const std::vector<TopoDS_Face>& faces, const std::vector<Top
   for (const TopoDS_Face& other : others) sheets.emplace_back(WholeSurfaceOf(other));
   double farthest = 0;
   for (const TopoDS_Face& face : faces) {
-    std::vector<gp_Pnt> points{PointAt(face, InnerParameter(face))};
-    for (TopExp_Explorer it(face, TopAbs_VERTEX); it.More(); it.Next())
-      points.push_back(BRep_Tool::Pnt(TopoDS::Vertex(it.Current())));
+    std::vector<gp_Pnt> points{InnerPoint(face)};
+    for (const TopoDS_Vertex& corner : EachVertex(face)) points.push_back(BRep_Tool::Pnt(corner));
     for (const gp_Pnt& point : points) {
       double nearest = std::numeric_limits<double>::max();
       for (const Sheet& sheet : sheets) {  // where no place is nearest, nothing is said about the distance
@@ -364,8 +362,7 @@ static std::optional<int> SideOfFace(const TopoDS_Face& face, const FaceChange& 
   const gp_Pnt2d inside = InnerParameter(face);
   if (!agrees(PointAt(face, inside), inside)) return {};
   if (change.motion && IsFlat(face)) return side;
-  for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More(); corner.Next()) {
-    const TopoDS_Vertex& each = TopoDS::Vertex(corner.Current());
+  for (const TopoDS_Vertex& each : EachVertex(face)) {
     if (!agrees(BRep_Tool::Pnt(each), BRep_Tool::Parameters(each, face))) return {};
   }
   return side;
@@ -386,9 +383,8 @@ bool KeepsToSide(int side, const SolidChange& change) {
   SolidLocator larger(side > 0 ? change.after : change.before);
   TopTools_MapOfShape seen;
   for (const TopoDS_Face& face : side > 0 ? change.exchanged.gone : change.exchanged.come)
-    for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More(); corner.Next())
-      if (seen.Add(corner.Current()) && larger.Locate(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current()))) > 0)
-        return false;
+    for (const TopoDS_Vertex& corner : EachVertex(face))
+      if (seen.Add(corner) && larger.Locate(BRep_Tool::Pnt(corner)) > 0) return false;
   return true;
 }
 
@@ -400,7 +396,7 @@ static bool SlidesInItself(const TopoDS_Face& flat, const gp_Trsf& way) {
 // As the walls of a slot do that is pushed out at a side: nothing of them is left.
 static bool SlidesOut(SolidLocator& solid, const TopoDS_Face& flat, const gp_Trsf& way) {
   const auto leaves = [&](const gp_Pnt& point) { return solid.Locate(point.Transformed(way)) > 0; };
-  if (!SlidesInItself(flat, way) || !leaves(PointAt(flat, InnerParameter(flat)))) return false;
+  if (!SlidesInItself(flat, way) || !leaves(InnerPoint(flat))) return false;
   TopExp_Explorer corner(flat, TopAbs_VERTEX);
   while (corner.More() && leaves(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())))) corner.Next();
   return !corner.More();
@@ -455,7 +451,7 @@ const Sweep* FindAstray(const SolidChange& change, const std::vector<Sweep>& swe
   for (const Sweep& sweep : sweeps) {
     const auto& [face, way] = sweep;
     if (!IsFlat(face)) {
-      const gp_Pnt there = PointAt(face, InnerParameter(face)).Transformed(way);
+      const gp_Pnt there = InnerPoint(face).Transformed(way);
       const auto holdsIt = [&](const TopoDS_Face& next) { return LocateInFace(next, there) <= 0; };
       // Of a point on a face the locator sometimes says that it lies beside that.
       const bool isLost =
@@ -480,10 +476,10 @@ static std::vector<TopoDS_Shape> BordersWithout(const std::vector<TopoDS_Face>& 
   TopTools_MapOfShape known;
   std::vector<TopoDS_Shape> borders;
   for (const TopoDS_Face& face : others)
-    for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) known.Add(wire.Value());
+    for (const TopoDS_Shape& wire : EachPart(face)) known.Add(wire);
   for (const TopoDS_Face& face : faces)
-    for (TopoDS_Iterator wire(face); wire.More(); wire.Next())
-      if (!known.Contains(wire.Value())) borders.push_back(wire.Value());
+    for (const TopoDS_Shape& wire : EachPart(face))
+      if (!known.Contains(wire)) borders.push_back(wire);
   return borders;
 }
 

@@ -12,8 +12,8 @@
 #include "CornerReach.h"
 #include "EndConesKernel.h"
 #include "GainKernel.h"
-#include "KernelBasics.h"
 #include "PartedSolidKernel.h"
+#include "ShapeBasics.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
@@ -218,10 +218,10 @@ TopoDS_Face FilledFace(FaceChanges& changes, int index, const std::map<int, Roun
   const TopoDS_Face& face = changes.graph.Face(index);
   const TopoDS_Wire outline = BRepTools::OuterWire(face);
   TopoDS_Shape filled = face.EmptyCopied();
-  for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
-    bool runsAlong = true, isFoot = !wire.Value().IsSame(outline);
-    for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next()) {
-      const int link = changes.graph.FindLink(edge.Value()), other = changes.graph.Across(link, index);
+  for (const TopoDS_Shape& wire : EachPart(face)) {
+    bool runsAlong = true, isFoot = !wire.IsSame(outline);
+    for (const TopoDS_Shape& edge : EachPart(wire)) {
+      const int link = changes.graph.FindLink(edge), other = changes.graph.Across(link, index);
       if (other < 0) return {};
       const FaceChange *own = changes.Of(index), *beside = changes.Of(other);
       if (beside && beside->motion == own->motion) continue;
@@ -231,7 +231,7 @@ TopoDS_Face FilledFace(FaceChanges& changes, int index, const std::map<int, Roun
       isFoot = isFoot && BendAt(changes.graph, link) < 0;
     }
     if (!runsAlong && !isFoot) return {};
-    if (runsAlong) BRep_Builder().Add(filled, wire.Value());
+    if (runsAlong) BRep_Builder().Add(filled, wire);
   }
   return TopoDS::Face(filled);
 }
@@ -259,12 +259,11 @@ SweptPrism PrismOver(const FaceGraph& graph, const TopoDS_Face& face, const Topo
     if (images.size() == 1) swept.next.Bind(cell, images.front());
   };
   note(face, prism.LastShape(filled));
-  for (TopExp_Explorer edge(filled, TopAbs_EDGE); edge.More(); edge.Next())
-    note(edge.Current(), prism.LastShape(edge.Current()));
-  for (TopExp_Explorer corner(filled, TopAbs_VERTEX); corner.More(); corner.Next())
-    if (LiesOnOneWall(graph, graph.FindFace(face), TopoDS::Vertex(corner.Current())))
+  for (const TopoDS_Edge& edge : EachEdge(filled)) note(edge, prism.LastShape(edge));
+  for (const TopoDS_Vertex& corner : EachVertex(filled))
+    if (LiesOnOneWall(graph, graph.FindFace(face), corner))
       for (const TopoDS_Edge& seam :
-           ImagesOf(std::vector<TopoDS_Edge>{TopoDS::Edge(prism.Generated(corner.Current()).First())}, *region.history))
+           ImagesOf(std::vector<TopoDS_Edge>{TopoDS::Edge(prism.Generated(corner).First())}, *region.history))
         swept.seams.push_back(seam);
   return swept;
 }
@@ -281,7 +280,7 @@ TopoDS_Shape WithoutCrowns(TopoDS_Shape space, const FaceGraph& graph, int side,
   };
   for (const EndCone& cone : RecogniseEndCones(graph)) {
     if (std::ranges::none_of(cone.faces, isBeside)) continue;
-    const gp_Pnt inside = PointAt(cone.end, InnerParameter(cone.end));
+    const gp_Pnt inside = InnerPoint(cone.end);
     space = Boolean(BooleanKind::Difference, space, SpaceAbove({inside, OutwardNormal(cone.end, inside)}, solid)).shape;
   }
   return space;
@@ -317,9 +316,8 @@ std::optional<SweptPrism> CutFromOutside(FaceChanges& changes, int index, const 
     if (!changes.Of(other) && (OnSameSurface(changes.graph.Face(other), face) || isGround(other))) return {};
   if (!HasNothingAbove(solid, plane)) return {};
   SweptPrism cut{{WithoutCrowns(SpaceAbove(aim, solid), changes.graph, index, solid), BooleanKind::Difference}, {}, {}};
-  for (TopExp_Explorer it(cut.space.region, TopAbs_FACE); it.More(); it.Next())
-    if (aim.Distance(PointAt(TopoDS::Face(it.Current()), InnerParameter(TopoDS::Face(it.Current())))) < LengthTolerance)
-      cut.next.Bind(face, it.Current());
+  for (const TopoDS_Face& each : EachFace(cut.space.region))
+    if (aim.Distance(InnerPoint(each)) < LengthTolerance) cut.next.Bind(face, each);
   return cut;
 }
 
@@ -394,11 +392,9 @@ struct Layer {
   // Places on those faces of a cell that lie at a height.
   std::vector<std::pair<TopoDS_Face, gp_Pnt>> LevelsOf(const TopoDS_Shape& cell, double at) const {
     std::vector<std::pair<TopoDS_Face, gp_Pnt>> levels;
-    for (TopExp_Explorer it(cell, TopAbs_FACE); it.More(); it.Next()) {
-      const TopoDS_Face& face = TopoDS::Face(it.Current());
-      const gp_Pnt inside = PointAt(face, InnerParameter(face));
-      if (std::abs(gp_Vec(place.Location(), inside).Dot(place.Direction()) - at) < Precision::Confusion())
-        levels.emplace_back(face, inside);
+    for (const TopoDS_Face& face : EachFace(cell)) {
+      const gp_Pnt inside = InnerPoint(face);
+      if (std::abs(HeightOver(place, inside) - at) < Precision::Confusion()) levels.emplace_back(face, inside);
     }
     return levels;
   }
@@ -451,7 +447,7 @@ std::optional<SweptPrism> SpaceBetweenWalls(FaceChanges& changes, int index) {
   constexpr size_t MOST = 20;  // walls: all of them are cut by each other
   const TopoDS_Face& face = changes.graph.Face(index);
   const gp_Trsf& motion = *changes.Of(index)->motion;
-  const gp_Pnt inside = PointAt(face, InnerParameter(face));
+  const gp_Pnt inside = InnerPoint(face);
   const gp_Dir outwards = OutwardNormal(face, inside);
   const double way = gp_Vec(motion.TranslationPart()).Dot(outwards), height = std::abs(way);
   const std::optional<Surrounded> around = SurroundingsOf(changes, index);
@@ -471,11 +467,11 @@ std::optional<SweptPrism> SpaceBetweenWalls(FaceChanges& changes, int index) {
                                [&](int piece) { return LocateInFace(changes.graph.Face(piece), level.second) < 0; });
   };
   std::vector<TopoDS_Shape> cells;
-  for (TopExp_Explorer it(GeneralFuse(parts).shape, TopAbs_SOLID); it.More(); it.Next()) {
-    if (std::ranges::none_of(layer.LevelsOf(it.Current(), 0), liesOnFace)) continue;
-    for (TopExp_Explorer corner(it.Current(), TopAbs_VERTEX); corner.More(); corner.Next())
-      if (layer.HasOnSide(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())))) return {};
-    cells.push_back(it.Current());
+  for (const TopoDS_Shape& solid : EachSolid(GeneralFuse(parts).shape)) {
+    if (std::ranges::none_of(layer.LevelsOf(solid, 0), liesOnFace)) continue;
+    for (const TopoDS_Vertex& corner : EachVertex(solid))
+      if (layer.HasOnSide(BRep_Tool::Pnt(corner))) return {};
+    cells.push_back(solid);
   }
   if (cells.empty()) return {};
   SweptPrism swept{{Join(cells).shape, way > 0 ? BooleanKind::Union : BooleanKind::Difference}, {}, {}};

@@ -17,12 +17,12 @@
 #include "FileFaultsKernel.h"
 #include "GuardedKernel.h"
 #include "InputGuard.h"
-#include "KernelBasics.h"
 #include "MergeableFaces.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "Patience.h"
 #include "PlaneSides.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
@@ -144,12 +144,11 @@ class Cells {
     if (hasFailed) EditEffort::RefuseWhenSpent();
     if (hasFailed && patience->IsOver()) throw EndlessCrossing(ZavRefusal::CrossingHasNoEnd);
     if (hasFailed) throw KernelFailure("The faces around the change cannot be intersected.");
-    for (TopExp_Explorer solid(_Maker.Shape(), TopAbs_SOLID); solid.More(); solid.Next())
-      _Cells.push_back(solid.Current());
+    for (const TopoDS_Shape& solid : EachSolid(_Maker.Shape())) _Cells.push_back(solid);
     for (size_t i = 0; i < _Cells.size(); i++)
-      for (TopExp_Explorer face(_Cells[i], TopAbs_FACE); face.More(); face.Next()) {
-        _Walls.resize(std::max<size_t>(_Walls.size(), _Faces.Add(face.Current())));
-        _Walls[_Faces.FindIndex(face.Current()) - 1].sides.push_back({int(i), TopoDS::Face(face.Current())});
+      for (const TopoDS_Face& face : EachFace(_Cells[i])) {
+        _Walls.resize(std::max<size_t>(_Walls.size(), _Faces.Add(face)));
+        _Walls[_Faces.FindIndex(face) - 1].sides.push_back({int(i), face});
       }
     for (const Sheetlike& sheet : sheets)
       for (const TopoDS_Shape& image : ImagesOf(sheet.patch))
@@ -337,11 +336,11 @@ TopTools_ListOfShape Cells::BoundaryOf(const std::vector<bool>& material) const 
 bool IsClosed(const TopTools_ListOfShape& boundary) {
   NCollection_DataMap<TopoDS_Shape, int, TopTools_ShapeMapHasher> surplus;
   for (const TopoDS_Shape& face : boundary)
-    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
-      if (BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) continue;
-      if (!surplus.IsBound(edge.Current())) surplus.Bind(edge.Current(), 0);
-      if (edge.Current().Orientation() == TopAbs_FORWARD) surplus(edge.Current())++;
-      if (edge.Current().Orientation() == TopAbs_REVERSED) surplus(edge.Current())--;
+    for (const TopoDS_Edge& edge : EachEdge(face)) {
+      if (BRep_Tool::Degenerated(edge)) continue;
+      if (!surplus.IsBound(edge)) surplus.Bind(edge, 0);
+      if (edge.Orientation() == TopAbs_FORWARD) surplus(edge)++;
+      if (edge.Orientation() == TopAbs_REVERSED) surplus(edge)--;
     }
   for (NCollection_DataMap<TopoDS_Shape, int, TopTools_ShapeMapHasher>::Iterator it(surplus); it.More(); it.Next())
     if (it.Value() != 0) return false;
@@ -452,7 +451,7 @@ TopTools_MapOfShape BordersToKeep(const std::vector<TopoDS_Face>& faces, const T
   };
   std::map<const Geom_Surface*, int> more;  // faces than before
   for (const TopoDS_Face& face : faces) more[surfaceOf(face)]++;
-  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next()) more[surfaceOf(face.Current())]--;
+  for (const TopoDS_Face& face : EachFace(before)) more[surfaceOf(face)]--;
   TopTools_MapOfShape moved, kept;
   for (const TopoDS_Face& face : faces)
     if (more[surfaceOf(face)] > 0) add(face, moved);
@@ -547,8 +546,8 @@ SpaceBetween CellsBetween(const FacesOfTwo& exchanged, const std::vector<TopoDS_
   for (const Sheetlike& sheet : sheets) {
     if (gone.Contains(sheet.face)) continue;
     note(sheet.face, sheet.patch);
-    for (TopExp_Explorer edge(sheet.face, TopAbs_EDGE); edge.More(); edge.Next())
-      if (!gone.Contains(edge.Current())) note(edge.Current(), edge.Current());
+    for (const TopoDS_Edge& edge : EachEdge(sheet.face))
+      if (!gone.Contains(edge)) note(edge, edge);
   }
   for (TopoDS_Shape* region : {&space.gained, &space.lost}) {
     if (region->IsNull()) continue;
