@@ -1,8 +1,8 @@
 #include "ZavRelimitByVolume.h"
 
 #include "CombineKernel.h"
-#include "InnerSkinKernel.h"
 #include "OperatorKernel.h"
+#include "SkinsKernel.h"
 
 ZavBody* ZavRelimitByVolume::Compute() {
   _Border.RemoveAll();

@@ -1,7 +1,7 @@
 #include "ZavDisconnectOneCellOnly.h"
 
-#include "CutOneSolidKernel.h"
 #include "OperatorKernel.h"
+#include "SplitKernel.h"
 #include "ZavTolerance.h"
 
 ZavBody* ZavDisconnectOneCellOnly::Compute() {

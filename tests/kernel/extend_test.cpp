@@ -14,10 +14,10 @@
 
 #include "CombineKernel.h"
 #include "ExtendKernel.h"
-#include "ExtendWireKernel.h"
 #include "KernelSolids.h"
 #include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "WiresKernel.h"
 
 using namespace kernel_test;
 

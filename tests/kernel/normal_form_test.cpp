@@ -70,11 +70,11 @@
 
 #include "DivideClosedKernel.h"
 #include "EnclosureKernel.h"
+#include "ExactFormsKernel.h"
 #include "FileBordersKernel.h"
 #include "KernelSolids.h"
 #include "NormalFormKernel.h"
 #include "PlacementKernel.h"
-#include "PlainFormsKernel.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceReachKernel.h"

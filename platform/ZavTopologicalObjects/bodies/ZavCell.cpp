@@ -13,7 +13,7 @@
 #include <TopoDS_Wire.hxx>
 #include <cmath>
 
-#include "FaceAxes.h"
+#include "BoxKernel.h"
 #include "InsideKernel.h"
 #include "OwnErrors.h"
 #include "ShapeQueriesKernel.h"

@@ -2,8 +2,8 @@
 
 #include <TopoDS.hxx>
 
-#include "NeutralSkinKernel.h"
 #include "OperatorKernel.h"
+#include "RuledSkinKernel.h"
 #include "ZavMathKernel.h"
 
 ZavBody* ZavNeutralSkin::Compute() {

@@ -2,8 +2,8 @@
 
 #include <TopoDS.hxx>
 
-#include "ExtendWireKernel.h"
 #include "OperatorKernel.h"
+#include "WiresKernel.h"
 #include "ZavCellKernel.h"
 
 ZavBody* ZavTopExtrapolWireOpe::Compute() {

@@ -11,11 +11,11 @@
 #include <Standard_ErrorHandler.hxx>
 
 #include "Cells.h"
+#include "ExactFormsKernel.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
 #include "MappedFormsKernel.h"
 #include "OutcomeKernel.h"
-#include "PlainFormsKernel.h"
 #include "SelfIntersectionKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"

@@ -5,10 +5,10 @@
 #include <BRepProj_Projection.hxx>
 #include <Standard_ErrorHandler.hxx>
 
+#include "BoxKernel.h"
 #include "Cells.h"
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
-#include "CornerReach.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "GuardedKernel.h"

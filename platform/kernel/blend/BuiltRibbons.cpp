@@ -7,9 +7,9 @@
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS_Iterator.hxx>
 
+#include "BoxKernel.h"
 #include "Cells.h"
 #include "CompoundKernel.h"
-#include "CornerReach.h"
 #include "CrashGuard.h"
 #include "DivideClosedKernel.h"
 #include "EditEffort.h"

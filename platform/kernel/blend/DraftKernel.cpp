@@ -12,9 +12,9 @@
 #include <IntAna_QuadQuadGeo.hxx>
 #include <TopoDS_Solid.hxx>
 
+#include "BoxKernel.h"
 #include "Cells.h"
 #include "CombineKernel.h"
-#include "CornerReach.h"
 #include "CrashGuard.h"
 #include "DraftFeaturesKernel.h"
 #include "DriftKernel.h"

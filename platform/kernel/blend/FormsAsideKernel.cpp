@@ -6,8 +6,8 @@
 #include <gp_Lin.hxx>
 #include <numbers>
 
+#include "BoxKernel.h"
 #include "Cells.h"
-#include "CornerReach.h"
 #include "DriftKernel.h"
 #include "EditEffort.h"
 #include "FaceGraph.h"

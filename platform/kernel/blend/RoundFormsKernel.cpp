@@ -5,9 +5,9 @@
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <numbers>
 
+#include "BoxKernel.h"
 #include "Cells.h"
 #include "CombineKernel.h"
-#include "CornerReach.h"
 #include "DriftKernel.h"
 #include "FaceGraph.h"
 #include "FaceRange.h"

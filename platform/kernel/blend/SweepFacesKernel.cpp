@@ -12,10 +12,10 @@
 #include <gp_Lin.hxx>
 #include <numbers>
 
+#include "BoxKernel.h"
 #include "Cells.h"
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
-#include "CornerReach.h"
 #include "DraftKernel.h"
 #include "DriftKernel.h"
 #include "FaceGraph.h"

@@ -5,7 +5,6 @@
 
 #include "Cells.h"
 #include "CompoundKernel.h"
-#include "DepthGauge.h"
 #include "FaceGraph.h"
 #include "FaceRange.h"
 #include "HollowCoreKernel.h"

@@ -5,9 +5,9 @@
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <gp_Lin.hxx>
 
+#include "BoxKernel.h"
 #include "Cells.h"
 #include "CombineKernel.h"
-#include "CornerReach.h"
 #include "FaceBorderKernel.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"

@@ -5,14 +5,13 @@
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepTools_ReShape.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS_Iterator.hxx>
 #include <TopoDS_Wire.hxx>
 #include <gp_Lin.hxx>
 #include <numbers>
 
 #include "CombineKernel.h"
-#include "KernelBasics.h"
 #include "OutcomeKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinsKernel.h"
 #include "SoundKernel.h"
@@ -48,9 +47,8 @@ bool IsOn(const TopoDS_Face& face, const gp_Sphere& ball) {
 TopoDS_Wire RimOf(const Bulge& bulge) {
   TopTools_IndexedMapOfShape border;
   for (const TopoDS_Face& face : bulge.faces)
-    for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next())
-      if (!BRep_Tool::Degenerated(TopoDS::Edge(it.Current())) && !border.RemoveKey(it.Current()))
-        border.Add(it.Current());
+    for (const TopoDS_Edge& edge : EachEdge(face))
+      if (!BRep_Tool::Degenerated(edge) && !border.RemoveKey(edge)) border.Add(edge);
   const gp_Lin axis(bulge.frame.Axis());
   double length = 0;
   TopTools_ListOfShape edges;
@@ -71,12 +69,12 @@ TopoDS_Wire CopyOf(const TopoDS_Wire& rim, BRepTools_ReShape& exchanged) {
   TopoDS_Wire copy;
   const BRep_Builder builder;
   builder.MakeWire(copy);
-  for (TopoDS_Iterator it(rim); it.More(); it.Next()) {
-    TopoDS_Shape edge = it.Value().EmptyCopied().Oriented(TopAbs_FORWARD);
-    for (TopoDS_Iterator end(it.Value().Oriented(TopAbs_FORWARD)); end.More(); end.Next())
-      builder.Add(edge, exchanged.CopyVertex(TopoDS::Vertex(end.Value())).Oriented(end.Value().Orientation()));
-    exchanged.Replace(it.Value(), edge.Oriented(it.Value().Orientation()));
-    builder.Add(copy, edge.Oriented(it.Value().Orientation()));
+  for (const TopoDS_Shape& each : EachPart(rim)) {
+    TopoDS_Shape edge = each.EmptyCopied().Oriented(TopAbs_FORWARD);
+    for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(each.Oriented(TopAbs_FORWARD)))
+      builder.Add(edge, exchanged.CopyVertex(end).Oriented(end.Orientation()));
+    exchanged.Replace(each, edge.Oriented(each.Orientation()));
+    builder.Add(copy, edge.Oriented(each.Orientation()));
   }
   return copy;
 }
@@ -89,8 +87,8 @@ KernelResult WithOtherCaps(const TopoDS_Shape& solid, const std::vector<Bulge>& 
     if (rim.IsNull())
       throw KernelFailure("the faces do not fill their circle", {bulge.faces.begin(), bulge.faces.end()});
     const TopoDS_Face cap = CapOver(bulge.frame, bulge.radius, bulge.height, CopyOf(rim, exchanged));
-    for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next())  // as the solid has them: turned or not
-      if (it.Current().IsSame(bulge.faces.front())) exchanged.Replace(it.Current(), cap);
+    for (const TopoDS_Face& face : EachFace(solid))  // as the solid has them: turned or not
+      if (face.IsSame(bulge.faces.front())) exchanged.Replace(face, cap);
     for (size_t i = 1; i < bulge.faces.size(); ++i) exchanged.Remove(bulge.faces[i]);
   }
   const KernelResult result = StepOf(solid, exchanged);
@@ -114,12 +112,11 @@ bool MayMeetOthers(const TopoDS_Shape& solid, const std::vector<Bulge>& bulges) 
     rooms.push_back(room);
     TopTools_MapOfShape border;  // what ends there runs on beside the cap
     for (const TopoDS_Face& face : bulge.faces)
-      for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) border.Add(edge.Current());
-    for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next()) {
-      TopExp_Explorer edge(face.Current(), TopAbs_EDGE);
-      while (edge.More() && !border.Contains(edge.Current())) edge.Next();
-      if (!edge.More() && !BoxOf(face.Current()).IsOut(room)) return true;
-    }
+      for (const TopoDS_Edge& edge : EachEdge(face)) border.Add(edge);
+    for (const TopoDS_Face& face : EachFace(solid))
+      if (std::ranges::none_of(EachEdge(face), [&](auto& edge) { return border.Contains(edge); }) &&
+          !BoxOf(face).IsOut(room))
+        return true;
   }
   return false;
 }
@@ -134,9 +131,9 @@ KernelResult WithBulges(const TopoDS_Shape& solid, const std::vector<Bulge>& bul
   for (const Bulge& bulge : bulges) {
     if (std::abs(bulge.height) < LengthTolerance) continue;
     result.Then(Boolean(bulge.height > 0 ? BooleanKind::Union : BooleanKind::Difference, result.shape, SolidOf(bulge)));
-    for (TopExp_Explorer it(result.shape, TopAbs_FACE); it.More(); it.Next())
-      if (IsOn(TopoDS::Face(it.Current()), BallOf(bulge)))
-        for (const TopoDS_Face& face : bulge.faces) result.history->AddModified(face, it.Current());
+    for (const TopoDS_Face& each : EachFace(result.shape))
+      if (IsOn(each, BallOf(bulge)))
+        for (const TopoDS_Face& face : bulge.faces) result.history->AddModified(face, each);
   }
   return result;
 }

@@ -8,14 +8,12 @@
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepExtrema_DistShapeShape.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
-#include <Standard_ErrorHandler.hxx>
 #include <TopTools_HSequenceOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS_Shell.hxx>
+#include <ranges>
 
 #include "BordersOnPlanes.h"
 #include "Cells.h"
-#include "CommonSurfaceKernel.h"
 #include "CompoundKernel.h"
 #include "CrossingSearchKernel.h"
 #include "FaceGraph.h"
@@ -23,16 +21,16 @@
 #include "GroupsKernel.h"
 #include "GuardedKernel.h"
 #include "InputGuard.h"
-#include "KernelBasics.h"
 #include "MergeableFaces.h"
 #include "NormalFormKernel.h"
+#include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "PartKernel.h"
 #include "Patience.h"
 #include "PlaneSides.h"
 #include "Same.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
-#include "SkinCrossings.h"
 #include "SurfaceFormKernel.h"
 #include "SurfaceMerger.h"
 #include "ToleranceGuard.h"
@@ -45,10 +43,10 @@ namespace {
 TopoDS_Shape WithoutInnerParts(const TopoDS_Shape& solid) {
   TopoDS_Shape bare = solid.EmptyCopied();
   int left = 0;
-  for (TopoDS_Iterator part(solid); part.More(); part.Next()) {
-    const TopExp_Explorer face(part.Value(), TopAbs_FACE);
+  for (const TopoDS_Shape& part : EachPart(solid)) {
+    const TopExp_Explorer face(part, TopAbs_FACE);
     const bool isBorder = face.More() && face.Current().Orientation() != TopAbs_INTERNAL;
-    isBorder ? BRep_Builder().Add(bare, part.Value()) : void(left++);
+    isBorder ? BRep_Builder().Add(bare, part) : void(left++);
   }
   return left ? bare : solid;
 }
@@ -56,12 +54,7 @@ TopoDS_Shape WithoutInnerParts(const TopoDS_Shape& solid) {
 std::vector<TopoDS_Shape> SkinsOf(const std::vector<TopoDS_Shape>& faces) {
   std::vector<TopoDS_Shape> skins;
   const FaceGraph graph(CompoundOf(faces));
-  for (const std::vector<int>& piece : PiecesOf(graph)) {
-    TopoDS_Shell skin;
-    BRep_Builder().MakeShell(skin);
-    for (const int face : piece) BRep_Builder().Add(skin, graph.Face(face));
-    skins.push_back(skin);
-  }
+  for (const std::vector<int>& piece : PiecesOf(graph)) skins.push_back(ShellOf(FacesOf(graph, piece)));
   return skins;
 }
 
@@ -93,12 +86,6 @@ TopoDS_Shape ArrangeCells(const TopoDS_Shape& cells) {
   return all;
 }
 
-TopTools_ListOfShape ListOf(const std::vector<TopoDS_Shape>& shapes, size_t from = 0) {
-  TopTools_ListOfShape list;
-  for (size_t i = from; i < shapes.size(); i++) list.Append(shapes[i]);
-  return list;
-}
-
 // The input and its cell that a cell of the outcome comes from.
 struct Origin {
   int input = -1;
@@ -114,8 +101,8 @@ Origins OriginsOf(const std::vector<TopoDS_Shape>& inputs, const KernelResult& r
     origins.ChangeFind(image).push_back(origin);
   };
   for (int i = 0; i < int(inputs.size()); i++)
-    for (TopExp_Explorer face(inputs[i], TopAbs_FACE); face.More(); face.Next())
-      for (const TopoDS_Shape& image : ImagesOf({face.Current()}, *result.history)) add(image, {i, face.Current()});
+    for (const TopoDS_Face& face : EachFace(inputs[i]))
+      for (const TopoDS_Shape& image : ImagesOf({face}, *result.history)) add(image, {i, face});
   return origins;
 }
 
@@ -170,7 +157,7 @@ std::optional<KernelResult> MergedBut(TopTools_MapOfShape kept, const std::vecto
   InputGuard guard(shape);
   KernelResult merged = OnCommonSurfaces(shape, kept);
   if (KeepWhatMakesNoFace(merged.shape, kept, true)) throw KernelFailure("a body runs through itself", inputs);
-  try {
+  return OrNone([&] {  // as where pieces lie all around an axis
     SurfaceMerger unifier(merged.shape);
     unifier.SetAngularTolerance(NearlySameDirection);  // walls over rough edges
     unifier.KeepShapes(kept);
@@ -180,11 +167,8 @@ std::optional<KernelResult> MergedBut(TopTools_MapOfShape kept, const std::vecto
     merged.Then(guard.Separated(StepOf({merged.shape}, unifier.Shape(),
                                        {[&](const TopoDS_Shape& cell) { return history->Modified(cell); },
                                         [&](const TopoDS_Shape& cell) { return history->Generated(cell); }})));
-  } catch (const Standard_Failure& failure) {  // as where pieces lie all around an axis
-    Heed(failure);
-    return {};
-  }
-  return merged;
+    return std::optional(merged);
+  });
 }
 
 // Merges what the operation left apart on common surfaces and curves, and nothing else.
@@ -216,7 +200,7 @@ void MergeSeams(const std::vector<TopoDS_Shape>& inputs, KernelResult& result) {
     if (NewFacesAreSound(exchanged)) return void(result.Then(*merged));
     for (const TopoDS_Face& face : exchanged.gone)  // better with its seams than broken; all others merge
       if (!NewFacesAreSound({exchanged.gone, ImagesOf(std::vector{face}, *merged->history)}))
-        for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) kept.Add(edge.Current());
+        for (const TopoDS_Edge& edge : EachEdge(face)) kept.Add(edge);
   }
 }
 
@@ -225,10 +209,7 @@ bool Has(const TopoDS_Shape& shape, TopAbs_ShapeEnum cell) {
 }
 
 bool HasRepeated(const TopoDS_Shape& shape, TopAbs_ShapeEnum type) {
-  TopTools_MapOfShape known;
-  TopExp_Explorer cell(shape, type);
-  while (cell.More() && known.Add(cell.Current())) cell.Next();
-  return cell.More();
+  return std::ranges::distance(CellRange<TopoDS_Shape, TopExp_Explorer>(shape, type)) > CellsIn(shape, type).Extent();
 }
 
 // What sheets or wires have in common the kernel leaves in each of them, and sheets that go on in others stay apart:
@@ -242,9 +223,9 @@ TopoDS_Shape WithPiecesJoined(const TopoDS_Shape& outcome) {
     return outcome;
   const TopoDS_Shape arranged = ArrangeCells(outcome);
   std::vector<TopoDS_Shape> pieces;
-  for (TopoDS_Iterator piece(arranged); piece.More(); piece.Next()) {
-    pieces.push_back(piece.Value());
-    if (Has(piece.Value(), TopAbs_FACE)) BOPTools_AlgoTools::OrientFacesOnShell(pieces.back());
+  for (const TopoDS_Shape& piece : EachPart(arranged)) {
+    pieces.push_back(piece);
+    if (Has(piece, TopAbs_FACE)) BOPTools_AlgoTools::OrientFacesOnShell(pieces.back());
   }
   return CompoundOf(pieces);
 }
@@ -289,11 +270,10 @@ double SideOf(const gp_Pnt& point, const TopoDS_Shape& skin) {
 // piece's own normal points out of it. Nothing when they share none.
 std::optional<bool> IsAbove(const TopoDS_Shape& piece, const TopoDS_Shape& skin, const KernelResult& result) {
   TopTools_MapOfShape parts;
-  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next())
-    for (const TopoDS_Shape& image : ImagesOf({face.Current()}, *result.history)) parts.Add(image);
-  for (TopExp_Explorer it(piece, TopAbs_FACE); it.More(); it.Next()) {
-    if (!parts.Contains(it.Current())) continue;
-    const TopoDS_Face face = TopoDS::Face(it.Current());
+  for (const TopoDS_Face& face : EachFace(skin))
+    for (const TopoDS_Shape& image : ImagesOf({face}, *result.history)) parts.Add(image);
+  for (const TopoDS_Face& face : EachFace(piece)) {
+    if (!parts.Contains(face)) continue;
     const gp_Pnt2d at = InnerParameter(face);
     return SideOf(PointAt(face, at).Translated(gp_Vec(OutwardNormal(face, at)) * 1e-3), skin) < 0;
   }
@@ -367,17 +347,11 @@ std::optional<KernelResult> CombinedNearby(BooleanKind kind, const TopoDS_Shape&
   const TopoDS_Shape &large = swapped ? b : a, &small = swapped ? a : b;
   Bnd_Box region = BoxOf(small);
   region.Enlarge(LengthTolerance);
-  return ChangeWithin(
-      large, swapped ? graphB : graphA, region, [&](const SolidPart& part) -> std::optional<KernelResult> {
-        try {
-          OCC_CATCH_SIGNALS
-          return CombinedWhole(kind, swapped ? small : part.solid, swapped ? part.solid : small, mergeSeams);
-        } catch (const KernelFailure&) {
-        } catch (const Standard_Failure& failure) {
-          Heed(failure);
-        }
-        return {};
-      });
+  return ChangeWithin(large, swapped ? graphB : graphA, region, [&](const SolidPart& part) {
+    return OrNone([&] {
+      return std::optional(CombinedWhole(kind, swapped ? small : part.solid, swapped ? part.solid : small, mergeSeams));
+    });
+  });
 }
 
 }  // namespace
@@ -396,7 +370,7 @@ KernelResult Join(const std::vector<TopoDS_Shape>& solids, double apart) {
   return Guarded("the bodies cannot be joined", solids, [&] {
     BRepAlgoAPI_Fuse fuse;
     fuse.SetArguments(ListOf({solids.front()}));
-    fuse.SetTools(ListOf(solids, 1));
+    fuse.SetTools(ListOf(std::views::drop(solids, 1)));
     if (apart > 0) fuse.SetFuzzyValue(apart);
     return Combined(fuse, solids, true);
   });
@@ -435,8 +409,8 @@ KernelResult CutBySkin(const TopoDS_Shape& solids, const TopoDS_Shape& skin) {
     algorithm->SetArguments(ListOf({solids}));
     algorithm->SetTools(tools);
     const KernelResult pieces = Combined(*algorithm, {solids, skin}, false);
-    for (TopExp_Explorer piece(pieces.shape, TopAbs_SOLID); piece.More(); piece.Next())
-      if (MeasureVolume(piece.Current()).amount < 0) throw KernelFailure("a body runs through itself", {solids});
+    for (const TopoDS_Shape& piece : EachSolid(pieces.shape))
+      if (MeasureVolume(piece).amount < 0) throw KernelFailure("a body runs through itself", {solids});
     return pieces;
   });
 }
@@ -446,12 +420,11 @@ SplitPieces SplitBySkin(const TopoDS_Shape& solids, const TopoDS_Shape& skin) {
   pieces.result = CutBySkin(solids, skin);
   return Guarded("the skin cannot cut the solid", {solids, skin}, [&] {
     const bool isOne = !OnlySolidOf(solids).IsNull();
-    for (TopExp_Explorer it(pieces.result.shape, TopAbs_SOLID); it.More(); it.Next()) {
-      const TopoDS_Shape& piece = it.Current();
+    for (const TopoDS_Shape& piece : EachSolid(pieces.result.shape)) {
       std::optional<bool> isAbove = IsAbove(piece, skin, pieces.result);
       if (!isAbove && isOne) {
         const TopoDS_Face face = TopoDS::Face(TopExp_Explorer(piece, TopAbs_FACE).Current());
-        isAbove = SideOf(PointAt(face, InnerParameter(face)), skin) > 0;
+        isAbove = SideOf(InnerPoint(face), skin) > 0;
       }
       (!isAbove ? pieces.apart : *isAbove ? pieces.above : pieces.below).push_back(piece);
     }

@@ -1,16 +1,16 @@
 #include "CommonPartKernel.h"
 
 #include <BRepAlgoAPI_BuilderAlgo.hxx>
-#include <TopoDS_Compound.hxx>
 
 #include "CombineKernel.h"
+#include "CompoundKernel.h"
+#include "CrossingSearchKernel.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
-#include "KernelBasics.h"
 #include "OutcomeKernel.h"
 #include "Patience.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
-#include "SkinCrossings.h"
 #include "WorkTask.h"
 
 inline namespace kernel {
@@ -33,27 +33,22 @@ TopTools_IndexedMapOfShape PartsOf(const TopoDS_Shape& shape, const KernelImages
 KernelResult Contact(const TopoDS_Shape& a, const TopoDS_Shape& b) {
   const TopTools_ListOfShape sheets = a.ShapeType() == TopAbs_SOLID ? SheetsOf(b) : TopTools_ListOfShape();
   const bool isCut = sheets.Extent() == 1 && !TopExp_Explorer(b, TopAbs_SOLID).More();
-  TopTools_ListOfShape both;
-  both.Append(a);
-  both.Append(isCut ? sheets.First() : b);
   const auto crossings = isCut ? CrossingsOf(a, sheets.First()) : nullptr;
   const auto maker =
       crossings ? std::make_unique<BRepAlgoAPI_BuilderAlgo>(*crossings) : std::make_unique<BRepAlgoAPI_BuilderAlgo>();
   BRepAlgoAPI_BuilderAlgo& fuse = *maker;
-  fuse.SetArguments(both);
+  fuse.SetArguments(ListOf({a, isCut ? sheets.First() : b}));
   fuse.SetNonDestructive(Standard_True);
   BuildInTime(fuse);
   if (fuse.HasErrors()) throw KernelFailure("the bodies cannot be compared", {a, b});
   const KernelImages images = ImagesOf(fuse);
   const TopTools_IndexedMapOfShape partsOfA = PartsOf(a, images), partsOfB = PartsOf(b, images);
 
-  BRep_Builder builder;
   for (const TopAbs_ShapeEnum type : {TopAbs_FACE, TopAbs_EDGE, TopAbs_VERTEX}) {
-    TopoDS_Compound common;
-    builder.MakeCompound(common);
+    std::vector<TopoDS_Shape> common;
     for (int i = 1; i <= partsOfA.Extent(); i++)
-      if (partsOfA(i).ShapeType() == type && partsOfB.Contains(partsOfA(i))) builder.Add(common, partsOfA(i));
-    if (common.NbChildren() > 0) return OutcomeOf({a, b}, common, images);
+      if (partsOfA(i).ShapeType() == type && partsOfB.Contains(partsOfA(i))) common.push_back(partsOfA(i));
+    if (!common.empty()) return OutcomeOf({a, b}, CompoundOf(common), images);
   }
   return {};
 }

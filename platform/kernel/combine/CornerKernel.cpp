@@ -4,19 +4,17 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepTools_ReShape.hxx>
 #include <Geom_SphericalSurface.hxx>
-#include <Standard_ErrorHandler.hxx>
-#include <TopoDS_Iterator.hxx>
 
 #include "BorderGrowthKernel.h"
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
-#include "KernelBasics.h"
-#include "OneSurfaceKernel.h"
 #include "OutcomeKernel.h"
 #include "ParallelKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
+#include "SimplifyKernel.h"
 #include "SkinsKernel.h"
 
 inline namespace kernel {
@@ -36,14 +34,13 @@ Corner CornerOf(const FaceGraph& graph, const TopoDS_Vertex& vertex) {
   if (links.size() != 2 || !std::ranges::all_of(links, isFree))
     throw KernelFailure("only a corner of one face can be rounded", {vertex});
   Corner corner{graph.Face(graph.Links()[links[0]].first), {}, {}};
-  for (TopoDS_Iterator wire(corner.face.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next()) {
-    corner.border = RunningEdgesOf(corner.face, TopoDS::Wire(wire.Value()));
-    const auto first = std::find_if(corner.border.begin(), corner.border.end(), [&](const TopoDS_Edge& edge) {
-      return TopExp::LastVertex(edge, true).IsSame(vertex);
-    });
+  for (const TopoDS_Wire& wire : EachPart<TopoDS_Wire>(corner.face.Oriented(TopAbs_FORWARD))) {
+    corner.border = RunningEdgesOf(corner.face, wire);
+    const auto first = std::ranges::find_if(
+        corner.border, [&](const TopoDS_Edge& edge) { return TopExp::LastVertex(edge, true).IsSame(vertex); });
     if (first == corner.border.end()) continue;
     std::rotate(corner.border.begin(), first, corner.border.end());
-    corner.wire = wire.Value();
+    corner.wire = wire;
     return corner;
   }
   throw KernelFailure("the vertex is not on the skin", {vertex});
@@ -106,8 +103,7 @@ Rest RestOf(const TopoDS_Edge& edge, const gp_Pnt& centre, bool keepsStart) {
   const BRep_Builder builder;
   Rest rest;
   builder.MakeVertex(rest.end, foot.point, VertexSize);
-  double first = 0, last = 0;
-  const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+  const auto [curve, first, last] = PieceOf(edge);
   const bool keepsFirst = keepsStart == (edge.Orientation() != TopAbs_REVERSED);
   builder.MakeEdge(rest.edge, curve, BRep_Tool::Tolerance(edge));
   builder.Add(rest.edge, (keepsFirst ? kept : rest.end).Oriented(TopAbs_FORWARD));
@@ -160,8 +156,7 @@ std::vector<TopoDS_Edge> InnerEdgesAt(const TopoDS_Shape& skin, const TopoDS_Ver
 KernelResult RoundCorner(const TopoDS_Shape& skin, const TopoDS_Vertex& vertex, double radius) {
   if (skin.IsNull() || vertex.IsNull()) throw KernelFailure("a skin or its corner is missing");
   if (!(radius > LengthTolerance)) throw KernelFailure("the radius is not positive", {vertex});
-  try {
-    OCC_CATCH_SIGNALS
+  return Guarded("the corner cannot be rounded", {vertex}, [&] {
     if (const auto between = InnerEdgesAt(skin, vertex); !between.empty())
       return ChangeAsOneFace(skin, between, [&](const KernelResult& whole) {
         const std::vector<TopoDS_Vertex> now = ImagesOf(std::vector<TopoDS_Vertex>{vertex}, *whole.history);
@@ -179,8 +174,8 @@ KernelResult RoundCorner(const TopoDS_Shape& skin, const TopoDS_Vertex& vertex, 
     if (!before.edge.IsNull()) border.push_back(before.edge);
 
     std::vector<TopoDS_Shape> otherWires;
-    for (TopoDS_Iterator wire(corner.face); wire.More(); wire.Next())
-      if (!wire.Value().IsSame(corner.wire)) otherWires.push_back(wire.Value());
+    for (const TopoDS_Shape& wire : EachPart(corner.face))
+      if (!wire.IsSame(corner.wire)) otherWires.push_back(wire);
     const TopoDS_Face rounded = FaceWithBorders(corner.face, otherWires, {border}, [&](const gp_Pnt& point) {
       return ProjectOnSurface(corner.face, point).parameter;
     });
@@ -201,10 +196,7 @@ KernelResult RoundCorner(const TopoDS_Shape& skin, const TopoDS_Vertex& vertex, 
       return images;
     };
     return OutcomeOf({skin}, change.Apply(skin), {modified, generated});
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-    throw KernelFailure("the corner cannot be rounded", {vertex});
-  }
+  });
 }
 
 }  // namespace kernel

@@ -10,10 +10,15 @@
 #include <IntSurf_ListOfPntOn2S.hxx>
 #include <IntTools_TopolTool.hxx>
 
+#include "BordersOnPlanes.h"
+#include "CompoundKernel.h"
+#include "EachCell.h"
 #include "EdgeClearance.h"
 #include "EditEffort.h"
-#include "KernelBasics.h"
+#include "Patience.h"
+#include "ShapeBasics.h"
 #include "TolerancesKernel.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -211,6 +216,36 @@ void CrossingSearch::HeedAllFaces() {
       myDS->UpdateFaceInfoOn(i);
       myDS->UpdateFaceInfoIn(i);
     }
+}
+
+TopTools_ListOfShape SheetsOf(const TopoDS_Shape& skin) {
+  TopTools_ListOfShape sheets;
+  for (const TopoDS_Shape& shell : EachShell(skin)) sheets.Append(shell);
+  for (TopExp_Explorer loose(skin, TopAbs_FACE, TopAbs_SHELL); loose.More(); loose.Next())
+    sheets.Append(loose.Current());
+  return sheets;
+}
+
+std::shared_ptr<BOPAlgo_PaveFiller> CrossingsOf(const TopoDS_Shape& solid, const TopoDS_Shape& sheet) {
+  const WorkTask task = WorkTask("CrossingsOf") << solid << sheet;
+  if (const auto known = std::static_pointer_cast<BOPAlgo_PaveFiller>(task.Kept())) return known;
+  EditEffort::RefuseWhenSpent();
+  const TopTools_ListOfShape both = ListOf({solid, sheet});
+  const auto crossings = std::make_shared<BOPAlgo_PaveFiller>();
+  crossings->SetArguments(both);
+  crossings->SetNonDestructive(true);
+  crossings->SetRunParallel(false);
+  {
+    const BordersOnPlanes stored({solid, sheet});
+    const Handle(Patience) patience = new Patience(30, both);
+    crossings->Perform(patience->Start());
+  }
+  if (crossings->HasErrors()) {
+    EditEffort::RefuseWhenSpent();
+    throw KernelFailure("the bodies cannot be compared", {solid, sheet});
+  }
+  task.Keep(crossings);
+  return crossings;
 }
 
 }  // namespace kernel

@@ -1,6 +1,8 @@
 #pragma once
 #include <BOPAlgo_PaveFiller.hxx>
+#include <TopoDS_Shape.hxx>
 #include <functional>
+#include <memory>
 
 inline namespace kernel {
 
@@ -23,5 +25,13 @@ class CrossingSearch : public BOPAlgo_PaveFiller {
 // For a search of the kernel's own: counts the work on free-form curves in which faces cross, while which nobody is
 // asked whether to go on.
 void SpendForCurves(BOPAlgo_PaveFiller* search);
+
+// What a skin is made of: its shells, and faces that belong to none.
+TopTools_ListOfShape SheetsOf(const TopoDS_Shape& skin);
+
+// Where a solid and a skin in one piece cross each other, for builders that take that from outside. Among free forms it
+// takes nearly all their time, and whoever splits a solid asks for it twice: for the faces that are cut, and for the
+// pieces. An edit finds it once.
+std::shared_ptr<BOPAlgo_PaveFiller> CrossingsOf(const TopoDS_Shape& solid, const TopoDS_Shape& sheet);
 
 }  // namespace kernel

@@ -4,7 +4,6 @@
 #include <Geom_Plane.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS_Iterator.hxx>
 #include <tuple>
 
 #include "BorderGrowthKernel.h"
@@ -12,11 +11,11 @@
 #include "FaceBorderKernel.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
-#include "KernelBasics.h"
-#include "OneSurfaceKernel.h"
 #include "OutcomeKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
+#include "SimplifyKernel.h"
 #include "SkinHolesKernel.h"
 #include "SkinsKernel.h"
 #include "SurfaceFormKernel.h"
@@ -41,8 +40,8 @@ class SkinExtension {
       _Advances[link] = _Border.AdvanceOf(_Graph.Links()[link].edge, _Graph.Links()[link].first);
     if (_Advances.empty()) throw KernelFailure("the skin has no free edge there", {_Skin});
     for (const auto& [link, advance] : _Advances)
-      for (TopoDS_Iterator end(_Graph.Links()[link].edge); end.More(); end.Next())
-        if (_Seen.Add(end.Value())) MoveCorner(TopoDS::Vertex(end.Value()));
+      for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(_Graph.Links()[link].edge))
+        if (_Seen.Add(end)) MoveCorner(end);
     return Rebuilt();
   }
 
@@ -68,10 +67,9 @@ class SkinExtension {
     while (_Growth.propagates && !toFollow.empty()) {
       const int link = toFollow.back();
       toFollow.pop_back();
-      for (TopoDS_Iterator end(_Graph.Links()[link].edge); end.More(); end.Next())
-        for (const int next : _Graph.LinksAt(TopoDS::Vertex(end.Value())))
-          if (_Graph.Links()[next].second < 0 && RunsOn(link, next, TopoDS::Vertex(end.Value())) &&
-              moving.insert(next).second)
+      for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(_Graph.Links()[link].edge))
+        for (const int next : _Graph.LinksAt(end))
+          if (_Graph.Links()[next].second < 0 && RunsOn(link, next, end) && moving.insert(next).second)
             toFollow.push_back(next);
     }
     return moving;
@@ -365,8 +363,7 @@ class SkinExtension {
                                                      : OnTheWay(old, advance->second, end(0), end(1));
     now = EdgeBetween(CurveOf(link), end(0), end(1), past);
     BRep_Builder().UpdateEdge(now, SizeOf(link));
-    for (TopoDS_Iterator tip(now); tip.More(); tip.Next())
-      BRep_Builder().UpdateVertex(TopoDS::Vertex(tip.Value()), SizeOf(link));
+    for (const TopoDS_Vertex& tip : EachPart<TopoDS_Vertex>(now)) BRep_Builder().UpdateVertex(tip, SizeOf(link));
     return now;
   }
 
@@ -394,8 +391,8 @@ class SkinExtension {
     for (int face = 0; face < _Graph.NbFaces(); face++) {
       std::vector<RunningEdges> borders;
       bool changed = false;
-      for (TopoDS_Iterator wire(_Graph.Face(face).Oriented(TopAbs_FORWARD)); wire.More(); wire.Next()) {
-        borders.push_back(BorderNow(face, TopoDS::Wire(wire.Value())));
+      for (const TopoDS_Wire& wire : EachPart<TopoDS_Wire>(_Graph.Face(face).Oriented(TopAbs_FORWARD))) {
+        borders.push_back(BorderNow(face, wire));
         for (const TopoDS_Edge& edge : borders.back()) changed |= _Graph.FindLink(edge) < 0;
       }
       if (!changed) continue;
@@ -413,7 +410,7 @@ class SkinExtension {
       if (const int link = _Graph.FindLink(cell); link >= 0) images.Append(EdgeNow(link));
       return images;
     };
-    return OutcomeOf({_Skin}, Assembled(_Skin, faces), {modified, [](auto&) { return TopTools_ListOfShape(); }});
+    return OutcomeOf({_Skin}, Assembled(_Skin, faces), {modified, {}});
   }
 
   TopoDS_Shape Assembled(const TopoDS_Shape& old, const std::map<int, TopoDS_Face>& faces) const {
@@ -422,7 +419,7 @@ class SkinExtension {
       return face == faces.end() ? old : face->second;
     }
     TopoDS_Shape now = old.EmptyCopied().Oriented(TopAbs_FORWARD);
-    for (TopoDS_Iterator part(old); part.More(); part.Next()) BRep_Builder().Add(now, Assembled(part.Value(), faces));
+    for (const TopoDS_Shape& part : EachPart(old)) BRep_Builder().Add(now, Assembled(part, faces));
     return now;
   }
 
@@ -458,13 +455,13 @@ std::vector<TopoDS_Edge> EdgesIntoCorners(const TopoDS_Shape& skin, double lengt
   constexpr double Near = 4;  // lengths
   const FaceGraph graph(skin);
   const auto endsInCorner = [&](const TopoDS_Edge& edge) {
-    for (TopoDS_Iterator end(edge); end.More(); end.Next()) {
+    for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(edge)) {
       std::vector<gp_Dir> along;
       double room = RealLast();
-      for (const int link : graph.LinksAt(TopoDS::Vertex(end.Value()))) {
+      for (const int link : graph.LinksAt(end)) {
         const TopoDS_Edge& border = graph.Links()[link].edge;
         if (graph.Links()[link].second >= 0) continue;
-        along.push_back(TangentAtEnd(border, end.Value()));
+        along.push_back(TangentAtEnd(border, end));
         room = std::min(room, MeasureLength(border).amount);
       }
       if (along.size() == 2 && (room < Near * std::abs(length) || !along[0].IsParallel(along[1], SmoothAngle)))
@@ -504,8 +501,7 @@ KernelResult ExtendSkinUpTo(const TopoDS_Shape& skin, const std::vector<TopoDS_E
   both.Add(BoxOf(target));
   const double most = 2 * std::sqrt(both.SquareExtent());
   std::vector<gp_Pnt> inside;
-  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next())
-    inside.push_back(PointAt(TopoDS::Face(face.Current()), InnerParameter(TopoDS::Face(face.Current()))));
+  for (const TopoDS_Face& face : EachFace(skin)) inside.push_back(InnerPoint(face));
   SkinGrowth tried = growth;
   tried.length = std::max(1.5 * NearestPoints(skin, target).distance, most / 64);
   for (; tried.length < most; tried.length *= 2) {

@@ -1,29 +1,184 @@
 #include "FillWireKernel.h"
 
 #include <BRepBuilderAPI_Copy.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepCheck_Analyzer.hxx>
 #include <BRepLib.hxx>
 #include <BRepLib_FindSurface.hxx>
 #include <BRepOffsetAPI_MakeFilling.hxx>
+#include <BRepTools_WireExplorer.hxx>
+#include <GC_MakeArcOfCircle.hxx>
 #include <GeomConvert.hxx>
 #include <GeomFill_BSplineCurves.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
+#include <Geom_SphericalSurface.hxx>
 #include <Geom_TrimmedCurve.hxx>
 #include <ShapeBuild_ReShape.hxx>
 #include <ShapeFix_Edge.hxx>
 #include <ShapeFix_Shape.hxx>
-#include <Standard_ErrorHandler.hxx>
+#include <TopoDS_Shell.hxx>
 
+#include "CompoundKernel.h"
+#include "CrossingKernel.h"
+#include "FaceBorderKernel.h"
+#include "FaceGraph.h"
 #include "GuardedKernel.h"
-#include "KernelBasics.h"
+#include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
-#include "SimpleFillingsKernel.h"
+#include "SheetKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
 namespace {
+
+bool IsSmooth(const FillingContact& contact) {
+  return contact.continuity > 0 && !contact.face.IsNull();
+}
+
+// Whether every edge of the wire is to run on smoothly into a face.
+bool IsSmoothAllAround(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts) {
+  return !contacts.empty() && std::ssize(contacts) == std::ranges::distance(EachEdge(wire)) &&
+         std::ranges::all_of(contacts, IsSmooth);
+}
+
+// The edge as it runs around the face.
+TopoDS_Edge EdgeOn(const TopoDS_Face& face, const TopoDS_Edge& edge) {
+  for (const TopoDS_Edge& each : EachEdge(face))
+    if (each.IsSame(edge)) return each;
+  return edge;
+}
+
+// Where a smooth lid over a circle begins: all around it leaves the faces this far outwards and upwards.
+struct Rim {
+  CurveForm circle;
+  double outwards = 0, upwards = 0;
+};
+
+std::optional<Rim> RimOf(const std::vector<FillingContact>& contacts) {
+  constexpr int Steps = 4;
+  constexpr double MostAskew = 1e-3;
+  Rim rim{FormOf(contacts[0].edge)};
+  const gp_Dir up = rim.circle.frame.Direction();
+  bool isFirst = true;
+  for (const FillingContact& contact : contacts) {
+    const CurveForm form = FormOf(contact.edge);
+    if (form.kind != CurveKind::Circle || contact.continuity > 1 ||
+        std::abs(form.radius - rim.circle.radius) > LengthTolerance ||
+        form.frame.Location().Distance(rim.circle.frame.Location()) > LengthTolerance ||
+        !form.frame.Direction().IsParallel(up, 1e-6))
+      return {};
+    const TopoDS_Edge edge = EdgeOn(contact.face, contact.edge);
+    for (int i = 0; i <= Steps; i++) {
+      const double at = ParameterAt(edge, double(i) / Steps);
+      const gp_Dir ahead =
+          gp_Vec(TangentAt(edge, at)).Crossed(OutwardNormal(contact.face, ParameterOn(contact.face, edge, at)));
+      const gp_Dir out(gp_Vec(rim.circle.frame.Location(), BRepAdaptor_Curve(edge).Value(at)));
+      if (isFirst) rim.outwards = ahead.Dot(out), rim.upwards = ahead.Dot(up), isFirst = false;
+      if (std::hypot(ahead.Dot(out) - rim.outwards, ahead.Dot(up) - rim.upwards) > MostAskew) return {};
+    }
+  }
+  return rim;
+}
+
+// Images of circles that run askew over a ball are approximations: how far off they are has to be measured.
+void MatchImages(const RunningEdges& border) {
+  for (const TopoDS_Edge& edge : border) {
+    BRep_Builder().SameParameter(edge, Standard_False);
+    BRepLib::SameParameter(edge, LengthTolerance);
+  }
+}
+
+// The same for a torus, which begins at its outermost circle however it is turned: edges on both sides of that run on
+// over it.
+TopoDS_Face FillAcrossSeam(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts) {
+  RunningEdges border;
+  for (BRepTools_WireExplorer it(wire); it.More(); it.Next()) border.push_back(it.Current());
+  const auto beside = std::ranges::find_if(
+      contacts, [&](const FillingContact& contact) { return !border.empty() && contact.edge.IsSame(border[0]); });
+  if (border.size() != contacts.size() || beside == contacts.end()) return {};
+  if (EdgeOn(beside->face, beside->edge).Orientation() == border[0].Orientation()) {
+    std::ranges::reverse(border);
+    for (TopoDS_Edge& edge : border) edge.Reverse();
+  }
+  TopoDS_Face like;
+  BRep_Builder().MakeFace(like, WholeSurfaceOf(beside->face), LengthTolerance);
+  like.Orientation(beside->face.Orientation());
+  const TopoDS_Face face =
+      FaceWithBorders(like, {}, {border}, [&](const gp_Pnt& point) { return ProjectOnSurface(like, point).parameter; });
+  return !face.IsNull() && BRepCheck_Analyzer(face).IsValid() ? face : TopoDS_Face();
+}
+
+// The wire on the one surface that it continues all around. Null when there are several, or a free-form one.
+TopoDS_Shape FillOnCommonSurface(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts) {
+  if (!IsSmoothAllAround(wire, contacts) || FormOf(contacts[0].face).kind == SurfaceKind::Free) return {};
+  for (const FillingContact& contact : contacts)
+    if (!OnSameSurface(contact.face, contacts[0].face)) return {};
+  const auto sideOf = [&](const TopoDS_Shape& shape) {
+    for (const TopoDS_Edge& edge : EachEdge(shape))
+      if (edge.IsSame(contacts[0].edge)) return edge.Orientation();
+    return TopAbs_EXTERNAL;
+  };
+  const TopoDS_Face beside = TopoDS::Face(contacts[0].face.Oriented(TopAbs_FORWARD));
+  TopoDS_Face face;
+  BRep_Builder().MakeFace(face, BegunOpposite(WholeSurfaceOf(beside), MeasureLength(wire).centre), LengthTolerance);
+  BRep_Builder().Add(face, sideOf(wire) == sideOf(beside) ? wire.Reversed() : TopoDS_Shape(wire));
+  for (const FillingContact& contact : contacts) ShapeFix_Edge().FixAddPCurve(contact.edge, face, false);
+  return BRepCheck_Analyzer(face).IsValid() ? face : FillAcrossSeam(wire, contacts);
+}
+
+// A part of a ball over a circle, which the faces around meet smoothly, all at one angle: a face over each edge of the
+// circle, up to the highest point. Its poles lie beside each of them. Null for other wires.
+TopoDS_Shape DomeOver(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts) {
+  if (!IsSmoothAllAround(wire, contacts) || contacts.size() < 2) return {};
+  const std::optional<Rim> rim = RimOf(contacts);
+  if (!rim || std::abs(rim->upwards) < SmoothAngle) return {};
+  const double radius = rim->circle.radius, below = radius * rim->outwards / rim->upwards,
+               ball = std::hypot(radius, below);
+  const gp_Vec up = gp_Vec(rim->circle.frame.Direction()) * (rim->upwards > 0 ? 1 : -1);
+  const gp_Pnt foot = rim->circle.frame.Location(),
+               centre = foot.Translated(gp_Vec(rim->circle.frame.Direction()) * below);
+  const double lean = (M_PI / 2 + std::asin(std::clamp(rim->outwards, -1., 1.))) / 2;  // the pole's, below the circle
+  const BRep_Builder builder;
+  TopoDS_Vertex top;
+  builder.MakeVertex(top, centre.Translated(up * ball), LengthTolerance);
+  TopTools_IndexedMapOfShape corners;
+  std::vector<TopoDS_Edge> ribs;
+  const auto ribAt = [&](const TopoDS_Vertex& corner) {  // from the circle to the top
+    if (const int known = corners.FindIndex(corner)) return ribs[known - 1];
+    corners.Add(corner);
+    const gp_Pnt from = BRep_Tool::Pnt(corner);
+    const gp_Vec ahead =
+        gp_Vec(foot, from).Normalized() * rim->outwards + gp_Vec(rim->circle.frame.Direction()) * rim->upwards;
+    return ribs.emplace_back(
+        BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(from, ahead, BRep_Tool::Pnt(top)).Value(), corner, top).Edge());
+  };
+  TopoDS_Shell dome;
+  builder.MakeShell(dome);
+  for (const FillingContact& contact : contacts) {
+    const TopoDS_Edge edge = TopoDS::Edge(EdgeOn(contact.face, contact.edge).Reversed());
+    const gp_Pnt middle = MiddlePoint(edge);
+    const gp_Vec out = gp_Vec(foot, middle).Normalized();
+    const gp_Vec pole = out * std::cos(lean) - up * std::sin(lean), begin = out * -std::sin(lean) - up * std::cos(lean);
+    TopoDS_Face like;
+    const Handle(Geom_Surface) surface = new Geom_SphericalSurface(gp_Ax3(centre, pole, begin), ball);
+    builder.MakeFace(like, surface, LengthTolerance);
+    if (OutwardNormal(contact.face, middle).Dot(gp_Vec(centre, middle)) < 0) like.Reverse();
+    const RunningEdges border{edge, ribAt(TopExp::LastVertex(edge, true)),
+                              TopoDS::Edge(ribAt(TopExp::FirstVertex(edge, true)).Reversed())};
+    const TopoDS_Face face = FaceWithBorders(
+        like, {}, {border}, [&](const gp_Pnt& point) { return ProjectOnSurface(like, point).parameter; });
+    if (face.IsNull()) return {};
+    MatchImages(border);
+    if (!BRepCheck_Analyzer(face).IsValid()) return {};
+    builder.Add(dome, face);
+  }
+  return dome;
+}
 
 // A free form that has lost its way leaves its border far behind.
 bool LeavesBehind(const TopoDS_Face& face, const TopoDS_Wire& border) {
@@ -36,32 +191,27 @@ bool LeavesBehind(const TopoDS_Face& face, const TopoDS_Wire& border) {
 // A plain blend between four edges, which get images on it. Null for other wires, and where it is not sound.
 TopoDS_Face BlendBetween(const TopoDS_Wire& wire) {
   std::vector<Handle(Geom_BSplineCurve)> sides;
-  for (TopExp_Explorer it(wire, TopAbs_EDGE); it.More(); it.Next()) {
-    double first = 0, last = 0;
-    const Handle(Geom_Curve) curve = BRep_Tool::Curve(TopoDS::Edge(it.Current()), first, last);
+  for (const TopoDS_Edge& edge : EachEdge(wire)) {
+    const auto [curve, first, last] = PieceOf(edge);
     if (curve.IsNull()) return {};
     sides.push_back(GeomConvert::CurveToBSplineCurve(new Geom_TrimmedCurve(curve, first, last)));
   }
   if (sides.size() != 4) return {};
-  try {
-    OCC_CATCH_SIGNALS
+  return OrNone([&] {  // the ends of the edges may not be exactly at one place
     GeomFill_BSplineCurves blend;
     blend.Init(sides[0], sides[1], sides[2], sides[3], GeomFill_StretchStyle);
     for (const TopoDS_Shape& border : {TopoDS_Shape(wire), wire.Reversed()}) {
       TopoDS_Face face;
       BRep_Builder().MakeFace(face, blend.Surface(), LengthTolerance);
       BRep_Builder().Add(face, border);
-      for (TopExp_Explorer it(wire, TopAbs_EDGE); it.More(); it.Next()) {
-        ShapeFix_Edge().FixAddPCurve(TopoDS::Edge(it.Current()), face, false);
-        BRepLib::SameParameter(TopoDS::Edge(it.Current()), 1e-5);
+      for (const TopoDS_Edge& edge : EachEdge(wire)) {
+        ShapeFix_Edge().FixAddPCurve(edge, face, false);
+        BRepLib::SameParameter(edge, 1e-5);
       }
       if (MeasureArea(face).amount > 0 && IsSound(face, [](auto&) { return false; })) return face;
     }
-    return {};
-  } catch (const Standard_Failure& failure) {  // the ends of the edges are not exactly at one place
-    Heed(failure);
-    return {};
-  }
+    return TopoDS_Face();
+  });
 }
 
 // Where a filling would have to bend far out of the wire's own plane, the kernel gives a sharp one instead.
@@ -69,10 +219,6 @@ bool RunsOnSmoothly(const TopoDS_Face& filling, const FillingContact& contact) {
   constexpr double MostBend = 0.05;
   const gp_Pnt middle = MiddlePoint(contact.edge);
   return OutwardNormal(filling, middle).IsParallel(OutwardNormal(contact.face, middle), MostBend);
-}
-
-bool IsSmooth(const FillingContact& contact) {
-  return contact.continuity > 0 && !contact.face.IsNull();
 }
 
 KernelResult FillFreely(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts,
@@ -88,9 +234,8 @@ KernelResult FillFreely(const TopoDS_Wire& wire, const std::vector<FillingContac
       else
         filling.Add(contact.edge, contact.face, contact.continuity > 1 ? GeomAbs_G2 : GeomAbs_G1, isBorder);
     };
-    for (TopExp_Explorer it(wire, TopAbs_EDGE); it.More(); it.Next()) {
-      const TopoDS_Edge edge = TopoDS::Edge(it.Current());
-      const auto found = std::find_if(contacts.begin(), contacts.end(), [&](auto& c) { return c.edge.IsSame(edge); });
+    for (const TopoDS_Edge& edge : EachEdge(wire)) {
+      const auto found = std::ranges::find_if(contacts, [&](auto& c) { return c.edge.IsSame(edge); });
       add(found == contacts.end() ? FillingContact{edge} : *found, true);
     }
     for (const FillingContact& each : through) add(each, false);
@@ -110,12 +255,7 @@ KernelResult FillFreely(const TopoDS_Wire& wire, const std::vector<FillingContac
       repair.Perform();
       const Handle(ShapeBuild_ReShape) changes = repair.Context();
       result.Then(StepOf({result.shape}, repair.Shape(),
-                         {[&](const TopoDS_Shape& cell) {
-                            TopTools_ListOfShape images;
-                            images.Append(changes->Apply(cell));
-                            return images;
-                          },
-                          [](auto&) { return TopTools_ListOfShape(); }}));
+                         {[&](const TopoDS_Shape& cell) { return ListOf({changes->Apply(cell)}); }, {}}));
     }
     for (const FillingContact& contact : contacts)
       if (IsSmooth(contact) && !RunsOnSmoothly(faceOf(result.shape), contact))
@@ -139,12 +279,9 @@ KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>
   if (!BRep_Tool::IsClosed(wire)) throw KernelFailure("the wire is not closed", {wire});
   const auto simple = [&](const TopoDS_Shape& filling) {
     const auto grownOut = [&](const TopoDS_Shape& cell) {
-      TopTools_ListOfShape faces;
-      for (TopExp_Explorer face(filling, TopAbs_FACE); cell.ShapeType() == TopAbs_EDGE && face.More(); face.Next())
-        faces.Append(face.Current());
-      return faces;
+      return cell.ShapeType() == TopAbs_EDGE ? ListOf(FacesIn(filling)) : TopTools_ListOfShape();
     };
-    return OutcomeOf({wire}, filling, {[](auto&) { return TopTools_ListOfShape(); }, grownOut});
+    return OutcomeOf({wire}, filling, {{}, grownOut});
   };
   if (!through.empty()) return FillFreely(wire, contacts, through);
   if (std::ranges::none_of(contacts, IsSmooth))

@@ -2,7 +2,6 @@
 
 #include <BRepTools_ReShape.hxx>
 #include <Geom2d_Curve.hxx>
-#include <Standard_ErrorHandler.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS_Compound.hxx>
 
@@ -12,9 +11,10 @@
 #include "FaceGraph.h"
 #include "GroupsKernel.h"
 #include "GuardedKernel.h"
-#include "KernelBasics.h"
+#include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "SewKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
 #include "SurfaceFormKernel.h"
@@ -30,11 +30,11 @@ std::vector<TopoDS_Shape> SkinOf(const std::vector<TopoDS_Shape>& solids) {
   TopTools_IndexedMapOfShape faces;
   TopTools_MapOfShape twice;
   for (const TopoDS_Shape& solid : solids)
-    for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next())
-      if (faces.Contains(face.Current()))
-        twice.Add(face.Current());
+    for (const TopoDS_Face& face : EachFace(solid))
+      if (faces.Contains(face))
+        twice.Add(face);
       else
-        faces.Add(face.Current());
+        faces.Add(face);
   std::vector<TopoDS_Shape> skin;
   for (int i = 1; i <= faces.Extent(); i++)
     if (!twice.Contains(faces(i))) skin.push_back(faces(i));
@@ -86,8 +86,7 @@ std::vector<TopoDS_Shape> SeamsOf(const TopoDS_Shape& solid, const std::vector<T
     if (surroundings.ofEdge.FindFromKey(link.edge).Extent() < 2) continue;  // no border of a wall
     if (!PartsOneSurface(graph, link)) continue;
     bool isFree = surroundings.AreOnlyOf(parts, link.edge);
-    for (TopExp_Explorer end(link.edge, TopAbs_VERTEX); end.More(); end.Next())
-      isFree = isFree && surroundings.AreOnlyOf(parts, end.Current());
+    for (const TopoDS_Vertex& end : EachVertex(link.edge)) isFree = isFree && surroundings.AreOnlyOf(parts, end);
     if (isFree) seams.push_back(link.edge);
   }
   return seams;
@@ -155,12 +154,11 @@ KernelResult Reglued(const KernelResult& merged, const TopoDS_Shape& before,
 void MergeAcross(const std::vector<TopoDS_Shape>& seams, KernelResult& solid, const std::vector<TopoDS_Shape>& parts,
                  const Surroundings& surroundings, bool isGlued) {
   if (seams.empty()) return;
-  try {
+  OrNone([&] {  // or the seams stay
     const auto isShared = [&](const TopoDS_Shape& cell) { return !surroundings.AreOnlyOf(parts, cell); };
     const KernelResult tidy = Reglued(Simplify(solid.shape, SameSurfaceGap, seams), solid.shape, isShared, isGlued);
     if (ChangeIsSound(solid.shape, tidy.shape)) solid.Then(tidy);
-  } catch (const KernelFailure&) {  // the seams stay
-  }
+  });
 }
 
 Parents ParentsOf(const TopoDS_Shape& solids, TopAbs_ShapeEnum type) {
@@ -210,8 +208,8 @@ KernelResult Glued(const std::vector<TopoDS_Shape>& solids, const TopTools_MapOf
   const Surroundings surroundings = SurroundingsIn(all);
   KernelResult steps;
   std::vector<TopoDS_Shape> tidy;
-  for (TopExp_Explorer solid(all, TopAbs_SOLID); solid.More(); solid.Next()) {
-    KernelResult one{solid.Current()};
+  for (const TopoDS_Shape& solid : EachSolid(all)) {
+    KernelResult one{solid};
     MergeAcross(SeamsAround(one.shape, formerBorders), one, {one.shape}, surroundings, false);
     steps.history->Merge(one.history);
     tidy.push_back(one.shape);
@@ -253,8 +251,7 @@ KernelResult JoinAcross(const TopoDS_Shape& solids, const std::vector<TopoDS_Fac
     const TopTools_ListOfShape& beside = ofFace.FindFromKey(wall);
     groups.Join(all.FindIndex(beside.First()) - 1, all.FindIndex(beside.Last()) - 1);
   }
-  try {
-    OCC_CATCH_SIGNALS
+  return Guarded("the volumes cannot be joined", {walls.begin(), walls.end()}, [&] {
     KernelResult result;
     std::vector<TopoDS_Shape> joined;
     for (const std::vector<int>& members : groups.Members()) {
@@ -270,10 +267,7 @@ KernelResult JoinAcross(const TopoDS_Shape& solids, const std::vector<TopoDS_Fac
     for (const TopoDS_Face& wall : walls) result.history->Remove(wall);
     result.shape = CompoundOf(joined);
     return result;
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-    throw KernelFailure("the volumes cannot be joined", {walls.begin(), walls.end()});
-  }
+  });
 }
 
 }  // namespace kernel

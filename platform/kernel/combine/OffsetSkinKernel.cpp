@@ -4,7 +4,6 @@
 #include <BRepOffset_MakeOffset.hxx>
 #include <TopTools_MapOfOrientedShape.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS_Shell.hxx>
 #include <TopoDS_Solid.hxx>
 
 #include "CombineKernel.h"
@@ -12,11 +11,11 @@
 #include "CrashGuard.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
-#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "ParallelRoomKernel.h"
 #include "Patience.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
 #include "SkinAsSolidKernel.h"
@@ -60,10 +59,7 @@ KernelResult OffsetPieces(const TopoDS_Shape& skin, double distance) {
   KernelResult all;
   std::vector<TopoDS_Shape> shapes;
   for (const std::vector<int>& piece : pieces) {
-    TopoDS_Shell shell;
-    BRep_Builder().MakeShell(shell);
-    for (const int face : piece) BRep_Builder().Add(shell, graph.Face(face));
-    const KernelResult one = Offset(shell, distance, false);
+    const KernelResult one = Offset(ShellOf(FacesOf(graph, piece)), distance, false);
     all.history->Merge(one.history);
     shapes.push_back(one.shape);
   }
@@ -75,7 +71,7 @@ KernelResult OffsetPieces(const TopoDS_Shape& skin, double distance) {
 bool PassesItsAxis(const TopoDS_Face& face, double distance) {
   const SurfaceForm form = FormOf(face);
   if (form.kind != SurfaceKind::Cylinder && form.kind != SurfaceKind::Sphere) return false;
-  const gp_Pnt point = PointAt(face, InnerParameter(face));
+  const gp_Pnt point = InnerPoint(face);
   gp_Vec outwards(form.frame.Location(), point);
   if (form.kind == SurfaceKind::Cylinder)
     outwards -= gp_Vec(form.frame.Direction()) * outwards.Dot(form.frame.Direction());
@@ -89,8 +85,7 @@ bool LiesBeside(const TopoDS_Shape& offset, const TopoDS_Shape& skin, double dis
   region.Enlarge(10 * std::abs(distance));
   const Bnd_Box box = BoxOf(offset);
   if (region.IsOut(box.CornerMin()) || region.IsOut(box.CornerMax())) return false;
-  for (TopExp_Explorer it(offset, TopAbs_FACE); it.More(); it.Next()) {
-    const TopoDS_Face& face = TopoDS::Face(it.Current());
+  for (const TopoDS_Face& face : EachFace(offset)) {
     if (!(MeasureArea(face).amount > 0) || !IsSound(face, [](auto&) { return false; })) return false;
   }
   return true;
@@ -99,10 +94,10 @@ bool LiesBeside(const TopoDS_Shape& offset, const TopoDS_Shape& skin, double dis
 // Edges between faces that did not come of a face of the skin, where these continue each other.
 std::vector<TopoDS_Shape> SeamsOfRims(const TopoDS_Shape& skin, const KernelResult& thick) {
   TopTools_MapOfShape skins;
-  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next()) {
-    skins.Add(face.Current());
-    for (const TopoDS_Shape& image : thick.history->Modified(face.Current())) skins.Add(image);
-    for (const TopoDS_Shape& image : thick.history->Generated(face.Current())) skins.Add(image);
+  for (const TopoDS_Face& face : EachFace(skin)) {
+    skins.Add(face);
+    for (const TopoDS_Shape& image : thick.history->Modified(face)) skins.Add(image);
+    for (const TopoDS_Shape& image : thick.history->Generated(face)) skins.Add(image);
   }
   std::vector<TopoDS_Shape> seams;
   const FaceGraph graph(thick.shape);
@@ -115,9 +110,9 @@ std::vector<TopoDS_Shape> SeamsOfRims(const TopoDS_Shape& skin, const KernelResu
 
 // A round face that cannot be offset that far.
 TopoDS_Face NarrowFace(const TopoDS_Shape& skin, double distance) {
-  TopExp_Explorer face(skin, TopAbs_FACE);
-  while (face.More() && !PassesItsAxis(TopoDS::Face(face.Current()), distance)) face.Next();
-  return face.More() ? TopoDS::Face(face.Current()) : TopoDS_Face();
+  for (const TopoDS_Face& face : EachFace(skin))
+    if (PassesItsAxis(face, distance)) return face;
+  return {};
 }
 constexpr char TooNarrow[] = "a round face is narrower than that";
 
@@ -135,12 +130,10 @@ KernelResult ThickenAsWalls(const TopoDS_Shape& skin, double from, double to) {
   const TopoDS_Shape solid = steps.shape;
   TopTools_MapOfShape walls;
   TopTools_MapOfOrientedShape asGiven;
-  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next())
-    asGiven.Add(face.Current()), walls.Add(ImageOf(face.Current(), *steps.history));
+  for (const TopoDS_Face& face : EachFace(skin)) asGiven.Add(face), walls.Add(ImageOf(face, *steps.history));
   std::vector<TopoDS_Face> openings;
   bool pointsInwards = false;
-  for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next()) {
-    const TopoDS_Face& face = TopoDS::Face(it.Current());
+  for (const TopoDS_Face& face : EachFace(solid)) {
     pointsInwards |= asGiven.Contains(face.Reversed());
     if (!walls.Contains(face)) openings.push_back(face);
   }

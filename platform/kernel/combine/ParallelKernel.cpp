@@ -104,7 +104,7 @@ void Join(Beside& before, Beside& after) {
 
 KernelResult ParallelWire(const std::vector<EdgeOnSupport>& wire) {
   if (wire.empty()) throw KernelFailure("there is no wire");
-  try {
+  return Guarded("there is no parallel curve on this support", {wire.front().edge}, [&] {
     std::vector<Beside> sides;
     for (const EdgeOnSupport& each : wire) sides.push_back(ParallelOf(each));
     for (size_t i = 1; i < sides.size(); i++) Join(sides[i - 1], sides[i]);
@@ -127,10 +127,7 @@ KernelResult ParallelWire(const std::vector<EdgeOnSupport>& wire) {
     }
     result.shape = beside;
     return result;
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-    throw KernelFailure("there is no parallel curve on this support", {wire.front().edge});
-  }
+  });
 }
 
 }  // namespace kernel

@@ -2,13 +2,12 @@
 
 #include <Geom_Plane.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS_Iterator.hxx>
 #include <TopoDS_Shell.hxx>
 #include <ranges>
 
 #include "CompoundKernel.h"
-#include "KernelBasics.h"
 #include "OutcomeKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "TolerancesKernel.h"
 
@@ -20,11 +19,10 @@ constexpr int WORTH_IT = 2;  // how many times the faces of the part the solid m
 
 Bnd_Box RoughBoxOf(const TopoDS_Shape& wire) {
   Bnd_Box box;
-  for (TopoDS_Iterator edge(wire); edge.More(); edge.Next()) {
-    if (BRep_Tool::Degenerated(TopoDS::Edge(edge.Value()))) continue;
-    box.Add(MiddlePoint(TopoDS::Edge(edge.Value())));
-    for (TopoDS_Iterator end(edge.Value()); end.More(); end.Next())
-      box.Add(BRep_Tool::Pnt(TopoDS::Vertex(end.Value())));
+  for (const TopoDS_Edge& edge : EachPart<TopoDS_Edge>(wire)) {
+    if (BRep_Tool::Degenerated(edge)) continue;
+    box.Add(MiddlePoint(edge));
+    for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(edge)) box.Add(BRep_Tool::Pnt(end));
   }
   if (!box.IsVoid()) box.Enlarge(std::sqrt(box.SquareExtent()) / 4);  // arcs bulge
   return box;
@@ -61,14 +59,12 @@ class Part {
   int NbFaces() const { return int(_Faces.size()); }
 
   SolidPart Make() {
-    const BRep_Builder builder;
-    TopoDS_Shell shell;
-    builder.MakeShell(shell);
-    for (int face : _Faces) builder.Add(shell, _Thinned[face] = Thinned(face));
+    for (int face : _Faces) _Thinned[face] = Thinned(face);
+    TopoDS_Shell shell = ShellOf(std::views::values(_Thinned));
     shell.Closed(Standard_True);
     TopoDS_Solid solid;
-    builder.MakeSolid(solid);
-    builder.Add(solid, shell);
+    BRep_Builder().MakeSolid(solid);
+    BRep_Builder().Add(solid, shell);
     return {solid, [this](const TopoDS_Face& face) {
               const auto found = _Thinned.find(_Graph.FindFace(face));
               return found == _Thinned.end() ? TopoDS_Face() : found->second;
@@ -78,8 +74,7 @@ class Part {
   // The whole solid with the changed part in the place of the old one.
   std::optional<KernelResult> PutBack(const TopoDS_Shape& whole, const KernelResult& change) {
     NCollection_DataMap<TopoDS_Shape, TopoDS_Face, TopTools_ShapeMapHasher> now;  // as the new shell uses them
-    for (TopExp_Explorer face(change.shape, TopAbs_FACE); face.More(); face.Next())
-      now.Bind(face.Current(), TopoDS::Face(face.Current()));
+    for (const TopoDS_Face& face : EachFace(change.shape)) now.Bind(face, face);
     const TopTools_MapOfShape old = OldCells(CompoundOf(std::views::values(_Thinned)), TopAbs_EDGE, *change.history);
 
     KernelResult result;  // from faces to their thinned selves, through the change, and to the completed ones
@@ -105,19 +100,16 @@ class Part {
         faces.push_back(completed);
       }
     }
-    for (TopExp_Explorer fresh(change.shape, TopAbs_FACE); fresh.More(); fresh.Next())  // in a stable order
-      if (now.IsBound(fresh.Current())) faces.push_back(TopoDS::Face(fresh.Current()));
+    for (const TopoDS_Face& fresh : EachFace(change.shape))  // in a stable order
+      if (now.IsBound(fresh)) faces.push_back(fresh);
     result.history->Merge(change.history);
     result.history->Merge(completion);
 
-    const BRep_Builder builder;
-    TopoDS_Shell shell;
-    builder.MakeShell(shell);
-    for (const TopoDS_Face& face : faces) builder.Add(shell, face);
+    TopoDS_Shell shell = ShellOf(faces);
     if (!BRep_Tool::IsClosed(shell)) return {};
     shell.Closed(Standard_True);
     result.shape = whole.EmptyCopied().Oriented(TopAbs_FORWARD);
-    builder.Add(result.shape, shell);
+    BRep_Builder().Add(result.shape, shell);
     return result;
   }
 
@@ -133,15 +125,15 @@ class Part {
   bool Read(int face) {
     std::vector<std::pair<TopoDS_Shape, Bnd_Box>> wires;
     size_t outer = 0;
-    for (TopoDS_Iterator wire(_Graph.Face(face).Oriented(TopAbs_FORWARD)); wire.More(); wire.Next()) {
-      wires.push_back({wire.Value(), RoughBoxOf(wire.Value())});
+    for (const TopoDS_Shape& wire : EachPart(_Graph.Face(face).Oriented(TopAbs_FORWARD))) {
+      wires.push_back({wire, RoughBoxOf(wire)});
       if (wires.back().second.SquareExtent() > wires[outer].second.SquareExtent()) outer = wires.size() - 1;
     }
     for (size_t i = 0; i < wires.size(); i++) {
       if (i == outer || !wires[i].second.IsOut(_Region)) continue;
       Hole hole{face, wires[i].first};
-      for (TopoDS_Iterator edge(hole.wire); edge.More(); edge.Next())
-        if (const int link = _Graph.FindLink(edge.Value()); link >= 0) {
+      for (const TopoDS_Shape& edge : EachPart(hole.wire))
+        if (const int link = _Graph.FindLink(edge); link >= 0) {
           hole.links.push_back(link);
           _HoleOf[{face, link}] = int(_Holes.size());
         }
@@ -197,8 +189,8 @@ class Part {
     for (const TopoDS_Shape& wire : LeftHoles(index)) left.Add(wire);
     if (left.IsEmpty()) return face;
     TopoDS_Shape thinned = face.EmptyCopied().Oriented(TopAbs_FORWARD);
-    for (TopoDS_Iterator wire(face.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next())
-      if (!left.Contains(wire.Value())) BRep_Builder().Add(thinned, wire.Value());
+    for (const TopoDS_Shape& wire : EachPart(face.Oriented(TopAbs_FORWARD)))
+      if (!left.Contains(wire)) BRep_Builder().Add(thinned, wire);
     return TopoDS::Face(thinned.Oriented(face.Orientation()));
   }
 
@@ -207,12 +199,11 @@ class Part {
     const std::vector<TopoDS_Shape> left = LeftHoles(index);
     if (left.empty()) return face;
     if (!HoldsSameBorders(face, _Graph.Face(index))) return {};
-    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
-      if (!old.Contains(edge.Current()) && !Encloses(_Region, BoxOf(edge.Current()))) return {};
+    for (const TopoDS_Edge& edge : EachEdge(face))
+      if (!old.Contains(edge) && !Encloses(_Region, BoxOf(edge))) return {};
     const BRep_Builder builder;
     TopoDS_Shape whole = face.EmptyCopied().Oriented(TopAbs_FORWARD);
-    for (TopoDS_Iterator wire(face.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next())
-      builder.Add(whole, wire.Value());
+    for (const TopoDS_Shape& wire : EachPart(face.Oriented(TopAbs_FORWARD))) builder.Add(whole, wire);
     for (const TopoDS_Shape& wire : left) builder.Add(whole, wire);
     return TopoDS::Face(whole.Oriented(face.Orientation()));
   }

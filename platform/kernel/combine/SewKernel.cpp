@@ -6,18 +6,19 @@
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepLib.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
-#include <TopoDS_Compound.hxx>
 #include <TopoDS_Shell.hxx>
 #include <TopoDS_Solid.hxx>
 
+#include "Cells.h"
 #include "CompoundKernel.h"
 #include "EnclosureKernel.h"
 #include "FaceGraph.h"
 #include "FillWireKernel.h"
 #include "GuardedKernel.h"
-#include "KernelBasics.h"
 #include "NormalFormKernel.h"
+#include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WallKernel.h"
@@ -38,10 +39,10 @@ TopoDS_Shape SolidIfClosed(const TopoDS_Shape& shape) {
 // Every edge lies between two faces that run along it in opposite senses.
 bool Closes(const TopoDS_Shape& shell) {
   std::unordered_map<const TopoDS_TShape*, std::pair<int, int>> uses;  // forward and reversed
-  for (TopExp_Explorer edge(shell, TopAbs_EDGE); edge.More(); edge.Next()) {
-    if (BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) continue;
-    auto& [forward, reversed] = uses[edge.Current().TShape().get()];
-    ++(edge.Current().Orientation() == TopAbs_REVERSED ? reversed : forward);
+  for (const TopoDS_Edge& edge : EachEdge(shell)) {
+    if (BRep_Tool::Degenerated(edge)) continue;
+    auto& [forward, reversed] = uses[edge.TShape().get()];
+    ++(edge.Orientation() == TopAbs_REVERSED ? reversed : forward);
   }
   return std::ranges::all_of(uses, [](const auto& use) { return use.second == std::pair(1, 1); });
 }
@@ -53,10 +54,9 @@ TopoDS_Shape WithLids(const TopoDS_Shape& skin, const std::vector<TopoDS_Shape>&
   std::unordered_map<const TopoDS_TShape*, TopAbs_Orientation> sides;
   TopoDS_Shell closed;
   BRep_Builder().MakeShell(closed);
-  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next()) {
-    BRep_Builder().Add(closed, face.Current());
-    for (TopExp_Explorer edge(face.Current(), TopAbs_EDGE); edge.More(); edge.Next())
-      sides[edge.Current().TShape().get()] = edge.Current().Orientation();
+  for (const TopoDS_Face& face : EachFace(skin)) {
+    BRep_Builder().Add(closed, face);
+    for (const TopoDS_Edge& edge : EachEdge(face)) sides[edge.TShape().get()] = edge.Orientation();
   }
   for (const TopoDS_Shape& lid : lids) {
     TopExp_Explorer edge(lid, TopAbs_EDGE);
@@ -76,7 +76,7 @@ void LeaveHoles(std::vector<TopoDS_Shape>& lids) {
     for (size_t j = i + 1; j < lids.size(); j++) {
       const TopoDS_Face &outer = TopoDS::Face(lids[i]), &inner = TopoDS::Face(lids[j]);
       if (FormOf(outer).kind != SurfaceKind::Plane || !OnSameSurface(outer, inner) ||
-          LocateInFace(outer, PointAt(inner, InnerParameter(inner))) >= 0)
+          LocateInFace(outer, InnerPoint(inner)) >= 0)
         continue;
       for (const TopAbs_Orientation side : {TopAbs_FORWARD, TopAbs_REVERSED}) {
         BRepBuilderAPI_MakeFace maker(outer);
@@ -100,11 +100,9 @@ static KernelResult SewnAsTheyAre(const std::vector<TopoDS_Shape>& skins, double
   const TopoDS_Shape sewn = Unpacked(sewing.SewedShape());
   if (sewn.IsNull()) throw KernelFailure("the skins cannot be joined", skins);
   const auto modified = [&](const TopoDS_Shape& cell) {
-    TopTools_ListOfShape images;
-    if (sewing.IsModifiedSubShape(cell)) images.Append(sewing.ModifiedSubShape(cell));
-    return images;
+    return sewing.IsModifiedSubShape(cell) ? ListOf({sewing.ModifiedSubShape(cell)}) : TopTools_ListOfShape();
   };
-  return StepOf(skins, SolidIfClosed(sewn), {modified, [](auto&) { return TopTools_ListOfShape(); }});
+  return StepOf(skins, SolidIfClosed(sewn), {modified, {}});
 }
 
 KernelResult Sew(const std::vector<TopoDS_Shape>& skins, double tolerance) {
@@ -116,18 +114,16 @@ KernelResult Sew(const std::vector<TopoDS_Shape>& skins, double tolerance) {
   });
 }
 
-static std::optional<KernelResult> SewnSolid(const TopoDS_Shape& read) try {
-  std::vector<TopoDS_Shape> faces;
-  for (TopExp_Explorer face(read, TopAbs_FACE); face.More(); face.Next()) faces.push_back(face.Current());
-  for (const double gap : {LengthTolerance, 10 * LengthTolerance}) {
-    KernelResult sewn = Guarded("the faces cannot be joined", faces, [&] { return SewnAsTheyAre(faces, gap); });
-    if (IsOpen(sewn.shape)) continue;  // the kernel may crash as it divides what is left of a broken face
-    sewn.Then(ToSolid(sewn.shape));
-    return sewn;
-  }
-  return {};
-} catch (const KernelFailure&) {
-  return {};
+static std::optional<KernelResult> SewnSolid(const TopoDS_Shape& read) {
+  return OrNone([&]() -> std::optional<KernelResult> {
+    for (const double gap : {LengthTolerance, 10 * LengthTolerance}) {
+      KernelResult sewn = SewnAsTheyAre(CellListOf(read, TopAbs_FACE), gap);
+      if (IsOpen(sewn.shape)) continue;  // the kernel may crash as it divides what is left of a broken face
+      sewn.Then(ToSolid(sewn.shape));
+      return sewn;
+    }
+    return {};
+  });
 }
 
 static KernelResult SolidEvenOfLooseFaces(const TopoDS_Shape& read) {
@@ -151,17 +147,13 @@ KernelResult SolidFrom(const TopoDS_Shape& read) {
 KernelResult JoinNeighbours(const std::vector<std::vector<TopoDS_Shape>>& shells, bool solid) {
   KernelResult result;
   if (shells.empty()) return result;
-  TopoDS_Solid whole;
-  TopoDS_Compound skins;
   if (solid)
-    BRep_Builder().MakeSolid(whole), result.shape = whole;
+    BRep_Builder().MakeSolid(TopoDS::Solid(result.shape));
   else
-    BRep_Builder().MakeCompound(skins), result.shape = skins;
+    result.shape = CompoundOf({});
   int outer = 0;
   for (const std::vector<TopoDS_Shape>& faces : shells) {
-    TopoDS_Shell shell;
-    BRep_Builder().MakeShell(shell);
-    for (const TopoDS_Shape& face : faces) BRep_Builder().Add(shell, face);
+    TopoDS_Shell shell = ShellOf(faces);
     if (solid && !Closes(shell)) throw KernelFailure("the faces do not close a solid", {faces.front()});
     shell.Closed(solid || BRep_Tool::IsClosed(shell));
     if (solid && shells.size() > 1) outer += MeasureVolume(shell).amount > 0;
@@ -187,13 +179,14 @@ KernelResult CloseShell(const TopoDS_Shape& skin) {
   }
   LeaveHoles(lids);
   if (const TopoDS_Shape closed = WithLids(skin, lids); !closed.IsNull())
-    return OutcomeOf({skin}, SolidIfClosed(closed),
-                     {[](auto&) { return TopTools_ListOfShape(); }, [](auto&) { return TopTools_ListOfShape(); }});
+    return OutcomeOf({skin}, SolidIfClosed(closed), KernelImages());
   skins.insert(skins.end(), lids.begin(), lids.end());
   KernelResult result = Sew(skins);
-  TopExp_Explorer face(result.shape, TopAbs_FACE);  // of lids that lie on each other the kernel leaves no border
-  while (face.More() && face.Current().NbChildren() > 0) face.Next();
-  if (result.shape.ShapeType() != TopAbs_SOLID || face.More()) throw KernelFailure("the skin cannot be closed", {skin});
+  const auto hasBorder = [](auto& face) {
+    return face.NbChildren() > 0;
+  };  // none is left of lids that lie on each other
+  if (result.shape.ShapeType() != TopAbs_SOLID || !std::ranges::all_of(EachFace(result.shape), hasBorder))
+    throw KernelFailure("the skin cannot be closed", {skin});
   return result;
 }
 

@@ -3,9 +3,10 @@
 #include <BRepTools_ReShape.hxx>
 #include <TopTools_MapOfOrientedShape.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS_Shell.hxx>
 
-#include "KernelBasics.h"
+#include "Cells.h"
+#include "CompoundKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -16,19 +17,15 @@ bool IsSkin(const TopoDS_Shape& shape) {
 }
 
 TopoDS_Shape AsShell(const TopoDS_Shape& skin) {
-  TopoDS_Shell shell;
-  BRep_Builder().MakeShell(shell);
-  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next()) BRep_Builder().Add(shell, face.Current());
-  return shell;
+  return ShellOf(EachFace(skin));
 }
 
 KernelResult CloseFlatBorders(const TopoDS_Shape& skin) {
   KernelResult closed = CloseShell(skin);
   TopTools_MapOfShape own;
-  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next())
-    own.Add(ImageOf(face.Current(), *closed.history));
-  for (TopExp_Explorer face(closed.shape, TopAbs_FACE); face.More(); face.Next())
-    if (!own.Contains(face.Current()) && FormOf(TopoDS::Face(face.Current())).kind != SurfaceKind::Plane)
+  for (const TopoDS_Face& face : EachFace(skin)) own.Add(ImageOf(face, *closed.history));
+  for (const TopoDS_Face& face : EachFace(closed.shape))
+    if (!own.Contains(face) && FormOf(face).kind != SurfaceKind::Plane)
       throw KernelFailure("the border of the skin is not flat", {skin});
   return closed;
 }
@@ -39,12 +36,6 @@ TopoDS_Shape ImageOf(const TopoDS_Shape& cell, const BRepTools_History& steps) {
 }
 
 namespace {
-
-std::vector<TopoDS_Shape> CellsOf(const TopoDS_Shape& shape, TopAbs_ShapeEnum type) {
-  TopTools_IndexedMapOfShape cells;
-  TopExp::MapShapes(shape, type, cells);
-  return {cells.cbegin(), cells.cend()};
-}
 
 // Whether an edge can take the place of its copy in all faces around that: they lie on surfaces that it runs on.
 bool RunsOnFacesOf(const TopoDS_Edge& edge, const TopoDS_Edge& copy,
@@ -61,7 +52,7 @@ bool RunsOnFacesOf(const TopoDS_Edge& edge, const TopoDS_Edge& copy,
 bool RunsBackwards(const TopoDS_Edge& edge, const TopoDS_Edge& copy) {
   const auto pointAt = [](const TopoDS_Edge& each, double fraction) {
     const TopoDS_Edge forward = TopoDS::Edge(each.Oriented(TopAbs_FORWARD));
-    return BRepAdaptor_Curve(forward).Value(ParameterAt(forward, fraction));
+    return PointAt(forward, fraction);
   };
   return pointAt(edge, 0.1).Distance(pointAt(copy, 0.1)) > pointAt(edge, 0.1).Distance(pointAt(copy, 0.9));
 }
@@ -74,7 +65,7 @@ void BringBack(const TopoDS_Shape& skin, const BRepTools_History& closing, const
   BRepTools_ReShape back;
   TopTools_MapOfShape returned;
   for (const TopAbs_ShapeEnum type : {TopAbs_FACE, TopAbs_EDGE, TopAbs_VERTEX}) {
-    for (const TopoDS_Shape& each : CellsOf(skin, type)) {
+    for (const TopoDS_Shape& each : CellListOf(skin, type)) {
       const TopTools_ListOfShape& copies = closing.Modified(each);
       if (copies.Extent() != 1 || closing.Modified(each).First().IsSame(each)) continue;
       const TopoDS_Shape copy = copies.First().Oriented(TopAbs_FORWARD);
@@ -95,7 +86,7 @@ void BringBack(const TopoDS_Shape& skin, const BRepTools_History& closing, const
   // What has come back has no history.
   Handle(BRepTools_History) history = new BRepTools_History;
   for (const TopAbs_ShapeEnum type : {TopAbs_FACE, TopAbs_EDGE, TopAbs_VERTEX}) {
-    for (const TopoDS_Shape& cell : CellsOf(skin, type)) {
+    for (const TopoDS_Shape& cell : CellListOf(skin, type)) {
       if (result.history->IsRemoved(cell)) history->Remove(cell);
       for (const TopoDS_Shape& image : result.history->Modified(cell))
         if (!image.IsSame(cell)) history->AddModified(cell, image);
@@ -113,27 +104,23 @@ KernelResult WorkAsSolid(
     const std::function<KernelResult(const TopoDS_Shape& skin)>& fill) {
   const KernelResult filled = fill(skin);
   TopTools_MapOfShape own, fillings;
-  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next())
-    own.Add(ImageOf(face.Current(), *filled.history));
+  for (const TopoDS_Face& face : EachFace(skin)) own.Add(ImageOf(face, *filled.history));
   const TopoDS_Shape closed = filled.shape;
   bool turned = false;  // the skin's normals point into the solid
   TopTools_MapOfOrientedShape used;
-  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next()) used.Add(face.Current());
-  for (TopExp_Explorer face(closed, TopAbs_FACE); face.More(); face.Next())
-    turned = turned || used.Contains(face.Current().Reversed());
+  for (const TopoDS_Face& face : EachFace(skin)) used.Add(face);
+  for (const TopoDS_Face& face : EachFace(closed)) turned = turned || used.Contains(face.Reversed());
   const KernelResult done = algorithm(closed, *filled.history);
-  for (TopExp_Explorer face(closed, TopAbs_FACE); face.More(); face.Next())
-    if (!own.Contains(face.Current())) fillings.Add(ImageOf(face.Current(), *done.history));
+  for (const TopoDS_Face& face : EachFace(closed))
+    if (!own.Contains(face)) fillings.Add(ImageOf(face, *done.history));
 
-  TopoDS_Shell shell;
-  BRep_Builder().MakeShell(shell);
-  for (TopExp_Explorer face(done.shape, TopAbs_FACE); face.More(); face.Next())
-    if (!fillings.Contains(face.Current()))
-      BRep_Builder().Add(shell, turned ? face.Current().Reversed() : face.Current());
+  std::vector<TopoDS_Shape> faces;
+  for (const TopoDS_Shape& face : EachFace(done.shape))
+    if (!fillings.Contains(face)) faces.push_back(turned ? face.Reversed() : face);
   KernelResult steps;
   steps.Then(filled);
   steps.Then(done);
-  steps.shape = shell;
+  steps.shape = ShellOf(faces);
   BringBack(skin, *filled.history, *done.history, steps);
   return steps;
 }

@@ -5,14 +5,14 @@
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_SphericalSurface.hxx>
-#include <TopoDS_Iterator.hxx>
 #include <TopoDS_Wire.hxx>
 
 #include "Cells.h"
+#include "CompoundKernel.h"
 #include "FaceGraph.h"
-#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -39,7 +39,7 @@ gp_Ax3 BegunAtEdge(const FaceGraph& graph, const SurfaceForm& form) {
 
 // Whether a border runs otherwise than around the axis: the skin has a hole or a gap, or ends askew.
 bool IsOpenBetweenEnds(const FaceGraph& graph, const SurfaceForm& form) {
-  return std::any_of(graph.Links().begin(), graph.Links().end(), [&](const FaceGraph::Link& link) {
+  return std::ranges::any_of(graph.Links(), [&](const FaceGraph::Link& link) {
     const CurveForm border = FormOf(link.edge);
     return link.second < 0 && (border.kind != CurveKind::Circle ||
                                !border.frame.Direction().IsParallel(form.frame.Direction(), SmoothAngle));
@@ -52,8 +52,8 @@ std::pair<double, double> ReachAlong(const FaceGraph& graph, const gp_Ax3& frame
   double low = 1e100, high = -1e100;
   for (const FaceGraph::Link& link : graph.Links())
     for (int i = 0; i <= Steps; i++) {
-      const gp_Pnt point = BRepAdaptor_Curve(link.edge).Value(ParameterAt(link.edge, double(i) / Steps));
-      const double at = gp_Vec(frame.Location(), point).Dot(frame.Direction());
+      const gp_Pnt point = PointAt(link.edge, double(i) / Steps);
+      const double at = HeightOver(frame, point);
       low = std::min(low, at), high = std::max(high, at);
     }
   return {low, high};
@@ -87,40 +87,34 @@ KernelResult WholeTurnOf(const TopoDS_Shape& skin, double longer) {
   for (int face = 1; face < graph.NbFaces(); face++)
     if (!OnSameSurface(first, graph.Face(face))) return {};
   TopoDS_Shape whole = AllAround(graph, form, longer);
-  const gp_Pnt inside = PointAt(first, InnerParameter(first));
+  const gp_Pnt inside = InnerPoint(first);
   if (OutwardNormal(first, inside).Dot(OutwardNormal(TopoDS::Face(whole), inside)) < 0) whole.Reverse();
   whole = ToNormalForm(whole).shape;
   const auto modified = [&](const TopoDS_Shape& cell) {
-    TopTools_ListOfShape images;
-    for (TopExp_Explorer face(whole, TopAbs_FACE); face.More() && cell.ShapeType() == TopAbs_FACE; face.Next())
-      images.Append(face.Current());
-    return images;
+    return cell.ShapeType() == TopAbs_FACE ? ListOf(FacesIn(whole)) : TopTools_ListOfShape();
   };
-  return StepOf({skin}, whole, {modified, [](auto&) { return TopTools_ListOfShape(); }});
+  return StepOf({skin}, whole, {modified, {}});
 }
 
 KernelResult WithoutHoles(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& border) {
   const FaceGraph graph(skin);
   BRepTools_ReShape closed;
-  bool areAny = false;
   const auto isOpen = [&](const TopoDS_Shape& edge) {
     const bool isNamed = border.empty() || HasCell(border, edge);
     return isNamed && graph.Links()[graph.FindLink(edge)].second < 0;
   };
   for (int face = 0; face < graph.NbFaces(); face++) {
     const TopoDS_Wire outer = BRepTools::OuterWire(graph.Face(face));
-    for (TopoDS_Iterator wire(graph.Face(face)); wire.More(); wire.Next()) {
-      if (wire.Value().IsSame(outer)) continue;
+    for (const TopoDS_Shape& wire : EachPart(graph.Face(face))) {
+      if (wire.IsSame(outer)) continue;
       bool isHole = true;
-      for (TopoDS_Iterator edge(wire.Value()); edge.More() && isHole; edge.Next()) isHole = isOpen(edge.Value());
+      for (TopoDS_Iterator edge(wire); edge.More() && isHole; edge.Next()) isHole = isOpen(edge.Value());
       if (!isHole) continue;
-      closed.Remove(wire.Value());
-      for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next()) closed.Remove(edge.Value());
-      areAny = true;
+      closed.Remove(wire);
+      for (const TopoDS_Shape& edge : EachPart(wire)) closed.Remove(edge);
     }
   }
-  if (areAny) return StepOf(skin, closed);
-  return {skin};
+  return StepOf(skin, closed);
 }
 
 }  // namespace kernel

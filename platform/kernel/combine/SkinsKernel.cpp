@@ -1,5 +1,6 @@
 #include "SkinsKernel.h"
 
+#include <BRepAlgoAPI_BuilderAlgo.hxx>
 #include <BRepAlgoAPI_Splitter.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
@@ -10,22 +11,22 @@
 #include <Geom_SphericalSurface.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
 #include <TopTools_HSequenceOfShape.hxx>
+#include <TopTools_ListOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS_Compound.hxx>
-#include <TopoDS_Iterator.hxx>
-#include <TopoDS_Shell.hxx>
 #include <gp_Circ.hxx>
 #include <gp_Cylinder.hxx>
 
 #include "CompoundKernel.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
-#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "Patience.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
+#include "SolidLocator.h"
 
 inline namespace kernel {
 
@@ -35,7 +36,7 @@ namespace {
 bool LiesBehind(const FaceGraph& graph, const std::vector<int>& piece, const TopoDS_Shape& cutter) {
   double farthest = -1, side = 0;
   for (const int i : piece) {
-    const gp_Pnt point = PointAt(graph.Face(i), InnerParameter(graph.Face(i)));
+    const gp_Pnt point = InnerPoint(graph.Face(i));
     const BRepExtrema_DistShapeShape distance(BRepBuilderAPI_MakeVertex(point), cutter);
     for (int k = 1; k <= distance.NbSolution(); k++) {
       if (distance.SupportTypeShape2(k) != BRepExtrema_IsInFace || distance.Value() <= farthest) continue;
@@ -72,19 +73,6 @@ std::vector<int> DepthsOf(const FaceGraph& graph, const std::vector<std::vector<
   return depths;
 }
 
-TopoDS_Shape ShellOf(const FaceGraph& graph, const std::vector<int>& piece) {
-  BRep_Builder builder;
-  TopoDS_Shell shell;
-  builder.MakeShell(shell);
-  for (const int face : piece) builder.Add(shell, graph.Face(face));
-  return shell;
-}
-
-KernelImages NoImages() {
-  return {[](const TopoDS_Shape&) { return TopTools_ListOfShape(); },
-          [](const TopoDS_Shape&) { return TopTools_ListOfShape(); }};
-}
-
 double ReachOf(const gp_Ax3& frame, const Bnd_Box& box) {
   const gp_Pnt low = box.CornerMin(), high = box.CornerMax();
   return 1.1 * (low.Distance(high) + std::max(frame.Location().Distance(low), frame.Location().Distance(high)));
@@ -101,11 +89,8 @@ static KernelResult KeepPieces(const TopoDS_Shape& skin, const std::vector<TopoD
   CheckGiven(inputs);
   return Guarded("the skin cannot be cut", inputs, [&]() -> KernelResult {
     BRepAlgoAPI_Splitter splitter;
-    TopTools_ListOfShape arguments, tools;
-    arguments.Append(skin);
-    for (const TopoDS_Shape& cutter : cutters) tools.Append(cutter);
-    splitter.SetArguments(arguments);
-    splitter.SetTools(tools);
+    splitter.SetArguments(ListOf({skin}));
+    splitter.SetTools(ListOf(cutters));
     splitter.SetNonDestructive(Standard_True);
     BuildInTime(splitter);
     if (splitter.HasErrors()) throw KernelFailure("the skin cannot be cut", inputs);
@@ -118,14 +103,11 @@ static KernelResult KeepPieces(const TopoDS_Shape& skin, const std::vector<TopoD
       if (!old.Contains(link.edge)) cuts.Add(link.edge);
 
     const std::vector<std::vector<int>> pieces = PiecesOf(graph, cuts);
-    BRep_Builder builder;
-    TopoDS_Compound kept;
-    builder.MakeCompound(kept);
+    std::vector<TopoDS_Shape> kept;
     const std::vector<bool> isKept = choose(graph, pieces, cuts);
     for (size_t i = 0; i < pieces.size(); i++)
-      if (isKept[i]) builder.Add(kept, ShellOf(graph, pieces[i]));
-    if (kept.NbChildren() == 0) return {};
-    return OutcomeOf(inputs, kept, ImagesOf(splitter));
+      if (isKept[i]) kept.push_back(ShellOf(FacesOf(graph, pieces[i])));
+    return kept.empty() ? KernelResult() : OutcomeOf(inputs, CompoundOf(kept), ImagesOf(splitter));
   });
 }
 
@@ -186,7 +168,7 @@ KernelResult FreeBorder(const TopoDS_Shape& skin) {
   for (const TopoDS_Shape& edge : FreeEdges(skin)) edges->Append(edge);
   if (edges->IsEmpty()) return {};
   ShapeAnalysis_FreeBounds::ConnectEdgesToWires(edges, LengthTolerance, Standard_True, wires);
-  return OutcomeOf({skin}, CompoundOf(*wires), NoImages());
+  return OutcomeOf({skin}, CompoundOf(*wires), KernelImages());
 }
 
 KernelResult TurnRound(const TopoDS_Shape& skin) {
@@ -228,14 +210,13 @@ TopoDS_Face CapOver(const gp_Ax3& frame, double radius, double height, const Top
   builder.MakeFace(cap, sphere, Precision::Confusion());
   builder.Add(cap, height > 0 ? border : TopoDS::Wire(border.Reversed()));
   const gp_Pnt2d top(M_PI, 0);
-  for (TopExp_Explorer it(border, TopAbs_EDGE); it.More(); it.Next()) {
+  for (const TopoDS_Edge& edge : EachEdge(border)) {
     CurvePiece half;
-    half.curve = BRep_Tool::Curve(TopoDS::Edge(it.Current()), half.first, half.last);
-    AddImage(TopoDS::Edge(it.Current()), ImageOn(Sheet(sphere), half, top), sphere, {});
+    half.curve = BRep_Tool::Curve(edge, half.first, half.last);
+    AddImage(edge, ImageOn(Sheet(sphere), half, top), sphere, {});
     constexpr double Least = 1e-6;  // the kernel's check often takes finer ones for open
-    builder.UpdateEdge(TopoDS::Edge(it.Current()), Least);
-    for (TopoDS_Iterator end(it.Current()); end.More(); end.Next())
-      builder.UpdateVertex(TopoDS::Vertex(end.Value()), Least);
+    builder.UpdateEdge(edge, Least);
+    for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(edge)) builder.UpdateVertex(end, Least);
   }
   if (height < 0) cap.Reverse();
   return cap;
@@ -243,6 +224,67 @@ TopoDS_Face CapOver(const gp_Ax3& frame, double radius, double height, const Top
 
 TopoDS_Shape SolidOf(const Bnd_Box& box) {
   return BRepPrimAPI_MakeBox(box.CornerMin(), box.CornerMax()).Solid();
+}
+
+namespace {
+
+constexpr double TRIM_PATIENCE = 3;  // seconds; what works takes less than two
+
+struct SolidFace {
+  TopoDS_Face face;
+  TopTools_IndexedMapOfShape parts;  // what the skin cut it into, with its edges
+};
+
+std::vector<TopoDS_Shape> PiecesOfFace(BRepAlgoAPI_BuilderAlgo& fuse, const TopoDS_Shape& face) {
+  const TopTools_ListOfShape pieces = fuse.Modified(face);
+  return pieces.IsEmpty() ? std::vector<TopoDS_Shape>{face} : std::vector<TopoDS_Shape>(pieces.begin(), pieces.end());
+}
+
+std::vector<SolidFace> CutFaces(BRepAlgoAPI_BuilderAlgo& fuse, const TopoDS_Shape& solid) {
+  std::vector<SolidFace> faces;
+  for (const TopoDS_Face& face : EachFace(solid)) {
+    faces.push_back({face, {}});
+    for (const TopoDS_Shape& piece : PiecesOfFace(fuse, face)) TopExp::MapShapes(piece, faces.back().parts);
+  }
+  return faces;
+}
+
+}  // namespace
+
+InnerSkin SkinInside(const TopoDS_Shape& skin, const TopoDS_Shape& solid) {
+  CheckGiven({skin, solid});
+  return Guarded("the skin cannot be trimmed", {skin, solid}, [&]() -> InnerSkin {
+    BRepAlgoAPI_BuilderAlgo fuse;
+    TopTools_ListOfShape both;
+    both.Append(skin);
+    for (const TopoDS_Shape& shell : EachShell(solid))
+      both.Append(shell);  // without the solid, which would be built anew for nothing
+    fuse.SetArguments(both);
+    fuse.SetNonDestructive(Standard_True);
+    BuildInTime(fuse, TRIM_PATIENCE);
+    if (fuse.HasErrors()) throw KernelFailure("the skin cannot be trimmed", {skin, solid});
+    const std::vector<SolidFace> walls = CutFaces(fuse, solid);
+
+    TopoDS_Compound inside = CompoundOf({});
+    SolidLocator locator(solid);
+    for (const TopoDS_Face& each : EachFace(skin))
+      for (const TopoDS_Shape& piece : PiecesOfFace(fuse, each)) {
+        if (std::ranges::any_of(walls, [&](auto& wall) { return wall.parts.Contains(piece); })) continue;
+        const TopoDS_Face& face = TopoDS::Face(piece);
+        if (locator.Locate(InnerPoint(face), LengthTolerance / 10) < 0) BRep_Builder().Add(inside, piece);
+      }
+    InnerSkin inner;
+    if (inside.NbChildren() == 0) return inner;
+    inner.result = OutcomeOf({skin, solid}, inside, ImagesOf(fuse));
+    for (const TopoDS_Edge& edge : FreeEdges(inside)) {
+      std::vector<TopoDS_Face> on;
+      for (const SolidFace& wall : walls)
+        if (wall.parts.Contains(edge)) on.push_back(wall.face);
+      for (const TopoDS_Edge& now : ImagesOf(std::vector{edge}, *inner.result.history))
+        inner.border.push_back({now, on});
+    }
+    return inner;
+  });
 }
 
 }  // namespace kernel

@@ -1,7 +1,8 @@
 #pragma once
-// Cuts skins, finds their borders and makes simple ones to cut with.
+// Cuts skins, finds their borders and what of them lies inside a solid, and makes simple ones to cut with.
 
 #include <Bnd_Box.hxx>
+#include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
 #include <TopoDS_Wire.hxx>
 #include <gp_Ax3.hxx>
@@ -42,5 +43,15 @@ TopoDS_Shape CylinderThrough(const gp_Ax3& frame, double radius, const Bnd_Box& 
 // sphere, or flat for no height. Refused from half a sphere on. `rim`: the circle, where it is there already.
 TopoDS_Face CapOver(const gp_Ax3& frame, double radius, double height, const TopoDS_Wire& rim = {});
 TopoDS_Shape SolidOf(const Bnd_Box& box);
+
+// The part of a skin that lies inside a solid, and where it ends.
+struct InnerSkin {
+  KernelResult result;  // a compound of faces; a null shape when nothing lies inside
+  // Every border edge of it with the faces of the solid that it lies on: none where the skin ends within the material.
+  std::vector<std::pair<TopoDS_Edge, std::vector<TopoDS_Face>>> border;
+};
+
+// What lies on the faces of the solid is not inside.
+InnerSkin SkinInside(const TopoDS_Shape& skin, const TopoDS_Shape& solid);
 
 }  // namespace kernel

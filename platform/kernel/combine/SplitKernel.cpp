@@ -1,6 +1,8 @@
 #include "SplitKernel.h"
 
+#include <BRepAlgoAPI_Splitter.hxx>
 #include <BRepTools_ReShape.hxx>
+#include <Standard_ErrorHandler.hxx>
 #include <TopTools_DataMapOfShapeInteger.hxx>
 #include <TopTools_DataMapOfShapeShape.hxx>
 
@@ -8,7 +10,11 @@
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
 #include "FaceGraph.h"
-#include "KernelBasics.h"
+#include "GuardedKernel.h"
+#include "NormalFormKernel.h"
+#include "OutcomeKernel.h"
+#include "Patience.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
 #include "SkinsKernel.h"
@@ -73,18 +79,17 @@ Pieces CutSolids(const TopoDS_Shape& solids, const std::vector<Blade>& blades) {
   for (const Blade& blade : blades) skins.push_back(blade.skin);
   Pieces pieces;
   pieces.result = CutBySkin(solids, skins.size() == 1 ? skins.front() : CompoundOf(skins));
-  for (TopExp_Explorer it(pieces.result.shape, TopAbs_SOLID); it.More(); it.Next())
-    pieces.all.push_back({it.Current(), std::vector<Piece::Touch>(blades.size())});
+  for (const TopoDS_Shape& solid : EachSolid(pieces.result.shape))
+    pieces.all.push_back({solid, std::vector<Piece::Touch>(blades.size())});
   for (size_t i = 0; i < blades.size(); i++) {
     TopTools_DataMapOfShapeShape onBlade;
-    for (TopExp_Explorer face(blades[i].skin, TopAbs_FACE); face.More(); face.Next())
-      for (const TopoDS_Shape& image : ImagesOf(std::vector{face.Current()}, *pieces.result.history))
-        onBlade.Bind(image, face.Current()), pieces.onBlades.Bind(image, face.Current());
+    for (const TopoDS_Face& face : EachFace(blades[i].skin))
+      for (const TopoDS_Shape& image : ImagesOf(std::vector{face}, *pieces.result.history))
+        onBlade.Bind(image, face), pieces.onBlades.Bind(image, face);
     for (Piece& piece : pieces.all)
-      for (TopExp_Explorer it(piece.shape, TopAbs_FACE); it.More(); it.Next()) {
-        const TopoDS_Shape* origin = onBlade.Seek(it.Current());
+      for (const TopoDS_Face& face : EachFace(piece.shape)) {
+        const TopoDS_Shape* origin = onBlade.Seek(face);
         if (!origin) continue;
-        const TopoDS_Face& face = TopoDS::Face(it.Current());
         const gp_Pnt2d at = InnerParameter(face);
         const bool isBelow = OutwardNormal(face, at).Dot(OutwardNormal(TopoDS::Face(*origin), PointAt(face, at))) > 0;
         (isBelow ? piece.touches[i].second : piece.touches[i].first) = true;
@@ -126,13 +131,13 @@ std::vector<std::vector<size_t>> GroupsOf(const std::vector<Piece>& pieces, cons
   TopTools_DataMapOfShapeInteger known;
   for (size_t i = 0; i < pieces.size(); i++) {
     groupOf[i] = i;
-    for (TopExp_Explorer face(pieces[i].shape, TopAbs_FACE); face.More(); face.Next()) {
-      if (all.onBlades.IsBound(face.Current())) continue;
-      if (const int* other = known.Seek(face.Current())) {
+    for (const TopoDS_Face& face : EachFace(pieces[i].shape)) {
+      if (all.onBlades.IsBound(face)) continue;
+      if (const int* other = known.Seek(face)) {
         const auto [to, from] = std::minmax({groupOf[i], groupOf[static_cast<size_t>(*other)]});
         std::replace(groupOf.begin(), groupOf.begin() + static_cast<long>(i) + 1, from, to);
       }
-      known.Bind(face.Current(), static_cast<int>(i));
+      known.Bind(face, static_cast<int>(i));
     }
   }
   std::vector<std::vector<size_t>> groups(pieces.size());
@@ -208,9 +213,9 @@ void GiveOwnCells(Pieces& pieces, std::vector<Piece>& kept) {
       const KernelResult own = WithOwnCells(shapes, others);
       pieces.result.Then(own);
       shapes.clear();
-      for (TopoDS_Iterator piece(own.shape); piece.More(); piece.Next()) {
-        kept[group[shapes.size()]].shape = piece.Value();
-        shapes.push_back(piece.Value());
+      for (const TopoDS_Shape& piece : EachPart(own.shape)) {
+        kept[group[shapes.size()]].shape = piece;
+        shapes.push_back(piece);
       }
     }
     others.insert(others.end(), shapes.begin(), shapes.end());
@@ -242,6 +247,71 @@ SplitOutcome SplitByBlades(const TopoDS_Shape& body, const std::vector<Blade>& b
   outcome.result.shape = shapes.size() == 1 ? shapes.front() : TopoDS_Shape(CompoundOf(shapes));
   outcome.result.history = pieces.result.history;
   return outcome;
+}
+
+namespace {
+
+constexpr double SameVolume = 1e-4;  // relative; the measure of free-form walls ends there
+
+// Whether the pieces are several, sound, and all that there was.
+bool AreAllOf(const std::vector<TopoDS_Shape>& pieces, const TopoDS_Shape& solid) {
+  const double whole = MeasureVolume(solid).amount;
+  double sum = 0;
+  for (const TopoDS_Shape& piece : pieces) {
+    const double volume = MeasureVolume(piece).amount;
+    if (volume < SameVolume * whole || !ChangeIsSound(solid, piece)) return false;
+    sum += volume;
+  }
+  return pieces.size() > 1 && std::abs(sum - whole) < SameVolume * whole;
+}
+
+// The solids with the pieces in the place of one of them, and what became of its walls on those beside it.
+KernelResult PutBack(const TopoDS_Shape& solids, const TopoDS_Shape& solid, const std::vector<TopoDS_Shape>& pieces,
+                     BRepAlgoAPI_Splitter& cut) {
+  BRepTools_ReShape changes;
+  for (const TopAbs_ShapeEnum type : {TopAbs_FACE, TopAbs_EDGE, TopAbs_VERTEX})
+    for (const TopoDS_Shape& cell : CellListOf(solid, type)) {  // turned as the solid uses them, like their images
+      const TopTools_ListOfShape images = cut.Modified(cell);
+      if (!images.IsEmpty())
+        changes.Replace(cell, images.Size() == 1 ? images.First() : TopoDS_Shape(CompoundOf(images)));
+    }
+  changes.Replace(solid, CompoundOf(pieces));
+  const auto modified = [&](const TopoDS_Shape& cell) {
+    TopTools_ListOfShape images = cut.Modified(cell);
+    const TopoDS_Shape copy = images.IsEmpty() ? changes.Apply(cell) : cell;
+    if (!copy.IsSame(cell)) images.Append(copy);
+    return images;
+  };
+  const std::vector<TopoDS_Shape> all = CellListOf(changes.Apply(solids), TopAbs_SOLID);
+  return StepOf({solids}, CompoundOf(all), {modified, {}});
+}
+
+}  // namespace
+
+KernelResult CutOneSolid(const TopoDS_Shape& solids, const TopoDS_Shape& solid, const std::vector<TopoDS_Shape>& skins,
+                         double slack) {
+  KernelResult result{solids};
+  std::vector<TopoDS_Shape> left = {solid};  // pieces so far
+  for (const TopoDS_Shape& skin : skins)
+    for (const TopoDS_Shape& piece : std::vector(left)) try {
+        OCC_CATCH_SIGNALS
+        BRepAlgoAPI_Splitter cut;
+        cut.SetArguments(ListOf({piece})), cut.SetTools(ListOf({skin}));
+        cut.SetNonDestructive(true);
+        cut.SetFuzzyValue(slack);
+        BuildInTime(cut);
+        if (cut.HasErrors()) continue;
+        const std::vector<TopoDS_Shape> pieces = CellListOf(cut.Shape(), TopAbs_SOLID);
+        if (!AreAllOf(pieces, piece)) continue;
+        result.Then(PutBack(result.shape, piece, pieces, cut));
+        std::erase_if(left, [&](const TopoDS_Shape& each) { return each.IsSame(piece); });
+        left.insert(left.end(), pieces.begin(), pieces.end());
+      } catch (const Standard_Failure& failure) {  // the next skin may do
+        Heed(failure);
+      }
+  if (left.size() < 2) throw KernelFailure("no skin cuts the solid", {solid});
+  result.Then(ToNormalForm(result.shape));
+  return result;
 }
 
 }  // namespace kernel

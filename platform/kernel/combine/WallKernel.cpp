@@ -11,8 +11,8 @@
 #include <ShapeFix_Edge.hxx>
 
 #include "CompoundKernel.h"
-#include "KernelBasics.h"
 #include "OrNoneKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
@@ -122,8 +122,7 @@ struct Seam {
 // In running order, or empty.
 std::vector<int> LinksAlong(const FaceGraph& graph, const TopoDS_Wire& border) {
   std::vector<int> links;
-  for (TopExp_Explorer edge(border, TopAbs_EDGE); edge.More(); edge.Next())
-    links.push_back(graph.FindLink(edge.Current()));
+  for (const TopoDS_Edge& edge : EachEdge(border)) links.push_back(graph.FindLink(edge));
   const auto meet = [&](int one, int other) {
     const FaceGraph::Link &a = graph.Links()[one], &b = graph.Links()[other];
     return a.start == b.start || a.start == b.end || a.end == b.start || a.end == b.end;
@@ -139,9 +138,7 @@ std::vector<int> LinksAlong(const FaceGraph& graph, const TopoDS_Wire& border) {
 
 TopoDS_Face FaceWithin(const Handle(Geom_Surface) & surface, const std::vector<TopoDS_Edge>& edges) {
   BRepBuilderAPI_MakeWire wire;
-  TopTools_ListOfShape all;
-  for (const TopoDS_Edge& edge : edges) all.Append(edge);
-  wire.Add(all);
+  wire.Add(ListOf(edges));
   if (!wire.IsDone() || !BRep_Tool::IsClosed(wire.Wire())) return {};
   for (const bool turned : {false, true}) {
     TopoDS_Face face;
@@ -172,7 +169,7 @@ bool AddSeams(std::vector<Seam> seams, std::vector<Lid>& lids) {
   while (!seams.empty()) {
     const Seam seam = seams.back();
     seams.pop_back();
-    const auto other = std::find_if(seams.begin(), seams.end(), [&](const Seam& each) { return each.Joins(seam); });
+    const auto other = std::ranges::find_if(seams, [&](const Seam& each) { return each.Joins(seam); });
     if (other == seams.end() || !add(seam, other->from)) return false;
     seams.erase(other);
     if (std::ranges::any_of(seams, [&](const Seam& each) { return each.Joins(seam); })) return false;
@@ -195,7 +192,7 @@ std::vector<TopoDS_Face> FindMissingFaces(const FaceGraph& graph, const TopoDS_W
   for (int link : links) {
     edges.push_back(graph.Links()[link].edge);
     borders.push_back({edges.back(), graph.Face(graph.Links()[link].first)});
-    insides.push_back(PointAt(borders.back().face, InnerParameter(borders.back().face)));
+    insides.push_back(InnerPoint(borders.back().face));
     candidates.push_back({Sheet(WallOn(graph, link)), {}});
     const GeomAbs_SurfaceType type = candidates.back().surface.Type();
     if (type != GeomAbs_Plane && type != GeomAbs_Cylinder) return {};
@@ -207,15 +204,14 @@ std::vector<TopoDS_Face> FindMissingFaces(const FaceGraph& graph, const TopoDS_W
       each.holds.push_back(
           LiesOn(borders[i], each.surface) &&
           (each.surface.Type() != GeomAbs_Plane || std::abs(each.surface.FootOf(insides[i], {}).distance) > ON_WALL));
-  const auto heldBy = [](const Candidate& each) { return std::count(each.holds.begin(), each.holds.end(), true); };
+  const auto heldBy = [](const Candidate& each) { return std::ranges::count(each.holds, true); };
   std::ranges::stable_sort(candidates, [&](const Candidate& a, const Candidate& b) { return heldBy(a) > heldBy(b); });
   std::vector<Lid> lids;
   std::vector<int> lidOf, used;
   for (size_t i = 0; i < links.size(); i++) {
-    const auto best =
-        std::find_if(candidates.begin(), candidates.end(), [&](const Candidate& each) { return each.holds[i]; });
+    const auto best = std::ranges::find_if(candidates, [&](const Candidate& each) { return each.holds[i]; });
     if (best == candidates.end()) return {};
-    const auto known = std::find(used.begin(), used.end(), int(best - candidates.begin()));
+    const auto known = std::ranges::find(used, int(best - candidates.begin()));
     lidOf.push_back(int(known - used.begin()));
     if (known == used.end()) used.push_back(int(best - candidates.begin())), lids.push_back({best->surface, {}});
     lids[lidOf.back()].edges.push_back(edges[i]);

@@ -2,21 +2,29 @@
 
 #include <GCPnts_AbscissaPoint.hxx>
 #include <GCPnts_UniformAbscissa.hxx>
+#include <GeomAdaptor_Curve.hxx>
+#include <GeomLib.hxx>
+#include <Geom_TrimmedCurve.hxx>
 #include <ShapeBuild_ReShape.hxx>
 #include <ShapeExtend_WireData.hxx>
 #include <ShapeFix_Wire.hxx>
 #include <TopoDS_Vertex.hxx>
 #include <TopoDS_Wire.hxx>
 
-#include "KernelBasics.h"
+#include "CompoundKernel.h"
+#include "CrossingKernel.h"
+#include "ExtendKernel.h"
 #include "OutcomeKernel.h"
+#include "ShapeBasics.h"
+#include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
 
 inline namespace kernel {
 
 KernelResult JoinWires(const std::vector<TopoDS_Shape>& pieces, double tolerance) {
   Handle(ShapeExtend_WireData) chain = new ShapeExtend_WireData;
   for (const TopoDS_Shape& piece : pieces)
-    for (TopExp_Explorer edge(piece, TopAbs_EDGE); edge.More(); edge.Next()) chain->Add(TopoDS::Edge(edge.Current()));
+    for (const TopoDS_Edge& edge : EachEdge(piece)) chain->Add(edge);
   if (chain->NbEdges() == 0) throw KernelFailure("there is nothing to join");
 
   Handle(ShapeBuild_ReShape) changes = new ShapeBuild_ReShape;
@@ -29,13 +37,7 @@ KernelResult JoinWires(const std::vector<TopoDS_Shape>& pieces, double tolerance
   for (int i = 2; i <= chain->NbEdges(); ++i)
     if (!TopExp::LastVertex(chain->Edge(i - 1), true).IsSame(TopExp::FirstVertex(chain->Edge(i), true)))
       throw KernelFailure("the pieces do not make one chain", pieces);
-  return OutcomeOf(pieces, fix.Wire(),
-                   {[&](const TopoDS_Shape& cell) {
-                      TopTools_ListOfShape image;
-                      image.Append(changes->Apply(cell));
-                      return image;
-                    },
-                    [](const TopoDS_Shape&) { return TopTools_ListOfShape(); }});
+  return OutcomeOf(pieces, fix.Wire(), {[&](const TopoDS_Shape& cell) { return ListOf({changes->Apply(cell)}); }, {}});
 }
 
 std::vector<gp_Pnt> PointsAlong(const TopoDS_Edge& edge, double sag, double step) {
@@ -65,6 +67,71 @@ std::vector<gp_Pnt> PointsAlong(const TopoDS_Edge& edge, double sag, double step
     // The distance falls with the square of the number of pieces.
     pieces = std::ceil(pieces * std::clamp(std::sqrt(farthest / sag), 1.1, 16.));
   }
+}
+
+// Takes the last edge off, and what is left of the length from the one before it.
+static KernelResult CutBackBeyond(const TopoDS_Wire& wire, const TopoDS_Edge& last, const TopoDS_Vertex& end,
+                                  double rest) {
+  TopoDS_Shape shorter = wire.EmptyCopied();
+  for (TopoDS_Iterator it(wire, Standard_False); it.More(); it.Next())
+    if (!it.Value().IsSame(last)) BRep_Builder().Add(shorter, it.Value());
+  if (shorter.NbChildren() == 0) throw KernelFailure("the wire is shorter than that", {wire});
+  const auto none = [](auto&) { return TopTools_ListOfShape(); };
+  KernelResult result = OutcomeOf({wire}, shorter, {none, none});
+  const TopoDS_Vertex start = TopExp::FirstVertex(last);
+  if (rest < -LengthTolerance)
+    result.Then(ExtendWire(TopoDS::Wire(result.shape), start.IsSame(end) ? TopExp::LastVertex(last) : start, rest));
+  return result;
+}
+
+KernelResult ExtendWire(const TopoDS_Wire& wire, const TopoDS_Vertex& end, double length, int continuity) {
+  if (wire.IsNull() || end.IsNull()) throw KernelFailure("a wire or its end is missing");
+  TopTools_IndexedDataMapOfShapeListOfShape edges;
+  TopExp::MapShapesAndAncestors(wire, TopAbs_VERTEX, TopAbs_EDGE, edges);
+  if (!edges.Contains(end) || edges.FindFromKey(end).Extent() != 1 || length == 0)
+    throw KernelFailure("only the free end of a wire can be moved", {end});
+  const TopoDS_Edge last = TopoDS::Edge(edges.FindFromKey(end).First().Oriented(TopAbs_FORWARD));
+  const bool atStart = TopExp::FirstVertex(last).IsSame(end);
+  double range[2];
+  Handle(Geom_Curve) curve = BRep_Tool::Curve(last, range[0], range[1]);
+  const int moved = atStart ? 0 : 1;
+  if (const double rest = length + MeasureLength(last).amount; length < 0 && rest < LengthTolerance)
+    return CutBackBeyond(wire, last, end, rest);
+  if (length > 0 && IsFree(WholeCurveOf(last))) {
+    gp_Pnt point;
+    gp_Vec tangent;
+    curve->D1(range[moved], point, tangent);
+    Handle(Geom_BoundedCurve) longer = new Geom_TrimmedCurve(curve, range[0], range[1]);
+    GeomLib::ExtendCurveToPoint(longer, point.Translated(tangent.Normalized() * (atStart ? -length : length)),
+                                continuity, !atStart);
+    curve = longer;
+    range[0] = longer->FirstParameter();
+    range[1] = longer->LastParameter();
+  } else {
+    curve = WholeCurveOf(last);
+    const GCPnts_AbscissaPoint reached(GeomAdaptor_Curve(curve), atStart ? -length : length, range[moved]);
+    range[moved] = reached.Parameter();
+  }
+
+  const BRep_Builder builder;
+  TopoDS_Edge edge;
+  builder.MakeEdge(edge, curve, BRep_Tool::Tolerance(last));
+  TopoDS_Vertex tip;
+  builder.MakeVertex(tip, curve->Value(range[moved]), BRep_Tool::Tolerance(end));
+  builder.Add(edge, (atStart ? tip : TopExp::FirstVertex(last)).Oriented(TopAbs_FORWARD));
+  builder.Add(edge, (atStart ? TopExp::LastVertex(last) : tip).Oriented(TopAbs_REVERSED));
+  builder.Range(edge, range[0], range[1]);
+  TopoDS_Shape result = wire.EmptyCopied();
+  for (TopoDS_Iterator it(wire, Standard_False); it.More(); it.Next())
+    builder.Add(result, it.Value().IsSame(last) ? edge.Oriented(it.Value().Orientation()) : it.Value());
+  return OutcomeOf({wire}, result,
+                   {[&](const TopoDS_Shape& cell) {
+                      TopTools_ListOfShape images;
+                      if (cell.IsSame(last)) images.Append(edge);
+                      if (cell.IsSame(end)) images.Append(tip);
+                      return images;
+                    },
+                    [](auto&) { return TopTools_ListOfShape(); }});
 }
 
 }  // namespace kernel

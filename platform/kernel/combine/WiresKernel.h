@@ -1,7 +1,9 @@
 #pragma once
-// Wires: put together from pieces, and as polylines.
+// Wires: put together from pieces, longer or shorter than they are, and as polylines.
 
 #include <TopoDS_Edge.hxx>
+#include <TopoDS_Vertex.hxx>
+#include <TopoDS_Wire.hxx>
 
 #include "ResultKernel.h"
 
@@ -14,5 +16,8 @@ KernelResult JoinWires(const std::vector<TopoDS_Shape>& pieces, double tolerance
 // Points along an edge, from the start of its curve to the end, both included: never farther apart than `step`, and the
 // chords between them never farther from the edge than `sag`.
 std::vector<gp_Pnt> PointsAlong(const TopoDS_Edge& edge, double sag, double step);
+
+// Extends an open wire beyond one of its end vertices, smoothly; a negative length cuts it back.
+KernelResult ExtendWire(const TopoDS_Wire& wire, const TopoDS_Vertex& end, double length, int continuity = 2);
 
 }  // namespace kernel

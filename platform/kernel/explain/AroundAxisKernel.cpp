@@ -4,10 +4,10 @@
 #include <gp_XY.hxx>
 
 #include "EditEffort.h"
-#include "KernelBasics.h"
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
 #include "RaysKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -168,8 +168,7 @@ class AxisForms {
   bool Turns(int face) const {
     const SurfaceForm& form = _Forms[face];
     return (form.kind == SurfaceKind::Cylinder || form.kind == SurfaceKind::Cone) &&
-           form.frame.Direction().IsParallel(_Frame.Direction(), SmoothAngle) &&
-           gp_Lin(_Frame.Axis()).Distance(form.frame.Location()) <= LengthTolerance;
+           AreOneAxis(_Frame.Axis(), form.frame.Axis());
   }
   bool IsSide(int face) const { return face >= 0 && !Turns(face) && !IsAcross(_Forms[face], _Frame.Direction()); }
   bool IsAlong(int face) const {  // a flat side
@@ -198,7 +197,7 @@ class AxisForms {
     if (_Sides.size() > MostSides || _Sections.size() > MostLines) return false;
     for (const FaceGraph::Link& link : _Graph.Links())
       for (const double fraction : {0., 0.5, 1.}) {
-        const gp_Pnt place = BRepAdaptor_Curve(link.edge).Value(ParameterAt(link.edge, fraction));
+        const gp_Pnt place = PointAt(link.edge, fraction);
         const gp_XY section = SectionOf(place), plan = PlanOf(gp_Vec(_Frame.Location(), place));
         _Low = std::min(_Low, section.Y()), _High = std::max(_High, section.Y());
         _Far = std::max(_Far, section.X());
@@ -221,7 +220,7 @@ class AxisForms {
     for (int face = 0; face < _Graph.NbFaces(); ++face)
       if (Turns(face) &&
           std::ranges::any_of(_Graph.LinksOf(face), [&](int link) { return IsSide(_Graph.Across(link, face)); }))
-        _CutOff.push_back(SectionOf(PointAt(_Graph.Face(face), InnerParameter(_Graph.Face(face)))));
+        _CutOff.push_back(SectionOf(InnerPoint(_Graph.Face(face))));
     AddLine(_Sections, {gp_XY(1, 0), _SideReach});
     // Rings in a hole with sides end between these and those around.
     std::vector<std::pair<double, double>> sides;
@@ -231,7 +230,7 @@ class AxisForms {
       for (const int link : _Graph.LinksOf(face))
         for (const double fraction : {0., 0.5, 1.}) {
           const TopoDS_Edge& edge = _Graph.Links()[link].edge;
-          const double radius = SectionOf(BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction))).X();
+          const double radius = SectionOf(PointAt(edge, fraction)).X();
           reach = {std::min(reach.first, radius), std::max(reach.second, radius)};
         }
       sides.push_back(reach);
@@ -354,7 +353,7 @@ class AxisForms {
       turn.adds = adds;
       for (int face = 0; face < _Graph.NbFaces(); ++face)
         if (const bool turns = Turns(face); turns || IsAcross(_Forms[face], _Frame.Direction()))
-          if (LiesOn(border, SectionOf(PointAt(_Graph.Face(face), InnerParameter(_Graph.Face(face))))))
+          if (LiesOn(border, SectionOf(InnerPoint(_Graph.Face(face)))))
             (turns ? turn.faces : turn.caps).push_back(_Graph.Face(face));
       if (turn.faces.empty()) continue;
       BRepBuilderAPI_MakePolygon profile;
@@ -384,9 +383,7 @@ class AxisForms {
         if (AreaOf(border) <= 0) continue;
         std::vector<TopoDS_Face> walls;
         for (int face = 0; face < _Graph.NbFaces(); ++face)
-          if (IsAlong(face) &&
-              LiesOn(border,
-                     PlanOf(gp_Vec(_Frame.Location(), PointAt(_Graph.Face(face), InnerParameter(_Graph.Face(face)))))))
+          if (IsAlong(face) && LiesOn(border, PlanOf(gp_Vec(_Frame.Location(), InnerPoint(_Graph.Face(face))))))
             walls.push_back(_Graph.Face(face));
         if (walls.size() < 2) continue;
         const auto [low, high] = ExtentOf(walls, _Frame.Location(), _Frame.Direction());

@@ -5,8 +5,8 @@
 
 #include "Cells.h"
 #include "GroupsKernel.h"
-#include "KernelBasics.h"
 #include "ProfilesKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -36,7 +36,7 @@ class Leg {
     double low = 1e100, high = -1e100;
     for (const Rim& rim : _Rims) low = std::min(low, rim.low), high = std::max(high, rim.high);
     const bool endsLow = IsCircle(low), endsHigh = IsCircle(high);
-    const gp_Pnt place = PointAt(_Graph.Face(_Walls[0]), InnerParameter(_Graph.Face(_Walls[0])));
+    const gp_Pnt place = InnerPoint(_Graph.Face(_Walls[0]));
     Extrusion leg;
     leg.adds = gp_Vec(OutwardNormal(_Graph.Face(_Walls[0]), place)).Dot(gp_Vec(_Form.frame.Location(), place)) > 0;
     if (!endsLow && !endsHigh) return {};
@@ -50,12 +50,11 @@ class Leg {
       if (isBent && rim.bend > SmoothAngle) return {};
     }
     if (endsLow && endsHigh ? isBent || !isSmooth : !leg.adds) return {};
-    for (int wall : _Walls) leg.walls.push_back(_Graph.Face(wall));
+    leg.walls = FacesOf(_Graph, _Walls);
     leg.ends = EnclosedFaces(_Graph, _Beside, leg.walls);
     if (isBent && leg.ends.empty()) return {};
     leg.direction = endsHigh ? along : along.Reversed();
-    const double from = gp_Vec(_Form.frame.Location().XYZ()).Dot(gp_Vec(along));  // where heights count from
-    leg.depth = (endsHigh ? from + end : -from - end) - HeightsAround(leg.contour, leg.direction).first;
+    leg.depth = (endsHigh ? end : -end) - HeightsAround(leg.contour, leg.direction).first;
     return leg;
   }
 
@@ -76,14 +75,8 @@ class Leg {
   }
   void AddRim(int link, int other) {
     const TopoDS_Edge& edge = _Graph.Links()[link].edge;
-    const BRepAdaptor_Curve curve(edge);
-    Rim rim{edge, 1e100, -1e100, MeasureLength(edge).amount, other < 0 ? 0 : BendAt(_Graph, link)};
-    for (double fraction : {0.0, 0.2, 0.5, 0.8, 1.0}) {
-      const double height =
-          gp_Vec(_Form.frame.Location(), curve.Value(ParameterAt(edge, fraction))).Dot(gp_Vec(_Form.frame.Direction()));
-      rim.low = std::min(rim.low, height), rim.high = std::max(rim.high, height);
-    }
-    _Rims.push_back(rim);
+    const auto [low, high] = HeightsAround({edge}, _Form.frame.Direction(), 0);
+    _Rims.push_back({edge, low, high, MeasureLength(edge).amount, other < 0 ? 0 : BendAt(_Graph, link)});
     if (other >= 0 && IsAcross(FormOf(_Graph.Face(other)), _Form.frame.Direction()))
       AddOnce(_Beside, _Graph.Face(other));
   }
@@ -155,8 +148,8 @@ std::optional<Extrusion> RibBetween(const FaceGraph& graph, const Side& side, co
   rib.depth = thickness;
   rib.profile = BRepTools::OuterWire(graph.Face(side.face));
   bool isAttached = false;
-  for (TopExp_Explorer it(BRepTools::OuterWire(graph.Face(side.face)), TopAbs_EDGE); it.More(); it.Next()) {
-    const int link = graph.FindLink(it.Current()), wall = link < 0 ? -1 : graph.Across(link, side.face);
+  for (const TopoDS_Edge& each : EachEdge(BRepTools::OuterWire(graph.Face(side.face)))) {
+    const int link = graph.FindLink(each), wall = link < 0 ? -1 : graph.Across(link, side.face);
     if (wall < 0) return {};
     rib.contour.push_back(graph.Links()[link].edge);
     if (BendAt(graph, link) <= (kind == RibKind::Sharp ? -SmoothAngle : SmoothAngle)) {

@@ -5,10 +5,10 @@
 #include <iterator>
 
 #include "GroupsKernel.h"
-#include "KernelBasics.h"
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
 #include "Same.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -43,8 +43,8 @@ Extrusion WedgeAt(const TopoDS_Face& side, const Outline& wide, const gp_Dir& in
   const gp_Vec across = gp_Vec(inwards).Crossed(gp_Vec(along));
   double from = 1e100, to = -1e100;
   gp_Pnt foot;  // where the side meets the outline
-  for (TopExp_Explorer it(wide.border, TopAbs_VERTEX); it.More(); it.Next()) {
-    const gp_Pnt corner = BRep_Tool::Pnt(TopoDS::Vertex(it.Current()));
+  for (const TopoDS_Vertex& each : EachVertex(wide.border)) {
+    const gp_Pnt corner = BRep_Tool::Pnt(each);
     from = std::min(from, Along(corner, along)), to = std::max(to, Along(corner, along));
     if (std::abs(gp_Vec(FormOf(side).frame.Location(), corner) * gp_Vec(normal)) <= LengthTolerance) foot = corner;
   }
@@ -82,8 +82,8 @@ std::vector<Extrusion> DraftedPadsFrom(const FaceGraph& graph, const TopoDS_Face
   if (adds) pad.direction.Reverse();
   pad.profile = BRepTools::OuterWire(end);
   std::size_t hidden = 0;
-  for (TopExp_Explorer edge(pad.profile, TopAbs_EDGE); edge.More(); edge.Next()) {
-    const int link = graph.FindLink(edge.Current()), side = link < 0 ? -1 : graph.Across(link, graph.FindFace(end));
+  for (const TopoDS_Edge& edge : EachEdge(pad.profile)) {
+    const int link = graph.FindLink(edge), side = link < 0 ? -1 : graph.Across(link, graph.FindFace(end));
     if (side < 0) return {};
     if (BendAt(graph, link) * (adds ? 1 : -1) < -SmoothAngle) {
       if (FormOf(graph.Links()[link].edge).kind != CurveKind::Line) return {};
@@ -140,9 +140,8 @@ static bool IsRounded(const std::vector<TopoDS_Face>& walls, const std::vector<T
     TopTools_MapOfShape edges;
     TopExp::MapShapes(wall, edges);
     for (const TopoDS_Face& other : others)
-      for (TopExp_Explorer it(other, TopAbs_EDGE); it.More(); it.Next())
-        if (const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
-            edges.Contains(edge) && std::abs(BendAt(edge, wall, other, ParameterAt(edge, 0.5))) <= SmoothAngle)
+      for (const TopoDS_Edge& edge : EachEdge(other))
+        if (edges.Contains(edge) && std::abs(BendAt(edge, wall, other, ParameterAt(edge, 0.5))) <= SmoothAngle)
           return true;
   }
   return false;

@@ -10,11 +10,13 @@
 
 #include "BoresKernel.h"
 #include "Cells.h"
+#include "CompoundKernel.h"
 #include "CrossingKernel.h"
-#include "KernelBasics.h"
+#include "FaceRange.h"
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
 #include "RaysKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
@@ -45,7 +47,7 @@ struct Hole {
   std::vector<LostWall> lost = {};
   std::vector<TopoDS_Face> crossed = {};  // it goes on beyond them
 
-  double HeightOf(const gp_Pnt& point) const { return gp_Vec(axis.Location(), point) * gp_Vec(axis.Direction()); }
+  double HeightOf(const gp_Pnt& point) const { return HeightOver(axis, point); }
 };
 
 class Drill {
@@ -62,9 +64,7 @@ class Drill {
       if (isTaken[i]) continue;
       std::vector<Hole> row;  // on one axis
       for (std::size_t k = i; k < holes.size(); ++k)
-        if (const gp_Ax1& axis = holes[k].axis; !isTaken[k] &&
-                                                axis.Direction().IsParallel(holes[i].axis.Direction(), SmoothAngle) &&
-                                                gp_Lin(axis).Distance(holes[i].axis.Location()) <= LengthTolerance)
+        if (!isTaken[k] && AreOneAxis(holes[k].axis, holes[i].axis))
           isTaken[k] = true, row.push_back(HoleOn(holes[i].axis, std::move(holes[k])));
       for (const Hole& hole : Joined(std::move(row))) {
         std::optional<DrilledHole> drawn;
@@ -89,9 +89,7 @@ class Drill {
       for (const TopoDS_Face& face : hole.faces) {
         const SurfaceForm& form = _Forms[_Graph.FindFace(face)];
         if (form.kind != SurfaceKind::Cylinder || std::abs(form.radius - radius) > LengthTolerance) continue;
-        double u1, u2, v1, v2;
-        BRepTools::UVBounds(face, u1, u2, v1, v2);
-        turn += u2 - u1;
+        turn += FaceRange(face).Turn();
       }
       return turn >= 2 * ZavMathPI - SmoothAngle;
     });
@@ -139,7 +137,7 @@ class Drill {
   End EndOf(const FormFeature& form, const gp_Ax1& axis, int way, const std::vector<TopoDS_Edge>& rim,
             const std::vector<TopoDS_Face>& beyond) const {
     End end{way, rim, beyond};
-    const double origin = gp_Vec(axis.Location().XYZ()) * gp_Vec(axis.Direction());
+    const double origin = Along(axis.Location(), axis.Direction());
     if (!end.IsOpen()) {
       const auto reachOf = [&](const std::vector<TopoDS_Face>& faces) {
         const auto [low, high] = ExtentOf(faces, axis.Location(), axis.Direction());
@@ -157,7 +155,7 @@ class Drill {
     end.inside = (way > 0 ? lowest : highest) - origin, end.outside = (way > 0 ? high : low) - origin;
     for (const TopoDS_Face& face : form.faces) {  // what is left of a floor tells more
       const SurfaceForm& floor = _Forms[_Graph.FindFace(face)];
-      const double height = gp_Vec(axis.Location(), floor.frame.Location()) * gp_Vec(axis.Direction());
+      const double height = HeightOver(axis, floor.frame.Location());
       if (IsAcross(floor, axis.Direction()) && (height - end.inside) * way > 0) end.inside = end.outside = height;
     }
     TopTools_MapOfShape own;
@@ -185,8 +183,7 @@ class Drill {
     room.Add(placeOn(wall.from.Y())), room.Add(placeOn(wall.to.Y()));
     const double radius = std::max(wall.from.X(), wall.to.X());
     room.Enlarge(radius);
-    TopoDS_Compound near;
-    BRep_Builder().MakeCompound(near);
+    TopoDS_Compound near = CompoundOf({});
     for (int face = 0; face < _Graph.NbFaces(); ++face) {
       Bnd_Box box = _Boxes[face];
       box.Enlarge(radius);
@@ -294,7 +291,7 @@ class Drill {
   bool IsHollow(const TopoDS_Face& face) const {
     const SurfaceForm& form = _Forms[_Graph.FindFace(face)];
     if (form.kind == SurfaceKind::Plane) return false;
-    const gp_Pnt place = PointAt(face, InnerParameter(face));
+    const gp_Pnt place = InnerPoint(face);
     return gp_Vec(OutwardNormal(face, place)) * gp_Vec(form.frame.Location(), place) < 0;
   }
   bool IsWallAlong(const gp_Ax1& axis, const TopoDS_Face& face) const {
@@ -305,7 +302,7 @@ class Drill {
   }
   // How high a face reaches over a hole that ends there; where another hole runs across, the middle of that. Nothing
   // for faces that have no such place.
-  std::optional<double> HeightOver(const Hole& hole, const End& end, const TopoDS_Face& face) const {
+  std::optional<double> ReachOver(const Hole& hole, const End& end, const TopoDS_Face& face) const {
     const SurfaceForm& form = _Forms[_Graph.FindFace(face)];
     const gp_Vec along(hole.axis.Direction()), own(form.frame.Direction()),
         apart(hole.axis.Location(), form.frame.Location());
@@ -329,12 +326,12 @@ class Drill {
     return middle + end.way * std::sqrt(std::max(0., widest * widest - beside * beside));
   }
   // The surface of a leaning face may run on far above it: it counts as high as the face itself or the lowest of them.
-  std::optional<double> HeightOver(const Hole& hole, const End& end) const {
+  std::optional<double> ReachOver(const Hole& hole, const End& end) const {
     const auto lower = [&](double one, double other) { return (one - other) * end.way < 0; };
     std::vector<std::pair<double, double>> heights;  // of surfaces, and of their faces
     for (const TopoDS_Face& face : end.beyond) {
       if (IsWallAlong(hole.axis, face)) continue;  // between the two levels of a step
-      const std::optional<double> height = HeightOver(hole, end, face);
+      const std::optional<double> height = ReachOver(hole, end, face);
       if (!height) return {};
       const bool isLevel = IsHollow(face) || IsAcross(_Forms[_Graph.FindFace(face)], hole.axis.Direction());
       const auto [low, high] = isLevel ? std::pair(*height, *height)  // the face may have thousands of holes
@@ -360,7 +357,7 @@ class Drill {
     constexpr double Steep = 0.5;  // the tips of drills; others are tapers
     if (narrows > Steep) {         // the tip comes out there
       reach += end.way * wallAt(end.inside).X() / narrows;
-    } else if (const std::optional<double> height = HeightOver(hole, end)) {
+    } else if (const std::optional<double> height = ReachOver(hole, end)) {
       reach = *height;
     } else {
       return end.outside;
@@ -384,7 +381,7 @@ class Drill {
       };
       const auto isSame = [&](const TopoDS_Face& face) { return face.IsSame(scrap); };
       if (std::ranges::none_of(own, goesOn) || std::ranges::any_of(own, isSame)) continue;
-      const gp_Pnt place = PointAt(scrap, InnerParameter(scrap));
+      const gp_Pnt place = InnerPoint(scrap);
       const double height = hole.HeightOf(place);
       if (height >= from - LengthTolerance && height <= to + LengthTolerance &&
           gp_Lin(hole.axis).Distance(place) <= hole.form.radii.back() + LengthTolerance)
@@ -425,8 +422,7 @@ class Drill {
     swept.depth = std::abs(reach[1] - reach[0]);
     drawn.axis = gp_Ax1(start, swept.direction);
     if (form.radii.size() == 1 && swept.blends.empty()) {
-      swept.profile = CircleAt(_Forms[_Graph.FindFace(swept.walls[0])], swept.direction,
-                               gp_Vec(start.XYZ()) * gp_Vec(swept.direction));
+      swept.profile = CircleAt(_Forms[_Graph.FindFace(swept.walls[0])], swept.direction, Along(start, swept.direction));
     } else {
       Revolution turned = RevolutionOf(form);
       turned.axis = hole.axis, turned.lost = lost;
@@ -478,8 +474,7 @@ Revolution WithoutHoles(const Revolution& shaft, const std::vector<DrilledHole>&
   Revolution whole = shaft;
   const auto place = [&](const TopoDS_Edge& rim) {
     const gp_Pnt middle = MiddlePoint(rim);
-    return gp_Pnt2d(gp_Lin(shaft.axis).Distance(middle),
-                    gp_Vec(shaft.axis.Location(), middle) * gp_Vec(shaft.axis.Direction()));
+    return gp_Pnt2d(gp_Lin(shaft.axis).Distance(middle), HeightOver(shaft.axis, middle));
   };
   for (const DrilledHole& hole : holes) {
     const auto isDrilled = [&](const TopoDS_Face& face) { return HasCell(hole.form.faces, face); };

@@ -2,15 +2,14 @@
 
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <GC_MakeArcOfCircle.hxx>
-#include <TopoDS_Iterator.hxx>
 
 #include "Cells.h"
 #include "ChamferFeaturesKernel.h"
 #include "FeaturesKernel.h"
-#include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
 #include "Same.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -105,8 +104,8 @@ std::optional<Extrusion> BevelledMouth(const FaceGraph& graph, const TopoDS_Face
   mouth.supports = {seat};
   mouth.profile = border;
   const gp_Pnt start = FormOf(seat).frame.Location();
-  for (TopExp_Explorer it(border, TopAbs_EDGE); it.More(); it.Next()) {
-    const int link = graph.FindLink(it.Current()), side = link < 0 ? -1 : graph.Across(link, graph.FindFace(seat));
+  for (const TopoDS_Edge& edge : EachEdge(border)) {
+    const int link = graph.FindLink(edge), side = link < 0 ? -1 : graph.Across(link, graph.FindFace(seat));
     if (side < 0) return {};
     const TopoDS_Face& face = graph.Face(side);
     const auto lean = SlopeAlong(face, up);
@@ -131,10 +130,9 @@ std::vector<Extrusion> BevelledMouths(const FaceGraph& graph, const std::vector<
   for (int face = 0; face < graph.NbFaces(); ++face) {
     if (graph.Face(face).NbChildren() < 2 || FormOf(graph.Face(face)).kind != SurfaceKind::Plane) continue;
     const TopoDS_Wire outer = BRepTools::OuterWire(graph.Face(face));
-    for (TopoDS_Iterator it(graph.Face(face)); it.More(); it.Next())
-      if (!it.Value().IsSame(outer))
-        if (auto mouth = BevelledMouth(graph, graph.Face(face), TopoDS::Wire(it.Value()), strips))
-          mouths.push_back(std::move(*mouth));
+    for (const TopoDS_Wire& each : EachPart<TopoDS_Wire>(graph.Face(face)))
+      if (!each.IsSame(outer))
+        if (auto mouth = BevelledMouth(graph, graph.Face(face), each, strips)) mouths.push_back(std::move(*mouth));
   }
   return mouths;
 }
@@ -167,7 +165,7 @@ class Finder {
       gp_Dir up = foot.frame.Direction();
       if (!up.IsNormal(one.frame.Direction(), SmoothAngle) || !up.IsNormal(other.frame.Direction(), SmoothAngle))
         continue;
-      const gp_Pnt inner = PointAt(_Graph.Face(face), InnerParameter(_Graph.Face(face)));
+      const gp_Pnt inner = InnerPoint(_Graph.Face(face));
       if (gp_Vec(centre, inner).Dot(gp_Vec(up)) < 0) up.Reverse();
       const TopoDS_Edge& border = _Graph.Links()[links[i]].edge;
       const BRepAdaptor_Curve curve(border);
@@ -216,7 +214,7 @@ class Finder {
     auto [low, high] = ExtentOf({strip.face}, gp::Origin(), along);
     const gp_Pnt places[2] = {MiddlePoint(strip.tracks[0][0]), MiddlePoint(strip.tracks[1][0])};
     const auto atHeight = [&](const gp_Pnt& place, double height) {
-      return place.Translated(gp_Vec(along) * (height - gp_Vec(place.XYZ()).Dot(gp_Vec(along))));
+      return place.Translated(gp_Vec(along) * (height - Along(place, along)));
     };
     std::optional<Section> section =
         SectionAt(atHeight(places[0], low), SideAt(strip, 0, places[0]), atHeight(places[1], low),
@@ -225,8 +223,7 @@ class Finder {
     const double middle = (low + high) / 2, start = low;
     bool before = false, after = false;
     for (const TopoDS_Edge& end : strip.ends)
-      if (GoesOn(end, !strip.convex))
-        (gp_Vec(MiddlePoint(end).XYZ()).Dot(gp_Vec(along)) < middle ? before : after) = true;
+      if (GoesOn(end, !strip.convex)) (Along(MiddlePoint(end), along) < middle ? before : after) = true;
     if (before) low -= section->Size();
     if (after) high += section->Size();
     gp_Trsf toStart;
@@ -259,7 +256,7 @@ class Finder {
     for (const auto& track : strip.tracks)
       for (const TopoDS_Edge& edge : track)
         for (const double fraction : {0., 0.25, 0.5, 0.75, 1.}) {
-          const double turn = turnOf(BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction)));
+          const double turn = turnOf(PointAt(edge, fraction));
           from = std::min(from, turn), to = std::max(to, turn);
         }
     const gp_Pnt second = places[1].Rotated(axis, -turnOf(places[1]));

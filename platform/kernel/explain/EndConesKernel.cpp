@@ -3,10 +3,11 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <gp_Lin.hxx>
 
+#include "FaceRange.h"
 #include "FlatRegionKernel.h"
 #include "GroupsKernel.h"
-#include "KernelBasics.h"
 #include "ProfilesKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "StockKernel.h"
 #include "SurfaceFormKernel.h"
@@ -39,8 +40,7 @@ int EndOf(const FaceGraph& graph, int cone) {
     const TopoDS_Edge& edge = graph.Links()[link].edge;
     double reach = 0;
     for (const double fraction : {0., 0.5, 1.})
-      reach = std::max(reach,
-                       gp_Lin(form.frame.Axis()).Distance(BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction))));
+      reach = std::max(reach, gp_Lin(form.frame.Axis()).Distance(PointAt(edge, fraction)));
     widest = std::max(widest, reach);
     const bool isFlat = next.kind == SurfaceKind::Plane;
     if (isFlat && next.frame.Direction().IsParallel(axis, SmoothAngle)) {
@@ -140,18 +140,14 @@ class TurnedPieces {
     const SurfaceForm& form = _Forms[face];
     const bool isRound =
         form.kind == SurfaceKind::Cylinder || form.kind == SurfaceKind::Cone || form.kind == SurfaceKind::Torus;
-    return isRound && form.frame.Direction().IsParallel(_Axis.Direction(), SmoothAngle) &&
-           gp_Lin(_Axis).Distance(form.frame.Location()) <= LengthTolerance;
+    return isRound && AreOneAxis(_Axis, form.frame.Axis());
   }
   bool Belongs(int face) const { return _Turns[face] || _IsAcross[face]; }
   bool GoesRound(const TopoDS_Edge& edge) const {
     const CurveForm form = FormOf(edge);
-    return form.kind == CurveKind::Circle && form.frame.Direction().IsParallel(_Axis.Direction(), SmoothAngle) &&
-           gp_Lin(_Axis).Distance(form.frame.Location()) <= LengthTolerance;
+    return form.kind == CurveKind::Circle && AreOneAxis(_Axis, form.frame.Axis());
   }
-  Place At(const gp_Pnt& point) const {
-    return {gp_Lin(_Axis).Distance(point), gp_Vec(_Axis.Location(), point).Dot(gp_Vec(_Axis.Direction()))};
-  }
+  Place At(const gp_Pnt& point) const { return {gp_Lin(_Axis).Distance(point), HeightOver(_Axis, point)}; }
 
   // Whether a side of the solid ends the face as it ends what is taken off, or put on.
   bool IsCutOff(int face, bool adds) const {
@@ -175,7 +171,7 @@ class TurnedPieces {
       for (const int link : _Graph.LinksOf(face))
         for (const double fraction : {0., 0.25, 0.5, 0.75, 1.}) {
           const TopoDS_Edge& edge = _Graph.Links()[link].edge;
-          const auto [radius, height] = At(BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction)));
+          const auto [radius, height] = At(PointAt(edge, fraction));
           low = {std::min(low.radius, radius), std::min(low.height, height)};
           high = {std::max(high.radius, radius), std::max(high.height, height)};
         }
@@ -200,10 +196,9 @@ class TurnedPieces {
     std::vector<double> turns;
     const gp_Ax3 frame(_Axis.Location(), _Axis.Direction());
     for (const TopoDS_Face& face : faces)
-      for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next())
+      for (const TopoDS_Edge& at : EachEdge(face))
         for (const double fraction : {0., 0.25, 0.5, 0.75, 1.}) {
-          const TopoDS_Edge& at = TopoDS::Edge(it.Current());
-          const gp_Vec arm(_Axis.Location(), BRepAdaptor_Curve(at).Value(ParameterAt(at, fraction)));
+          const gp_Vec arm(_Axis.Location(), PointAt(at, fraction));
           turns.push_back(std::atan2(arm.Dot(gp_Vec(frame.YDirection())), arm.Dot(gp_Vec(frame.XDirection()))));
         }
     std::ranges::sort(turns);
@@ -245,13 +240,9 @@ class TurnedPieces {
 
 // All over a flat face, such as the floor of a hole, whose border may be far from what runs into it.
 static void AddWithin(const TopoDS_Face& face, std::vector<gp_Pnt>& places) {
-  double u1, u2, v1, v2;
-  BRepTools::UVBounds(face, u1, u2, v1, v2);
   const FlatRegion region(face);
-  for (const double u : {0.1, 0.3, 0.5, 0.7, 0.9})
-    for (const double v : {0.1, 0.3, 0.5, 0.7, 0.9})
-      if (const gp_Pnt place = PointAt(face, {u1 + u * (u2 - u1), v1 + v * (v2 - v1)}); region.Locate(place) < 0)
-        places.push_back(place);
+  for (const gp_Pnt2d& at : FaceRange(face).Spread(5))
+    if (const gp_Pnt place = PointAt(face, at); region.Locate(place) < 0) places.push_back(place);
 }
 
 std::vector<Revolution> TurnsAmongSides(const FaceGraph& graph) {
@@ -283,8 +274,7 @@ static TopoDS_Wire OutlineWithin(std::vector<gp_Ax3> sides, const gp_Ax3& frame)
     const double way =
         gp_Vec(side.Location(), next.Location()).Dot(gp_Vec(next.Direction())) / along.Dot(gp_Vec(next.Direction()));
     const gp_Pnt corner = side.Location().Translated(along * way);
-    outline.Add(
-        corner.Translated(gp_Vec(frame.Direction()) * -gp_Vec(frame.Location(), corner).Dot(frame.Direction())));
+    outline.Add(corner.Translated(gp_Vec(frame.Direction()) * -HeightOver(frame, corner)));
   }
   outline.Close();
   return outline.IsDone() ? outline.Wire() : TopoDS_Wire();

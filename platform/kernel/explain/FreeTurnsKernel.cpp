@@ -2,7 +2,7 @@
 
 #include <gp_Ax3.hxx>
 
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 
 inline namespace kernel {
 
@@ -12,9 +12,8 @@ std::vector<gp_Ax1> AxesAt(const TopoDS_Face& face) {
   if (const BRepAdaptor_Surface surface(face, false); surface.GetType() == GeomAbs_SurfaceOfRevolution)
     return {surface.AxeOfRevolution()};
   std::vector<gp_Ax1> axes;
-  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
-    if (const CurveForm form = FormOf(TopoDS::Edge(edge.Current())); form.kind == CurveKind::Circle)
-      axes.push_back(form.frame.Axis());
+  for (const TopoDS_Edge& edge : EachEdge(face))
+    if (const CurveForm form = FormOf(edge); form.kind == CurveKind::Circle) axes.push_back(form.frame.Axis());
   return axes;
 }
 
@@ -41,7 +40,7 @@ std::optional<FreeTurn> TurnAbout(const gp_Ax1& axis, const TopoDS_Face& face, b
 
   std::array<Place, Steps + 1> line;
   for (int along = 0; along <= Steps; ++along) line[along] = at(0, along);
-  const auto widest = std::max_element(line.begin(), line.end(), [](auto& a, auto& b) { return a.radius < b.radius; });
+  const auto widest = std::ranges::max_element(line, [](auto& a, auto& b) { return a.radius < b.radius; });
   const int outer = static_cast<int>(widest - line.begin());
   if (widest->radius <= LengthTolerance) return {};
   double angle = 0;

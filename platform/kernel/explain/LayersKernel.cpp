@@ -3,10 +3,10 @@
 #include <BRepBuilderAPI_Transform.hxx>
 
 #include "Cells.h"
-#include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -65,8 +65,8 @@ bool IsSameOutline(const Prism& a, const Prism& b) {
   const double area = MeasureArea(a.profile).amount;
   if (std::abs(MeasureArea(b.profile).amount - area) > 1e-5 * area) return false;
   const gp_Vec across = gp_Vec(a.direction) * (b.Start() - a.Start());
-  for (TopExp_Explorer it(a.profile, TopAbs_EDGE); it.More(); it.Next()) {
-    const BRepAdaptor_Curve edge(TopoDS::Edge(it.Current()));
+  for (const TopoDS_Edge& each : EachEdge(a.profile)) {
+    const BRepAdaptor_Curve edge(each);
     const gp_Pnt middle = edge.Value((edge.FirstParameter() + edge.LastParameter()) / 2);
     if (LocateInFace(b.profile, middle.Translated(across)) != 0) return false;
   }
@@ -77,7 +77,7 @@ std::vector<Layer> LayersBetween(const std::vector<double>& heights, const FaceG
   std::vector<Layer> layers;
   for (std::size_t i = 0; i + 1 < heights.size(); ++i)
     for (Layer& layer : OrNone([&] { return LayersIn(graph, direction, heights[i], heights[i + 1]); })) {
-      const auto below = std::find_if(layers.begin(), layers.end(), [&](const Layer& other) {
+      const auto below = std::ranges::find_if(layers, [&](const Layer& other) {
         return other.depth == layer.depth &&
                std::abs(other.prism.Start() + other.prism.depth - layer.prism.Start()) <= LengthTolerance &&
                IsSameOutline(layer.prism, other.prism);

@@ -8,9 +8,10 @@
 #include <iterator>
 
 #include "EditEffort.h"
-#include "KernelBasics.h"
+#include "FaceRange.h"
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
+#include "ShapeBasics.h"
 #include "SilhouetteKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -41,15 +42,11 @@ class Piece {
   Piece(const TopoDS_Shape& shape, const std::vector<gp_Pnt>& sides, const CutSolid& from)
       : _Shape(shape), _Graph(shape), _Volume(VolumeOf(shape)), _Sides(sides), _From(from) {
     for (const FaceGraph::Link& link : _Graph.Links())
-      for (double fraction : {0.25, 0.5, 0.75})
-        _RoundPoints.push_back(BRepAdaptor_Curve(link.edge).Value(ParameterAt(link.edge, fraction)));
+      for (double fraction : {0.25, 0.5, 0.75}) _RoundPoints.push_back(PointAt(link.edge, fraction));
     for (int face = 0; face < _Graph.NbFaces(); ++face) {
       if (FormOf(_Graph.Face(face)).kind == SurfaceKind::Plane) continue;
-      double u1, u2, v1, v2;
-      BRepTools::UVBounds(_Graph.Face(face), u1, u2, v1, v2);
-      for (double u : {0.25, 0.5, 0.75})
-        for (double v : {0.25, 0.5, 0.75})
-          _RoundPoints.push_back(PointAt(_Graph.Face(face), {u1 + u * (u2 - u1), v1 + v * (v2 - v1)}));
+      for (const gp_Pnt2d& at : FaceRange(_Graph.Face(face)).Grid({0.25, 0.5, 0.75}))
+        _RoundPoints.push_back(PointAt(_Graph.Face(face), at));
     }
   }
 
@@ -64,7 +61,7 @@ class Piece {
       return _From.stock.IsOnSurface(inner) -
              _From.stock.IsOnSurface(inner.Translated(gp_Vec(prism.direction) * prism.depth));
     };
-    return {{*std::max_element(wholes.begin(), wholes.end(), [&](auto& a, auto& b) { return merit(a) < merit(b); })}};
+    return {{*std::ranges::max_element(wholes, [&](auto& a, auto& b) { return merit(a) < merit(b); })}};
   }
 
  private:
@@ -83,7 +80,6 @@ class Piece {
     double gain = 0;  // their volume
   };
 
-  static gp_Pnt InnerPoint(const TopoDS_Face& face) { return PointAt(face, InnerParameter(face)); }
   static gp_Dir Inwards(const TopoDS_Face& face) { return OutwardNormal(face, InnerParameter(face)).Reversed(); }
 
   // The whole piece as one prism on this face: everything runs along the sweep but the face itself and its image.
@@ -207,8 +203,8 @@ class Piece {
     return refused;
   }
   static bool IsPlain(const Prism& prism) {
-    for (TopExp_Explorer edge(prism.profile, TopAbs_EDGE); edge.More(); edge.Next())
-      if (BRepAdaptor_Curve(TopoDS::Edge(edge.Current())).GetType() > GeomAbs_Circle) return false;
+    for (const TopoDS_Edge& edge : EachEdge(prism.profile))
+      if (BRepAdaptor_Curve(edge).GetType() > GeomAbs_Circle) return false;
     return true;
   }
   void CutTogether(std::vector<Offer> chosen, TopoDS_Shape& rest, CutPrisms& found, double least,
@@ -317,10 +313,10 @@ class Piece {
         areFree[i] = offers[i].isFree || SeemsFree(room, offers[i], least);
       return areFree;
     }
-    for (TopExp_Explorer it(common, TopAbs_SOLID); it.More(); it.Next()) {
-      if (VolumeOf(it.Current()) <= least) continue;
+    for (const TopoDS_Shape& solid : EachSolid(common)) {
+      if (VolumeOf(solid) <= least) continue;
       std::vector<gp_Pnt> places;
-      for (const TopoDS_Face& face : FacesIn(it.Current())) places.push_back(InnerPoint(face));
+      for (const TopoDS_Face& face : FacesIn(solid)) places.push_back(InnerPoint(face));
       for (std::size_t i = 0; i < offers.size(); ++i)
         areFree[i] =
             areFree[i] && (offers[i].isFree || !AreIn(offers[i].prism, places) || IsPadWithin(offers[i].prism, places));
@@ -369,10 +365,9 @@ class Piece {
     const gp_Dir along = Inwards(face);
     const gp_Pnt inner = InnerPoint(face);
     std::vector<gp_Pnt> places{inner};
-    for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next())
+    for (const TopoDS_Edge& edge : EachEdge(face))
       for (double fraction : {0.1, 0.5, 0.9}) {
-        const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
-        const gp_Pnt border = BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction));
+        const gp_Pnt border = PointAt(edge, fraction);
         places.push_back(border.Translated(gp_Vec(border, inner) * 0.01));
       }
     double depth = BoxAlong(along).CornerMax().Z() - Along(inner, along);
@@ -389,7 +384,7 @@ class Piece {
   // A whole bore where the piece has a part of its wall: others may have cut into it.
   Prism BoreAt(const TopoDS_Face& wall) const {
     const SurfaceForm form = FormOf(wall);
-    const gp_Pnt place = PointAt(wall, InnerParameter(wall));
+    const gp_Pnt place = InnerPoint(wall);
     if (gp_Vec(OutwardNormal(wall, place)).Dot(gp_Vec(form.frame.Location(), place)) < 0) return {};
     const gp_Dir& along = form.frame.Direction();
     const Bnd_Box box = BoxAlong(along);
@@ -401,9 +396,7 @@ class Piece {
   Prism CutAcross(const gp_Dir& along) const {
     const Bnd_Box box = BoxAlong(along);
     const double low = box.CornerMin().Z(), high = box.CornerMax().Z();
-    std::vector<TopoDS_Face> sides;
-    for (int face = 0; face < _Graph.NbFaces(); ++face) sides.push_back(_Graph.Face(face));
-    const TopoDS_Wire border = SectionOf(sides, along, (low + high) / 2, low);
+    const TopoDS_Wire border = SectionOf(FacesIn(_Shape), along, (low + high) / 2, low);
     return border.IsNull() ? Prism() : Prism{FlatFaceIn(border), along, high - low};
   }
 
@@ -411,8 +404,8 @@ class Piece {
   Prism CutOff(const TopoDS_Face& face) const {
     const gp_Dir along = Inwards(face);
     const double start = Along(InnerPoint(face), along);
-    for (TopExp_Explorer corner(_From.solid, TopAbs_VERTEX); corner.More(); corner.Next())
-      if (Along(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())), along) > start + LengthTolerance) return {};
+    for (const TopoDS_Vertex& corner : EachVertex(_From.solid))
+      if (Along(BRep_Tool::Pnt(corner), along) > start + LengthTolerance) return {};
     if (ReachAlong(_From.solid, along).second > start + LengthTolerance) return {};
     const gp_Ax3 frame(gp::Origin(), along, FormOf(face).frame.XDirection());
     const Bnd_Box box = BoxAlong(frame);
@@ -430,8 +423,7 @@ class Piece {
     gp_Trsf into;
     into.SetTransformation(frame);
     Bnd_Box corners, all;
-    for (TopExp_Explorer it(_Shape, TopAbs_VERTEX); it.More(); it.Next())
-      corners.Add(BRep_Tool::Pnt(TopoDS::Vertex(it.Current())).Transformed(into));
+    for (const TopoDS_Vertex& corner : EachVertex(_Shape)) corners.Add(BRep_Tool::Pnt(corner).Transformed(into));
     for (const gp_Pnt& point : _RoundPoints) all.Add(point.Transformed(into));
     all.Add(corners);
     const gp_Pnt low = all.CornerMin(), high = all.CornerMax(), in = corners.CornerMin(), out = corners.CornerMax();

@@ -11,13 +11,12 @@
 #include "EdgeStepsKernel.h"
 #include "EditEffort.h"
 #include "GroupsKernel.h"
-#include "KernelBasics.h"
 #include "LostPieceKernel.h"
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
-#include "PrismAroundKernel.h"
 #include "ProfilesKernel.h"
 #include "RevolutionsKernel.h"
+#include "ShapeBasics.h"
 #include "SimplifyKernel.h"
 #include "StepsTowardsKernel.h"
 #include "StockKernel.h"
@@ -35,8 +34,7 @@ class Cutter {
  public:
   Cutter(const FaceGraph& graph, const std::vector<FormFeature>& forms)
       : _Graph(graph), _IsOutside(graph.NbFaces()), _IsRib(graph.NbFaces()), _Turned(RecogniseRevolutions(graph)) {
-    for (int face = 0; face < graph.NbFaces(); ++face)
-      _Inner.push_back(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
+    for (int face = 0; face < graph.NbFaces(); ++face) _Inner.push_back(InnerPoint(graph.Face(face)));
     for (const FormFeature& form : forms)
       if (IsExplained(form)) Close({&form.faces});
     for (const Extrusion& leg : StraightLegs(graph)) Close({&leg.walls, &leg.ends});
@@ -111,7 +109,7 @@ class Cutter {
     for (int face : own)
       for (int link : _Graph.LinksOf(face)) {
         const int other = _Graph.Across(link, face);
-        if (other < 0 || std::find(own.begin(), own.end(), other) != own.end()) continue;
+        if (other < 0 || std::ranges::find(own, other) != own.end()) continue;
         const gp_Pnt border = MiddlePoint(_Graph.Links()[link].edge);
         const double height = Along(border, prism.direction) - prism.Start();
         const bool across = FormOf(_Graph.Face(other)).kind == SurfaceKind::Plane &&
@@ -209,13 +207,13 @@ Cuts CutsFrom(const Stock& stock, const TopoDS_Shape& solid, const FaceGraph& gr
     const KernelResult rest = OrNone([&] { return Boolean(BooleanKind::Difference, stock.solid, solid, false); });
     if (rest.shape.IsNull()) return found;
     const double least = ExactVolume * MeasureVolume(stock.solid).amount;
-    for (TopExp_Explorer it(rest.shape, TopAbs_SOLID); it.More(); it.Next()) {
-      const std::vector<gp_Pnt> sides = cutter.OpenSides(it.Current(), *rest.history);
-      const double volume = MeasureVolume(it.Current()).amount;
+    for (const TopoDS_Shape& solid : EachSolid(rest.shape)) {
+      const std::vector<gp_Pnt> sides = cutter.OpenSides(solid, *rest.history);
+      const double volume = MeasureVolume(solid).amount;
       if (sides.empty() || volume <= least) continue;
       found.left += volume;
       OrNone([&] {
-        const CutPrisms cuts = PrismsOf(WithWholeFlatFaces(it.Current()), sides, around);
+        const CutPrisms cuts = PrismsOf(WithWholeFlatFaces(solid), sides, around);
         for (const Prism& prism : cuts.prisms)
           if (std::optional<Extrusion> cut = cutter.Cut(prism)) found.forms.cuts.push_back(std::move(*cut));
         found.left += cuts.left - volume;
@@ -254,9 +252,9 @@ static TopoDS_Shape RoomAround(const TopoDS_Shape& solids, const TopoDS_Shape& r
   TopoDS_Solid rest;
   BRep_Builder().MakeSolid(rest);
   BRep_Builder().Add(rest, TopExp_Explorer(room, TopAbs_SHELL).Current());
-  for (TopExp_Explorer solid(solids, TopAbs_SOLID); solid.More(); solid.Next()) {
-    if (solid.Current().NbChildren() > 1) return Minus(room, solids);  // there is also room within
-    BRep_Builder().Add(rest, TopExp_Explorer(solid.Current(), TopAbs_SHELL).Current().Reversed());
+  for (const TopoDS_Shape& solid : EachSolid(solids)) {
+    if (solid.NbChildren() > 1) return Minus(room, solids);  // there is also room within
+    BRep_Builder().Add(rest, TopExp_Explorer(solid, TopAbs_SHELL).Current().Reversed());
   }
   return rest;
 }
@@ -299,11 +297,10 @@ Differences DifferencesBetween(const TopoDS_Shape& made, const TopoDS_Shape& sol
       const Stock stock{adds ? RoomAround(other, room) : other, {}};
       const TopoDS_Shape left = adds ? RoomAround(solid, room) : solid;
       CutSolid from(left, stock, {});
-      for (int face = 0; face < graph.NbFaces(); ++face)
-        from.core.push_back(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
-      for (TopExp_Explorer it(adds ? missing : excess, TopAbs_SOLID); it.More(); it.Next())
-        if (MeasureVolume(it.Current()).amount > least)
-          OrNone([&] { Explain(it.Current(), adds, from, solid, graph, found); });  // others bring it nearer, too
+      for (int face = 0; face < graph.NbFaces(); ++face) from.core.push_back(InnerPoint(graph.Face(face)));
+      for (const TopoDS_Shape& each : EachSolid(adds ? missing : excess))
+        if (MeasureVolume(each).amount > least)
+          OrNone([&] { Explain(each, adds, from, solid, graph, found); });  // others bring it nearer, too
     });
   return found;
 }

@@ -8,10 +8,11 @@
 #include <Bnd_Box.hxx>
 
 #include "BordersOnPlanes.h"
+#include "CompoundKernel.h"
 #include "CrossingSearchKernel.h"
 #include "GroupsKernel.h"
-#include "KernelBasics.h"
 #include "Patience.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WorkTask.h"
@@ -39,11 +40,8 @@ constexpr double MostSeconds = 5;  // for one boolean
 // The kernel widens tolerances of what it is given, unless it is told not to.
 TopoDS_Shape Combine(BOPAlgo_Operation operation, const TopoDS_Shape& a, const std::vector<TopoDS_Shape>& others) {
   BRepAlgoAPI_BooleanOperation boolean;
-  TopTools_ListOfShape first, second;
-  first.Append(a);
-  for (const TopoDS_Shape& other : others) second.Append(other);
-  boolean.SetArguments(first);
-  boolean.SetTools(second);
+  boolean.SetArguments(ListOf({a}));
+  boolean.SetTools(ListOf(others));
   boolean.SetOperation(operation);
   boolean.SetNonDestructive(true);
   const BordersOnPlanes stored({a});
@@ -65,8 +63,7 @@ TopoDS_Shape Overlap(const TopoDS_Shape& a, const std::vector<TopoDS_Shape>& oth
 static std::pair<TopoDS_Shape, TopoDS_Shape> BothDifferences(const TopoDS_Shape& one, const TopoDS_Shape& other,
                                                              double tolerance) {
   EditEffort::RefuseWhenSpent();
-  TopTools_ListOfShape both;
-  both.Append(one), both.Append(other);
+  const TopTools_ListOfShape both = ListOf({one, other});
   BOPAlgo_PaveFiller crossings;
   crossings.SetArguments(both);
   crossings.SetNonDestructive(true);
@@ -141,8 +138,7 @@ Extrusion ExtrusionOf(const Prism& prism, bool adds, const FaceGraph& graph) {
   Extrusion swept;
   swept.direction = prism.direction, swept.depth = prism.depth, swept.adds = adds;
   swept.profile = BRepTools::OuterWire(prism.profile);
-  for (int face = 0; face < graph.NbFaces(); ++face)
-    switch (prism.Locate(PointAt(graph.Face(face), InnerParameter(graph.Face(face))))) {
+  for (int face = 0; face < graph.NbFaces(); ++face) switch (prism.Locate(InnerPoint(graph.Face(face)))) {
       case Prism::Wall:
         swept.walls.push_back(graph.Face(face));
         break;
@@ -163,7 +159,7 @@ Extrusion SmallExtrusionOf(const Prism& prism, bool adds, const FaceGraph& graph
   Extrusion swept = ExtrusionOf(prism, adds, graph);
   const std::vector<TopoDS_Face> sides = FacesIn(prism.Solid());
   std::vector<gp_Pnt> places;
-  for (const TopoDS_Face& side : sides) places.push_back(PointAt(side, InnerParameter(side)));
+  for (const TopoDS_Face& side : sides) places.push_back(InnerPoint(side));
   for (int face = 0; face < graph.NbFaces(); ++face) {
     Bnd_Box box = WideBoxOf(graph.Face(face));
     box.Enlarge(LengthTolerance);

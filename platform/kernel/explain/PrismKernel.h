@@ -30,7 +30,6 @@ Extrusion ExtrusionOf(const Prism& prism, bool adds, const FaceGraph& graph);
 // The same for small prisms, which lie on faces without reaching their middles, or only beside them.
 Extrusion SmallExtrusionOf(const Prism& prism, bool adds, const FaceGraph& graph);
 
-double Along(const gp_Pnt& point, const gp_Dir& direction);
 std::pair<double, double> ReachAlong(const TopoDS_Shape& solid, const gp_Dir& direction);  // heights from the origin
 // Pieces stay apart, seams stay, and so does what is given. Of several shapes, which may cross, all count together.
 TopoDS_Shape Minus(const TopoDS_Shape& a, const std::vector<TopoDS_Shape>& others);

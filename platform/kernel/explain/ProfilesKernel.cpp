@@ -22,11 +22,13 @@
 #include <gp_Circ.hxx>
 #include <gp_Lin.hxx>
 
+#include "CompoundKernel.h"
+#include "FaceRange.h"
 #include "FreeTurnsKernel.h"
-#include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "Patience.h"
 #include "RevolutionsKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WallSectionKernel.h"
@@ -41,9 +43,9 @@ constexpr double Fractions[] = {0, 0.25, 0.5, 0.75, 1};
 
 template <class Visit>
 void ForPointsOf(const TopoDS_Shape& shape, const Visit& visit) {
-  for (TopExp_Explorer it(shape, TopAbs_EDGE); it.More(); it.Next())
-    if (const TopoDS_Edge& edge = TopoDS::Edge(it.Current()); !BRep_Tool::Degenerated(edge))
-      for (double fraction : Fractions) visit(BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction)));
+  for (const TopoDS_Edge& edge : EachEdge(shape))
+    if (!BRep_Tool::Degenerated(edge))
+      for (double fraction : Fractions) visit(PointAt(edge, fraction));
 }
 
 struct Range {
@@ -135,7 +137,7 @@ class HalfSection {
     if (piece.radius == 0) return piece.from.Distance(piece.to);
     return 2 * piece.radius * std::abs(gp_Vec2d(piece.centre, piece.from).Angle(gp_Vec2d(piece.centre, piece.middle)));
   }
-  double HeightOf(const gp_Pnt& point) const { return gp_Vec(_Frame.Location(), point) * gp_Vec(_Frame.Direction()); }
+  double HeightOf(const gp_Pnt& point) const { return HeightOver(_Frame, point); }
   // Free borders run a little beside the flat faces on which they end: there it ends in their very planes, or nothing
   // that is built on them would meet it cleanly.
   gp_Pnt2d Flat(const gp_Pnt& point) const {
@@ -162,9 +164,8 @@ class HalfSection {
   // Where a bore comes out of something bent or of an edge, there was more in its middle than its border tells.
   void ReachThroughBorders(const TopoDS_Face& face, Piece& piece) const {
     constexpr double Beyond = 0.25;  // of its radius
-    const double start = gp_Vec(_Frame.Location().XYZ()) * gp_Vec(_Frame.Direction());
-    for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    const double start = Along(_Frame.Location(), _Frame.Direction());
+    for (const TopoDS_Edge& edge : EachEdge(face)) {
       if (BRep_Tool::Degenerated(edge) || FormOf(edge).kind == CurveKind::Line) continue;
       const auto [from, to] = HeightsAround({edge}, _Frame.Direction());
       if (to - from <= LengthTolerance) continue;
@@ -220,9 +221,8 @@ class HalfSection {
     if (form.kind != SurfaceKind::Sphere && form.kind != SurfaceKind::Torus) return;
     const bool isSphere = form.kind == SurfaceKind::Sphere;
     const double radius = isSphere ? form.radius : form.minorRadius;
-    double u1, u2, v1, v2;
-    BRepTools::UVBounds(face, u1, u2, v1, v2);
-    const gp_Pnt2d inner = Flat(PointAt(face, InnerParameter(face)));
+    const FaceRange range(face);
+    const gp_Pnt2d inner = Flat(InnerPoint(face));
     gp_Pnt2d centre(isSphere ? 0 : form.radius, Flat(form.frame.Location()).Y());
     // The inner part of a torus that runs through itself turns about the far side.
     if (std::abs(centre.Distance(inner) - radius) > LengthTolerance) centre.SetX(-centre.X());
@@ -238,9 +238,9 @@ class HalfSection {
       if (end.turn > high.turn) high = end;
     };
     ForPointsOf(face, reach);
-    if (!isSphere && v2 - v1 > 2 * ZavMathPI - SmoothAngle &&
+    if (!isSphere && range.v2 - range.v1 > 2 * ZavMathPI - SmoothAngle &&
         high.turn - low.turn > ZavMathPI + SmoothAngle) {  // the whole rod, where it is bent about its own side
-      const auto around = [&](double part) { return Flat(PointAt(face, {(u1 + u2) / 2, v1 + part * (v2 - v1)})); };
+      const auto around = [&](double part) { return Flat(PointAt(face, range.At(0.5, part))); };
       Add(Piece{around(0), around(0.5), centre, around(0.25), radius});
       return Add(Piece{around(0.5), around(0), centre, around(0.75), radius});
     }
@@ -253,9 +253,9 @@ class HalfSection {
   void AddCap(const TopoDS_Face& cap) {
     Range reach, all;
     double height = 0;
-    for (TopExp_Explorer edge(cap, TopAbs_EDGE); edge.More(); edge.Next()) {
-      const bool isRound = FormOf(TopoDS::Edge(edge.Current())).kind != CurveKind::Line;
-      ForPointsOf(edge.Current(), [&](const gp_Pnt& point) {
+    for (const TopoDS_Edge& edge : EachEdge(cap)) {
+      const bool isRound = FormOf(edge).kind != CurveKind::Line;
+      ForPointsOf(edge, [&](const gp_Pnt& point) {
         const gp_Pnt2d at = Flat(point);
         all.Add(at.X()), height = at.Y();
         if (isRound) reach.Add(at.X());
@@ -366,23 +366,15 @@ class HalfSection {
   std::vector<Piece> _Pieces;
 };
 
-Range ExtentOf(const std::vector<TopoDS_Edge>& edges, const gp_Dir& direction) {
-  Range extent;
-  for (const TopoDS_Edge& edge : edges)
-    ForPointsOf(edge, [&](const gp_Pnt& point) { extent.Add(gp_Vec(point.XYZ()) * gp_Vec(direction)); });
-  return extent;
-}
-
 }  // namespace
 
 std::vector<gp_Pnt> PolesIn(const TopoDS_Face& face, const SurfaceForm& ball, const gp_Dir& direction) {
   std::vector<gp_Pnt> poles;
-  double u1, u2, v1, v2;
-  BRepTools::UVBounds(face, u1, u2, v1, v2);
+  const FaceRange range(face);
   const gp_Dir& own = ball.frame.Direction();
   for (const double way : {-1., 1.}) {
     const gp_Pnt pole = ball.frame.Location().Translated(gp_Vec(direction) * way * ball.radius);
-    const double end = direction.Dot(own) * way > 0 ? v2 : -v1;  // of its own poles, its parameters tell
+    const double end = direction.Dot(own) * way > 0 ? range.v2 : -range.v1;  // of its own poles, its parameters tell
     if (own.IsParallel(direction, SmoothAngle) ? end >= ZavMathPI / 2 - SmoothAngle : LocateInFace(face, pole) <= 0)
       poles.push_back(pole);
   }
@@ -427,8 +419,8 @@ TopoDS_Wire ClosedWireOf(const std::vector<TopoDS_Edge>& edges) {
 }
 
 bool HasFlatContour(const Extrusion& extrusion) {
-  const Range extent = ExtentOf(extrusion.contour, extrusion.direction);
-  return extent.high - extent.low <= LengthTolerance;
+  const auto [low, high] = HeightsAround(extrusion.contour, extrusion.direction, 0);
+  return high - low <= LengthTolerance;
 }
 
 // Whether the walls begin at the contour; where its edges are rounded or bevelled they begin further on.
@@ -442,11 +434,8 @@ std::pair<double, double> HeightsAround(const std::vector<TopoDS_Edge>& border, 
                                         double beyond) {
   constexpr int Steps = 16;  // finds the highest place of a round edge to a hundredth of its height
   Range extent;
-  for (const TopoDS_Edge& edge : border) {
-    const BRepAdaptor_Curve curve(edge);
-    for (int i = 0; i <= Steps; ++i)
-      extent.Add(gp_Vec(curve.Value(ParameterAt(edge, double(i) / Steps)).XYZ()) * gp_Vec(direction));
-  }
+  for (const TopoDS_Edge& edge : border)
+    for (int i = 0; i <= Steps; ++i) extent.Add(Along(PointAt(edge, double(i) / Steps), direction));
   const double height = extent.high - extent.low, more = height > LengthTolerance ? beyond * height : 0;
   return {extent.low - more, extent.high + more};
 }
@@ -458,7 +447,7 @@ double BeginOf(const std::vector<TopoDS_Edge>& contour, const std::vector<TopoDS
   for (const TopoDS_Face& face : supports) {
     const SurfaceForm form = FormOf(face);
     const bool isAcross = form.frame.Direction().IsNormal(direction, SmoothAngle);
-    const double height = gp_Vec(form.frame.Location().XYZ()) * gp_Vec(direction);
+    const double height = Along(form.frame.Location(), direction);
     if (IsAcross(form, direction))
       first = std::min(first, height);
     else if (form.kind == SurfaceKind::Cylinder && isAcross)
@@ -476,16 +465,14 @@ static TopoDS_Wire CircleOf(const std::vector<TopoDS_Face>& walls, const gp_Dir&
   double turn = 0;
   for (const TopoDS_Face& wall : walls) {
     if (!SameSurface(form, FormOf(wall))) return {};
-    double u1, u2, v1, v2;
-    BRepTools::UVBounds(wall, u1, u2, v1, v2);
-    turn += u2 - u1;
+    turn += FaceRange(wall).Turn();
   }
   return turn < 2 * ZavMathPI - SmoothAngle ? TopoDS_Wire() : CircleAt(form, direction, height);
 }
 
 TopoDS_Wire CircleAt(const SurfaceForm& form, const gp_Dir& direction, double height) {
   const gp_Vec along(form.frame.Direction());
-  const double way = (height - gp_Vec(form.frame.Location().XYZ()) * gp_Vec(direction)) / (along * gp_Vec(direction));
+  const double way = (height - Along(form.frame.Location(), direction)) / (along * gp_Vec(direction));
   const gp_Circ circle(gp_Ax2(form.frame.Location().Translated(along * way), direction), form.radius);
   return BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(circle, 0, ZavMathPI),
                                  BRepBuilderAPI_MakeEdge(circle, ZavMathPI, 2 * ZavMathPI));
@@ -502,8 +489,7 @@ TopoDS_Wire ProfileOf(const Extrusion& extrusion) {
 
 static std::vector<TopoDS_Edge> CutAt(const std::vector<TopoDS_Face>& walls, const gp_Pln& plane) {
   if (auto plain = OrNone([&] { return WallSection(walls, plane); })) return *plain;
-  TopoDS_Compound all;
-  BRep_Builder().MakeCompound(all);
+  TopoDS_Compound all = CompoundOf({});
   for (const TopoDS_Face& wall : walls)
     if (!WideBoxOf(wall).IsOut(plane)) BRep_Builder().Add(all, wall);
   return OrNone([&] {
@@ -514,8 +500,7 @@ static std::vector<TopoDS_Edge> CutAt(const std::vector<TopoDS_Face>& walls, con
     BuildInTime(section);
     std::vector<TopoDS_Edge> found;
     if (!section.IsDone()) return found;
-    for (TopExp_Explorer edge(section.Shape(), TopAbs_EDGE); edge.More(); edge.Next())
-      found.push_back(TopoDS::Edge(edge.Current()));
+    for (const TopoDS_Edge& edge : EachEdge(section.Shape())) found.push_back(edge);
     return found;
   });
 }
@@ -528,7 +513,7 @@ static bool MeetsInSeveral(const std::vector<TopoDS_Face>& walls, const gp_Dir& 
   const auto cutOf = [&](const TopoDS_Edge& edge) {
     const BRepAdaptor_Curve curve(edge);
     const auto at = [&](int step) { return curve.Value(ParameterAt(edge, double(step) / Steps)); };
-    const auto over = [&](const gp_Pnt& place) { return gp_Vec(place.XYZ()) * gp_Vec(up) - height; };
+    const auto over = [&](const gp_Pnt& place) { return Along(place, up) - height; };
     Cut cut = No;
     gp_Pnt last = at(0);
     for (int i = 1; i <= Steps; ++i) {
@@ -551,8 +536,7 @@ static bool MeetsInSeveral(const std::vector<TopoDS_Face>& walls, const gp_Dir& 
   for (const TopoDS_Face& wall : walls) {
     const int own = static_cast<int>(groups.size());
     groups.push_back(own), areCut.push_back(false);
-    for (TopExp_Explorer it(wall, TopAbs_EDGE); it.More(); it.Next()) {
-      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    for (const TopoDS_Edge& edge : EachEdge(wall)) {
       if (BRep_Tool::Degenerated(edge)) continue;
       const Cut cut = cutOf(edge);
       if (cut == Surely) areCut[own] = true;

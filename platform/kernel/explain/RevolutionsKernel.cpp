@@ -1,12 +1,14 @@
 #include "RevolutionsKernel.h"
 
+#include <TopoDS_Wire.hxx>
 #include <gp_Lin.hxx>
+#include <numbers>
 
-#include "FreeBendsKernel.h"
+#include "FaceRange.h"
 #include "FreeTurnsKernel.h"
 #include "GroupsKernel.h"
-#include "KernelBasics.h"
 #include "ProfilesKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SweptFeaturesKernel.h"
@@ -14,6 +16,82 @@
 inline namespace kernel {
 
 namespace {
+
+// A flat face with the faces around it, of which one at least is free-form.
+struct End {
+  int face;
+  std::vector<int> sides;
+};
+
+std::optional<End> EndAt(const FaceGraph& graph, int face) {
+  if (FormOf(graph.Face(face)).kind != SurfaceKind::Plane) return {};
+  End end{face, {}};
+  for (const TopoDS_Edge& edge : EachEdge(BRepTools::OuterWire(graph.Face(face)))) {
+    const int link = graph.FindLink(edge), side = link < 0 ? -1 : graph.Across(link, face);
+    if (side < 0) return {};
+    AddOnce(end.sides, side);
+  }
+  std::ranges::sort(end.sides);
+  const auto isFree = [&](int side) { return FormOf(graph.Face(side)).kind == SurfaceKind::Free; };
+  return std::ranges::any_of(end.sides, isFree) ? std::optional(end) : std::nullopt;
+}
+
+// Whether the sides hold the border of the first end when it has turned half the way, and the other end holds it then.
+bool Turns(const FaceGraph& graph, const End& from, const End& to, const gp_Ax1& axis, double angle) {
+  const auto turned = [&](const gp_Pnt& point, double part) { return point.Rotated(axis, part * angle); };
+  for (const TopoDS_Edge& edge : EachEdge(BRepTools::OuterWire(graph.Face(from.face)))) {
+    const TopoDS_Face& side = graph.Face(graph.Across(graph.FindLink(edge), from.face));
+    for (double fraction : {0.0, 0.3, 0.7}) {
+      const gp_Pnt point = PointAt(edge, fraction);
+      if (LocateInFace(graph.Face(to.face), turned(point, 1)) != 0) return false;
+      if (ProjectOnSurface(side, turned(point, 0.5)).distance > LengthTolerance) return false;
+    }
+  }
+  return true;
+}
+
+std::optional<Revolution> BendBetween(const FaceGraph& graph, const End& from, const End& to) {
+  const gp_Ax3 start = FormOf(graph.Face(from.face)).frame, end = FormOf(graph.Face(to.face)).frame;
+  if (from.sides != to.sides || start.Direction().IsParallel(end.Direction(), SmoothAngle)) return {};
+  // About the line in which both ends would meet.
+  const gp_Vec along = gp_Vec(start.Direction()).Crossed(gp_Vec(end.Direction()));
+  const gp_Vec within = along.Crossed(gp_Vec(start.Direction()));
+  const double way =
+      gp_Vec(start.Location(), end.Location()).Dot(gp_Vec(end.Direction())) / within.Dot(gp_Vec(end.Direction()));
+  const gp_Pnt foot = start.Location().Translated(within * way);
+  Revolution bend;
+  const gp_Pnt inside = InnerPoint(graph.Face(from.face));
+  // So that the turn leads into the material.
+  bend.axis = gp_Ax1(foot, along);
+  const auto armAt = [&](const gp_Pnt& point) {
+    const gp_Vec arm(foot, point);
+    return gp_Dir(arm - arm.Dot(gp_Vec(bend.axis.Direction())) * gp_Vec(bend.axis.Direction()));
+  };
+  bend.start = armAt(inside);
+  if (gp_Vec(bend.axis.Direction().Crossed(bend.start)).Dot(gp_Vec(OutwardNormal(graph.Face(from.face), inside))) > 0)
+    bend.axis.Reverse();
+  const gp_Pnt beyond = InnerPoint(graph.Face(to.face));
+  bend.angle = bend.start.AngleWithRef(armAt(beyond), bend.axis.Direction());
+  if (bend.angle < 0) bend.angle += 2 * std::numbers::pi;
+  if (!Turns(graph, from, to, bend.axis, bend.angle)) return {};
+  bend.adds = bend.isPart = true;
+  for (int side : from.sides) bend.faces.push_back(graph.Face(side));
+  bend.ends = {graph.Face(from.face), graph.Face(to.face)};
+  bend.profile = BRepTools::OuterWire(graph.Face(from.face));
+  return bend;
+}
+
+// Parts of rings between two flat ends whose free-form sides do not tell how they turn: the ends do.
+std::vector<Revolution> FreeBends(const FaceGraph& graph) {
+  std::vector<End> ends;
+  for (int face = 0; face < graph.NbFaces(); ++face)
+    if (std::optional<End> end = EndAt(graph, face)) ends.push_back(std::move(*end));
+  std::vector<Revolution> bends;
+  for (std::size_t i = 0; i < ends.size(); ++i)
+    for (std::size_t k = i + 1; k < ends.size(); ++k)
+      if (std::optional<Revolution> bend = BendBetween(graph, ends[i], ends[k])) bends.push_back(std::move(*bend));
+  return bends;
+}
 
 // How much of a full turn arcs cover together, but for gaps between them other than the widest, and where that begins.
 struct Turn {
@@ -49,13 +127,12 @@ bool IsPartTurn(const Revolution& revolution) {
     const gp_Vec normal(axis.Crossed(outwards));
     double length = 0;
     for (const TopoDS_Face& face : faces)
-      for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-        const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+      for (const TopoDS_Edge& edge : EachEdge(face)) {
         // What goes round close to the axis hardly leaves the half-plane.
         const CurveForm form = FormOf(edge);
         if (form.kind == CurveKind::Circle && form.frame.Direction().IsParallel(axis, SmoothAngle)) continue;
         const auto lies = [&](double fraction) {
-          const gp_Vec arm(revolution.axis.Location(), BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction)));
+          const gp_Vec arm(revolution.axis.Location(), PointAt(edge, fraction));
           const double least = fraction == 0 || fraction == 1 ? -LengthTolerance : 0;  // it may end on the axis
           return std::abs(arm.Dot(normal)) <= LengthTolerance && arm.Dot(gp_Vec(outwards)) > least;
         };
@@ -83,11 +160,11 @@ class WidestPlace {
     _Adds = gp_Vec(OutwardNormal(face, place)) * outwards > 0;
   }
   void Look(const FaceGraph& graph, int face) {
-    Look(graph.Face(face), PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
+    Look(graph.Face(face), InnerPoint(graph.Face(face)));
     for (int link : graph.LinksOf(face))
       for (double fraction : {0.0, 0.25, 0.5, 0.75}) {
         const TopoDS_Edge& edge = graph.Links()[link].edge;
-        Look(graph.Face(face), BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction)));
+        Look(graph.Face(face), PointAt(edge, fraction));
       }
   }
   bool Adds() const { return _Adds; }
@@ -150,7 +227,7 @@ class TurnedFaces {
   bool IsLimit(int face, const gp_Ax1& axis) const {
     const gp_Ax3& frame = _Forms[face].frame;
     return _Forms[face].kind == SurfaceKind::Plane && frame.Direction().IsNormal(axis.Direction(), SmoothAngle) &&
-           std::abs(gp_Vec(frame.Location(), axis.Location()) * gp_Vec(frame.Direction())) <= LengthTolerance;
+           std::abs(HeightOver(frame, axis.Location())) <= LengthTolerance;
   }
 
   // A ring or disc, or what slots left of it: nowhere does it reach farther out than the turned faces around it. The
@@ -158,8 +235,7 @@ class TurnedFaces {
   bool IsRing(int cap, const gp_Ax1& axis) const {
     double reach = 0, turned = -1;
     if (_Borders[cap].IsNull()) _Borders[cap] = BRepTools::OuterWire(_Graph.Face(cap));  // many axes ask for it
-    for (TopExp_Explorer it(_Borders[cap], TopAbs_EDGE); it.More(); it.Next()) {
-      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    for (const TopoDS_Edge& edge : EachEdge(_Borders[cap])) {
       const int link = _Graph.FindLink(edge), other = link < 0 ? -1 : _Graph.Across(link, cap);
       const bool isTurned = other >= 0 && Turns(other, axis);
       if (isTurned && BendAt(_Graph, link) > SmoothAngle) {
@@ -169,7 +245,7 @@ class TurnedFaces {
       }
       if (!_AcrossSlots && !isTurned && (other < 0 || !IsLimit(other, axis))) return false;
       for (double fraction : {0.0, 0.5, 1.0}) {
-        const double distance = gp_Lin(axis).Distance(BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction)));
+        const double distance = gp_Lin(axis).Distance(PointAt(edge, fraction));
         reach = std::max(reach, distance);
         if (isTurned) turned = std::max(turned, distance);
       }
@@ -230,7 +306,7 @@ class TurnedFaces {
       if (!cap && IsLimit(other, revolution.axis)) AddOnce(revolution.limits, _Graph.Face(other));
       const bool belongs =
           Turns(other, revolution.axis) || (!cap && IsAcross(_Forms[other], revolution.axis.Direction()));
-      if (!belongs || std::find(found.begin(), found.end(), other) != found.end()) continue;
+      if (!belongs || std::ranges::find(found, other) != found.end()) continue;
       if (_Forms[other].kind != SurfaceKind::Plane) _Taken[other] = true;
       found.push_back(other);
     }
@@ -244,14 +320,13 @@ class TurnedFaces {
         form.kind == SurfaceKind::Sphere && !form.frame.Direction().IsParallel(reference.Direction(), SmoothAngle) &&
         !IsRoundedCorner(face) && !PolesIn(_Graph.Face(face), form, reference.Direction()).empty())
       return {-ZavMathPI, ZavMathPI};
-    double u1, u2, v1, v2;
-    BRepTools::UVBounds(_Graph.Face(face), u1, u2, v1, v2);
+    const FaceRange range(_Graph.Face(face));
     const std::optional<FreeTurn>& free = _Free[face];
-    const double half = (free ? free->angle : u2 - u1) / 2;
+    const double half = (free ? free->angle : range.Turn()) / 2;
     gp_Vec own;  // any place in its middle that is not on the axis
     for (const double part : {0.5, 0.0, 1.0}) {
       const gp_Pnt place = free ? free->line->Value(free->first + part * (free->last - free->first))
-                                : PointAt(_Graph.Face(face), {(u1 + u2) / 2, v1 + part * (v2 - v1)});
+                                : PointAt(_Graph.Face(face), range.At(0.5, part));
       const gp_Vec arm = FromAxis(reference.Axis(), place);
       if (arm.Magnitude() > own.Magnitude() + LengthTolerance) own = arm;
     }

@@ -16,11 +16,14 @@
 #include <gp_Lin.hxx>
 
 #include "CombineKernel.h"
-#include "KernelBasics.h"
+#include "CompoundKernel.h"
+#include "FaceRange.h"
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
 #include "RaysKernel.h"
 #include "ShadeKernel.h"
+#include "ShapeBasics.h"
+#include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SurfaceMerger.h"
 #include "SweptFeaturesKernel.h"
@@ -98,23 +101,16 @@ bool MayBeOutline(const FaceGraph& graph, int link, const gp_Dir& sight) {
 // Whether a bent face may turn away within itself.
 bool MayHaveOutline(const TopoDS_Face& face, const gp_Dir& sight) {
   if (FormOf(face).kind == SurfaceKind::Plane || RunsAlong(face, sight)) return false;
-  constexpr int Steps = 8;
-  double u1, u2, v1, v2;
-  BRepTools::UVBounds(face, u1, u2, v1, v2);
   bool isSeen[3] = {false, false, false};
-  for (int i = 0; i <= Steps; ++i)
-    for (int k = 0; k <= Steps; ++k) {
-      const gp_Pnt2d at(u1 + i * (u2 - u1) / Steps, v1 + k * (v2 - v1) / Steps);
-      if (const auto side = OrNone([&] { return std::optional(SideOf(OutwardNormal(face, at), sight)); }))
-        isSeen[*side + 1] = true;
-    }
+  for (const gp_Pnt2d& at : FaceRange(face).Grid({0, 0.125, 0.25, 0.375, 0.5, 0.625, 0.75, 0.875, 1}))
+    if (const auto side = OrNone([&] { return std::optional(SideOf(OutwardNormal(face, at), sight)); }))
+      isSeen[*side + 1] = true;
   return isSeen[1] || (isSeen[0] && isSeen[2]);
 }
 
 // Where bent faces turn away. The kernel's drawing would also tell what hides what, which can take it for ever.
 TopoDS_Shape BentOutlines(const FaceGraph& graph, const gp_Ax3& frame) {
-  TopoDS_Compound bent;
-  BRep_Builder().MakeCompound(bent);
+  TopoDS_Compound bent = CompoundOf({});
   for (int face = 0; face < graph.NbFaces(); ++face)
     if (MayHaveOutline(graph.Face(face), frame.Direction())) BRep_Builder().Add(bent, graph.Face(face));
   if (bent.NbChildren() == 0) return {};
@@ -141,8 +137,7 @@ TopoDS_Shape DrawingOf(const TopoDS_Shape& solid, const gp_Ax3& frame, bool isPl
   const FaceGraph graph(solid);
   const Handle(Geom_Plane) plane = new Geom_Plane(frame);
   std::vector<std::array<gp_Pnt, 3>> known;  // walls have the same line at either end
-  TopoDS_Compound drawing;
-  BRep_Builder().MakeCompound(drawing);
+  TopoDS_Compound drawing = CompoundOf({});
   const auto add = [&](const TopoDS_Edge& edge) {
     const BRepAdaptor_Curve curve(edge);
     const auto at = [&](double fraction) { return curve.Value(ParameterAt(edge, fraction)); };
@@ -169,13 +164,12 @@ TopoDS_Shape DrawingOf(const TopoDS_Shape& solid, const gp_Ax3& frame, bool isPl
       add(*line);
       continue;
     }
-    double first = 0, last = 0;
-    const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+    const auto [curve, first, last] = PieceOf(edge);
     add(BRepBuilderAPI_MakeEdge(
         GeomProjLib::ProjectOnPlane(new Geom_TrimmedCurve(curve, first, last), plane, frame.Direction(), true)));
   }
   const TopoDS_Shape bent = BentOutlines(graph, frame);
-  for (TopExp_Explorer it(bent, TopAbs_EDGE); it.More(); it.Next()) add(TopoDS::Edge(it.Current()));
+  for (const TopoDS_Edge& edge : EachEdge(bent)) add(edge);
   return drawing;
 }
 
@@ -192,8 +186,8 @@ gp_Ax3 FrameAt(const TopoDS_Shape& solid, const gp_Dir& direction, double& heigh
 static bool HasManyFreeCrossings(const TopoDS_Shape& drawing) {
   constexpr int Many = 8;
   std::vector<Bnd_Box> lines;
-  for (TopExp_Explorer edge(drawing, TopAbs_EDGE); edge.More(); edge.Next())
-    if (!IsPlain(TopoDS::Edge(edge.Current()))) lines.push_back(WideBoxOf(edge.Current()));
+  for (const TopoDS_Edge& edge : EachEdge(drawing))
+    if (!IsPlain(edge)) lines.push_back(WideBoxOf(edge));
   int pairs = 0;
   for (std::size_t i = 0; i < lines.size() && pairs < Many; ++i)
     pairs += static_cast<int>(std::count_if(lines.begin(), lines.begin() + static_cast<std::ptrdiff_t>(i),
@@ -212,19 +206,15 @@ static std::vector<TopoDS_Face> ShadowOf(const TopoDS_Shape& solid, const gp_Ax3
   const double largest = box.SquareExtent();
   const double farAway = std::sqrt(largest) + frame.Location().Distance(box.CornerMin());
   std::vector<TopoDS_Shape> covered;
-  for (TopExp_Explorer it(cells, TopAbs_FACE); it.More(); it.Next()) {
-    const TopoDS_Face& cell = TopoDS::Face(it.Current());
+  for (const TopoDS_Face& cell : EachFace(cells)) {
     if (MeasureArea(cell).amount > largest) continue;  // everything outside
-    const gp_Lin sight(PointAt(cell, InnerParameter(cell)), frame.Direction());
+    const gp_Lin sight(InnerPoint(cell), frame.Direction());
     if (!rays->Cross(sight, -farAway, farAway).empty()) covered.push_back(cell);
   }
   if (covered.empty()) return {};
   SurfaceMerger merger(covered.size() > 1 ? GeneralFuse(covered).shape : covered[0]);
   merger.Build();
-  std::vector<TopoDS_Face> shadow;
-  for (TopExp_Explorer it(merger.Shape(), TopAbs_FACE); it.More(); it.Next())
-    shadow.push_back(TopoDS::Face(it.Current()));
-  return shadow;
+  return FacesIn(merger.Shape());
 }
 
 std::vector<TopoDS_Face> SilhouetteOf(const TopoDS_Shape& solid, const gp_Ax3& frame) {
@@ -232,8 +222,8 @@ std::vector<TopoDS_Face> SilhouetteOf(const TopoDS_Shape& solid, const gp_Ax3& f
 }
 
 static bool HasPlainBorder(const TopoDS_Shape& face) {
-  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
-    if (!IsPlain(TopoDS::Edge(edge.Current()))) return false;
+  for (const TopoDS_Edge& edge : EachEdge(face))
+    if (!IsPlain(edge)) return false;
   return true;
 }
 
@@ -246,9 +236,7 @@ static std::vector<TopoDS_Face> PlainSilhouetteOf(const TopoDS_Shape& solid, con
 // Drawing a solid takes the kernel long, with the square of its faces.
 static bool IsSimpleEnough(const TopoDS_Shape& solid) {
   constexpr int MostFaces = 200;
-  int faces = 0;
-  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next()) ++faces;
-  return faces <= MostFaces;
+  return std::ranges::distance(EachFace(solid)) <= MostFaces;
 }
 
 std::optional<Prism> HullAlong(const TopoDS_Shape& solid, const gp_Dir& direction) {
@@ -272,9 +260,8 @@ std::vector<Prism> GapsAlong(const TopoDS_Shape& solid, const TopoDS_Shape& stoc
     TopoDS_Shape rest = all[0];
     for (const TopoDS_Face& shadow : own) rest = Minus(rest, shadow);
     std::vector<Prism> gaps;
-    for (TopExp_Explorer it(rest, TopAbs_FACE); it.More(); it.Next())
-      if (it.Current().NbChildren() == 1 && HasPlainBorder(it.Current()))
-        gaps.push_back({TopoDS::Face(it.Current()), direction, height});
+    for (const TopoDS_Face& face : EachFace(rest))
+      if (face.NbChildren() == 1 && HasPlainBorder(face)) gaps.push_back({face, direction, height});
     return gaps;
   });
 }

@@ -5,12 +5,14 @@
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <Bnd_Box.hxx>
 
-#include "KernelBasics.h"
+#include "FaceRange.h"
 #include "ProfilesKernel.h"
 #include "RevolutionsKernel.h"
+#include "ShapeBasics.h"
 #include "SilhouetteKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WallRingsKernel.h"
+#include "WeighedDirections.h"
 #include "WorkTask.h"
 
 inline namespace kernel {
@@ -25,31 +27,20 @@ struct Block {
 };
 
 std::optional<Block> BlockAround(const TopoDS_Shape& solid, const FaceGraph& graph) {
-  struct Normal {
-    gp_Dir direction;
-    double area;
-  };
-  std::vector<Normal> normals;
+  std::vector<WeighedDirection> normals;
   std::vector<gp_Ax3> planes;
   for (int face = 0; face < graph.NbFaces(); ++face) {
     const SurfaceForm form = FormOf(graph.Face(face));
     if (form.kind != SurfaceKind::Plane) continue;
     planes.push_back(form.frame);
-    const gp_Dir normal = form.frame.Direction();
-    const double area = MeasureArea(graph.Face(face)).amount;
-    const auto same = std::find_if(normals.begin(), normals.end(),
-                                   [&](const Normal& n) { return n.direction.IsParallel(normal, SmoothAngle); });
-    if (same == normals.end())
-      normals.push_back({normal, area});
-    else
-      same->area += area;
+    Weigh(normals, form.frame.Direction(), MeasureArea(graph.Face(face)).amount);
   }
   if (normals.empty()) return {};
   std::ranges::stable_sort(
-      normals, [](auto& a, auto& b) { return a.area > b.area * (1 + 1e-9); });  // the same for a turned solid
+      normals, [](auto& a, auto& b) { return a.weight > b.weight * (1 + 1e-9); });  // the same for a turned solid
   const gp_Dir up = normals[0].direction;
-  const auto beside = std::find_if(normals.begin(), normals.end(),
-                                   [&](const Normal& n) { return n.direction.IsNormal(up, SmoothAngle); });
+  const auto beside = std::ranges::find_if(
+      normals, [&](const gp_Dir& normal) { return normal.IsNormal(up, SmoothAngle); }, &WeighedDirection::direction);
   const gp_Ax3 frame = beside == normals.end() ? gp_Ax3(gp::Origin(), up) : gp_Ax3(gp::Origin(), up, beside->direction);
 
   gp_Trsf into;
@@ -64,7 +55,7 @@ std::optional<Block> BlockAround(const TopoDS_Shape& solid, const FaceGraph& gra
       return plane.Direction().IsParallel(axes[side % 3], SmoothAngle) &&
              std::abs(Along(plane.Location(), axes[side % 3]) - at[side]) <= 2 * LengthTolerance;
     };
-    const auto plane = std::find_if(planes.begin(), planes.end(), holds);
+    const auto plane = std::ranges::find_if(planes, holds);
     if (plane == planes.end())
       isTight = false;
     else
@@ -86,10 +77,9 @@ auto LocateIn(const Prism& prism) {
 }  // namespace
 
 std::function<int(const gp_Pnt&)> LocateInTurned(const TopoDS_Face& profile, const gp_Ax1& axis) {
-  const gp_Pnt inner = PointAt(profile, InnerParameter(profile));
+  const gp_Pnt inner = InnerPoint(profile);
   const auto footOf = [axis](const gp_Pnt& point) {
-    return axis.Location().Translated(gp_Vec(axis.Direction()) *
-                                      gp_Vec(axis.Location(), point).Dot(gp_Vec(axis.Direction())));
+    return axis.Location().Translated(gp_Vec(axis.Direction()) * HeightOver(axis, point));
   };
   const gp_Dir outwards(gp_Vec(footOf(inner), inner));
   return [=, region = std::make_shared<const FlatRegion>(profile)](const gp_Pnt& point) {
@@ -104,20 +94,14 @@ std::vector<gp_Pnt> PlacesOn(const FaceGraph& graph) {
   const WorkTask task = WorkTask("PlacesOn") << faces;  // several recognisers ask
   if (const auto known = std::static_pointer_cast<std::vector<gp_Pnt>>(task.Kept())) return *known;
   std::vector<gp_Pnt> places;
-  for (int face = 0; face < graph.NbFaces(); ++face)
-    places.push_back(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
+  for (int face = 0; face < graph.NbFaces(); ++face) places.push_back(InnerPoint(graph.Face(face)));
   for (const FaceGraph::Link& link : graph.Links())
-    for (const double fraction : {0.1, 0.3, 0.5, 0.7, 0.9})
-      places.push_back(BRepAdaptor_Curve(link.edge).Value(ParameterAt(link.edge, fraction)));
+    for (const double fraction : {0.1, 0.3, 0.5, 0.7, 0.9}) places.push_back(PointAt(link.edge, fraction));
   for (int face = 0; face < graph.NbFaces(); ++face) {
     if (FormOf(graph.Face(face)).kind == SurfaceKind::Plane) continue;
-    double u1, u2, v1, v2;
-    BRepTools::UVBounds(graph.Face(face), u1, u2, v1, v2);
-    for (const double u : {0.2, 0.4, 0.6, 0.8})
-      for (const double v : {0.2, 0.4, 0.6, 0.8}) {
-        const gp_Pnt place = PointAt(graph.Face(face), {u1 + u * (u2 - u1), v1 + v * (v2 - v1)});
-        if (LocateInFace(graph.Face(face), place) < 0) places.push_back(place);
-      }
+    for (const gp_Pnt2d& at : FaceRange(graph.Face(face)).Grid({0.2, 0.4, 0.6, 0.8}))
+      if (const gp_Pnt place = PointAt(graph.Face(face), at); LocateInFace(graph.Face(face), place) < 0)
+        places.push_back(place);
   }
   task.Keep(std::make_shared<std::vector<gp_Pnt>>(places));
   return places;

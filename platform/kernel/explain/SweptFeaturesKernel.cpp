@@ -8,14 +8,16 @@
 #include <iterator>
 
 #include "Cells.h"
+#include "FaceRange.h"
 #include "FlatRegionKernel.h"
 #include "GroupsKernel.h"
-#include "KernelBasics.h"
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
 #include "Same.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
+#include "WeighedDirections.h"
 
 inline namespace kernel {
 
@@ -32,41 +34,24 @@ bool RunsAlong(const TopoDS_Face& face, const SurfaceForm& form, const gp_Dir& d
     default:
       return false;
   }
-  double u1, u2, v1, v2;
-  BRepTools::UVBounds(face, u1, u2, v1, v2);
-  for (double u : {0.1, 0.5, 0.9})
-    for (double v : {0.1, 0.5, 0.9})
-      if (!OutwardNormal(face, gp_Pnt2d(u1 + u * (u2 - u1), v1 + v * (v2 - v1))).IsNormal(direction, SmoothAngle))
-        return false;
-  return true;
+  return std::ranges::all_of(FaceRange(face).Grid({0.1, 0.5, 0.9}), [&](const gp_Pnt2d& at) {
+    return OutwardNormal(face, at).IsNormal(direction, SmoothAngle);
+  });
 }
 
 // Directions of axes and straight edges, each once, the most frequent first.
 std::vector<gp_Dir> CandidateDirections(const FaceGraph& graph, const std::vector<SurfaceForm>& forms) {
-  struct Candidate {
-    gp_Dir direction;
-    int votes;
-  };
-  std::vector<Candidate> candidates;
-  const auto vote = [&](const gp_Dir& direction) {
-    const auto same = std::find_if(candidates.begin(), candidates.end(), [&](const Candidate& one) {
-      return one.direction.IsParallel(direction, SmoothAngle);
-    });
-    if (same != candidates.end())
-      ++same->votes;
-    else
-      candidates.push_back({direction, 1});
-  };
+  std::vector<WeighedDirection> candidates;
   for (const SurfaceForm& form : forms)
-    if (form.kind == SurfaceKind::Cylinder) vote(form.frame.Direction());
+    if (form.kind == SurfaceKind::Cylinder) Weigh(candidates, form.frame.Direction(), 1);
   for (const FaceGraph::Link& link : graph.Links())
-    if (const CurveForm form = FormOf(link.edge); form.kind == CurveKind::Line) vote(form.frame.Direction());
-  std::ranges::stable_sort(candidates, [](auto& a, auto& b) { return a.votes > b.votes; });
+    if (const CurveForm form = FormOf(link.edge); form.kind == CurveKind::Line)
+      Weigh(candidates, form.frame.Direction(), 1);
+  std::ranges::stable_sort(candidates, std::greater(), &WeighedDirection::weight);
   constexpr size_t Enough = 32;
   if (candidates.size() > Enough) candidates.resize(Enough);
   std::vector<gp_Dir> directions;
-  for (const Candidate& candidate : candidates) {
-    const gp_Dir& d = candidate.direction;  // the same way for every body
+  for (const auto& [d, votes] : candidates) {  // the same way for every body
     const double leading = std::abs(d.X()) > 1e-6 ? d.X() : std::abs(d.Y()) > 1e-6 ? d.Y() : d.Z();
     directions.push_back(leading < 0 ? d.Reversed() : d);
   }
@@ -82,10 +67,9 @@ bool GoAround(const std::vector<TopoDS_Face>& walls) {
   gp_Dir first;
   for (const TopoDS_Face& wall : walls) {
     const double size = MeasureArea(wall).amount;
-    double u1, u2, v1, v2;
-    BRepTools::UVBounds(wall, u1, u2, v1, v2);
+    const FaceRange range(wall);
     for (int i = 0; i < Places; ++i) {
-      const gp_Dir normal = OutwardNormal(wall, gp_Pnt2d(u1 + (i + 0.5) / Places * (u2 - u1), (v1 + v2) / 2));
+      const gp_Dir normal = OutwardNormal(wall, range.At((i + 0.5) / Places, 0.5));
       if (area == 0 && i == 0) first = normal;
       turns = turns || !normal.IsParallel(first, SmoothAngle);
       facing += gp_Vec(normal) * (size / Places);
@@ -100,8 +84,8 @@ bool GoAround(const std::vector<TopoDS_Face>& walls) {
 std::vector<TopoDS_Edge> ExitRims(const FormFeature& feature) {
   TopTools_MapOfShape once, twice;
   for (const TopoDS_Face& face : feature.faces)
-    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
-      if (!once.Add(edge.Current())) twice.Add(edge.Current());
+    for (const TopoDS_Edge& edge : EachEdge(face))
+      if (!once.Add(edge)) twice.Add(edge);
   std::vector<TopoDS_Edge> rims;
   std::copy_if(feature.rims.begin() + static_cast<long>(feature.contour.size()), feature.rims.end(),
                std::back_inserter(rims), [&](const TopoDS_Edge& rim) { return !twice.Contains(rim); });
@@ -125,10 +109,7 @@ std::vector<gp_Ax1> RoundAxesOf(const std::vector<SurfaceForm>& forms) {
   for (const SurfaceForm& form : forms) {
     if (form.kind != SurfaceKind::Cylinder && form.kind != SurfaceKind::Cone && form.kind != SurfaceKind::Torus)
       continue;
-    const auto isSame = [&](const gp_Ax1& axis) {
-      return axis.Direction().IsParallel(form.frame.Direction(), SmoothAngle) &&
-             gp_Lin(axis).Distance(form.frame.Location()) <= LengthTolerance;
-    };
+    const auto isSame = [&](const gp_Ax1& axis) { return AreOneAxis(axis, form.frame.Axis()); };
     if (std::ranges::none_of(axes, isSame)) axes.push_back(form.frame.Axis());
   }
   return axes;
@@ -136,24 +117,17 @@ std::vector<gp_Ax1> RoundAxesOf(const std::vector<SurfaceForm>& forms) {
 
 std::pair<double, double> ExtentOf(const std::vector<TopoDS_Face>& faces, const gp_Pnt& from, const gp_Dir& direction) {
   double low = 1e100, high = -1e100;
-  const auto add = [&](const gp_Pnt& point) {
-    const double at = gp_Vec(from, point) * gp_Vec(direction);
-    low = std::min(low, at), high = std::max(high, at);
-  };
+  const auto isBeyond = [&](double at) { return at < low || at > high; };
+  const auto add = [&](double at) { low = std::min(low, at), high = std::max(high, at); };
+  const gp_Ax1 axis(from, direction);
   for (const TopoDS_Face& face : faces) {
-    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
-      if (const TopoDS_Edge& at = TopoDS::Edge(edge.Current()); !BRep_Tool::Degenerated(at))
-        for (double fraction : {0.0, 0.25, 0.5, 0.75, 1.0}) add(BRepAdaptor_Curve(at).Value(ParameterAt(at, fraction)));
-    double u1, u2, v1, v2;  // a round bottom reaches beyond its border
-    BRepTools::UVBounds(face, u1, u2, v1, v2);
+    for (const TopoDS_Edge& edge : EachEdge(face))
+      for (double fraction : {0.0, 0.25, 0.5, 0.75, 1.0})
+        if (!BRep_Tool::Degenerated(edge)) add(HeightOver(axis, PointAt(edge, fraction)));
     if (FormOf(face).kind == SurfaceKind::Plane) continue;
-    for (double u : {0.0, 0.5, 1.0})
-      for (double v : {0.0, 0.5, 1.0}) {
-        const gp_Pnt2d place(u1 + u * (u2 - u1), v1 + v * (v2 - v1));
-        const double at = gp_Vec(from, PointAt(face, place)) * gp_Vec(direction);
-        if ((at < low || at > high) && LocateInFace(face, place) <= 0)
-          low = std::min(low, at), high = std::max(high, at);
-      }
+    for (const gp_Pnt2d& place : FaceRange(face).Grid({0, 0.5, 1}))  // a round bottom reaches beyond its border
+      if (const double at = HeightOver(axis, PointAt(face, place)); isBeyond(at) && LocateInFace(face, place) <= 0)
+        add(at);
   }
   return {low, high};
 }
@@ -217,8 +191,8 @@ std::optional<Extrusion> ExtrusionOf(const FormFeature& feature) {
   size_t most = 0;
   for (const gp_Dir& candidate : candidates) {
     std::vector<TopoDS_Face> walls;
-    std::copy_if(feature.faces.begin(), feature.faces.end(), std::back_inserter(walls),
-                 [&](const TopoDS_Face& face) { return RunsAlong(face, candidate); });
+    std::ranges::copy_if(feature.faces, std::back_inserter(walls),
+                         [&](const TopoDS_Face& face) { return RunsAlong(face, candidate); });
     if (walls.size() > most) most = walls.size(), extrusion.direction = candidate;
     // More faces run along a slot whose floor or mouth is rounded than stand around it.
     if (candidates.size() > 1 && &candidate == &candidates[0] && GoAround(walls)) break;
@@ -231,7 +205,7 @@ std::optional<Extrusion> ExtrusionOf(const FormFeature& feature) {
   // A bent contour belongs to the feature as a whole, and so does a bent border where it comes out again.
   const std::vector<TopoDS_Edge> exits = ExitRims(feature);
   const double begin = BeginOf(feature.contour, feature.bases, extrusion.direction);
-  const double origin = gp_Vec(start.XYZ()) * gp_Vec(extrusion.direction);
+  const double origin = Along(start, extrusion.direction);
   extrusion.depth += origin - begin;
   // Unless a floor tells where it ends.
   const bool hasFloor = std::ranges::any_of(feature.faces, [&](const TopoDS_Face& face) {
@@ -278,17 +252,17 @@ std::vector<Extrusion> OuterPads(const FaceGraph& graph, const gp_Dir& direction
     // Where something lies seen along the direction: -1 within the outline, 0 on it.
     const FlatRegion region(outline);
     const auto locate = [&](const gp_Pnt& point) { return region.Locate(point); };
-    const auto place = [&](int face) { return locate(PointAt(graph.Face(face), InnerParameter(graph.Face(face)))); };
+    const auto place = [&](int face) { return locate(InnerPoint(graph.Face(face))); };
     const auto standsOnOutline = [&](const TopoDS_Face& face) {
-      for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
-        if (locate(MiddlePoint(TopoDS::Edge(edge.Current()))) != 0) return false;
+      for (const TopoDS_Edge& edge : EachEdge(face))
+        if (locate(MiddlePoint(edge)) != 0) return false;
       return true;
     };
     // Walls go on around corners that run along the direction, as far as they stand on the outline.
     for (size_t i = 0; i < walls.size(); ++i)
       for (int link : graph.LinksOf(walls[i])) {
         const int other = graph.Across(link, walls[i]);
-        if (other < 0 || !wall[other] || std::find(walls.begin(), walls.end(), other) != walls.end()) continue;
+        if (other < 0 || !wall[other] || std::ranges::find(walls, other) != walls.end()) continue;
         const CurveForm corner = FormOf(graph.Links()[link].edge);
         if (corner.kind == CurveKind::Line && corner.frame.Direction().IsParallel(direction, SmoothAngle) &&
             place(other) == 0)
@@ -324,11 +298,9 @@ std::vector<TopoDS_Face> EnclosedFaces(const FaceGraph& graph, const std::vector
     return other >= 0 && HasCell(walls, graph.Face(other));
   };
   std::vector<TopoDS_Face> enclosed;
-  for (const TopoDS_Face& face : faces) {
-    TopExp_Explorer edge(BRepTools::OuterWire(face), TopAbs_EDGE);
-    while (edge.More() && isWall(edge.Current(), face)) edge.Next();
-    if (!edge.More()) enclosed.push_back(face);
-  }
+  for (const TopoDS_Face& face : faces)
+    if (std::ranges::all_of(EachEdge(BRepTools::OuterWire(face)), [&](auto& edge) { return isWall(edge, face); }))
+      enclosed.push_back(face);
   return enclosed;
 }
 
@@ -393,7 +365,7 @@ struct End {  // of one radius about one axis
 };
 
 bool IsHollow(const TopoDS_Face& face, const SurfaceForm& form) {
-  const gp_Pnt place = PointAt(face, InnerParameter(face));
+  const gp_Pnt place = InnerPoint(face);
   return gp_Vec(OutwardNormal(face, place)) * gp_Vec(form.frame.Location(), place) < 0;
 }
 
@@ -436,7 +408,7 @@ Prism PathBetween(const End& one, const End& other) {
 
 // The side of the material tells whether a face bounds what was milled, or only touches it from without.
 bool LooksInto(const Prism& path, const TopoDS_Face& face) {
-  const gp_Pnt place = PointAt(face, InnerParameter(face));
+  const gp_Pnt place = InnerPoint(face);
   const gp_Pnt beside = place.Translated(gp_Vec(OutwardNormal(face, place)) * (3 * LengthTolerance));
   return path.Holds(beside) && path.Locate(beside) == Prism::Apart;
 }
@@ -446,8 +418,7 @@ bool LooksInto(const Prism& path, const TopoDS_Face& face) {
 std::vector<Extrusion> SlotsBetweenEnds(const FaceGraph& graph) {
   const std::vector<End> ends = RoundEnds(graph);
   std::vector<gp_Pnt> inner;
-  for (int face = 0; face < graph.NbFaces(); ++face)
-    inner.push_back(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
+  for (int face = 0; face < graph.NbFaces(); ++face) inner.push_back(InnerPoint(graph.Face(face)));
   std::vector<Extrusion> slots;
   for (size_t i = 0; i < ends.size(); ++i)
     for (size_t k = i + 1; k < ends.size(); ++k) {

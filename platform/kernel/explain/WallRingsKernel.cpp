@@ -4,10 +4,10 @@
 #include <GC_MakeArcOfCircle.hxx>
 
 #include "GroupsKernel.h"
-#include "KernelBasics.h"
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
 #include "Same.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -21,13 +21,12 @@ class Ring {
       : _Graph(graph), _Direction(direction), _Slope(slope), _Walls(walls) {}
 
   std::optional<Extrusion> Describe() const {
-    const auto [low, high] = ExtentOf(_Walls);
     Extrusion ring;
     ring.direction = _Direction;
-    for (int wall : _Walls) ring.walls.push_back(_Graph.Face(wall));
-    const std::vector<int> all = WithBlends();
-    auto [start, end] = ExtentOf(all);
-    for (size_t blend = _Walls.size(); blend < all.size(); ++blend) ring.blends.push_back(_Graph.Face(all[blend]));
+    ring.walls = FacesOf(_Graph, _Walls), ring.blends = Blends();
+    const auto [low, high] = ExtentOf(ring.walls, gp::Origin(), _Direction);
+    auto [start, end] = ExtentOf(ring.blends, gp::Origin(), _Direction);
+    start = std::min(start, low), end = std::max(end, high);
     ring.depth = end - start;
     // A cone around its end leaves walls that reach it here and there.
     const bool hasBlends = ring.depth - (high - low) > LengthTolerance ||
@@ -65,10 +64,10 @@ class Ring {
   // those of a rod that bends. They go.
   static bool RunsOnInBend(const Prism& outline, double middle, int way, std::vector<TopoDS_Face>& blends) {
     const auto isBeyond = [&](const TopoDS_Face& blend) {
-      return (Along(PointAt(blend, InnerParameter(blend)), outline.direction) - middle) * way > 0;
+      return (Along(InnerPoint(blend), outline.direction) - middle) * way > 0;
     };
     const auto leaves = [&](const TopoDS_Face& blend) {
-      return isBeyond(blend) && outline.Region().Locate(PointAt(blend, InnerParameter(blend))) > 0;
+      return isBeyond(blend) && outline.Region().Locate(InnerPoint(blend)) > 0;
     };
     return std::ranges::any_of(blends, leaves) && std::erase_if(blends, isBeyond) > 0;
   }
@@ -81,8 +80,7 @@ class Ring {
   // Sections of such corners are no circles. In the middle, where they are taken, circles are as large.
   static TopoDS_Wire WithRoundCorners(const TopoDS_Wire& section) {
     std::vector<TopoDS_Edge> edges;
-    for (TopExp_Explorer it(section, TopAbs_EDGE); it.More(); it.Next()) {
-      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    for (const TopoDS_Edge& edge : EachEdge(section)) {
       edges.push_back(edge);
       if (const CurveKind kind = FormOf(edge).kind; kind == CurveKind::Line || kind == CurveKind::Circle) continue;
       TopoDS_Vertex from, to;
@@ -98,37 +96,23 @@ class Ring {
     return (form.kind == SurfaceKind::Cone || form.kind == SurfaceKind::Torus) &&
            form.frame.Direction().IsParallel(_Direction, SmoothAngle);
   }
-  std::pair<double, double> ExtentOf(const std::vector<int>& faces) const {
-    double low = 1e100, high = -1e100;
-    for (int face : faces)
-      for (TopExp_Explorer edge(_Graph.Face(face), TopAbs_EDGE); edge.More(); edge.Next())
-        for (double fraction : {0.0, 0.25, 0.5, 0.75, 1.0}) {
-          const TopoDS_Edge& at = TopoDS::Edge(edge.Current());
-          const double height = Along(BRepAdaptor_Curve(at).Value(ParameterAt(at, fraction)), _Direction);
-          low = std::min(low, height), high = std::max(high, height);
-        }
-    return {low, high};
-  }
-  bool IsAcross(int face) const {
-    const SurfaceForm form = FormOf(_Graph.Face(face));
-    return form.kind == SurfaceKind::Plane && form.frame.Direction().IsParallel(_Direction, SmoothAngle);
-  }
-  std::vector<int> WithBlends() const {
-    std::vector<int> faces = _Walls;
+  std::vector<TopoDS_Face> Blends() const {
+    std::vector<TopoDS_Face> blends;
     for (int wall : _Walls)
       for (int link : _Graph.LinksOf(wall))
-        if (const int other = _Graph.Across(link, wall); other >= 0 && !IsAcross(other)) AddOnce(faces, other);
-    return faces;
+        if (const int other = _Graph.Across(link, wall);
+            other >= 0 && std::ranges::count(_Walls, other) == 0 && !IsAcross(FormOf(_Graph.Face(other)), _Direction))
+          AddOnce(blends, _Graph.Face(other));
+    return blends;
   }
   void AddEnds(const Prism& prism, Extrusion& ring) const {
-    for (int face = 0; face < _Graph.NbFaces(); ++face) {
-      if (!IsAcross(face)) continue;
-      const Prism::Place place = prism.Locate(PointAt(_Graph.Face(face), InnerParameter(_Graph.Face(face))));
-      const bool facesUp = OutwardNormal(_Graph.Face(face), InnerParameter(_Graph.Face(face))).Dot(_Direction) > 0;
-      if (place == Prism::Begin && facesUp != ring.adds)
-        (ring.adds ? ring.supports : ring.ends).push_back(_Graph.Face(face));
-      if (place == Prism::End && facesUp == ring.adds)
-        (ring.adds ? ring.exits : ring.ends).push_back(_Graph.Face(face));
+    for (int i = 0; i < _Graph.NbFaces(); ++i) {
+      const TopoDS_Face& face = _Graph.Face(i);
+      if (!IsAcross(FormOf(face), _Direction)) continue;
+      const Prism::Place place = prism.Locate(InnerPoint(face));
+      const bool facesUp = OutwardNormal(face, gp_Pnt2d()).Dot(_Direction) > 0;
+      if (place == Prism::Begin && facesUp != ring.adds) (ring.adds ? ring.supports : ring.ends).push_back(face);
+      if (place == Prism::End && facesUp == ring.adds) (ring.adds ? ring.exits : ring.ends).push_back(face);
     }
   }
 

@@ -11,8 +11,8 @@
 #include <numbers>
 
 #include "BevelSurfaceKernel.h"
+#include "BoxKernel.h"
 #include "Cells.h"
-#include "CornerReach.h"
 #include "CrossingKernel.h"
 #include "DriftKernel.h"
 #include "GainKernel.h"

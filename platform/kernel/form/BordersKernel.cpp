@@ -7,15 +7,15 @@
 #include <Geom2d_TrimmedCurve.hxx>
 #include <Geom_Plane.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS_Iterator.hxx>
 #include <numbers>
 
 #include "CollisionKernel.h"
 #include "CrossingKernel.h"
 #include "GainKernel.h"
-#include "KernelBasics.h"
 #include "ResultKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
 #include "TolerancesKernel.h"
 
 inline namespace kernel {
@@ -51,17 +51,16 @@ std::vector<gp_Pnt2d> LineOf(const TopoDS_Edge& edge, const TopoDS_Face& forward
 }
 
 bool SharePoint(const TopoDS_Edge& a, const TopoDS_Edge& b) {
-  for (TopoDS_Iterator one(a); one.More(); one.Next())
-    for (TopoDS_Iterator other(b); other.More(); other.Next())
-      if (one.Value().IsSame(other.Value())) return true;
+  for (const TopoDS_Shape& one : EachPart(a))
+    for (const TopoDS_Shape& other : EachPart(b))
+      if (one.IsSame(other)) return true;
   return false;
 }
 
 // Whether each edge ends where another one starts.
 bool Closes(const TopoDS_Wire& wire) {
   std::vector<const TopoDS_TShape*> starts, ends;
-  for (TopoDS_Iterator it(wire); it.More(); it.Next()) {
-    const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
+  for (const TopoDS_Edge& edge : EachPart<TopoDS_Edge>(wire)) {
     starts.push_back(TopExp::FirstVertex(edge, true).TShape().get());
     ends.push_back(TopExp::LastVertex(edge, true).TShape().get());
   }
@@ -74,8 +73,7 @@ bool Closes(const TopoDS_Wire& wire) {
 
 Border::Border(const TopoDS_Face& face, const TopoDS_Wire& wire) {
   const TopoDS_Face forward = TopoDS::Face(face.Oriented(TopAbs_FORWARD));
-  for (TopoDS_Iterator it(wire); it.More(); it.Next()) {
-    const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
+  for (const TopoDS_Edge& edge : EachPart<TopoDS_Edge>(wire)) {
     Piece& piece = _Pieces.emplace_back(Piece{edge, LineOf(edge, forward)});
     for (const gp_Pnt2d& point : piece.line) piece.box.Add(point);
     if (piece.line.size() > 2) piece.cut = 0.02 * std::sqrt(piece.box.SquareExtent());
@@ -110,9 +108,8 @@ int Border::TurnsAround(const gp_Pnt2d& point) const {
 
 std::vector<Border> BordersOf(const TopoDS_Face& face) {
   std::vector<Border> borders;
-  for (TopoDS_Iterator wire(face.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next())
-    if (wire.Value().ShapeType() == TopAbs_WIRE && wire.Value().NbChildren())
-      borders.emplace_back(face, TopoDS::Wire(wire.Value()));
+  for (const TopoDS_Shape& wire : EachPart(face.Oriented(TopAbs_FORWARD)))
+    if (wire.ShapeType() == TopAbs_WIRE && wire.NbChildren()) borders.emplace_back(face, TopoDS::Wire(wire));
   return borders;
 }
 
@@ -129,8 +126,7 @@ double Border::Area() const {
 static Geom2dAPI_InterCurveCurve CrossingsOn(const TopoDS_Face& face, const TopoDS_Edge& one,
                                              const TopoDS_Edge& other) {
   const auto imageOf = [&](const TopoDS_Edge& edge) {
-    double first = 0, last = 0;
-    const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
+    const auto [image, first, last] = ImageOn(face, edge);
     return image.IsNull() ? Handle(Geom2d_TrimmedCurve)() : new Geom2d_TrimmedCurve(image, first, last);
   };
   const Handle(Geom2d_TrimmedCurve) first = imageOf(one), second = imageOf(other);
@@ -199,9 +195,9 @@ static std::optional<std::vector<OwnBorder>> BordersNear(const TopoDS_Face& face
                                                          const Bnd_Box& region, const RoughBoxes& boxes) {
   std::vector<std::pair<TopoDS_Wire, Bnd_Box>> wires;
   double widest = 0;
-  for (TopoDS_Iterator it(face.Oriented(TopAbs_FORWARD)); it.More(); it.Next()) {
-    if (it.Value().ShapeType() != TopAbs_WIRE || !it.Value().NbChildren()) continue;
-    wires.emplace_back(TopoDS::Wire(it.Value()), boxes.Of(it.Value()));
+  for (const TopoDS_Shape& each : EachPart(face.Oriented(TopAbs_FORWARD))) {
+    if (each.ShapeType() != TopAbs_WIRE || !each.NbChildren()) continue;
+    wires.emplace_back(TopoDS::Wire(each), boxes.Of(each));
     if (!wires.back().second.IsVoid()) widest = std::max(widest, wires.back().second.SquareExtent());
   }
   std::vector<OwnBorder> borders;

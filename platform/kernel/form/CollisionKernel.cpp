@@ -7,11 +7,11 @@
 #include <BndLib_Add3dCurve.hxx>
 #include <Geom_Line.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS_Iterator.hxx>
 
 #include "EditEffort.h"
 #include "FacePatches.h"
-#include "KernelBasics.h"
+#include "GainKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -73,8 +73,8 @@ void AddChange(const TopoDS_Edge& old, const TopoDS_Shape& next, Bnd_Box& region
 Bnd_Box BoxOfOutline(const TopoDS_Face& flat, const RoughBoxes& boxes) {
   std::vector<std::pair<TopoDS_Shape, double>> borders;
   double widest = 0;
-  for (TopoDS_Iterator wire(flat); wire.More(); wire.Next()) {
-    borders.emplace_back(wire.Value(), boxes.Of(wire.Value()).SquareExtent());
+  for (const TopoDS_Shape& wire : EachPart(flat)) {
+    borders.emplace_back(wire, boxes.Of(wire).SquareExtent());
     widest = std::max(widest, borders.back().second);
   }
   Bnd_Box box;
@@ -89,8 +89,8 @@ Bnd_Box BoxOfFace(const TopoDS_Face& face, const RoughBoxes& boxes) {
   if (type == GeomAbs_Plane) return BoxOfOutline(face, boxes);
   if (type != GeomAbs_Cylinder && type != GeomAbs_Cone) return WideBoxOf(face);
   Bnd_Box box;
-  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
-    if (!BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) AddEdge(edge.Current(), box);
+  for (const TopoDS_Edge& edge : EachEdge(face))
+    if (!BRep_Tool::Degenerated(edge)) AddEdge(edge, box);
   return box;
 }
 
@@ -102,19 +102,17 @@ bool Share(const std::vector<int>& few, const std::vector<int>& many) {
 // Faces that have only just met.
 bool ShareVertex(const TopoDS_Face& a, const TopoDS_Face& b) {
   TopTools_MapOfShape corners;
-  for (TopExp_Explorer corner(a, TopAbs_VERTEX); corner.More(); corner.Next()) corners.Add(corner.Current());
-  for (TopExp_Explorer corner(b, TopAbs_VERTEX); corner.More(); corner.Next())
-    if (corners.Contains(corner.Current())) return true;
+  for (const TopoDS_Vertex& corner : EachVertex(a)) corners.Add(corner);
+  for (const TopoDS_Vertex& corner : EachVertex(b))
+    if (corners.Contains(corner)) return true;
   return false;
 }
 
 // Whether corners of both lie in one place without being the same, as where a slit without width opens.
 bool TouchInCorner(const TopoDS_Face& a, const TopoDS_Face& b) {
-  for (TopExp_Explorer one(a, TopAbs_VERTEX); one.More(); one.Next())
-    for (TopExp_Explorer other(b, TopAbs_VERTEX); other.More(); other.Next())
-      if (BRep_Tool::Pnt(TopoDS::Vertex(one.Current())).Distance(BRep_Tool::Pnt(TopoDS::Vertex(other.Current()))) <
-          Precision::Confusion())
-        return true;
+  for (const TopoDS_Vertex& one : EachVertex(a))
+    for (const TopoDS_Vertex& other : EachVertex(b))
+      if (BRep_Tool::Pnt(one).Distance(BRep_Tool::Pnt(other)) < Precision::Confusion()) return true;
   return false;
 }
 
@@ -130,17 +128,13 @@ bool IsApart(const TopoDS_Face& face, const std::array<gp_Pnt, 3>& corners) {
   return NearestPoints(triangle, face).distance > Precision::Confusion();
 }
 
-bool IsFlatFace(const TopoDS_Face& face) {
-  return BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane;
-}
-
 // Whether no place lies inside of both flat faces.
 bool ShareOnlyBorders(const TopoDS_Face& a, const TopoDS_Face& b) {
   BRepAlgoAPI_Common common(a, b);
   if (TopExp_Explorer(common.Shape(), TopAbs_FACE).More()) return false;
   BRepAlgoAPI_Section section(a, b);
-  for (TopExp_Explorer edge(section.Shape(), TopAbs_EDGE); edge.More(); edge.Next()) {
-    const gp_Pnt middle = MiddlePoint(TopoDS::Edge(edge.Current()));
+  for (const TopoDS_Edge& edge : EachEdge(section.Shape())) {
+    const gp_Pnt middle = MiddlePoint(edge);
     if (LocateInFace(a, middle) < 0 && LocateInFace(b, middle) < 0) return false;
   }
   return true;
@@ -243,9 +237,9 @@ bool FacesCollide(const FaceGraph& before, const TopTools_DataMapOfShapeShape& n
       if (gp_Vec(from, to).Dot(gp_Vec(nextFrom, nextTo)) < 0) std::swap(nextFrom, nextTo);
       return IsApart(other.now, {from, to, nextTo}) && IsApart(other.now, {from, nextTo, nextFrom});
     };
-    return !regions.contains(changed.face) || (OnSameSurface(changed.now, before.Face(changed.face)) &&
-                                               BRepAdaptor_Surface(changed.now, false).GetType() == GeomAbs_Plane &&
-                                               std::ranges::all_of(before.LinksOf(changed.face), isApartFrom));
+    return !regions.contains(changed.face) ||
+           (OnSameSurface(changed.now, before.Face(changed.face)) && IsFlat(changed.now) &&
+            std::ranges::all_of(before.LinksOf(changed.face), isApartFrom));
   };
   const auto collide = [&](Candidate& a, Candidate& b) {
     if (a.box.IsOut(b.box) || (!changesNear(a, b) && !changesNear(b, a)) || Share(a.corners, b.corners) ||
@@ -264,7 +258,7 @@ bool FacesCollide(const FaceGraph& before, const TopTools_DataMapOfShapeShape& n
   };
   // Flat faces that touched in the file may go on touching, with nothing but their borders.
   const auto touchAsBefore = [&](const Candidate& a, const Candidate& b) {
-    return IsFlatFace(a.now) && IsFlatFace(b.now) &&
+    return IsFlat(a.now) && IsFlat(b.now) &&
            NearestPoints(before.Face(a.face), before.Face(b.face)).distance < Precision::Confusion() &&
            ShareOnlyBorders(a.now, b.now);
   };

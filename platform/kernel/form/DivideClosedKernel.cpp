@@ -25,9 +25,10 @@
 #include <type_traits>
 
 #include "Cells.h"
-#include "KernelBasics.h"
+#include "GainKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
+#include "ShapeBasics.h"
 #include "SheetKernel.h"
 
 inline namespace kernel {
@@ -42,12 +43,8 @@ bool IsClosedEdge(const TopoDS_Edge& edge) {
 
 // Whether an edge lies twice on the face.
 bool HasSeam(const TopoDS_Face& face) {
-  TopLoc_Location place;
-  if (BRep_Tool::Surface(face, place)->IsKind(STANDARD_TYPE(Geom_Plane))) return false;
   TopTools_MapOfShape seen;
-  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
-    if (!seen.Add(edge.Current())) return true;
-  return false;
+  return !IsFlat(face) && std::ranges::any_of(EachEdge(face), [&](auto& edge) { return !seen.Add(edge); });
 }
 
 // What the context of a dividing tool put in place of each face, edge and vertex of `before`.
@@ -68,15 +65,13 @@ void NoteReplacements(const TopoDS_Shape& before, const Handle(ShapeBuild_ReShap
 
 // The images of an edge, made anew from its curve.
 void RenewImages(const TopoDS_Edge& edge, const TopTools_ListOfShape& faces) {
-  double first = 0, last = 0;
-  const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+  const auto [curve, first, last] = PieceOf(edge);
   for (const TopoDS_Shape& face : faces)
-    for (TopExp_Explorer it(face.Oriented(TopAbs_FORWARD), TopAbs_EDGE); it.More(); it.Next()) {
+    for (const TopoDS_Edge& side : EachEdge(face.Oriented(TopAbs_FORWARD))) {
       TopLoc_Location place;
       const Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(face), place);
-      if (!it.Current().IsSame(edge) || !place.IsIdentity() || surface->IsKind(STANDARD_TYPE(Geom_Plane))) continue;
-      const TopoDS_Edge& side = TopoDS::Edge(it.Current());
-      const gp_Pnt2d middle = BRep_Tool::CurveOnSurface(side, surface, place, first, last)->Value((first + last) / 2);
+      if (!side.IsSame(edge) || !place.IsIdentity() || surface->IsKind(STANDARD_TYPE(Geom_Plane))) continue;
+      const gp_Pnt2d middle = ImageOn(TopoDS::Face(face.Oriented(TopAbs_FORWARD)), side).Middle();
       const Handle(Geom2d_Curve) image = ImageOn(Sheet(surface), {curve, first, last}, middle);
       BRep_Builder().UpdateEdge(edge, Handle(Geom2d_Curve)(), surface, place, BRep_Tool::Tolerance(edge));
       AddImage(side, image, surface, place);
@@ -205,18 +200,16 @@ KernelResult Divide(const TopoDS_Shape& shape) {
 // have them that were divided where two moulds part.
 bool RunsOnInNeighbours(const TopoDS_Shape& shape) {
   NCollection_DataMap<TopoDS_Shape, std::pair<TopoDS_Face, bool>, TopTools_ShapeMapHasher> owners;
-  for (TopExp_Explorer it(shape, TopAbs_FACE); it.More(); it.Next()) {
-    const TopoDS_Face& face = TopoDS::Face(it.Current());
+  for (const TopoDS_Face& face : EachFace(shape)) {
+    if (IsFlat(face)) continue;
     TopLoc_Location place, otherPlace;
-    const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, place);
-    if (surface->IsKind(STANDARD_TYPE(Geom_Plane))) continue;
     const bool isClosed = HasSeam(face);
-    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
-      const auto* owner = owners.Seek(edge.Current());
+    for (const TopoDS_Edge& edge : EachEdge(face)) {
+      const auto* owner = owners.Seek(edge);
       if (!owner)
-        owners.Bind(edge.Current(), {face, isClosed});
+        owners.Bind(edge, {face, isClosed});
       else if ((isClosed || owner->second) && !owner->first.IsSame(face) &&
-               BRep_Tool::Surface(owner->first, otherPlace) == surface)
+               BRep_Tool::Surface(owner->first, otherPlace) == BRep_Tool::Surface(face, place))
         return true;
     }
   }
@@ -235,15 +228,11 @@ void DropImages(const TopoDS_Edge& edge) {
 }
 
 bool HasClosedFace(const TopoDS_Shape& shape) {
-  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
-    if (HasSeam(TopoDS::Face(face.Current()))) return true;
-  return false;
+  return std::ranges::any_of(EachFace(shape), HasSeam);
 }
 
 bool HasClosedEdge(const TopoDS_Shape& shape) {
-  for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next())
-    if (IsClosedEdge(TopoDS::Edge(edge.Current()))) return true;
-  return false;
+  return std::ranges::any_of(EachEdge(shape), IsClosedEdge);
 }
 
 double DeviationOf(const TopoDS_Edge& edge) {
@@ -275,18 +264,16 @@ void UntrimSurfaces(const TopoDS_Shape& before, const TopoDS_Shape& after) {
     given.insert(BRep_Tool::Surface(TopoDS::Face(known(i)), place).get());
   }
   const BRep_Builder builder;
-  for (TopExp_Explorer it(after, TopAbs_FACE); it.More(); it.Next()) {
-    if (known.Contains(it.Current())) continue;
-    const TopoDS_Face face = TopoDS::Face(it.Current().Oriented(TopAbs_FORWARD));
+  for (const TopoDS_Face& each : EachFace(after)) {
+    if (known.Contains(each)) continue;
+    const TopoDS_Face face = TopoDS::Face(each.Oriented(TopAbs_FORWARD));
     TopLoc_Location place;
     const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, place);
     const auto trimmed = Handle(Geom_RectangularTrimmedSurface)::DownCast(surface);
     if (trimmed.IsNull()) continue;
     const Handle(Geom_Surface) whole = trimmed->BasisSurface();
-    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
-      const TopoDS_Edge& current = TopoDS::Edge(edge.Current());
-      double first = 0, last = 0;
-      const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(current, face, first, last);
+    for (const TopoDS_Edge& current : EachEdge(face)) {
+      const auto [image, first, last] = ImageOn(face, current);
       if (image.IsNull()) continue;
       if (!given.contains(surface.get()))
         builder.UpdateEdge(current, Handle(Geom2d_Curve)(), surface, place, BRep_Tool::Tolerance(current));

@@ -2,7 +2,7 @@
 
 #include <TColStd_Array1OfReal.hxx>
 
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
@@ -93,7 +93,7 @@ bool IsBeside(const Piece& piece, const BRepAdaptor_Surface& surface, double sla
 EdgeClearance::Side& EdgeClearance::Known(const TopoDS_Face& face) {
   if (!_Sides.IsBound(face)) {
     Side side{BRepAdaptor_Surface(face, false), {}, {}, BRep_Tool::Tolerance(face)};
-    for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More(); corner.Next()) side.corners.Add(corner.Current());
+    for (const TopoDS_Vertex& corner : EachVertex(face)) side.corners.Add(corner);
     _Sides.Bind(face, side);
   }
   return _Sides.ChangeFind(face);

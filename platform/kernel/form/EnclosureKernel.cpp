@@ -5,14 +5,14 @@
 #include <Bnd_Box.hxx>
 #include <ShapeFix_Shell.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS_Iterator.hxx>
 #include <TopoDS_Shell.hxx>
 #include <TopoDS_Solid.hxx>
 
 #include "Cells.h"
 #include "CompoundKernel.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
 #include "SolidLocator.h"
 #include "TolerancesKernel.h"
 
@@ -24,12 +24,12 @@ namespace {
 class Seams {
  public:
   explicit Seams(const TopoDS_Shape& shell) {
-    for (TopoDS_Iterator face(shell); face.More(); face.Next()) {
-      if (face.Value().Orientation() > TopAbs_REVERSED) continue;
+    for (const TopoDS_Shape& face : EachPart(shell)) {
+      if (face.Orientation() > TopAbs_REVERSED) continue;
       const int number = static_cast<int>(_Pieces.size());
       _Pieces.push_back(number);
-      for (TopoDS_Iterator wire(face.Value()); wire.More(); wire.Next())
-        for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next()) Add(edge.Value(), number);
+      for (const TopoDS_Shape& wire : EachPart(face))
+        for (const TopoDS_Shape& edge : EachPart(wire)) Add(edge, number);
     }
     for (const Edge& edge : _Edges)  // two solids that only touch there are still two
       if (edge.uses == 2) _Pieces[PieceOf(edge.faces[0])] = PieceOf(edge.faces[1]);
@@ -130,9 +130,8 @@ bool HaveCommonRoom(const TopoDS_Shape& hollow, const TopoDS_Shape& other) {
 
 void RefuseFacesApart(const TopoDS_Shape& shape) {
   for (TopExp_Explorer solid(shape, TopAbs_SOLID); solid.More(); solid.Next())
-    for (TopoDS_Iterator shell(solid.Current()); shell.More(); shell.Next())
-      if (Seams(shell.Value()).CountPieces() > 1)
-        throw KernelFailure("the faces of the solid do not hang together", {shell.Value()});
+    for (const TopoDS_Shape& shell : EachPart(solid.Current()))
+      if (Seams(shell).CountPieces() > 1) throw KernelFailure("the faces of the solid do not hang together", {shell});
 }
 
 // Each face once, as it shows its side in the whole.
@@ -140,9 +139,8 @@ static TopoDS_Shell ShellOfAll(const TopoDS_Shape& shape) {
   TopoDS_Shell all;
   BRep_Builder().MakeShell(all);
   TopTools_MapOfShape known;
-  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
-    if (face.Current().Orientation() <= TopAbs_REVERSED && known.Add(face.Current()))
-      BRep_Builder().Add(all, face.Current());
+  for (const TopoDS_Face& face : EachFace(shape))
+    if (face.Orientation() <= TopAbs_REVERSED && known.Add(face)) BRep_Builder().Add(all, face);
   return all;
 }
 
@@ -180,9 +178,9 @@ TopoDS_Shape WithClosedShells(const TopoDS_Shape& given) {
   if (solid.NbChildren() == 0) throw KernelFailure("the solid has no faces", {given});
   TopoDS_Shape closed = solid.EmptyCopied();
   bool isSame = true;
-  for (TopoDS_Iterator shell(solid); shell.More(); shell.Next()) {
-    const bool isTwisted = !Seams(shell.Value()).FindTwisted().IsNull();
-    BRep_Builder().Add(closed, isTwisted ? WithFacesTurned(shell.Value()) : shell.Value());
+  for (const TopoDS_Shape& shell : EachPart(solid)) {
+    const bool isTwisted = !Seams(shell).FindTwisted().IsNull();
+    BRep_Builder().Add(closed, isTwisted ? WithFacesTurned(shell) : shell);
     isSame &= !isTwisted;
   }
   return isSame ? solid : closed;
@@ -191,10 +189,9 @@ TopoDS_Shape WithClosedShells(const TopoDS_Shape& given) {
 TopoDS_Shape WithHollowsTurned(const TopoDS_Shape& solid) {
   if (solid.NbChildren() < 2) return solid;
   std::vector<std::pair<double, TopoDS_Shape>> shells;
-  for (TopoDS_Iterator shell(solid); shell.More(); shell.Next())
-    shells.emplace_back(MeasureVolume(shell.Value()).amount, shell.Value());
+  for (const TopoDS_Shape& shell : EachPart(solid)) shells.emplace_back(MeasureVolume(shell).amount, shell);
   const auto bySize = [](const auto& one, const auto& other) { return one.first < other.first; };
-  const auto skin = std::max_element(shells.begin(), shells.end(), bySize);
+  const auto skin = std::ranges::max_element(shells, bySize);
   TopoDS_Shape room = solid.EmptyCopied(), turned = solid.EmptyCopied();
   BRep_Builder().Add(room, skin->second);
   SolidLocator locator(room);
@@ -211,13 +208,13 @@ void RefuseShellsAstray(const TopoDS_Shape& solid) {
   if (solid.NbChildren() < 2) return;
   TopoDS_Shape skin;
   std::vector<TopoDS_Shape> hollows;
-  for (TopoDS_Iterator shell(solid); shell.More(); shell.Next()) {
-    const bool isHollow = MeasureVolume(shell.Value()).amount < 0;
+  for (const TopoDS_Shape& shell : EachPart(solid)) {
+    const bool isHollow = MeasureVolume(shell).amount < 0;
     if (!isHollow && !skin.IsNull()) throw KernelFailure("the solid is several that overlap or lie apart", {solid});
     if (isHollow)
-      hollows.push_back(shell.Value());
+      hollows.push_back(shell);
     else
-      BRep_Builder().Add(skin = solid.EmptyCopied(), shell.Value());
+      BRep_Builder().Add(skin = solid.EmptyCopied(), shell);
   }
   SolidLocator locator(skin);
   for (const TopoDS_Shape& hollow : hollows)
@@ -243,18 +240,18 @@ void RefuseThinSolid(const TopoDS_Shape& solid, double volume) {
 void RefuseFacesLost(const TopoDS_Shape& read, const KernelResult& entered) {
   TopTools_MapOfShape borders;
   std::vector<TopoDS_Shape> skin;
-  for (TopExp_Explorer face(entered.shape, TopAbs_FACE); face.More(); face.Next())
-    if (face.Current().Orientation() <= TopAbs_REVERSED && borders.Add(face.Current())) skin.push_back(face.Current());
+  for (const TopoDS_Face& face : EachFace(entered.shape))
+    if (face.Orientation() <= TopAbs_REVERSED && borders.Add(face)) skin.push_back(face);
   const auto isThere = [&](const TopoDS_Shape& face) {
     const std::vector<TopoDS_Shape> images = ImagesOf(std::vector{face}, *entered.history);
     if (std::ranges::any_of(images, [&](const TopoDS_Shape& image) { return borders.Contains(image); })) return true;
-    const gp_Pnt inside = PointAt(TopoDS::Face(face), InnerParameter(TopoDS::Face(face)));
+    const gp_Pnt inside = InnerPoint(TopoDS::Face(face));
     return NearestPoints(BRepBuilderAPI_MakeVertex(inside), CompoundOf(skin)).distance < 10 * LengthTolerance;
   };
   std::vector<TopoDS_Shape> lost;
-  for (TopExp_Explorer solid(read, TopAbs_SOLID); solid.More(); solid.Next())
-    for (TopExp_Explorer face(solid.Current(), TopAbs_FACE); face.More(); face.Next())
-      if (!isThere(face.Current())) lost.push_back(face.Current());
+  for (const TopoDS_Shape& solid : EachSolid(read))
+    for (const TopoDS_Face& face : EachFace(solid))
+      if (!isThere(face)) lost.push_back(face);
   if (lost.empty()) return;
   const bool isWithin = lost.front().Orientation() > TopAbs_REVERSED;
   throw KernelFailure(isWithin ? "faces of the solid lie inside it and border nothing" : "faces of the solid got lost",

@@ -1,19 +1,169 @@
 #include "ExactFormsKernel.h"
 
+#include <BRepLib.hxx>
+#include <BRep_CurveRepresentation.hxx>
+#include <BRep_TEdge.hxx>
+#include <ElCLib.hxx>
+#include <Geom2dConvert.hxx>
+#include <Geom2d_BSplineCurve.hxx>
+#include <Geom2d_TrimmedCurve.hxx>
+#include <GeomLProp_SLProps.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <Geom_Circle.hxx>
 #include <Geom_ElementarySurface.hxx>
+#include <Geom_Line.hxx>
+#include <Geom_Plane.hxx>
+#include <TColStd_Array1OfReal.hxx>
 #include <gce_MakeCirc.hxx>
+#include <numbers>
 
+#include "Cells.h"
 #include "CrossingKernel.h"
+#include "DivideClosedKernel.h"
 #include "FaceRange.h"
-#include "GuardedKernel.h"
-#include "KernelBasics.h"
-#include "PlainFormsKernel.h"
+#include "GainKernel.h"
+#include "NormalFormKernel.h"
+#include "OrNoneKernel.h"
+#include "ResurfaceKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SoundKernel.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
+
+namespace {
+
+constexpr double Flat = 1e-7, Round = 1e-5;
+
+void ForgetCurveOn(const TopoDS_Face& face, const TopoDS_Edge& edge) {
+  BRep_Builder().UpdateEdge(edge, Handle(Geom2d_Curve)(), face, BRep_Tool::Tolerance(edge));
+}
+
+// The normal keeps its side. Edges that others know, too, keep their images on the old surface.
+void MakePlane(const TopoDS_Face& face, const TopTools_IndexedMapOfShape& known) {
+  const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
+  const FaceRange range(face);
+  const gp_Pnt2d inner = range.At(0.5, 0.5);
+  GeomLProp_SLProps middle(surface, inner.X(), inner.Y(), 1, Precision::Confusion());
+  if (!middle.IsNormalDefined()) return;
+  const gp_Pln plane(middle.Value(), middle.Normal());
+  for (const gp_Pnt2d& at : range.Grid({0, 0.125, 0.25, 0.375, 0.5, 0.625, 0.75, 0.875, 1}))
+    if (plane.Distance(PointAt(face, at)) > Flat) return;
+  for (const TopoDS_Edge& edge : EachEdge(face))
+    if (!known.Contains(edge)) ForgetCurveOn(face, edge);
+  BRep_Builder().UpdateFace(face, new Geom_Plane(plane), TopLoc_Location(), BRep_Tool::Tolerance(face));
+}
+
+// Straight, and run through evenly.
+bool IsLine(const Handle(Geom_Curve) & curve, double from, double to) {
+  constexpr int Steps = 8;
+  const gp_Pnt start = curve->Value(from);
+  const gp_Vec way(start, curve->Value(to));
+  for (int i = 1; i < Steps; i++)
+    if (curve->Value(from + (to - from) * i / Steps).Distance(start.Translated(way * i / Steps)) > Flat) return false;
+  return way.Magnitude() > Precision::Confusion();
+}
+
+Handle(Geom2d_Curve) Stretched(const Handle(Geom2d_Curve) & curve, double from, double to, double length) {
+  Handle(Geom2d_BSplineCurve) spline = Geom2dConvert::CurveToBSplineCurve(new Geom2d_TrimmedCurve(curve, from, to));
+  TColStd_Array1OfReal knots(1, spline->NbKnots());
+  spline->Knots(knots);
+  for (double& knot : knots) knot = (knot - from) / (to - from) * length;
+  spline->SetKnots(knots);
+  return spline;
+}
+
+void MakeLine(const TopoDS_Edge& edge, const TopTools_ListOfShape& faces) {
+  double from = 0, to = 0;
+  const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, from, to);
+  if (curve.IsNull() || !Handle(Geom_Line)::DownCast(curve).IsNull() || !IsLine(curve, from, to)) return;
+  BRep_Builder builder;
+  const gp_Pnt start = curve->Value(from);
+  const gp_Vec way(start, curve->Value(to));
+  const double tolerance = BRep_Tool::Tolerance(edge);
+  for (const TopoDS_Shape& face : faces)
+    if (IsFlat(TopoDS::Face(face))) ForgetCurveOn(TopoDS::Face(face), edge);
+  for (const Handle(BRep_CurveRepresentation) & image : Handle(BRep_TEdge)::DownCast(edge.TShape())->Curves()) {
+    if (!image->IsCurveOnSurface()) continue;
+    image->PCurve(Stretched(image->PCurve(), from, to, way.Magnitude()));
+    if (image->IsCurveOnClosedSurface()) image->PCurve2(Stretched(image->PCurve2(), from, to, way.Magnitude()));
+  }
+  builder.UpdateEdge(edge, new Geom_Line(start, way), tolerance);
+  builder.Range(edge, 0, way.Magnitude());
+}
+
+// An arc, from its start on, where a free curve is one; nothing for other curves.
+std::optional<CurvePiece> ArcOf(const TopoDS_Edge& edge) {
+  const auto [curve, first, last] = PieceOf(edge);
+  if (Handle(Geom_BSplineCurve)::DownCast(curve).IsNull()) return {};
+  const CurveForm form = FormOf(edge, Round);
+  constexpr double Widest = 1e5;  // mm: the kernel crosses walls along wider arcs for minutes
+  if (form.kind != CurveKind::Circle || form.radius > Widest) return {};
+  gp_Pnt start;
+  gp_Vec along;
+  curve->D1(first, start, along);
+  const gp_Vec across(form.frame.Location(), start);
+  const gp_Circ circle(gp_Ax2(form.frame.Location(), across.Crossed(along), across), form.radius);
+  const double end = ElCLib::Parameter(circle, curve->Value(last));
+  return CurvePiece{new Geom_Circle(circle), 0, end > Precision::Angular() ? end : 2 * std::numbers::pi};
+}
+
+}  // namespace
+
+void MakeFormsPlain(const TopoDS_Shape& fresh, const TopoDS_Shape& before) {
+  const TopTools_IndexedMapOfShape old = CellsIn(before);
+  const std::vector<TopoDS_Face> faces = FacesIn(fresh);
+  TopTools_IndexedDataMapOfShapeListOfShape edges;
+  TopExp::MapShapesAndAncestors(fresh, TopAbs_EDGE, TopAbs_FACE, edges);
+  for (const TopoDS_Face& face : faces)
+    if (!old.Contains(face) && !IsFlat(face)) MakePlane(face, old);
+  for (int i = 1; i <= edges.Extent(); i++)
+    if (!old.Contains(edges.FindKey(i))) MakeLine(TopoDS::Edge(edges.FindKey(i)), edges(i));
+  for (const TopoDS_Face& face : faces)
+    if (!old.Contains(face) && IsFlat(face))
+      for (const TopoDS_Edge& edge : EachEdge(face)) BRepLib::BuildPCurveForEdgeOnPlane(edge, face);
+}
+
+void MakeArcsRound(const TopoDS_Shape& fresh, const TopoDS_Shape& before) {
+  const TopTools_IndexedMapOfShape old = CellsIn(before, TopAbs_EDGE);
+  TopTools_IndexedDataMapOfShapeListOfShape edges;
+  TopExp::MapShapesAndAncestors(fresh, TopAbs_EDGE, TopAbs_FACE, edges);
+  const BRep_Builder builder;
+  for (int i = 1; i <= edges.Extent(); i++) {
+    const TopoDS_Edge& edge = TopoDS::Edge(edges.FindKey(i));
+    const bool stays = BRep_Tool::Degenerated(edge) || old.Contains(edge);
+    const std::optional<CurvePiece> arc = stays ? std::nullopt : ArcOf(edge);
+    if (!arc) continue;
+    struct Image {
+      TopoDS_Edge edge;  // as the face has it: halves of one surface may see it on either side of a seam
+      Handle(Geom_Surface) surface;
+      Handle(Geom2d_Curve) curve;
+    };
+    std::vector<Image> images;
+    for (const TopoDS_Shape& face : edges(i))
+      for (TopExp_Explorer own(face.Oriented(TopAbs_FORWARD), TopAbs_EDGE); own.More(); own.Next()) {
+        if (!own.Current().IsSame(edge)) continue;
+        const TopoDS_Edge& there = TopoDS::Edge(own.Current());
+        const Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(face));
+        double first = 0, last = 0;
+        const Handle(Geom2d_Curve) old =
+            BRep_Tool::CurveOnSurface(there, TopoDS::Face(face.Oriented(TopAbs_FORWARD)), first, last);
+        images.push_back({there, surface, ImageOn(Sheet(surface), *arc, old->Value((first + last) / 2))});
+      }
+    const double tolerance = BRep_Tool::Tolerance(edge);
+    const auto fits = [&](const Image& image) {  // a free form may end a little beside the arc
+      return GapOf(*arc, image.curve, image.surface) <= std::max(Round, tolerance);
+    };
+    if (!std::ranges::all_of(images, fits)) continue;
+    DropImages(edge);
+    builder.UpdateEdge(edge, arc->curve, tolerance);
+    for (const Image& image : images) AddImage(image.edge, image.curve, image.surface, {});
+    builder.Range(edge, arc->first, arc->last);
+    AdmitDeviation(edge);
+  }
+}
 
 namespace {
 
@@ -31,8 +181,7 @@ bool SuitsPoles(const SurfaceForm& ball, const gp_Dir& axis, const TopoDS_Face& 
   const auto offAxis = [&](const gp_Pnt& point) {
     return gp_Vec(ball.frame.Location(), point).Crossed(axis).Magnitude();
   };
-  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+  for (const TopoDS_Edge& edge : EachEdge(face)) {
     if (BRep_Tool::Degenerated(edge) && offAxis(BRep_Tool::Pnt(TopExp::FirstVertex(edge))) > LengthTolerance)
       return false;
   }
@@ -61,8 +210,7 @@ bool IsExact(const SurfaceChange& change) {
   constexpr int Along = 20;
   const std::vector<gp_Pnt2d> places = FaceRange(change.face).Spread(Along);
   if (!std::ranges::all_of(places, [&](auto& at) { return isOn(PointAt(change.face, at), Exact); })) return false;
-  for (TopExp_Explorer it(change.face, TopAbs_EDGE); it.More(); it.Next()) {
-    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+  for (const TopoDS_Edge& edge : EachEdge(change.face)) {
     if (BRep_Tool::Degenerated(edge)) continue;
     const BRepAdaptor_Curve curve(edge);
     const double first = curve.FirstParameter(), last = curve.LastParameter();
@@ -109,23 +257,17 @@ KernelResult WithSurfacesBelowEdges(const TopoDS_Shape& solid, const std::vector
                                     double allowed) {
   KernelResult same{solid};
   if (changes.empty()) return same;
-  try {
-    const KernelResult simple = PutUnder(solid, changes, allowed);
-    MakeFormsPlain(simple.shape, solid);
-    MakeArcsRound(simple.shape, solid);
-    if (ChangeIsSound(solid, simple.shape)) return simple;
-  } catch (const KernelFailure&) {
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-  }
-  return same;
+  return OrNone([&] {
+           const KernelResult simple = PutUnder(solid, changes, allowed);
+           MakeFormsPlain(simple.shape, solid);
+           MakeArcsRound(simple.shape, solid);
+           return ChangeIsSound(solid, simple.shape) ? std::optional(simple) : std::nullopt;
+         })
+      .value_or(same);
 }
 
 KernelResult WithExactForms(const TopoDS_Shape& solid) {
-  std::vector<TopoDS_Face> faces;
-  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next())
-    faces.push_back(TopoDS::Face(face.Current()));
-  std::vector<SurfaceChange> changes = SimpleSurfacesOf(faces, [](const TopoDS_Face&) { return Exact; });
+  std::vector<SurfaceChange> changes = SimpleSurfacesOf(FacesIn(solid), [](const TopoDS_Face&) { return Exact; });
   std::erase_if(changes, [](const SurfaceChange& change) { return !IsExact(change); });
   return WithSurfacesBelowEdges(solid, changes, 2 * Exact);
 }

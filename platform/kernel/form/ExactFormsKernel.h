@@ -1,11 +1,18 @@
 #pragma once
 #include <TopoDS_Face.hxx>
+#include <TopoDS_Shape.hxx>
 #include <functional>
 #include <vector>
 
 #include "ResurfaceKernel.h"
 
 inline namespace kernel {
+
+// Gives flat faces planes and straight edges lines, where an algorithm left them as free forms. Works on the shape
+// itself, which must be new; what it shares with `before` stays as it is.
+void MakeFormsPlain(const TopoDS_Shape& fresh, const TopoDS_Shape& before);
+// The same for arcs, which get circles.
+void MakeArcsRound(const TopoDS_Shape& fresh, const TopoDS_Shape& before);
 
 // Many systems write planes, cylinders, cones, balls and tori as free forms. Where these are exact, they become what
 // they are, and so do the lines and arcs between them; every border stays where it is. A solid that needs nothing is

@@ -7,13 +7,13 @@
 #include <Geom2d_Line.hxx>
 #include <Geom2d_TrimmedCurve.hxx>
 #include <TColStd_Array1OfReal.hxx>
-#include <TopoDS_Iterator.hxx>
 #include <numbers>
 
-#include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
 #include "TolerancesKernel.h"
 
 inline namespace kernel {
@@ -41,11 +41,9 @@ std::optional<Seam> SeamOf(const TopoDS_Face& face, int across) {
   const BRepAdaptor_Surface surface(face, false);
   if (across == 1 ? !surface.IsUPeriodic() : !surface.IsVPeriodic()) return {};
   std::optional<Seam> found;
-  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+  for (const TopoDS_Edge& edge : EachEdge(face)) {
     if (BRep_Tool::Degenerated(edge) || !BRep_Tool::IsClosed(edge, face)) continue;
-    double first = 0, last = 0;
-    const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
+    const auto [image, first, last] = ImageOn(face, edge);
     Seam seam{across,
               {},
               image->Value((first + last) / 2).Coord(across),
@@ -143,8 +141,8 @@ void MeetSeam(const TopoDS_Face& face, const Seam& seam) {
 
 KernelResult WithSeamsMet(const TopoDS_Shape& shape) {
   std::vector<TopoDS_Face> wrong;
-  for (TopExp_Explorer it(shape, TopAbs_FACE); it.More(); it.Next())
-    if (HasSeamOff(TopoDS::Face(it.Current()))) wrong.push_back(TopoDS::Face(it.Current()));
+  for (const TopoDS_Face& face : EachFace(shape))
+    if (HasSeamOff(face)) wrong.push_back(face);
   KernelResult same{shape};
   if (wrong.empty()) return same;
   BRepBuilderAPI_Copy copy(shape);  // faces may share edges and surfaces with others
@@ -170,8 +168,8 @@ struct Stretch {  // of a border, in the parameters of the surface and in the bo
 
 std::vector<Stretch> StretchesOf(const TopoDS_Shape& wire, const TopoDS_Face& face) {
   std::vector<Stretch> stretches;
-  for (TopoDS_Iterator it(wire); it.More(); it.Next()) {
-    Stretch next{TopoDS::Edge(it.Value()), {}, 0, 0, {}, {}};
+  for (const TopoDS_Edge& each : EachPart<TopoDS_Edge>(wire)) {
+    Stretch next{each, {}, 0, 0, {}, {}};
     next.image = BRep_Tool::CurveOnSurface(next.edge, face, next.first, next.last);
     if (next.image.IsNull()) return {};
     next.from = next.image->Value(next.first), next.to = next.image->Value(next.last);
@@ -191,10 +189,9 @@ std::vector<Stretch> StretchesOf(const TopoDS_Shape& wire, const TopoDS_Face& fa
 bool GoesTheLongWay(const TopoDS_Face& face) {
   const GeomAbs_SurfaceType type = BRepAdaptor_Surface(face, false).GetType();
   if (type != GeomAbs_Sphere && type != GeomAbs_Torus && type != GeomAbs_SurfaceOfRevolution) return false;
-  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
-    if (!BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) continue;
-    double first = 0, last = 0;
-    const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(TopoDS::Edge(edge.Current()), face, first, last);
+  for (const TopoDS_Edge& edge : EachEdge(face)) {
+    if (!BRep_Tool::Degenerated(edge)) continue;
+    const auto [image, first, last] = ImageOn(face, edge);
     const double way = image.IsNull() ? 0 : std::abs(image->Value(first).X() - image->Value(last).X());
     if (way > Turn / 2 + 1e-6 && way < Turn - 1e-6) return true;
   }
@@ -205,8 +202,7 @@ bool GoesTheLongWay(const TopoDS_Face& face) {
 bool FoldsBack(const TopoDS_Face& face, const TopTools_IndexedDataMapOfShapeListOfShape& facesOfEdge) {
   constexpr double Smooth = 0.9999;
   int folds = 0;
-  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+  for (const TopoDS_Edge& edge : EachEdge(face)) {
     const TopTools_ListOfShape& sides = facesOfEdge.FindFromKey(edge);
     if (BRep_Tool::Degenerated(edge) || sides.Extent() != 2) continue;
     const auto normalOf = [&](const TopoDS_Shape& side) {
@@ -251,8 +247,8 @@ bool PassPoles(const TopoDS_Shape& wire, const TopoDS_Face& face) {
 KernelResult WithBordersRoundPoles(const TopoDS_Shape& shape) {
   KernelResult result{shape};
   std::vector<TopoDS_Face> wrong;
-  for (TopExp_Explorer it(shape, TopAbs_FACE); it.More(); it.Next())
-    if (GoesTheLongWay(TopoDS::Face(it.Current()))) wrong.push_back(TopoDS::Face(it.Current()));
+  for (const TopoDS_Face& face : EachFace(shape))
+    if (GoesTheLongWay(face)) wrong.push_back(face);
   if (wrong.empty()) return result;
   TopTools_IndexedDataMapOfShapeListOfShape facesOfEdge;
   TopExp::MapShapesAndAncestors(shape, TopAbs_EDGE, TopAbs_FACE, facesOfEdge);
@@ -266,9 +262,9 @@ KernelResult WithBordersRoundPoles(const TopoDS_Shape& shape) {
     const TopoDS_Face face = TopoDS::Face(copy.ModifiedShape(old));
     const TopoDS_Face forward = TopoDS::Face(face.Oriented(TopAbs_FORWARD));
     TopoDS_Shape turned = forward.EmptyCopied();  // its border runs the other way round, with the same edges
-    for (TopoDS_Iterator wire(forward); wire.More(); wire.Next()) {
-      if (!PassPoles(wire.Value(), forward)) return result;
-      builder.Add(turned, wire.Value().Reversed());
+    for (const TopoDS_Shape& wire : EachPart(forward)) {
+      if (!PassPoles(wire, forward)) return result;
+      builder.Add(turned, wire.Reversed());
     }
     exchanged.Replace(face, turned.Oriented(TopAbs::Reverse(face.Orientation())));
   }

@@ -10,15 +10,16 @@
 #include <ShapeFix_Face.hxx>
 #include <ShapeFix_Wire.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS_Iterator.hxx>
 
 #include "Cells.h"
 #include "CheckLimits.h"
 #include "EditEffort.h"
+#include "FaceBorderKernel.h"
 #include "FaceGraph.h"
-#include "GuardedKernel.h"
-#include "KernelBasics.h"
+#include "GainKernel.h"
+#include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "TolerancesKernel.h"
@@ -46,17 +47,17 @@ bool LacksImages(const TopoDS_Face& face) {
   TopLoc_Location place;
   const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, place);
   if (surface.IsNull() || surface->IsKind(STANDARD_TYPE(Geom_Plane))) return false;
-  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
+  for (const TopoDS_Edge& edge : EachEdge(face)) {
     double first = 0, last = 0;
-    if (BRep_Tool::CurveOnSurface(TopoDS::Edge(edge.Current()), surface, place, first, last).IsNull()) return true;
+    if (BRep_Tool::CurveOnSurface(edge, surface, place, first, last).IsNull()) return true;
   }
   return false;
 }
 
 void AddImages(const TopoDS_Face& face) {
-  for (TopoDS_Iterator wire(face.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next()) {
-    if (wire.Value().ShapeType() != TopAbs_WIRE) continue;
-    ShapeFix_Wire repair(TopoDS::Wire(wire.Value()), TopoDS::Face(face.Oriented(TopAbs_FORWARD)), LengthTolerance);
+  for (const TopoDS_Shape& wire : EachPart(face.Oriented(TopAbs_FORWARD))) {
+    if (wire.ShapeType() != TopAbs_WIRE) continue;
+    ShapeFix_Wire repair(TopoDS::Wire(wire), TopoDS::Face(face.Oriented(TopAbs_FORWARD)), LengthTolerance);
     repair.FixEdgeCurves();
   }
 }
@@ -64,37 +65,21 @@ void AddImages(const TopoDS_Face& face) {
 }  // namespace
 
 KernelResult WithMissingCurves(const TopoDS_Shape& shape) {
-  KernelResult same{shape};
-  const auto anyLacks = [](const TopoDS_Shape& whole, TopAbs_ShapeEnum kind, const auto& lacks) {
-    TopExp_Explorer part(whole, kind);
-    while (part.More() && !lacks(part.Current())) part.Next();
-    return part.More();
-  };
-  const auto lacksCurve = [](const TopoDS_Shape& edge) { return LacksCurve(TopoDS::Edge(edge)); };
-  const auto lacksAll = [](const TopoDS_Shape& edge) { return LacksAll(TopoDS::Edge(edge)); };
-  const auto lacksImages = [](const TopoDS_Shape& face) { return LacksImages(TopoDS::Face(face)); };
-  if (!anyLacks(shape, TopAbs_EDGE, lacksCurve) && !anyLacks(shape, TopAbs_FACE, lacksImages)) return same;
-  if (anyLacks(shape, TopAbs_EDGE, lacksAll)) return same;
-  try {
+  if (std::ranges::none_of(EachEdge(shape), LacksCurve) && std::ranges::none_of(EachFace(shape), LacksImages))
+    return {shape};
+  if (std::ranges::any_of(EachEdge(shape), LacksAll)) return {shape};
+  const KernelResult mended = OrNone([&] {
     BRepBuilderAPI_Copy copy(shape, false);  // the given edges stay as they are
-    for (TopExp_Explorer edge(copy.Shape(), TopAbs_EDGE); edge.More(); edge.Next())
-      if (lacksCurve(edge.Current())) BRepLib::BuildCurve3d(TopoDS::Edge(edge.Current()));
-    for (TopExp_Explorer face(copy.Shape(), TopAbs_FACE); face.More(); face.Next())
-      if (lacksImages(face.Current())) AddImages(TopoDS::Face(face.Current()));
+    for (const TopoDS_Edge& edge : EachEdge(copy.Shape()))
+      if (LacksCurve(edge)) BRepLib::BuildCurve3d(edge);
+    for (const TopoDS_Face& face : EachFace(copy.Shape()))
+      if (LacksImages(face)) AddImages(face);
     return StepOf({shape}, copy.Shape(), ImagesOf(copy));
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-    return same;
-  }
+  });
+  return mended.shape.IsNull() ? KernelResult{shape} : mended;
 }
 
 namespace {
-
-CurvePiece PieceOf(const TopoDS_Edge& edge) {
-  CurvePiece piece;
-  piece.curve = BRep_Tool::Curve(edge, piece.first, piece.last);
-  return piece;
-}
 
 // How far one edge lies beside the other, at most.
 double Apart(const TopoDS_Edge& one, const TopoDS_Edge& other) {
@@ -112,9 +97,9 @@ double Apart(const TopoDS_Edge& one, const TopoDS_Edge& other) {
 std::vector<TopoDS_Edge> SidesOfNeedle(const TopoDS_Face& face) {
   constexpr double Long = 10;  // times as long as wide
   std::vector<TopoDS_Edge> sides;
-  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+  for (const TopoDS_Edge& edge : EachEdge(face)) {
     if (sides.size() == 2) return {};
-    sides.push_back(TopoDS::Edge(it.Current()));
+    sides.push_back(edge);
   }
   if (sides.size() != 2 || sides[0].IsSame(sides[1])) return {};
   for (const TopoDS_Edge& side : sides)
@@ -131,8 +116,8 @@ std::vector<TopoDS_Edge> SidesOfNeedle(const TopoDS_Face& face) {
 KernelResult WithoutNeedleFaces(const TopoDS_Shape& shape) {
   KernelResult result{shape};
   std::vector<TopoDS_Face> needles;
-  for (TopExp_Explorer it(shape, TopAbs_FACE); it.More(); it.Next())
-    if (!SidesOfNeedle(TopoDS::Face(it.Current())).empty()) needles.push_back(TopoDS::Face(it.Current()));
+  for (const TopoDS_Face& face : EachFace(shape))
+    if (!SidesOfNeedle(face).empty()) needles.push_back(face);
   if (needles.empty()) return result;
 
   const BRep_Builder builder;
@@ -152,16 +137,14 @@ KernelResult WithoutNeedleFaces(const TopoDS_Shape& shape) {
     // It runs around the face behind the needle as the one it takes the place of does.
     const TopoDS_Face& face = graph.Face(behind);
     TopoDS_Edge next = TopoDS::Edge(sides[0].EmptyCopied().Oriented(TopAbs_FORWARD));
-    for (TopoDS_Iterator end(sides[0].Oriented(TopAbs_FORWARD)); end.More(); end.Next()) builder.Add(next, end.Value());
+    for (const TopoDS_Shape& end : EachPart(sides[0].Oriented(TopAbs_FORWARD))) builder.Add(next, end);
     const bool isTurned = sides[0].Orientation() == sides[1].Orientation();  // around the needle they run in a ring
-    TopLoc_Location place;
-    const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, place);
-    if (!surface->IsKind(STANDARD_TYPE(Geom_Plane))) {
-      double first = 0, last = 0;
-      const Handle(Geom2d_Curve) old = BRep_Tool::CurveOnSurface(sides[1], surface, place, first, last);
-      if (old.IsNull() || !place.IsIdentity()) continue;
-      const Handle(Geom2d_Curve) image = ImageOn(Sheet(surface), PieceOf(sides[0]), old->Value((first + last) / 2));
-      AddImage(next, image, surface, place);
+    if (!IsFlat(face)) {
+      TopLoc_Location place;
+      const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, place);
+      const ImagePiece old = ImageOn(TopoDS::Face(face.Oriented(TopAbs_FORWARD)), sides[1]);
+      if (old.curve.IsNull() || !place.IsIdentity()) continue;
+      AddImage(next, ImageOn(Sheet(surface), PieceOf(sides[0]), old.Middle()), surface, place);
     }
     builder.UpdateEdge(next, 1.01 * Apart(sides[0], sides[1]));
     for (const TopoDS_Edge& side : sides) taken.Add(side);
@@ -187,33 +170,28 @@ bool HasLooseEdges(const TopoDS_Shape& face) {
   return false;
 }
 
-TopoDS_Shape BorderedOnly(const TopoDS_Shape& face) {
-  const BRep_Builder builder;
-  TopoDS_Shape next = face.EmptyCopied().Oriented(TopAbs_FORWARD);
-  for (TopoDS_Iterator wire(face.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next()) {
-    if (IsLoose(wire.Value())) continue;
-    TopoDS_Shape border = wire.Value().EmptyCopied().Oriented(TopAbs_FORWARD);
-    for (TopoDS_Iterator edge(wire.Value().Oriented(TopAbs_FORWARD)); edge.More(); edge.Next())
-      if (!IsLoose(edge.Value())) builder.Add(border, edge.Value());
+TopoDS_Shape BorderedOnly(const TopoDS_Face& face) {
+  std::vector<TopoDS_Shape> borders;
+  for (const TopoDS_Shape& wire : EachPart(face.Oriented(TopAbs_FORWARD))) {
+    if (IsLoose(wire)) continue;
+    TopoDS_Shape border = wire.EmptyCopied().Oriented(TopAbs_FORWARD);
+    for (const TopoDS_Shape& edge : EachPart(wire.Oriented(TopAbs_FORWARD)))
+      if (!IsLoose(edge)) BRep_Builder().Add(border, edge);
     if (border.NbChildren() == 0) continue;
     border.Closed(true);
-    builder.Add(next, border.Oriented(wire.Value().Orientation()));
+    borders.push_back(border.Oriented(wire.Orientation()));
   }
-  return next.Oriented(face.Orientation());
+  return WithWires(face, borders);
 }
 
 }  // namespace
 
 KernelResult WithoutLooseEdges(const TopoDS_Shape& shape) {
-  const Handle(BRepTools_ReShape) exchanged = new BRepTools_ReShape;
-  bool found = false;
-  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
-    if (HasLooseEdges(face.Current())) {
-      exchanged->Replace(face.Current(), BorderedOnly(face.Current()));
-      found = true;
-    }
-  if (found) return StepOf(shape, *exchanged);
-  return {shape};
+  if (std::ranges::none_of(EachFace(shape), HasLooseEdges)) return {shape};
+  BRepTools_ReShape exchanged;
+  for (const TopoDS_Face& face : EachFace(shape))
+    if (HasLooseEdges(face)) exchanged.Replace(face, BorderedOnly(face));
+  return StepOf(shape, exchanged);
 }
 
 static bool IsValidFace(const TopoDS_Shape& face) {

@@ -1,14 +1,16 @@
 #pragma once
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS_Shape.hxx>
-#include <vector>
+
+#include "ResultKernel.h"
 
 inline namespace kernel {
 
-class FaceGraph;
-
-// Neighbours on one round surface without an edge to keep between them, by their numbers.
-std::vector<std::vector<int>> RoundPiecesToMerge(const FaceGraph& solid, const TopTools_MapOfShape& kept);
+// Pieces of cylinders, cones and rings that are to be merged, but were drawn on surfaces of their own, get a common one
+// that begins beside all of them. Where a piece gets to the beginning of its surface, and that of another one begins
+// elsewhere, the kernel would look for the next border without end. Pieces all around an axis stay as they are, unless
+// they may close to a ring; so do those parted by edges in `kept`.
+KernelResult OnCommonSurfaces(const TopoDS_Shape& shape, const TopTools_MapOfShape& kept, bool mayClose = false);
 
 // Finds faces of one round surface that are no piece of it together, as where a solid runs through itself. Merging
 // them, the kernel loses its way around them, and crashes or never ends: their edges join those to keep. True when

@@ -10,7 +10,6 @@
 #include <ShapeUpgrade_SplitSurfaceAngle.hxx>
 #include <TColStd_HSequenceOfReal.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS_Iterator.hxx>
 #include <numbers>
 
 #include "Cells.h"
@@ -24,13 +23,13 @@
 #include "FileFaultsKernel.h"
 #include "GainKernel.h"
 #include "GroupsKernel.h"
-#include "GuardedKernel.h"
 #include "InputGuard.h"
-#include "KernelBasics.h"
 #include "MergeableFaces.h"
+#include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "PinchedFacesKernel.h"
 #include "PlacementKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SurfaceMerger.h"
@@ -56,8 +55,7 @@ bool SameRoundSurface(const TopoDS_Face& a, const TopoDS_Face& b) {
 // half way round. 0 or 1, and -1 for any other edge.
 int ParameterAcross(const TopoDS_Edge& edge, const TopoDS_Face& face) {
   const BRepAdaptor_Surface surface(face, false);
-  double first = 0, last = 0;
-  const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
+  const auto [image, first, last] = ImageOn(face, edge);
   if (image.IsNull()) return -1;
   const gp_Vec2d run(image->Value(first), image->Value(last)),
       half(image->Value(first), image->Value((first + last) / 2));
@@ -97,18 +95,18 @@ std::vector<TopoDS_Edge> NeedlessSeams(const TopoDS_Shape& shape, const TopTools
   std::vector<TopoDS_Face> faces;
   NCollection_DataMap<TopoDS_Shape, int, TopTools_ShapeMapHasher> owner;
   std::map<std::pair<int, int>, std::vector<TopoDS_Edge>> seams;
-  for (TopExp_Explorer it(shape, TopAbs_FACE); it.More(); it.Next()) {
+  for (const TopoDS_Face& face : EachFace(shape)) {
     TopLoc_Location place;
-    const Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(it.Current()), place);
+    const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, place);
     if (!surface->IsUPeriodic()) continue;
     const int index = int(faces.size());
-    faces.push_back(TopoDS::Face(it.Current()));
-    for (TopExp_Explorer edge(it.Current(), TopAbs_EDGE); edge.More(); edge.Next()) {
-      if (edgesToKeep.Contains(edge.Current())) continue;
-      if (const int* other = owner.Seek(edge.Current()))
-        seams[{*other, index}].push_back(TopoDS::Edge(edge.Current()));
+    faces.push_back(face);
+    for (const TopoDS_Edge& edge : EachEdge(face)) {
+      if (edgesToKeep.Contains(edge)) continue;
+      if (const int* other = owner.Seek(edge))
+        seams[{*other, index}].push_back(edge);
       else
-        owner.Bind(edge.Current(), index);
+        owner.Bind(edge, index);
     }
   }
   Groups groups(faces.size());
@@ -139,7 +137,7 @@ KernelResult MergeAcross(const TopoDS_Shape& shape, const std::vector<TopoDS_Edg
   TopTools_MapOfShape open;
   for (const TopoDS_Edge& seam : seams) {
     open.Add(seam);
-    for (TopoDS_Iterator end(seam); end.More(); end.Next()) open.Add(end.Value());
+    for (const TopoDS_Shape& end : EachPart(seam)) open.Add(end);
   }
   TopTools_MapOfShape kept;
   for (TopAbs_ShapeEnum type : {TopAbs_EDGE, TopAbs_VERTEX})
@@ -171,10 +169,9 @@ std::vector<std::vector<TopoDS_Edge>> InTurns(const TopoDS_Shape& shape, const s
   using Faces = NCollection_DataMap<TopoDS_Shape, std::vector<TopoDS_Face>, TopTools_ShapeMapHasher>;
   Faces beside;
   for (const TopoDS_Edge& seam : seams) beside.Bind(seam, {});
-  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
-    for (TopExp_Explorer edge(face.Current(), TopAbs_EDGE); edge.More(); edge.Next())
-      if (std::vector<TopoDS_Face>* faces = beside.ChangeSeek(edge.Current()))
-        faces->push_back(TopoDS::Face(face.Current()));
+  for (const TopoDS_Face& face : EachFace(shape))
+    for (const TopoDS_Edge& edge : EachEdge(face))
+      if (std::vector<TopoDS_Face>* faces = beside.ChangeSeek(edge)) faces->push_back(face);
 
   std::vector<std::vector<TopoDS_Edge>> turns;
   std::vector<Faces> atCorners;
@@ -188,8 +185,8 @@ std::vector<std::vector<TopoDS_Edge>> InTurns(const TopoDS_Shape& shape, const s
       for (const TopoDS_Face& face : own)
         if (known.Add(face)) around += ExtentOf(face, across);
       for (const TopoDS_Face& face : own)
-        for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More(); corner.Next())
-          if (const std::vector<TopoDS_Face>* at = others.Seek(corner.Current()))
+        for (const TopoDS_Vertex& corner : EachVertex(face))
+          if (const std::vector<TopoDS_Face>* at = others.Seek(corner))
             for (const TopoDS_Face& other : *at)
               if (!known.Contains(other) && SameRoundSurface(face, other) && known.Add(other))
                 touches = true, around += ExtentOf(other, across);
@@ -200,9 +197,9 @@ std::vector<std::vector<TopoDS_Edge>> InTurns(const TopoDS_Shape& shape, const s
     if (turn == turns.size()) turns.emplace_back(), atCorners.emplace_back();
     turns[turn].push_back(seam);
     for (const TopoDS_Face& face : own)
-      for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More(); corner.Next()) {
-        if (!atCorners[turn].IsBound(corner.Current())) atCorners[turn].Bind(corner.Current(), {});
-        atCorners[turn].ChangeFind(corner.Current()).push_back(face);
+      for (const TopoDS_Vertex& corner : EachVertex(face)) {
+        if (!atCorners[turn].IsBound(corner)) atCorners[turn].Bind(corner, {});
+        atCorners[turn].ChangeFind(corner).push_back(face);
       }
   }
   return turns;
@@ -228,11 +225,10 @@ void Merge(KernelResult& result, const std::vector<TopoDS_Edge>& seams) {
 std::vector<TopoDS_Edge> FalsePolesOf(const TopoDS_Shape& shape) {
   constexpr double NO_WAY = 1e-8;  // in the parameters of the face
   std::vector<TopoDS_Edge> poles;
-  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
-    for (TopExp_Explorer it(face.Current(), TopAbs_EDGE); it.More(); it.Next()) {
-      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+  for (const TopoDS_Face& face : EachFace(shape))
+    for (const TopoDS_Edge& edge : EachEdge(face)) {
       if (!BRep_Tool::Degenerated(edge)) continue;
-      const BRepAdaptor_Curve image(edge, TopoDS::Face(face.Current()));
+      const BRepAdaptor_Curve image(edge, face);
       const double first = image.FirstParameter(), last = image.LastParameter();
       const TopoDS_Vertex corner = TopExp::FirstVertex(edge);
       const double reach = std::min(1.01 * BRep_Tool::Tolerance(corner), CheckLimits::Gap);
@@ -279,8 +275,7 @@ std::vector<TopoDS_Edge> SpecksOf(const TopoDS_Shape& shape, const TopoDS_Shape&
 std::vector<TopoDS_Shape> SpeckFacesOf(const TopoDS_Shape& shape) {
   const auto isSpeck = [](const TopoDS_Shape& face) {
     double around = 0;
-    for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    for (const TopoDS_Edge& edge : EachEdge(face)) {
       const TopoDS_Vertex start = TopExp::FirstVertex(edge), end = TopExp::LastVertex(edge);
       if (start.IsNull() || end.IsNull() || BRep_Tool::Degenerated(edge)) return false;
       if (BRep_Tool::Pnt(start).Distance(BRep_Tool::Pnt(end)) > LengthTolerance) return false;
@@ -289,8 +284,8 @@ std::vector<TopoDS_Shape> SpeckFacesOf(const TopoDS_Shape& shape) {
     return around > 0;
   };
   std::vector<TopoDS_Shape> specks;
-  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
-    if (isSpeck(face.Current())) specks.push_back(face.Current());
+  for (const TopoDS_Face& face : EachFace(shape))
+    if (isSpeck(face)) specks.push_back(face);
   return specks;
 }
 
@@ -298,8 +293,8 @@ void TakeSpecksOut(KernelResult& result, const TopoDS_Shape& undivided = {}) {
   std::vector<TopoDS_Edge> specks = SpecksOf(result.shape, undivided);
   const std::vector<TopoDS_Shape> faces = SpeckFacesOf(result.shape);
   for (const TopoDS_Shape& face : faces)
-    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
-      if (!HasCell(specks, edge.Current())) specks.push_back(TopoDS::Edge(edge.Current()));
+    for (const TopoDS_Edge& edge : EachEdge(face))
+      if (!HasCell(specks, edge)) specks.push_back(edge);
   if (specks.empty()) return;
   const Handle(BRepTools_ReShape) changes = new BRepTools_ReShape;
   // Specks may hang together, even in a ring.
@@ -344,9 +339,8 @@ bool IsDamaged(const TopoDS_Shape& before, const TopoDS_Shape& after) {
 TopoDS_Shape WithSolids(const TopoDS_Shape& shape, TopoDS_Shape (*ordered)(const TopoDS_Shape&)) {
   if (shape.ShapeType() == TopAbs_SOLID) return ordered(shape);
   BRepTools_ReShape exchanged;
-  for (TopExp_Explorer solid(shape, TopAbs_SOLID); solid.More(); solid.Next())
-    if (const TopoDS_Shape next = ordered(solid.Current()); !next.IsSame(solid.Current()))
-      exchanged.Replace(solid.Current(), next);
+  for (const TopoDS_Shape& solid : EachSolid(shape))
+    if (const TopoDS_Shape next = ordered(solid); !next.IsSame(solid)) exchanged.Replace(solid, next);
   return exchanged.Apply(shape);
 }
 
@@ -376,8 +370,7 @@ void AdmitDeviation(const TopoDS_Edge& edge, double allowed) {
     throw KernelFailure("An edge strays from its face.", {edge});
   BRep_Builder().UpdateEdge(edge, deviation);
   const BRepAdaptor_Curve curve(edge);
-  for (TopoDS_Iterator it(edge); it.More(); it.Next()) {
-    const TopoDS_Vertex& end = TopoDS::Vertex(it.Value());
+  for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(edge)) {
     const double off = curve.Value(BRep_Tool::Parameter(end, edge)).Distance(BRep_Tool::Pnt(end));
     BRep_Builder().UpdateVertex(end, std::max(deviation, 1.01 * off));
   }
@@ -428,10 +421,10 @@ KernelResult ToNormalForm(const TopoDS_Shape& shape, const TopTools_MapOfShape& 
 static TopoDS_Shape WithoutSlits(const TopoDS_Shape& face, const TopTools_MapOfShape& slits) {
   const BRep_Builder builder;
   TopoDS_Shape next = face.EmptyCopied().Oriented(TopAbs_FORWARD);
-  for (TopoDS_Iterator wire(face.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next()) {
+  for (const TopoDS_Shape& wire : EachPart(face.Oriented(TopAbs_FORWARD))) {
     std::vector<TopoDS_Shape> left;
-    for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next())
-      if (!slits.Contains(edge.Value())) left.push_back(edge.Value());
+    for (const TopoDS_Shape& edge : EachPart(wire))
+      if (!slits.Contains(edge)) left.push_back(edge);
     while (!left.empty()) {
       TopoDS_Wire border;
       builder.MakeWire(border);
@@ -439,11 +432,9 @@ static TopoDS_Shape WithoutSlits(const TopoDS_Shape& face, const TopTools_MapOfS
       TopExp::MapShapes(left.front(), ends);
       for (bool grows = true; grows;) {
         const auto leads = [&](const TopoDS_Shape& edge) {
-          TopoDS_Iterator end(edge);
-          while (end.More() && !ends.Contains(end.Value())) end.Next();
-          return end.More();
+          return std::ranges::any_of(EachPart(edge), [&](auto& end) { return ends.Contains(end); });
         };
-        const auto next = std::find_if(left.begin(), left.end(), leads);
+        const auto next = std::ranges::find_if(left, leads);
         grows = next != left.end();
         if (!grows) continue;
         TopExp::MapShapes(*next, ends);
@@ -527,9 +518,9 @@ TopoDS_Shape WithTurnedShells(const TopoDS_Shape& shape, const std::function<boo
   TopoDS_Shape turned = shape.EmptyCopied().Oriented(TopAbs_FORWARD);
   const bool isSolid = shape.ShapeType() == TopAbs_SOLID, turns = isSolid && isInsideOut && isInsideOut(shape);
   bool same = !turns && shape.Orientation() != TopAbs_REVERSED;
-  for (TopoDS_Iterator child(shape); child.More(); child.Next()) {
-    const TopoDS_Shape next = isSolid ? child.Value() : WithTurnedShells(child.Value(), isInsideOut);
-    same = same && next.IsEqual(child.Value());
+  for (const TopoDS_Shape& child : EachPart(shape)) {
+    const TopoDS_Shape next = isSolid ? child : WithTurnedShells(child, isInsideOut);
+    same = same && next.IsEqual(child);
     BRep_Builder().Add(turned, turns ? next.Reversed() : next);
   }
   return same ? shape : turned;
@@ -542,15 +533,13 @@ static bool LosesSight(const TopoDS_Shape& before, const TopoDS_Shape& after) {
 
 // Divided elsewhere, a round face may come out whole. What does not get better by that enters as it came.
 static KernelResult DividedElsewhere(const TopoDS_Shape& shape, const KernelResult& otherwise) {
-  try {
-    KernelResult result = DivideWideFaces(shape);
-    result.Then(ToNormalForm(result.shape));
-    if (!IsDamaged(shape, result.shape) && !LosesSight(shape, result.shape)) return result;
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-  } catch (const KernelFailure&) {
-  }
-  return otherwise;
+  return OrNone([&] {
+           KernelResult result = DivideWideFaces(shape);
+           result.Then(ToNormalForm(result.shape));
+           const bool isBetter = !IsDamaged(shape, result.shape) && !LosesSight(shape, result.shape);
+           return isBetter ? std::optional(result) : std::nullopt;
+         })
+      .value_or(otherwise);
 }
 
 KernelResult ToNormalFormSoundly(const TopoDS_Shape& shape) {
@@ -581,8 +570,7 @@ KernelResult ToSolid(const TopoDS_Shape& shape) {
   const std::vector<TopoDS_Shape> faulty = FaultyFaces(result.shape);
   result.Then(WithBordersMended(result.shape, faulty));
   result.shape = WithSolids(WithTurnedShells(result.shape, holdsTheOutside), WithHollowsTurned);
-  for (TopExp_Explorer solid(result.shape, TopAbs_SOLID); solid.More(); solid.Next())
-    RefuseShellsAstray(solid.Current());
+  for (const TopoDS_Shape& solid : EachSolid(result.shape)) RefuseShellsAstray(solid);
   result.Then(ToNormalFormSoundly(result.shape));  // which mends others: those of short edges, and of closed faces
   if (!faulty.empty())
     if (const std::vector<TopoDS_Shape> left = FaultyFaces(result.shape); !left.empty())

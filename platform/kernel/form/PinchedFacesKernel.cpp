@@ -2,17 +2,17 @@
 
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepTools_ReShape.hxx>
-#include <Geom2d_Curve.hxx>
-#include <Geom_Plane.hxx>
-#include <TopoDS_Iterator.hxx>
 #include <numbers>
 
 #include "BordersKernel.h"
 #include "Cells.h"
 #include "CompoundKernel.h"
+#include "FaceBorderKernel.h"
 #include "FaceGraph.h"
-#include "KernelBasics.h"
+#include "GainKernel.h"
 #include "OutcomeKernel.h"
+#include "ShapeBasics.h"
+#include "SheetKernel.h"
 
 inline namespace kernel {
 
@@ -28,8 +28,7 @@ struct Side {
 
 Side SideOf(const TopoDS_Edge& edge, const TopoDS_Face& forward) {
   Side side{edge, TopExp::FirstVertex(edge, true), TopExp::LastVertex(edge, true), {}, {}};
-  double first = 0, last = 0;
-  const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, forward, first, last);
+  const auto [image, first, last] = ImageOn(forward, edge);
   const bool turned = edge.Orientation() == TopAbs_REVERSED;
   gp_Pnt2d point;
   image->D1(turned ? last : first, point, side.leaves);
@@ -89,8 +88,7 @@ std::vector<TopoDS_Wire> LoopsOf(std::vector<Side>& sides) {
 bool IsPinched(const TopoDS_Wire& wire) {
   TopTools_IndexedMapOfShape starts;
   int edges = 0;
-  for (TopoDS_Iterator it(wire); it.More(); it.Next()) {
-    const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
+  for (const TopoDS_Edge& edge : EachPart<TopoDS_Edge>(wire)) {
     if (BRep_Tool::Degenerated(edge)) continue;
     starts.Add(TopExp::FirstVertex(edge, true));
     edges++;
@@ -101,27 +99,25 @@ bool IsPinched(const TopoDS_Wire& wire) {
 // The kernel's dividing may leave edges without one: others refuse the face.
 bool HasAllImages(const TopoDS_Face& forward) {
   double first = 0, last = 0;
-  for (TopExp_Explorer edge(forward, TopAbs_EDGE); edge.More(); edge.Next())
-    if (BRep_Tool::CurveOnSurface(TopoDS::Edge(edge.Current()), forward, first, last).IsNull()) return false;
+  for (const TopoDS_Edge& edge : EachEdge(forward))
+    if (BRep_Tool::CurveOnSurface(edge, forward, first, last).IsNull()) return false;
   return true;
 }
 
 // All borders of a face, which pass each corner once. Empty when they did so before, or do not close.
 std::vector<TopoDS_Wire> PartedBorders(const TopoDS_Face& forward) {
   bool isPinched = false;
-  for (TopoDS_Iterator it(forward); it.More(); it.Next()) {
-    if (it.Value().ShapeType() != TopAbs_WIRE) return {};
-    isPinched = isPinched || IsPinched(TopoDS::Wire(it.Value()));
+  for (const TopoDS_Shape& each : EachPart(forward)) {
+    if (each.ShapeType() != TopAbs_WIRE) return {};
+    isPinched = isPinched || IsPinched(TopoDS::Wire(each));
   }
   if (!isPinched || !HasAllImages(forward)) return {};
   std::vector<TopoDS_Wire> borders;
-  for (TopoDS_Iterator it(forward); it.More(); it.Next()) {
-    const TopoDS_Wire& wire = TopoDS::Wire(it.Value());
+  for (const TopoDS_Wire& wire : EachPart<TopoDS_Wire>(forward)) {
     std::vector<TopoDS_Wire> loops = {wire};
     if (IsPinched(wire)) {
       std::vector<Side> sides;
-      for (TopoDS_Iterator edge(wire); edge.More(); edge.Next())
-        sides.push_back(SideOf(TopoDS::Edge(edge.Value()), forward));
+      for (const TopoDS_Edge& edge : EachPart<TopoDS_Edge>(wire)) sides.push_back(SideOf(edge, forward));
       loops = LoopsOf(sides);
       if (loops.empty()) return {};
     }
@@ -139,12 +135,11 @@ std::vector<TopoDS_Shape> PartsOf(const TopoDS_Face& face) {
   if (outlines.size() < 2) return {};
   std::vector<TopoDS_Shape> parts;
   for (const TopoDS_Wire& outline : outlines) {
-    TopoDS_Shape part = forward.EmptyCopied();
-    BRep_Builder().Add(part, outline);
+    std::vector<TopoDS_Shape> own{outline};
     const Border border(forward, outline);
     for (const TopoDS_Wire& hole : holes)
-      if (border.TurnsAround(Border(forward, hole).Start()) == 1) BRep_Builder().Add(part, hole);
-    parts.push_back(part.Oriented(face.Orientation()));
+      if (border.TurnsAround(Border(forward, hole).Start()) == 1) own.push_back(hole);
+    parts.push_back(WithWires(face, own));
   }
   return parts;
 }
@@ -155,34 +150,24 @@ std::vector<TopoDS_Shape> PartsOf(const TopoDS_Face& face) {
 static KernelResult Exchanged(const TopoDS_Shape& shape, const TopoDS_Shape& before,
                               const std::function<std::vector<TopoDS_Shape>(const TopoDS_Face&)>& piecesOf) {
   const TopTools_IndexedMapOfShape known = CellsIn(before, TopAbs_FACE);
-  const Handle(BRepTools_ReShape) exchanged = new BRepTools_ReShape;
-  bool found = false;
-  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next()) {
-    if (known.Contains(face.Current())) continue;
-    const std::vector<TopoDS_Shape> pieces = piecesOf(TopoDS::Face(face.Current()));
-    if (pieces.empty()) continue;
-    exchanged->Replace(face.Current(), pieces.size() == 1 ? pieces.front() : CompoundOf(pieces));
-    found = true;
-  }
-  if (found) return StepOf(shape, *exchanged);
-  return {shape};
+  BRepTools_ReShape exchanged;
+  for (const TopoDS_Face& face : EachFace(shape))
+    if (!known.Contains(face))
+      if (const std::vector<TopoDS_Shape> pieces = piecesOf(face); !pieces.empty())
+        exchanged.Replace(face, Unpacked(CompoundOf(pieces)));
+  return StepOf(shape, exchanged);
 }
 
 KernelResult WithoutPinchedFaces(const TopoDS_Shape& shape, const TopoDS_Shape& before) {
-  return Exchanged(shape, before, [](const TopoDS_Face& face) {
-    TopLoc_Location place;
-    const bool isFlat = BRep_Tool::Surface(face, place)->IsKind(STANDARD_TYPE(Geom_Plane));
-    return isFlat ? std::vector<TopoDS_Shape>() : PartsOf(face);
-  });
+  return Exchanged(shape, before,
+                   [](const TopoDS_Face& face) { return IsFlat(face) ? std::vector<TopoDS_Shape>() : PartsOf(face); });
 }
 
 KernelResult WithTouchingBordersParted(const TopoDS_Shape& shape, const TopoDS_Shape& before) {
   return Exchanged(shape, before, [](const TopoDS_Face& face) -> std::vector<TopoDS_Shape> {
     const std::vector<TopoDS_Wire> borders = PartedBorders(TopoDS::Face(face.Oriented(TopAbs_FORWARD)));
     if (borders.empty() || BRepCheck_Analyzer(face).IsValid()) return {};
-    TopoDS_Shape parted = face.EmptyCopied().Oriented(TopAbs_FORWARD);
-    for (const TopoDS_Wire& border : borders) BRep_Builder().Add(parted, border);
-    return {parted.Oriented(face.Orientation())};
+    return {WithWires(face, {borders.begin(), borders.end()})};
   });
 }
 
@@ -227,8 +212,8 @@ KernelResult WithTouchingCornersParted(const TopoDS_Shape& shape, const std::vec
         const TopoDS_Edge& edge = graph.Links()[link].edge;
         const TopoDS_Shape old = (edges.IsBound(edge) ? edges.Find(edge) : edge).Oriented(TopAbs_FORWARD);
         TopoDS_Shape next = old.EmptyCopied();
-        for (TopoDS_Iterator end(old); end.More(); end.Next())
-          builder.Add(next, end.Value().IsSame(corner) ? own.Oriented(end.Value().Orientation()) : end.Value());
+        for (const TopoDS_Shape& end : EachPart(old))
+          builder.Add(next, end.IsSame(corner) ? own.Oriented(end.Orientation()) : end);
         edges.Bind(edge, next);
       }
     }
@@ -242,9 +227,9 @@ KernelResult WithTouchingCornersParted(const TopoDS_Shape& shape, const std::vec
     const TopoDS_Face old = TopoDS::Face(graph.Face(index).Oriented(TopAbs_FORWARD));
     TopoDS_Shape face = old.EmptyCopied();
     std::vector<Side> sides;
-    for (TopExp_Explorer it(old, TopAbs_EDGE); it.More(); it.Next()) {
-      const TopoDS_Shape* next = edges.Seek(it.Current());
-      sides.push_back(SideOf(TopoDS::Edge(next ? next->Oriented(it.Current().Orientation()) : it.Current()), old));
+    for (const TopoDS_Edge& edge : EachEdge(old)) {
+      const TopoDS_Shape* next = edges.Seek(edge);
+      sides.push_back(SideOf(next ? TopoDS::Edge(next->Oriented(edge.Orientation())) : edge, old));
     }
     for (const TopoDS_Wire& loop : LoopsOf(sides)) builder.Add(face, loop);
     parted->Replace(graph.Face(index), face.Oriented(graph.Face(index).Orientation()));

@@ -9,10 +9,10 @@
 #include <Geom_TrimmedCurve.hxx>
 #include <TopTools_DataMapOfShapeShape.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS_Iterator.hxx>
 #include <TopoDS_Vertex.hxx>
 
-#include "KernelBasics.h"
+#include "OrNoneKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 
@@ -29,11 +29,7 @@ Handle(Geom_Surface) RoundParallel(const TopoDS_Face& face) {
   if (const auto torus = Handle(Geom_ToroidalSurface)::DownCast(parallel->BasisSurface());
       !torus.IsNull() && torus->MajorRadius() + torus->MinorRadius() * std::cos(InnerParameter(face).Y()) < 0)
     return {};  // beyond its axis it grows the other way
-  try {
-    return GrownSurface(parallel->BasisSurface(), parallel->Offset());
-  } catch (const KernelFailure&) {  // it turns over
-    return {};
-  }
+  return OrNone([&] { return GrownSurface(parallel->BasisSurface(), parallel->Offset()); });  // it may turn over
 }
 
 // A closed outline that was turned about an axis, as one that goes on round and round: trimmed to one turn, or a spline
@@ -77,12 +73,6 @@ bool NeedsOrder(const TopoDS_Shape& face) {
   return HasLocation(face) || !PlainerSurface(TopoDS::Face(face)).IsNull();
 }
 
-bool HasFaceToOrder(const TopoDS_Shape& shape) {
-  TopExp_Explorer face(shape, TopAbs_FACE);
-  while (face.More() && !NeedsOrder(face.Current())) face.Next();
-  return face.More();
-}
-
 template <class Geometry>
 Handle(Geometry) InPlace(const Handle(Geometry) & geometry, const TopLoc_Location& location) {
   if (geometry.IsNull() || location.IsIdentity()) return geometry;
@@ -95,9 +85,9 @@ Handle(Geometry) InPlace(const Handle(Geometry) & geometry, const TopLoc_Locatio
 class Settlement {
  public:
   explicit Settlement(const TopoDS_Shape& shape) {
-    for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
-      if (NeedsOrder(face.Current()))
-        for (TopExp_Explorer edge(face.Current(), TopAbs_EDGE); edge.More(); edge.Next()) _Renewed.Add(edge.Current());
+    for (const TopoDS_Face& face : EachFace(shape))
+      if (NeedsOrder(face))
+        for (const TopoDS_Edge& edge : EachEdge(face)) _Renewed.Add(edge);
   }
 
   TopoDS_Shape Settled(const TopoDS_Shape& shape) {
@@ -136,9 +126,9 @@ TopoDS_Shape Settlement::Make(const TopoDS_Shape& old) {
     return _Renewed.Contains(old) || HasLocation(old) ? MakeEdge(TopoDS::Edge(old)) : old;
   bool changed = !old.Location().IsIdentity() || (old.ShapeType() == TopAbs_FACE && NeedsOrder(old));
   std::vector<TopoDS_Shape> children;
-  for (TopoDS_Iterator child(old); child.More(); child.Next()) {
-    children.push_back(Settled(child.Value()));
-    changed = changed || !children.back().IsEqual(child.Value());
+  for (const TopoDS_Shape& child : EachPart(old)) {
+    children.push_back(Settled(child));
+    changed = changed || !children.back().IsEqual(child);
   }
   if (!changed) return old;
   TopoDS_Shape now = old.ShapeType() == TopAbs_FACE ? MakeEmptyFace(TopoDS::Face(old)) : old.EmptyCopied();
@@ -158,7 +148,7 @@ TopoDS_Shape Settlement::MakeEdge(const TopoDS_Edge& old) {
     _Builder.MakeEdge(edge);
   else
     _Builder.MakeEdge(edge, InPlace(curve, location), BRep_Tool::Tolerance(old));
-  for (TopoDS_Iterator vertex(old); vertex.More(); vertex.Next()) _Builder.Add(edge, Settled(vertex.Value()));
+  for (const TopoDS_Shape& vertex : EachPart(old)) _Builder.Add(edge, Settled(vertex));
   if (curve.IsNull()) BRep_Tool::Range(old, first, last);
   _Builder.Range(edge, first, last);
   _Builder.UpdateEdge(edge, BRep_Tool::Tolerance(old));
@@ -171,9 +161,8 @@ TopoDS_Shape Settlement::MakeEdge(const TopoDS_Edge& old) {
 Handle(Geom_Surface) Settlement::SettledSurface(const TopoDS_Face& face) {
   TopLoc_Location location;
   const Handle(Geom_Surface) old = BRep_Tool::Surface(face, location);
-  const auto known = std::find_if(_Surfaces.begin(), _Surfaces.end(), [&](const Surface& surface) {
-    return surface.old == old && surface.location == location;
-  });
+  const auto known = std::ranges::find_if(
+      _Surfaces, [&](const Surface& surface) { return surface.old == old && surface.location == location; });
   if (known != _Surfaces.end()) return known->settled;
   const Handle(Geom_Surface) plainer = PlainerSurface(face);
   return _Surfaces.emplace_back(Surface{old, location, InPlace(plainer.IsNull() ? old : plainer, location)}).settled;
@@ -191,8 +180,8 @@ TopoDS_Shape Settlement::MakeEmptyFace(const TopoDS_Face& old) {
 void Settlement::AddImages(const TopoDS_Face& old, const TopoDS_Face& now) {
   TopLoc_Location location;
   const Handle(Geom_Surface) surface = BRep_Tool::Surface(now, location);
-  for (TopExp_Explorer it(old, TopAbs_EDGE); it.More(); it.Next()) {
-    const TopoDS_Edge before = TopoDS::Edge(it.Current().Oriented(TopAbs_FORWARD));
+  for (const TopoDS_Edge& each : EachEdge(old)) {
+    const TopoDS_Edge before = TopoDS::Edge(each.Oriented(TopAbs_FORWARD));
     const TopoDS_Edge edge = TopoDS::Edge(Settled(before));
     if (edge.IsSame(before)) continue;
     double first = 0, last = 0;
@@ -213,7 +202,7 @@ void Settlement::AddImages(const TopoDS_Face& old, const TopoDS_Face& now) {
 
 KernelResult WithoutLocations(const TopoDS_Shape& shape) {
   KernelResult result{shape};
-  if (!HasLocation(shape) && !HasFaceToOrder(shape)) return result;
+  if (!HasLocation(shape) && std::ranges::none_of(EachFace(shape), NeedsOrder)) return result;
   Settlement settlement(shape);
   result.shape = settlement.Settled(shape);
   for (TopTools_DataMapOfShapeShape::Iterator each(settlement.All()); each.More(); each.Next())

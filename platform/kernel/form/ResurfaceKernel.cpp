@@ -8,12 +8,11 @@
 #include <Geom_SphericalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS_Iterator.hxx>
 #include <numbers>
 
 #include "CrossingKernel.h"
-#include "KernelBasics.h"
 #include "OutcomeKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
@@ -42,9 +41,9 @@ gp_Pnt2d MiddleOf(const TopoDS_Face& face) {
 // Whether the poles in the corners of a face are poles of its next surface, too.
 bool KeepsPoles(const TopoDS_Face& face, const Sheet& next) {
   if (next.Type() != GeomAbs_Sphere && next.Type() != GeomAbs_Cone) return false;
-  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-    if (!BRep_Tool::Degenerated(TopoDS::Edge(it.Current()))) continue;
-    const gp_Pnt corner = BRep_Tool::Pnt(TopExp::FirstVertex(TopoDS::Edge(it.Current())));
+  for (const TopoDS_Edge& edge : EachEdge(face)) {
+    if (!BRep_Tool::Degenerated(edge)) continue;
+    const gp_Pnt corner = BRep_Tool::Pnt(TopExp::FirstVertex(edge));
     const gp_Pnt2d at = next.FootOf(corner, {}).parameter;
     if (next.Surface()->Value(at.X() + std::numbers::pi, at.Y()).Distance(corner) > 100 * LengthTolerance) return false;
   }
@@ -82,8 +81,8 @@ void TakePolesOut(const TopoDS_Face& face) {
     TopoDS_Shape wire = wires.Value().Oriented(TopAbs_FORWARD);
     wire.Location({});
     std::vector<TopoDS_Shape> poles;
-    for (TopoDS_Iterator edge(wire); edge.More(); edge.Next())
-      if (BRep_Tool::Degenerated(TopoDS::Edge(edge.Value()))) poles.push_back(edge.Value());
+    for (const TopoDS_Edge& edge : EachPart<TopoDS_Edge>(wire))
+      if (BRep_Tool::Degenerated(edge)) poles.push_back(edge);
     if (!poles.empty()) wire.Free(true);
     for (const TopoDS_Shape& pole : poles) BRep_Builder().Remove(wire, pole);
   }
@@ -95,8 +94,8 @@ KernelResult WithOwnCorners(const TopoDS_Shape& solid, const std::vector<Surface
   BRepTools_ReShape exchanged;
   TopTools_MapOfShape corners;
   for (const SurfaceChange& change : changes)
-    for (TopExp_Explorer it(change.face, TopAbs_VERTEX); it.More(); it.Next()) {
-      const TopoDS_Shape corner = it.Current().Oriented(TopAbs_FORWARD);
+    for (const TopoDS_Vertex& each : EachVertex(change.face)) {
+      const TopoDS_Shape corner = each.Oriented(TopAbs_FORWARD);
       if (corners.Add(corner)) exchanged.Replace(corner, corner.EmptyCopied());
     }
   return StepOf(solid, exchanged);
@@ -116,9 +115,7 @@ double GapOf(const CurvePiece& curve, const Handle(Geom2d_Curve) & image, const 
 }
 
 bool HasPole(const TopoDS_Face& face) {
-  TopExp_Explorer edge(face, TopAbs_EDGE);
-  while (edge.More() && !BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) edge.Next();
-  return edge.More();
+  return std::ranges::any_of(EachEdge(face), BRep_Tool::Degenerated);
 }
 
 gp_Ax3 FrameBeside(const SurfaceForm& form, const TopoDS_Face& face) {
@@ -132,11 +129,9 @@ gp_Ax3 FrameBeside(const SurfaceForm& form, const TopoDS_Face& face) {
   if (form.kind == SurfaceKind::Plane || middle.Magnitude() < LengthTolerance) return frame;
   constexpr int Places = 8;  // along an edge
   double farthest = 0;       // against the turn, from the middle of the face
-  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+  for (const TopoDS_Edge& edge : EachEdge(face)) {
     if (BRep_Tool::Degenerated(edge)) continue;
-    double first = 0, last = 0;
-    const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+    const auto [curve, first, last] = PieceOf(edge);
     for (int i = 0; i <= Places; i++)
       if (const gp_Vec way = across(curve->Value(first + i * (last - first) / Places));
           way.Magnitude() > LengthTolerance)
@@ -168,8 +163,8 @@ KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange
   std::set<const Geom_Surface*> left;  // other halves may stay on the old surface
   TopTools_MapOfShape changing;
   for (const SurfaceChange& change : changes) changing.Add(change.face);
-  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next())
-    if (!changing.Contains(face.Current())) left.insert(BRep_Tool::Surface(TopoDS::Face(face.Current())).get());
+  for (const TopoDS_Face& face : EachFace(solid))
+    if (!changing.Contains(face)) left.insert(BRep_Tool::Surface(face).get());
   const BRep_Builder builder;
   for (const SurfaceChange& change : changes) {
     const Handle(Geom_Surface) next = Aligned(change.face, change.surface);
@@ -188,8 +183,7 @@ KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange
     if (!KeepsPoles(change.face, sheet)) TakePolesOut(face);
     std::vector<BorderImage> border;
     std::vector<TopoDS_Edge> poles;
-    for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    for (const TopoDS_Edge& edge : EachEdge(face)) {
       double first = 0, last = 0;
       if (BRep_Tool::Degenerated(edge)) {
         poles.push_back(edge);
@@ -207,8 +201,8 @@ KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange
       if (gap > std::max(allowed, 1.5 * before))
         throw KernelFailure("The new surface misses its neighbours.", {change.face});
       builder.UpdateEdge(edge, Between * gap);  // never makes it smaller
-      for (TopoDS_Iterator end(edge); end.More(); end.Next())
-        builder.UpdateVertex(TopoDS::Vertex(end.Value()), std::max(1.01 * Between * gap, BRep_Tool::Tolerance(edge)));
+      for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(edge))
+        builder.UpdateVertex(end, std::max(1.01 * Between * gap, BRep_Tool::Tolerance(edge)));
     }
     for (const TopoDS_Edge& pole : poles) {
       forget(pole);

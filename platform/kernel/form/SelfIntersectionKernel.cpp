@@ -8,15 +8,15 @@
 #include <Bnd_Box.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopoDS_Compound.hxx>
-#include <TopoDS_Iterator.hxx>
 #include <iterator>
 
 #include "Cells.h"
+#include "CompoundKernel.h"
 #include "EdgeClearance.h"
 #include "EditEffort.h"
 #include "GuardedKernel.h"
-#include "KernelBasics.h"
 #include "Patience.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WorkCosts.h"
@@ -52,8 +52,8 @@ class NewPairs : public BOPDS_IteratorSI {
 std::vector<TopoDS_Edge> SharedEdges(const TopoDS_Shape& one, const TopoDS_Shape& other) {
   const TopTools_IndexedMapOfShape own = CellsIn(one, TopAbs_EDGE);
   std::vector<TopoDS_Edge> shared;
-  for (TopExp_Explorer edge(other, TopAbs_EDGE); edge.More(); edge.Next())
-    if (own.Contains(edge.Current())) shared.push_back(TopoDS::Edge(edge.Current()));
+  for (const TopoDS_Edge& edge : EachEdge(other))
+    if (own.Contains(edge)) shared.push_back(edge);
   return shared;
 }
 
@@ -67,8 +67,8 @@ class Checker : public BOPAlgo_CheckerSI {
     const Handle(Patience) patience = new Patience(seconds, Arguments());
     Perform(patience->Start());
     if (HasErrors()) return true;
-    for (TopExp_Explorer face(Arguments().First(), TopAbs_FACE); face.More(); face.Next())
-      if (!_Old.Contains(face.Current()) && CrossesItself(TopoDS::Face(face.Current()))) return true;
+    for (const TopoDS_Face& face : EachFace(Arguments().First()))
+      if (!_Old.Contains(face) && CrossesItself(face)) return true;
     for (BOPDS_MapOfPair::Iterator it(PDS()->Interferences()); it.More(); it.Next()) {
       int first = 0, second = 0;
       it.Value().Indices(first, second);
@@ -152,14 +152,14 @@ class Checker : public BOPAlgo_CheckerSI {
 // changed of all others, which only together runs around a place.
 static void AddChangesOf(const TopoDS_Face& face, const TopTools_IndexedMapOfShape& others,
                          std::vector<Bnd_Box>& changes, Bnd_Box& rest) {
-  for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
+  for (const TopoDS_Shape& wire : EachPart(face)) {
     Bnd_Box box;
     bool isWhole = true;
-    for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next())
-      if (others.Contains(edge.Value()))
+    for (const TopoDS_Shape& edge : EachPart(wire))
+      if (others.Contains(edge))
         isWhole = false;
       else
-        BRepBndLib::Add(edge.Value(), box, Standard_False);
+        BRepBndLib::Add(edge, box, Standard_False);
     if (isWhole && !box.IsVoid())
       changes.push_back(box);
     else
@@ -196,14 +196,12 @@ static std::vector<Bnd_Box> BoxesOf(const TopTools_IndexedMapOfShape& faces) {
 static bool CrossNear(const std::vector<Bnd_Box>& changes, const TopTools_IndexedMapOfShape& faces,
                       const std::vector<Bnd_Box>& boxes, const TopTools_IndexedMapOfShape& known, double seconds) {
   if (changes.empty()) return false;
-  BRep_Builder builder;
-  TopoDS_Compound suspects;
-  builder.MakeCompound(suspects);
+  TopoDS_Compound suspects = CompoundOf({});
   WorkTask task("FindsCrossing");  // each step of an edit is judged, and so is the whole
   task << seconds;
   for (int i = 1; i <= faces.Extent(); i++) {
     if (std::ranges::none_of(changes, [&](const Bnd_Box& box) { return !box.IsOut(boxes[i - 1]); })) continue;
-    builder.Add(suspects, faces(i));
+    BRep_Builder().Add(suspects, faces(i));
     task << Handle(Standard_Transient)(faces(i).TShape()) << known.Contains(faces(i));
     for (TopExp_Explorer edge(faces(i), TopAbs_EDGE); edge.More() && !known.Contains(faces(i)); edge.Next())
       task << known.Contains(edge.Current());

@@ -12,9 +12,7 @@
 #include <ElSLib.hxx>
 #include <Geom_Circle.hxx>
 #include <Geom_Line.hxx>
-#include <Geom_Plane.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS_Iterator.hxx>
 
 #include "BordersKernel.h"
 #include "CheckLimits.h"
@@ -23,8 +21,9 @@
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "GuardedKernel.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
 #include "WellFormedKernel.h"
 #include "WorkCosts.h"
 
@@ -48,21 +47,19 @@ double FarthestReach(const TopoDS_Shape& shape) {
 // How far the ends of an edge lie apart; those of its curve, where they are nearer: it may begin far from its vertex.
 double LengthBetween(const TopoDS_Vertex& start, const TopoDS_Vertex& end, const TopoDS_Edge& edge) {
   const double length = BRep_Tool::Pnt(start).Distance(BRep_Tool::Pnt(end));
-  double first = 0, last = 0;
-  const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+  const auto [curve, first, last] = PieceOf(edge);
   return curve.IsNull() ? length : std::min(length, curve->Value(first).Distance(curve->Value(last)));
 }
 
 // Whether one end of an edge reaches over the other: so the kernel hides that faces do not meet.
 bool HasSwallowedEdge(const TopoDS_Face& face) {
   if (FarthestReach(face) <= CheckLimits::SwallowingEnd) return false;
-  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-    const TopoDS_Vertex first = TopExp::FirstVertex(TopoDS::Edge(it.Current()));
-    const TopoDS_Vertex last = TopExp::LastVertex(TopoDS::Edge(it.Current()));
+  for (const TopoDS_Edge& edge : EachEdge(face)) {
+    const TopoDS_Vertex first = TopExp::FirstVertex(edge);
+    const TopoDS_Vertex last = TopExp::LastVertex(edge);
     if (first.IsNull() || last.IsNull() || first.IsSame(last)) continue;
     const double reach = std::max(ReachOf(first), ReachOf(last));
-    if (reach > CheckLimits::SwallowingEnd && reach > LengthBetween(first, last, TopoDS::Edge(it.Current())))
-      return true;
+    if (reach > CheckLimits::SwallowingEnd && reach > LengthBetween(first, last, edge)) return true;
   }
   return false;
 }
@@ -72,9 +69,9 @@ bool HasSwallowedEdge(const TopoDS_Face& face) {
 bool ChangeIsSound(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   if (!TopExp_Explorer(before, TopAbs_SOLID).More()) return NewFacesAreSound(before, after);  // skins are open
   TopTools_MapOfShape known;
-  for (TopExp_Explorer shell(before, TopAbs_SHELL); shell.More(); shell.Next()) known.Add(shell.Current());
-  for (TopExp_Explorer shell(after, TopAbs_SHELL); shell.More(); shell.Next())
-    if (!known.Contains(shell.Current()) && !BRep_Tool::IsClosed(shell.Current())) return false;
+  for (const TopoDS_Shape& shell : EachShell(before)) known.Add(shell);
+  for (const TopoDS_Shape& shell : EachShell(after))
+    if (!known.Contains(shell) && !BRep_Tool::IsClosed(shell)) return false;
   return NewFacesAreSound(before, after);
 }
 
@@ -95,11 +92,11 @@ static bool HasSoundBorders(const TopoDS_Face& face, const std::function<bool(co
 bool NewFacesAreSound(const FacesOfTwo& exchanged) {
   TopTools_MapOfShape old;
   for (const TopoDS_Face& face : exchanged.gone)
-    for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) old.Add(wire.Value());
+    for (const TopoDS_Shape& wire : EachPart(face)) old.Add(wire);
   const auto isOld = [&](const TopoDS_Shape& wire) { return old.Contains(wire); };
   return std::ranges::all_of(exchanged.come, [&](const TopoDS_Face& face) {
     const double reach = FarthestReach(face);
-    const bool isFlat = BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane;  // others need curves of their own
+    const bool isFlat = IsFlat(face);  // others need curves of their own
     const auto hadIt = [&](const TopoDS_Face& gone) { return reach <= 2 * FarthestReach(gone); };
     const auto hadSwallowed = [&](const TopoDS_Face& gone) { return hadIt(gone) && HasSwallowedEdge(gone); };
     return (reach <= CheckLimits::Gap || std::ranges::any_of(exchanged.gone, hadIt)) && !IsOnlyHole(face) &&
@@ -111,12 +108,11 @@ bool NewFacesAreSound(const FacesOfTwo& exchanged) {
 
 // Flat, and every new edge straight or round, and exact: what can be wrong with such a face shows while it is made.
 static bool IsPlain(const TopoDS_Face& face, const TopTools_MapOfShape& oldBorders) {
+  if (!IsFlat(face)) return false;
   TopLoc_Location location;
-  if (!BRep_Tool::Surface(face, location)->IsKind(STANDARD_TYPE(Geom_Plane))) return false;
-  for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
-    if (oldBorders.Contains(wire.Value())) continue;
-    for (TopoDS_Iterator it(wire.Value()); it.More(); it.Next()) {
-      const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
+  for (const TopoDS_Shape& wire : EachPart(face)) {
+    if (oldBorders.Contains(wire)) continue;
+    for (const TopoDS_Edge& edge : EachPart<TopoDS_Edge>(wire)) {
       double first = 0, last = 0;
       const Handle(Geom_Curve)& curve = BRep_Tool::Curve(edge, location, first, last);
       if (curve.IsNull() || BRep_Tool::Tolerance(edge) > 2 * Precision::Confusion() ||
@@ -147,9 +143,9 @@ static bool HasFault(const Handle(BRepCheck_Result) & check, const TopoDS_Shape&
 // Whether borders pass a corner twice, as where a hole touches the outline.
 static bool BordersTouch(const TopoDS_Face& face) {
   TopTools_MapOfShape starts;
-  for (TopoDS_Iterator wire(face); wire.More(); wire.Next())
-    for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next())
-      if (!starts.Add(TopExp::FirstVertex(TopoDS::Edge(edge.Value()), true))) return true;
+  for (const TopoDS_Shape& wire : EachPart(face))
+    for (const TopoDS_Edge& edge : EachPart<TopoDS_Edge>(wire))
+      if (!starts.Add(TopExp::FirstVertex(edge, true))) return true;
   return false;
 }
 
@@ -170,13 +166,13 @@ static bool MayCrossItself(const TopoDS_Shape& wire, const TopoDS_Face& face) {
 static bool IsSoundFlat(const TopoDS_Face& face) {
   if (BordersTouch(face)) return false;
   std::vector<TopoDS_Edge> edges;
-  for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
-    if (MayCrossItself(wire.Value(), face)) return false;
-    for (TopoDS_Iterator it(wire.Value()); it.More(); it.Next()) {
-      const TopoDS_Edge& edge = edges.emplace_back(TopoDS::Edge(it.Value()));
+  for (const TopoDS_Shape& wire : EachPart(face)) {
+    if (MayCrossItself(wire, face)) return false;
+    for (const TopoDS_Edge& each : EachPart<TopoDS_Edge>(wire)) {
+      const TopoDS_Edge& edge = edges.emplace_back(each);
       if (HasFault(new BRepCheck_Edge(edge), edge, face)) return false;
-      for (TopoDS_Iterator vertex(edge); vertex.More(); vertex.Next())
-        if (HasFault(new BRepCheck_Vertex(TopoDS::Vertex(vertex.Value())), vertex.Value(), edge)) return false;
+      for (const TopoDS_Vertex& vertex : EachPart<TopoDS_Vertex>(edge))
+        if (HasFault(new BRepCheck_Vertex(vertex), vertex, edge)) return false;
     }
   }
   return !BordersCross(face, edges, RoughBox(face));
@@ -201,8 +197,7 @@ class OldHoles {
         old.emplace_back(wire, box);
       } else {
         BRep_Builder().Add(_Rest, wire);
-        for (TopoDS_Iterator edge(wire); edge.More(); edge.Next())
-          changes.push_back({BoxOf(edge.Value()), BoxOfBorder(edge.Value())});
+        for (const TopoDS_Shape& edge : EachPart(wire)) changes.push_back({BoxOf(edge), BoxOfBorder(edge)});
       }
     for (const auto& [wire, box] : old) {
       if (IsNear(wire, box, changes))
@@ -236,13 +231,12 @@ class OldHoles {
   bool IsNear(const TopoDS_Shape& wire, const Bnd_Box& roughly, const std::vector<Change>& changes) const {
     if (std::ranges::all_of(changes, [&](const Change& change) { return roughly.IsOut(change.box); })) return false;
     Bnd_Box2d box;
-    for (TopoDS_Iterator edge(wire); edge.More(); edge.Next()) box.Add(BoxOfBorder(edge.Value()));
+    for (const TopoDS_Shape& edge : EachPart(wire)) box.Add(BoxOfBorder(edge));
     return std::ranges::any_of(changes, [&](const Change& change) { return !box.IsOut(change.onSurface); });
   }
 
   Bnd_Box2d BoxOfBorder(const TopoDS_Shape& edge) const {
-    double first = 0, last = 0;
-    const Handle(Geom2d_Curve) curve = BRep_Tool::CurveOnSurface(TopoDS::Edge(edge), _Rest, first, last);
+    const auto [curve, first, last] = ImageOn(_Rest, TopoDS::Edge(edge));
     Bnd_Box2d box;
     BndLib_Add2dCurve::Add(curve, first, last, LengthTolerance, box);
     return box;
@@ -258,7 +252,7 @@ bool IsSound(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shap
 
 static bool HasSoundBorders(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shape&)>& isOldWire) {
   EditEffort::Spend(CostOfCheck(face));
-  if (BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane) {
+  if (IsFlat(face)) {
     const OldHoles holes(face, isOldWire);
     const bool isSound =
         IsSoundFlat(holes.Rest()) || (BRepCheck_Analyzer(holes.Rest()).IsValid() && !BordersCutOthers(holes.Rest()));
@@ -323,8 +317,7 @@ bool IsInsideOut(const SolidChange& change) {
     if (isLittle(whole)) return false;
   }
   std::vector<TopoDS_Face> all;
-  for (TopExp_Explorer face(change.after, TopAbs_FACE); face.More(); face.Next())
-    all.push_back(TopoDS::Face(face.Current()));
+  for (const TopoDS_Face& face : EachFace(change.after)) all.push_back(face);
   if (all.empty()) return false;
   const Gain volume = GainBetween({}, all, PlaneNear(FewestBorders(all)));
   return volume.Fits(0) ? MeasureVolume(change.after).amount < 0 : volume.amount < 0;

@@ -11,15 +11,14 @@
 #include <Geom_BezierSurface.hxx>
 #include <Geom_ElementarySurface.hxx>
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
-#include <TopoDS_Iterator.hxx>
 #include <numbers>
 
 #include "Cells.h"
 #include "CrossingKernel.h"
 #include "GainKernel.h"
-#include "GuardedKernel.h"
-#include "KernelBasics.h"
+#include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
+#include "ShapeBasics.h"
 #include "SheetKernel.h"
 
 inline namespace kernel {
@@ -109,7 +108,8 @@ struct Range {
   }
 };
 
-// The surface as far as the range; null where it is no spline and none along a straight way.
+// The surface as far as the range; null where it is no spline and none along a straight way. Fails where it would turn
+// inside out.
 Handle(Geom_Surface) Longer(const Handle(Geom_Surface) & surface, const Range& range) {
   if (const auto swept = Handle(Geom_SurfaceOfLinearExtrusion)::DownCast(surface)) {
     const Handle(Geom_Curve) curve = Untrimmed(swept->BasisCurve());
@@ -144,8 +144,7 @@ struct ShortSurface {
   Handle(Geom_Surface) KnownLonger() const {
     double first = 0, last = 0;
     for (const TopoDS_Face& face : faces)
-      for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-        const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+      for (const TopoDS_Edge& edge : EachEdge(face)) {
         const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
         for (const auto& each : Handle(BRep_TEdge)::DownCast(edge.TShape())->Curves())
           if (each->IsCurveOnSurface() && each->PCurve() == image && range.IsWithin(each->Surface()) &&
@@ -156,27 +155,26 @@ struct ShortSurface {
   }
 };
 
-// Another face with the same borders, forward.
-TopoDS_Face WithBordersOf(const TopoDS_Face& face) {
-  TopoDS_Shape own = face.EmptyCopied().Oriented(TopAbs_FORWARD);
-  for (TopoDS_Iterator wire(face.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next())
-    BRep_Builder().Add(own, wire.Value());
-  return TopoDS::Face(own);
-}
-
 void PutOn(const TopoDS_Face& face, const Handle(Geom_Surface) & surface) {
   TopLoc_Location place;
   BRep_Tool::Surface(face, place);
   const TopoDS_Face forward = TopoDS::Face(face.Oriented(TopAbs_FORWARD));
-  for (TopExp_Explorer it(forward, TopAbs_EDGE); it.More(); it.Next()) {
-    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
-    double first = 0, last = 0;
-    const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, forward, first, last);
+  for (const TopoDS_Edge& edge : EachEdge(forward)) {
+    const auto [image, first, last] = ImageOn(forward, edge);
     AddImage(edge, image, surface, place);
     BRep_Builder().Range(edge, surface, place, first, last);
   }
   BRep_Builder().UpdateFace(forward, surface, place, BRep_Tool::Tolerance(face));
   BRep_Builder().NaturalRestriction(forward, false);
+}
+
+// Another face with the same borders, forward.
+TopoDS_Face CopyOn(const Handle(Geom_Surface) & surface, const TopoDS_Face& face) {
+  const TopoDS_Shape forward = face.Oriented(TopAbs_FORWARD);
+  TopoDS_Shape own = forward.EmptyCopied();
+  for (const TopoDS_Shape& wire : EachPart(forward)) BRep_Builder().Add(own, wire);
+  PutOn(TopoDS::Face(own), surface);
+  return TopoDS::Face(own);
 }
 
 // How a surface runs on into itself: turned about an axis and shifted along it, so much for each unit of v.
@@ -313,12 +311,8 @@ Handle(Geom_Surface) SurfaceThatReaches(const SurfacePiece& piece) {
   const Range range{{piece.left, piece.below}, {piece.right, piece.above}};
   if (piece.surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface)) || range.IsWithin(piece.surface))
     return piece.surface;
-  try {
-    if (const Handle(Geom_Surface) longer = Longer(piece.surface, range); !longer.IsNull()) return longer;
-  } catch (const Standard_Failure& failure) {  // as where it would turn inside out
-    Heed(failure);
-  }
-  return piece.surface;
+  const Handle(Geom_Surface) longer = OrNone([&] { return Longer(piece.surface, range); });
+  return longer.IsNull() ? piece.surface : longer;
 }
 
 KernelResult WithSurfacesThatReach(const TopoDS_Shape& shape, const TopoDS_Shape& before) {
@@ -333,33 +327,21 @@ KernelResult WithSurfacesThatReach(const TopoDS_Shape& shape, const TopoDS_Shape
         std::ranges::none_of(shorts, [&](const ShortSurface& each) { return each.Holds(face); }))
       shorts.push_back(own);
   }
-  KernelResult result{shape};
-  if (shorts.empty()) return result;
+  if (shorts.empty()) return {shape};
   BRepTools_ReShape exchanged;
-  bool any = false;
   for (ShortSurface& each : shorts) {
-    for (TopExp_Explorer it(shape, TopAbs_FACE); it.More(); it.Next())
-      if (const TopoDS_Face& face = TopoDS::Face(it.Current()); each.Holds(face))
-        each.faces.push_back(face), each.range.Add(face);
+    for (const TopoDS_Face& face : EachFace(shape))
+      if (each.Holds(face)) each.faces.push_back(face), each.range.Add(face);
     Handle(Geom_Surface) longer = each.KnownLonger();
-    try {
-      if (longer.IsNull()) longer = Longer(each.surface, each.range);
-    } catch (const Standard_Failure& failure) {  // as where it would turn inside out
-      Heed(failure);
-    }
+    if (longer.IsNull()) longer = OrNone([&] { return Longer(each.surface, each.range); });
     if (longer.IsNull()) continue;
-    for (const TopoDS_Face& face : each.faces) {
-      if (HasCell(fresh, face)) {
+    for (const TopoDS_Face& face : each.faces)
+      if (HasCell(fresh, face))
         PutOn(face, longer);
-        continue;
-      }
-      const TopoDS_Face own = WithBordersOf(face);
-      PutOn(own, longer);
-      exchanged.Replace(face.Oriented(TopAbs_FORWARD), own);
-      any = true;
-    }
+      else
+        exchanged.Replace(face.Oriented(TopAbs_FORWARD), CopyOn(longer, face));
   }
-  return any ? StepOf(shape, exchanged) : result;
+  return StepOf(shape, exchanged);
 }
 
 KernelResult WithScrewsThatGoOn(const TopoDS_Shape& solid) {
@@ -368,21 +350,17 @@ KernelResult WithScrewsThatGoOn(const TopoDS_Shape& solid) {
     TopLoc_Location place;
     return BRep_Tool::Surface(TopoDS::Face(face), place);
   };
-  for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next()) {
-    const Handle(Geom_Surface) surface = surfaceOf(it.Current());
-    if (Handle(Geom_Surface) next = ScrewThatGoesOn(surface, TopoDS::Face(it.Current())); !next.IsNull())
-      longer.try_emplace(surface, next);
+  for (const TopoDS_Face& face : EachFace(solid)) {
+    const Handle(Geom_Surface) surface = surfaceOf(face);
+    if (Handle(Geom_Surface) next = ScrewThatGoesOn(surface, face); !next.IsNull()) longer.try_emplace(surface, next);
   }
   BRepTools_ReShape exchanged;
   for (TopExp_Explorer it(solid, TopAbs_FACE); it.More() && !longer.empty(); it.Next()) {
     const auto found = longer.find(surfaceOf(it.Current()));
     if (found == longer.end()) continue;
-    const TopoDS_Face own = WithBordersOf(TopoDS::Face(it.Current()));
-    PutOn(own, found->second);
-    exchanged.Replace(it.Current().Oriented(TopAbs_FORWARD), own);
+    exchanged.Replace(it.Current().Oriented(TopAbs_FORWARD), CopyOn(found->second, TopoDS::Face(it.Current())));
   }
-  KernelResult result{solid};
-  return longer.empty() ? result : StepOf(solid, exchanged);
+  return StepOf(solid, exchanged);
 }
 
 }  // namespace kernel

@@ -4,10 +4,9 @@
 #include <BRep_TEdge.hxx>
 #include <BRep_TVertex.hxx>
 #include <Geom2d_Curve.hxx>
-#include <TopoDS_Iterator.hxx>
 
 #include "InputGuard.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 
 inline namespace kernel {
 
@@ -55,7 +54,7 @@ KernelResult ToleranceGuard::Separated(const KernelResult& outcome) const {
     any = true;
     const TopoDS_Shape old = cell.Oriented(TopAbs_FORWARD);
     TopoDS_Shape own = old.EmptyCopied();
-    for (TopoDS_Iterator end(old); end.More(); end.Next()) BRep_Builder().Add(own, changes->Value(end.Value()));
+    for (const TopoDS_Shape& end : EachPart(old)) BRep_Builder().Add(own, changes->Value(end));
     changes->Replace(old, own);
   });
   return any ? WithExchanged(outcome, *changes) : outcome;

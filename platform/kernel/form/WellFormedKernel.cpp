@@ -16,7 +16,6 @@
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_SweptSurface.hxx>
 #include <Geom_TrimmedCurve.hxx>
-#include <TopoDS_Iterator.hxx>
 #include <TopoDS_ListOfShape.hxx>
 #include <TopoDS_TShape.hxx>
 #include <TopoDS_Vertex.hxx>

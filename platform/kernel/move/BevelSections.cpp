@@ -5,7 +5,8 @@
 #include "Bevels.h"
 #include "Cells.h"
 #include "EditEffort.h"
-#include "LedgesKernel.h"
+#include "FreeBevelsKernel.h"
+#include "ShapeBasics.h"
 
 inline namespace kernel {
 

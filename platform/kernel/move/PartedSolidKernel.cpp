@@ -5,9 +5,9 @@
 #include <Bnd_Box.hxx>
 #include <numbers>
 
+#include "BoxKernel.h"
 #include "Cells.h"
 #include "CombineKernel.h"
-#include "CornerReach.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "OrNoneKernel.h"

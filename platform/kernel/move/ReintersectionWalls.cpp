@@ -5,9 +5,9 @@
 #include <BRepTools_ReShape.hxx>
 #include <optional>
 
+#include "BoxKernel.h"
 #include "Cells.h"
 #include "CompanionsKernel.h"
-#include "CornerReach.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "Reintersection.h"

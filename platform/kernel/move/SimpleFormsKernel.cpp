@@ -6,7 +6,6 @@
 #include "EditEffort.h"
 #include "ExactFormsKernel.h"
 #include "FaceGraph.h"
-#include "PlainFormsKernel.h"
 #include "ReintersectKernel.h"
 #include "ShapeBasics.h"
 #include "SoundKernel.h"

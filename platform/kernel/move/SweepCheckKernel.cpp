@@ -5,13 +5,14 @@
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS_Iterator.hxx>
 
+#include "BoxKernel.h"
 #include "Cells.h"
 #include "CheckLimits.h"
 #include "CombineKernel.h"
-#include "CornerReach.h"
+#include "CompoundKernel.h"
 #include "CrossingKernel.h"
+#include "FreeBevelsKernel.h"
 #include "GainKernel.h"
-#include "LedgesKernel.h"
 #include "OrNoneKernel.h"
 #include "PartedSolidKernel.h"
 #include "Same.h"
@@ -471,8 +472,7 @@ const Sweep* FindAstray(const SolidChange& change, const std::vector<Sweep>& swe
 }
 
 // The borders of some faces that none of the others has.
-static std::vector<TopoDS_Shape> BordersWithout(const std::vector<TopoDS_Face>& others,
-                                                const std::vector<TopoDS_Face>& faces) {
+static TopoDS_Compound BordersWithout(const std::vector<TopoDS_Face>& others, const std::vector<TopoDS_Face>& faces) {
   TopTools_MapOfShape known;
   std::vector<TopoDS_Shape> borders;
   for (const TopoDS_Face& face : others)
@@ -480,13 +480,13 @@ static std::vector<TopoDS_Shape> BordersWithout(const std::vector<TopoDS_Face>& 
   for (const TopoDS_Face& face : faces)
     for (const TopoDS_Shape& wire : EachPart(face))
       if (!known.Contains(wire)) borders.push_back(wire);
-  return borders;
+  return CompoundOf(borders);
 }
 
 // How much farther a solid reaches now, across the way of a face. It can be no more than what new borders reach beyond
 // those in their place before: they are asked first, as it seldom is as much as `least`.
 static double GrownAside(const SolidChange& change, const gp_Ax2& across, double least) {
-  const auto grown = [&](const auto& before, const auto& after) {
+  const auto grown = [&](const TopoDS_Shape& before, const TopoDS_Shape& after) {
     double most = 0;
     for (const gp_Dir& aside : {across.XDirection(), across.YDirection()}) {
       const auto [low, high] = CornerReach(before, aside);

@@ -9,7 +9,7 @@
 #include <TopoDS_Iterator.hxx>
 #include <numbers>
 
-#include "CornerReach.h"
+#include "BoxKernel.h"
 #include "EndConesKernel.h"
 #include "GainKernel.h"
 #include "PartedSolidKernel.h"

@@ -9,7 +9,6 @@
 #include "BordersKernel.h"
 #include "BordersOnPlanes.h"
 #include "Cells.h"
-#include "CommonSurfaceKernel.h"
 #include "CompoundKernel.h"
 #include "CrossingSearchKernel.h"
 #include "ExactFormsKernel.h"

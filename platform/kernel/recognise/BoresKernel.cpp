@@ -2,19 +2,15 @@
 
 #include <gp_Lin.hxx>
 
+#include "FaceRange.h"
 #include "GroupsKernel.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
 namespace {
-
-bool OnAxis(const SurfaceForm& form, const gp_Ax1& axis) {
-  return form.frame.Direction().IsParallel(axis.Direction(), SmoothAngle) &&
-         gp_Lin(axis).Distance(form.frame.Location()) <= LengthTolerance;
-}
 
 // Whether a wall is that of a groove, which ends at another step, too.
 bool IsOfGroove(const FaceGraph& graph, int wall, int step) {
@@ -35,8 +31,8 @@ class Steps {
     const auto isStep = [&](const std::vector<TopoDS_Face>& end) {
       if (end.size() != 1) return false;
       const std::vector<SurfaceForm>& walls = WallsOn(_Graph.FindFace(end[0]));
-      return std::ranges::any_of(walls, [&](const SurfaceForm& wall) { return OnAxis(wall, hole.axis); }) &&
-             std::ranges::all_of(walls, [&](const SurfaceForm& wall) {
+      const auto isAround = [&](const SurfaceForm& wall) { return AreOneAxis(hole.axis, wall.frame.Axis()); };
+      return std::ranges::any_of(walls, isAround) && std::ranges::all_of(walls, [&](const SurfaceForm& wall) {
                return wall.frame.Direction().IsParallel(hole.axis.Direction(), SmoothAngle);
              });
     };
@@ -136,7 +132,7 @@ bool BoreFinder::IsHollow(int face) const {
 }
 
 bool BoreFinder::OnOneAxis(int face, int other) const {
-  return OnAxis(_Forms[face], _Forms[other].frame.Axis());
+  return AreOneAxis(_Forms[other].frame.Axis(), _Forms[face].frame.Axis());
 }
 
 // A flat or spherical face that touches nothing but walls around one axis.
@@ -263,8 +259,7 @@ std::optional<std::vector<BoreFinder::Border>> BoreFinder::BordersOf(const std::
 }
 
 std::optional<FormFeature> BoreFinder::BoreOf(const std::vector<int>& faces) {
-  const auto wall =
-      std::find_if(faces.begin(), faces.end(), [&](int face) { return _Forms[face].kind == SurfaceKind::Cylinder; });
+  const auto wall = std::ranges::find_if(faces, [&](int face) { return _Forms[face].kind == SurfaceKind::Cylinder; });
   if (wall == faces.end() || !_Walls[*wall]) return {};
   _Name = _Groups.Find(*wall);
   FormFeature bore;
@@ -294,8 +289,7 @@ std::optional<FormFeature> BoreFinder::BoreOf(const std::vector<int>& faces) {
   const gp_Pnt mouth = MiddlePoint(bore.contour[0]);
   for (int face : faces) {
     bore.faces.push_back(_Graph.Face(face));
-    const double depth =
-        gp_Vec(mouth, PointAt(_Graph.Face(face), InnerParameter(_Graph.Face(face)))).Dot(gp_Vec(bore.axis.Direction()));
+    const double depth = gp_Vec(mouth, InnerPoint(_Graph.Face(face))).Dot(gp_Vec(bore.axis.Direction()));
     if (std::abs(depth) > std::abs(deepest)) deepest = depth;
   }
   bore.radii = RadiiOf(faces);
@@ -345,11 +339,8 @@ bool BoreFinder::IsOpenAtOneSide(const std::vector<int>& faces, int wall) {
   bool isOpen = false;
   for (int face : faces) {
     if (!_Walls[face]) continue;
-    if (std::abs(_Forms[face].radius - _Forms[wall].radius) <= LengthTolerance) {
-      double u[2], v[2];
-      BRepTools::UVBounds(_Graph.Face(face), u[0], u[1], v[0], v[1]);
-      around += u[1] - u[0];
-    }
+    if (std::abs(_Forms[face].radius - _Forms[wall].radius) <= LengthTolerance)
+      around += FaceRange(_Graph.Face(face)).Turn();
     for (int link : _Graph.LinksOf(face)) {
       const int other = _Graph.Across(link, face);
       if (other >= 0 && _Groups.Find(other) == _Name) continue;
@@ -381,9 +372,7 @@ std::optional<FormFeature> BoreFinder::OpenBoreOf(const std::vector<int>& faces)
   const bool isDrilled = std::ranges::any_of(faces, [&](int face) { return _IsDrilled[face]; });
   if (!isDrilled && !IsOpenAtOneSide(faces, *wall)) return {};
   const gp_Ax1 axis = _Forms[*wall].frame.Axis();
-  const auto heightOf = [&](const gp_Pnt& point) {
-    return gp_Vec(axis.Location(), point).Dot(gp_Vec(axis.Direction()));
-  };
+  const auto heightOf = [&](const gp_Pnt& point) { return HeightOver(axis, point); };
   FormFeature bore;
   bore.radii = RadiiOf(faces);
   std::vector<std::pair<TopoDS_Edge, TopoDS_Face>> ends;
@@ -399,7 +388,7 @@ std::optional<FormFeature> BoreFinder::OpenBoreOf(const std::vector<int>& faces)
     }
   }
   if (ends.empty()) return {};
-  const double inside = heightOf(PointAt(_Graph.Face(*wall), InnerParameter(_Graph.Face(*wall))));
+  const double inside = heightOf(InnerPoint(_Graph.Face(*wall)));
   bore.axis = high > inside ? axis : axis.Reversed();
   const bool isThrough = low < inside && high > inside;
   for (const bool isMouth : {true, false})

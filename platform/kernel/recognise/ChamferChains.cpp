@@ -1,11 +1,10 @@
 #include <GeomAdaptor_Surface.hxx>
-#include <TopoDS_Iterator.hxx>
 
 #include "BevelSurfaceKernel.h"
 #include "ChamferRecogniser.h"
 #include "FreeBevelsKernel.h"
 #include "GroupsKernel.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -230,8 +229,8 @@ void ChamferRecogniser::DropConesBetweenSlopes() {
 
 static bool Touches(const std::vector<TopoDS_Edge>& edges, const TopoDS_Shape& corner) {
   return std::ranges::any_of(edges, [&](const TopoDS_Edge& edge) {
-    for (TopoDS_Iterator vertex(edge); vertex.More(); vertex.Next())
-      if (vertex.Value().IsSame(corner)) return true;
+    for (const TopoDS_Shape& vertex : EachPart(edge))
+      if (vertex.IsSame(corner)) return true;
     return false;
   });
 }
@@ -447,8 +446,7 @@ void ChamferRecogniser::JoinChains() {
         for (const TopoDS_Face& support : strip.supports[side]) AddOnce(chain.supports[side], support);
       }
       for (const TopoDS_Edge& end : strip.ends) {  // what two strips have in common is no end
-        const auto twin =
-            std::find_if(chain.ends.begin(), chain.ends.end(), [&](auto& edge) { return edge.IsSame(end); });
+        const auto twin = std::ranges::find_if(chain.ends, [&](auto& edge) { return edge.IsSame(end); });
         if (twin == chain.ends.end())
           chain.ends.push_back(end);
         else
@@ -470,8 +468,8 @@ bool ChamferRecogniser::IsOnStrip(int face, int strip, const gp_Vec& along) cons
   if (normal * gp_Vec(OutwardNormal(own, gp_Pnt2d(0, 0))) < 0) return false;
   const auto rangeOf = [across = normal.Crossed(along)](const TopoDS_Face& of) {
     std::pair<double, double> range(1e100, -1e100);
-    for (TopExp_Explorer corner(of, TopAbs_VERTEX); corner.More(); corner.Next()) {
-      const double place = gp_Vec(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())).XYZ()) * across;
+    for (const TopoDS_Vertex& corner : EachVertex(of)) {
+      const double place = gp_Vec(BRep_Tool::Pnt(corner).XYZ()) * across;
       range = {std::min(range.first, place), std::max(range.second, place)};
     }
     return range;

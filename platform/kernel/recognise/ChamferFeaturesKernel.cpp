@@ -1,13 +1,11 @@
 #include "ChamferFeaturesKernel.h"
 
-#include <TopoDS_Iterator.hxx>
 #include <TopoDS_Wire.hxx>
 
 #include "ChamferRecogniser.h"
 #include "FreeBevelsKernel.h"
 #include "GroupsKernel.h"
-#include "KernelBasics.h"
-#include "LedgesKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -40,7 +38,7 @@ Chamfers ChamferRecogniser::Run() {
   };
   DropEdgesOfCorners(strips, [&](const Bevel& strip) { return countBevelled(strip) == 2; });
   for (int face = 0; face < _Graph.NbFaces(); ++face) {
-    const auto best = std::min_element(strips[face].begin(), strips[face].end(), [&](auto& a, auto& b) {
+    const auto best = std::ranges::min_element(strips[face], [&](auto& a, auto& b) {
       return std::pair(countBevelled(a), -TrackLengthOf(a)) < std::pair(countBevelled(b), -TrackLengthOf(b));
     });
     // What two bevels leave between them is none itself.
@@ -246,9 +244,7 @@ static bool RunsInBows(const Bevel& strip, const StripDirection& across, double 
   constexpr double UNEVEN = 0.02;  // a share of its width
   return std::ranges::any_of(strip.tracks, [&](const std::vector<TopoDS_Edge>& track) {
     return std::ranges::any_of(track, [&](const TopoDS_Edge& edge) {
-      const auto heightAt = [&](double fraction) {
-        return across.HeightOf(BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction)));
-      };
+      const auto heightAt = [&](double fraction) { return across.HeightOf(PointAt(edge, fraction)); };
       const double middle = heightAt(0.5), most = UNEVEN * width + LengthTolerance;
       return std::abs(heightAt(0) - middle) > most || std::abs(heightAt(1) - middle) > most;
     });
@@ -259,7 +255,7 @@ static bool RunsInBows(const Bevel& strip, const StripDirection& across, double 
 static bool RunsAlong(const TopoDS_Edge& edge, const StripDirection& strip) {
   constexpr double Slack = 0.2;  // of a track that is bent a little
   const auto turnAt = [&](double fraction) {
-    const gp_Pnt point = BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction));
+    const gp_Pnt point = PointAt(edge, fraction);
     return std::abs(strip.At(point) * gp_Vec(TangentAt(edge, ParameterAt(edge, fraction))));
   };
   return turnAt(0.5) < 1e-3 && turnAt(0.1) < Slack && turnAt(0.9) < Slack;
@@ -400,11 +396,10 @@ bool ChamferRecogniser::IsAroundMouth(const StripBorder& border) const {
     return link >= 0 && !_Graph.Links()[link].crowded && _Graph.Across(link, border.support) >= 0 &&
            std::abs(BendAt(_Graph, link) - border.bend) < Degree;
   };
-  for (TopoDS_Iterator mouth(support); mouth.More(); mouth.Next()) {
+  for (const TopoDS_Shape& mouth : EachPart(support)) {
     TopTools_MapOfShape edges;
-    for (TopoDS_Iterator each(mouth.Value()); each.More(); each.Next()) edges.Add(each.Value());
-    if (edges.Contains(edge))
-      return !mouth.Value().IsSame(outline) && std::all_of(edges.cbegin(), edges.cend(), slantsAlike);
+    for (const TopoDS_Shape& each : EachPart(mouth)) edges.Add(each);
+    if (edges.Contains(edge)) return !mouth.IsSame(outline) && std::all_of(edges.cbegin(), edges.cend(), slantsAlike);
   }
   return false;  // rounded there
 }
@@ -462,12 +457,12 @@ bool ChamferRecogniser::IsMostlyFree(const std::vector<const StripBorder*>& hidd
 bool ChamferRecogniser::IsFloorOrTop(int face, const Bevel& strip) const {
   constexpr double Steep = 50 * Degree;
   if (_Forms[face].kind != SurfaceKind::Plane) return false;
-  const gp_Pnt inside = PointAt(_Graph.Face(face), InnerParameter(_Graph.Face(face)));
+  const gp_Pnt inside = InnerPoint(_Graph.Face(face));
   const gp_Dir normal = OutwardNormal(_Graph.Face(face), inside);
   const auto facesAlike = [&](int other) {
     const TopoDS_Face& at = _Graph.Face(other);
     if (FormOf(at).kind != SurfaceKind::Plane) return false;
-    const gp_Pnt place = PointAt(at, InnerParameter(at));
+    const gp_Pnt place = InnerPoint(at);
     return OutwardNormal(at, place).IsEqual(normal, SmoothAngle) &&
            std::abs(gp_Vec(inside, place) * gp_Vec(normal)) > LengthTolerance;
   };
@@ -512,7 +507,7 @@ void ChamferRecogniser::DropPiecesOfSides(std::vector<std::vector<Bevel>>& strip
   std::vector<Side> sides;
   const auto planeOf = [&](int face) {
     const TopoDS_Face& at = _Graph.Face(face);
-    const gp_Pnt inside = PointAt(at, InnerParameter(at));
+    const gp_Pnt inside = InnerPoint(at);
     return gp_Pln(inside, OutwardNormal(at, inside));
   };
   const auto isOn = [](const gp_Pln& plane, const Side& side) {
@@ -631,8 +626,8 @@ double ChamferRecogniser::LengthBehind(int support, const StripBorder& from, con
   for (int link : _Graph.LinksOf(support)) {
     const TopoDS_Edge& edge = _Graph.Links()[link].edge;
     length = std::max(length, gp_Vec(from.middle, MiddlePoint(edge)) * away);
-    for (TopoDS_Iterator vertex(edge); vertex.More(); vertex.Next())
-      length = std::max(length, gp_Vec(from.middle, BRep_Tool::Pnt(TopoDS::Vertex(vertex.Value()))) * away);
+    for (const TopoDS_Vertex& vertex : EachPart<TopoDS_Vertex>(edge))
+      length = std::max(length, gp_Vec(from.middle, BRep_Tool::Pnt(vertex)) * away);
   }
   return length;
 }

@@ -3,14 +3,16 @@
 #include <gp_Lin.hxx>
 #include <numbers>
 
+#include "BoxKernel.h"
 #include "Cells.h"
-#include "CornerReach.h"
+#include "FaceRange.h"
 #include "FormFeaturesKernel.h"
 #include "GainKernel.h"
 #include "GroupsKernel.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
+#include "WeighedDirections.h"
 
 inline namespace kernel {
 
@@ -25,7 +27,7 @@ std::vector<int> FlatFacesBeside(const FaceGraph& graph, const std::vector<int>&
   for (size_t i = 0; i < seen.size(); ++i)
     for (int link : graph.LinksOf(seen[i])) {
       const int next = graph.Across(link, seen[i]);
-      if (next < 0 || std::find(seen.begin(), seen.end(), next) != seen.end()) continue;
+      if (next < 0 || std::ranges::find(seen, next) != seen.end()) continue;
       const bool flat = forms[next].kind == SurfaceKind::Plane;
       if (flat && forms[next].frame.Direction().IsParallel(pull, SmoothAngle))
         AddOnce(found, next);
@@ -39,7 +41,7 @@ std::vector<int> FlatFacesBeside(const FaceGraph& graph, const std::vector<int>&
 double ContactLength(const FaceGraph& graph, const std::vector<int>& walls, int face) {
   double length = 0;
   for (const int link : graph.LinksOf(face))
-    if (std::find(walls.begin(), walls.end(), graph.Across(link, face)) != walls.end())
+    if (std::ranges::find(walls, graph.Across(link, face)) != walls.end())
       length += MeasureLength(graph.Links()[link].edge).amount;
   return length;
 }
@@ -51,7 +53,7 @@ std::vector<std::pair<int, double>> UprightWallsBeside(const FaceGraph& graph, c
   for (const int wall : walls)
     for (const int link : graph.LinksOf(wall)) {
       const int next = graph.Across(link, wall);
-      if (next < 0 || std::find(walls.begin(), walls.end(), next) != walls.end()) continue;
+      if (next < 0 || std::ranges::find(walls, next) != walls.end()) continue;
       const auto heightAt = [&](int vertex) { return gp_Vec(graph.PointOf(vertex).XYZ()) * away; };
       const FaceGraph::Link& edge = graph.Links()[link];
       if (forms[next].kind != SurfaceKind::Plane ||
@@ -105,10 +107,9 @@ struct Walls {
     if (kind != SurfaceKind::Plane && kind != SurfaceKind::Cone) return;
     const int places = kind == SurfaceKind::Plane ? 1 : 16;
     sides += places;
-    double u1, u2, v1, v2;
-    BRepTools::UVBounds(face, u1, u2, v1, v2);
+    const FaceRange range(face);
     for (int i = 0; i < places; ++i) {
-      const gp_Vec normal(OutwardNormal(face, gp_Pnt2d(u1 + (i + 0.5) / places * (u2 - u1), (v1 + v2) / 2)));
+      const gp_Vec normal(OutwardNormal(face, range.At((i + 0.5) / places, 0.5)));
       facing += (normal - gp_Vec(pull) * normal.Dot(pull)) * (size / places);
     }
   }
@@ -125,7 +126,7 @@ bool AreSidesOfWall(const TopoDS_Face& one, const TopoDS_Face& other) {
                         gp_Lin(first.frame.Axis()).Distance(second.frame.Location()) < LengthTolerance;
   if (!areCones && (first.kind != SurfaceKind::Plane || second.kind != SurfaceKind::Plane)) return false;
   const auto isBehind = [&](const TopoDS_Face& side, const TopoDS_Face& wall) {
-    const gp_Pnt inside = PointAt(side, InnerParameter(side));
+    const gp_Pnt inside = InnerPoint(side);
     const gp_Dir normal = OutwardNormal(side, inside);
     const SurfaceFoot foot = ProjectOnSurface(wall, inside);
     const double depth = -gp_Vec(inside, foot.point).Dot(normal);
@@ -219,13 +220,12 @@ std::optional<double> LeanOf(const TopoDS_Face& face, const gp_Dir& pull) {
   const auto leanAt = [&](const gp_Pnt2d& at) {
     return std::asin(std::clamp(OutwardNormal(face, at).Dot(pull), -1.0, 1.0));
   };
-  double u1, u2, v1, v2;
-  BRepTools::UVBounds(face, u1, u2, v1, v2);
-  const double lean = leanAt({(u1 + u2) / 2, (v1 + v2) / 2});
+  const FaceRange range(face);
+  const double lean = leanAt(range.At(0.5, 0.5));
   if (FormOf(face).kind == SurfaceKind::Plane) return lean;
   for (double u : {0.05, 0.35, 0.7, 0.95})
     for (double v : {0.05, 0.6, 0.95})
-      if (std::abs(leanAt({u1 + u * (u2 - u1), v1 + v * (v2 - v1)}) - lean) > SameAngle) return {};
+      if (std::abs(leanAt(range.At(u, v)) - lean) > SameAngle) return {};
   return lean;
 }
 
@@ -256,34 +256,23 @@ std::vector<DraftedWalls> RecogniseDrafts(const FaceGraph& graph, const gp_Dir& 
 }
 
 std::optional<gp_Dir> LikelyPull(const FaceGraph& graph) {
-  struct Candidate {
-    gp_Dir direction;
-    double area = 0;
-  };
-  std::vector<Candidate> candidates;
+  std::vector<WeighedDirection> candidates;
   double total = 0;
   std::vector<double> areas(graph.NbFaces());
   for (int face = 0; face < graph.NbFaces(); ++face) {
     total += areas[face] = MeasureArea(graph.Face(face)).amount;
-    const SurfaceForm form = FormOf(graph.Face(face));
-    if (form.kind != SurfaceKind::Plane) continue;
-    const gp_Dir normal = OutwardNormal(graph.Face(face), gp_Pnt2d(0, 0));
-    const auto same = std::find_if(candidates.begin(), candidates.end(),
-                                   [&](const Candidate& one) { return one.direction.IsParallel(normal, SmoothAngle); });
-    if (same == candidates.end())
-      candidates.push_back({normal, areas[face]});
-    else
-      same->area += areas[face];
+    if (FormOf(graph.Face(face)).kind == SurfaceKind::Plane)
+      Weigh(candidates, OutwardNormal(graph.Face(face), gp_Pnt2d(0, 0)), areas[face]);
   }
   // Moulds open across the large flat faces.
-  std::ranges::stable_sort(candidates, [](auto& a, auto& b) { return a.area > b.area; });
+  std::ranges::stable_sort(candidates, std::greater(), &WeighedDirection::weight);
   if (candidates.size() > 6) candidates.resize(6);
   // All walls get narrower the same way; against a drafted wall, the faces at its two ends lean towards each other.
   // Only a body that parts in the middle leans as much one way as the other. Few small walls count when they go around
   // something.
   std::optional<gp_Dir> best, parted, around;
   double most = 0.04 * total, mostParted = 0.1 * total, mostAround = 0;
-  for (const Candidate& candidate : candidates) {
+  for (const WeighedDirection& candidate : candidates) {
     Walls inwards, outwards;
     const std::vector<DraftedWalls> drafts = RecogniseDrafts(graph, candidate.direction);
     const std::vector<TopoDS_Face> askew = FacesAskew(drafts, candidate.direction);
@@ -291,7 +280,7 @@ std::optional<gp_Dir> LikelyPull(const FaceGraph& graph) {
     double skipped = 0;
     for (size_t i = 0; i < drafts.size(); ++i) {
       for (const TopoDS_Face& face : drafts[i].faces)
-        if (const double area = areas[graph.FindFace(face)]; std::find(askew.begin(), askew.end(), face) == askew.end())
+        if (const double area = areas[graph.FindFace(face)]; std::ranges::find(askew, face) == askew.end())
           walls[i].Add(face, area, candidate.direction);
         else
           skipped += area;
@@ -309,9 +298,6 @@ std::optional<gp_Dir> LikelyPull(const FaceGraph& graph) {
 }
 
 std::vector<SideDraft> DraftsOfSideCores(const FaceGraph& graph, const gp_Dir& pull) {
-  const auto isOf = [](const std::vector<TopoDS_Face>& faces, const TopoDS_Face& face) {
-    return std::ranges::any_of(faces, [&](const TopoDS_Face& one) { return one.IsSame(face); });
-  };
   std::vector<SideDraft> found;
   std::vector<std::pair<gp_Dir, std::vector<DraftedWalls>>> known;  // by direction
   for (const FormFeature& form : RecogniseForms(graph)) {
@@ -321,10 +307,10 @@ std::vector<SideDraft> DraftsOfSideCores(const FaceGraph& graph, const gp_Dir& p
     auto drafts = std::ranges::find_if(known, [&](const auto& one) { return one.first.IsEqual(out, SmoothAngle); });
     if (drafts == known.end()) drafts = known.insert(known.end(), {out, RecogniseDrafts(graph, out)});
     const auto isAround = [&](const DraftedWalls& draft) {
-      return std::ranges::all_of(draft.faces, [&](const TopoDS_Face& face) { return isOf(form.faces, face); }) &&
+      return std::ranges::all_of(draft.faces, [&](const TopoDS_Face& face) { return HasCell(form.faces, face); }) &&
              std::ranges::all_of(form.contour, [&](const TopoDS_Edge& edge) {
                const FaceGraph::Link& link = graph.Links()[graph.FindLink(edge)];
-               return isOf(draft.faces, graph.Face(link.first)) || isOf(draft.faces, graph.Face(link.second));
+               return HasCell(draft.faces, graph.Face(link.first)) || HasCell(draft.faces, graph.Face(link.second));
              });
     };
     for (const DraftedWalls& draft : drafts->second)

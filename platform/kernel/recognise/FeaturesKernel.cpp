@@ -7,11 +7,10 @@
 #include <Geom_ToroidalSurface.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <gp_Circ.hxx>
-#include <gp_Lin.hxx>
 
 #include "GroupsKernel.h"
-#include "KernelBasics.h"
 #include "Same.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -377,8 +376,7 @@ bool FilletRecogniser::TurnTogether(int face, int other) const {
   if (!isAtCorner &&
       (!turns(one.kind) || !turns(two.kind) || (one.kind != SurfaceKind::Cone && two.kind != SurfaceKind::Cone)))
     return false;
-  return one.frame.Direction().IsParallel(two.frame.Direction(), SmoothAngle) &&
-         gp_Lin(one.frame.Axis()).Distance(two.frame.Location()) <= LengthTolerance;
+  return AreOneAxis(one.frame.Axis(), two.frame.Axis());
 }
 
 // Above a rounded edge that leans, the cone between two bevels turns about an axis of its own. The bevels lie along the
@@ -413,7 +411,7 @@ std::optional<Bone> FilletRecogniser::MakeBone(const std::vector<int>& faces, do
           if (FormOf(_Graph.Face(face)).kind == SurfaceKind::Cone) return {};  // the chamfer itself
           bone.chamfers.push_back(_Graph.Face(other));
         }
-      } else if (std::find(faces.begin(), faces.end(), other) == faces.end()) {
+      } else if (std::ranges::find(faces, other) == faces.end()) {
         const int side = SideOf(role);
         bone.tracks[side].push_back(_Graph.Links()[link].edge);
         AddOnce(supports[side], other);
@@ -460,7 +458,7 @@ std::optional<Joint> FilletRecogniser::FindRunOverCorner(int face) const {
   }
   for (int bone : joint.bones)
     joint.steps.push_back(_Found.bones[bone].radius < greatest * (1 - SameMeasuredSize) ? 1 : 2);
-  const bool ranOver = joint.bones.size() == 3 && std::count(joint.steps.begin(), joint.steps.end(), 2) == 2;
+  const bool ranOver = joint.bones.size() == 3 && std::ranges::count(joint.steps, 2) == 2;
   const auto isRoughlySmooth = [&](int link) { return KindOfEdge(_Graph, link, RoughAngle) == EdgeKind::Smooth; };
   if (!ranOver || !std::ranges::all_of(links, isRoughlySmooth)) return {};
   return joint;
@@ -544,7 +542,7 @@ void FilletRecogniser::FindRibbons() {
 void FilletRecogniser::MakeRibbon(const std::vector<int>& bones, const std::vector<std::vector<int>>& endLinks) {
   Ribbon ribbon;
   ribbon.convex = _Found.bones[bones[0]].convex;
-  const auto begin = std::find_if(bones.begin(), bones.end(), [&](int bone) { return endLinks[bone].size() < 2; });
+  const auto begin = std::ranges::find_if(bones, [&](int bone) { return endLinks[bone].size() < 2; });
   ribbon.closed = begin == bones.end();
 
   // Walk from end to end; a bone is entered by the link that the one before was left by.
@@ -553,7 +551,7 @@ void FilletRecogniser::MakeRibbon(const std::vector<int>& bones, const std::vect
   for (int bone = ribbon.closed ? bones[0] : *begin, entry = -1; bone >= 0;) {
     _Found.bones[bone].ribbon = name;
     const std::vector<int>& links = endLinks[bone];
-    const auto exit = std::find_if(links.begin(), links.end(), [&](int link) { return link != entry; });
+    const auto exit = std::ranges::find_if(links, [&](int link) { return link != entry; });
     passages.push_back({bone, entry, exit == links.end() ? -1 : *exit});
     entry = passages.back().exit;
     bone = -1;
@@ -682,7 +680,7 @@ std::vector<FilletStep> FilletsOn(const Fillets& fillets, const std::vector<Topo
     if (taken[earlier]) ++waitsFor[earlier];
 
   std::vector<FilletStep> steps;
-  for (int left = static_cast<int>(std::count(taken.begin(), taken.end(), true)); left > 0; --left) {
+  for (int left = static_cast<int>(std::ranges::count(taken, true)); left > 0; --left) {
     // Ribbons that cross each other in a ring have no order; then the first one has to do.
     int next = -1;
     for (int group = 0; group < count; ++group)

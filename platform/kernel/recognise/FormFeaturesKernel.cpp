@@ -5,7 +5,7 @@
 
 #include "BoresKernel.h"
 #include "GroupsKernel.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -153,8 +153,8 @@ bool FormRecogniser::RunsAround(const Loop& loop) const {
   std::vector<double> aroundBar;
   for (const TopoDS_Edge& edge : border)
     for (const gp_Pnt& point : PointsOf(edge))
-      aroundBar.push_back(std::atan2(gp_Vec(frame.Location(), point) * gp_Vec(frame.Direction()),
-                                     gp_Lin(frame.Axis()).Distance(point) - _Forms[loop.patch].radius));
+      aroundBar.push_back(
+          std::atan2(HeightOver(frame, point), gp_Lin(frame.Axis()).Distance(point) - _Forms[loop.patch].radius));
   return LeadAround(std::move(aroundBar));
 }
 
@@ -227,9 +227,7 @@ std::vector<FormFeature> FormRecogniser::MakeFeatures() const {
 }
 
 bool FormRecogniser::SameHole(const FormFeature& wider, const FormFeature& bore) {
-  return wider.kind == FormKind::Hole && bore.kind == FormKind::Hole &&
-         wider.axis.Direction().IsParallel(bore.axis.Direction(), SmoothAngle) &&
-         gp_Lin(wider.axis).Distance(bore.axis.Location()) <= LengthTolerance;
+  return wider.kind == FormKind::Hole && bore.kind == FormKind::Hole && AreOneAxis(wider.axis, bore.axis);
 }
 
 void FormRecogniser::Absorb(FormFeature& wider, const FormFeature& bore) {
@@ -265,7 +263,7 @@ void FormRecogniser::TellForm(const std::vector<int>& faces, FormFeature& featur
     const SurfaceKind kind = _Forms[face].kind;
     return kind == SurfaceKind::Cylinder || kind == SurfaceKind::Cone || kind == SurfaceKind::Torus;
   };
-  const auto first = std::find_if(faces.begin(), faces.end(), hasAxis);
+  const auto first = std::ranges::find_if(faces, hasAxis);
   if (first == faces.end()) return;
   const gp_Ax1 axis = _Forms[*first].frame.Axis();
   const gp_Lin line(axis);

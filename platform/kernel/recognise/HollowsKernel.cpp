@@ -3,7 +3,7 @@
 #include <gp_Lin.hxx>
 
 #include "GroupsKernel.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -16,8 +16,8 @@ bool IsFloorOfGroove(const FormFeature& feature) {
   if (feature.kind != FormKind::Boss || feature.bases.size() != 1 || feature.exits.size() != 1) return false;
   const gp_Lin axis(feature.axis);
   for (const std::vector<TopoDS_Face>& side : {feature.bases, feature.exits})
-    for (TopExp_Explorer edge(side[0], TopAbs_EDGE); edge.More(); edge.Next()) {
-      const CurveForm form = FormOf(TopoDS::Edge(edge.Current()));
+    for (const TopoDS_Edge& edge : EachEdge(side[0])) {
+      const CurveForm form = FormOf(edge);
       if (form.kind != CurveKind::Circle || axis.Distance(form.frame.Location()) > LengthTolerance) return false;
     }
   return true;

@@ -3,7 +3,9 @@
 #include <Eigen/Dense>
 #include <GCPnts_AbscissaPoint.hxx>
 #include <TopTools_DataMapOfShapeInteger.hxx>
+#include <ranges>
 
+#include "CompoundKernel.h"
 #include "GroupsKernel.h"
 #include "KernelBasics.h"
 #include "ShapeQueriesKernel.h"
@@ -35,14 +37,8 @@ Marks CurvesOf(const std::vector<TopoDS_Edge>& edges) {
   }
   Marks marks;
   for (const std::vector<int>& pieces : groups.Members()) {
-    gp_XYZ sum;
-    double length = 0;
-    for (int piece : pieces) {
-      const Measure measure = MeasureLength(edges[piece]);
-      sum += measure.amount * measure.centre.XYZ();
-      length += measure.amount;
-    }
-    marks.push_back({gp_Pnt(sum / length), {}, length, 0});
+    const Measure all = MeasureLength(CompoundOf(pieces | std::views::transform([&](int i) { return edges[i]; })));
+    marks.push_back({all.centre, {}, all.amount, 0});
   }
   return marks;
 }
@@ -82,7 +78,7 @@ Marks MarksOf(const std::vector<const MarkedEdge*>& edges) {
       return std::llround(value / NearMark + 0.3);
     };  // plain numbers stay off the limits
     std::vector<int>& same = circles[{round(centre.X()), round(centre.Y()), round(centre.Z()), round(radius)}];
-    const auto twin = std::find_if(same.begin(), same.end(), [&, &length = length, &radius = radius](int i) {
+    const auto twin = std::ranges::find_if(same, [&, &length = length, &radius = radius](int i) {
       return marks[i].length + length <= 2 * ZavMathPI * radius + NearMark &&
              std::abs(marks[i].towards * gp_Vec(each->axis)) <= NearMark * radius;
     });

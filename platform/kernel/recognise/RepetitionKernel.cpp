@@ -5,8 +5,8 @@
 
 #include "Cells.h"
 #include "GroupsKernel.h"
-#include "KernelBasics.h"
 #include "MarksKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -114,7 +114,7 @@ bool MakeGrid(const Team& team, Pattern& pattern) {
   for (const Instance* one : team) sum += one->centre.XYZ();
   const gp_Pnt middle(sum / static_cast<double>(team.size()));
   // The farthest from the middle is a corner; of several the first one in space, so that equal bodies answer alike.
-  const auto corner = *std::max_element(team.begin(), team.end(), [&](const Instance* a, const Instance* b) {
+  const auto corner = *std::ranges::max_element(team, [&](const Instance* a, const Instance* b) {
     const double one = a->centre.Distance(middle), other = b->centre.Distance(middle);
     if (!Same(one, other)) return one < other;
     return a->centre.X() + 1.01 * a->centre.Y() + 1.02 * a->centre.Z() >
@@ -209,8 +209,8 @@ bool MakeRing(const Team& team, Pattern& pattern) {
 // Whether what a feature stands on is round about an axis, as a flange is.
 bool StandsAround(const FormFeature& feature, const gp_Ax1& axis) {
   for (const TopoDS_Face& base : feature.bases)
-    for (TopExp_Explorer edge(base, TopAbs_EDGE); edge.More(); edge.Next()) {
-      const CurveForm form = FormOf(TopoDS::Edge(edge.Current()));
+    for (const TopoDS_Edge& edge : EachEdge(base)) {
+      const CurveForm form = FormOf(edge);
       if (form.kind == CurveKind::Circle && gp_Lin(axis).Distance(form.frame.Location()) <= NearMark &&
           axis.Direction().IsParallel(form.frame.Direction(), SmoothAngle))
         return true;
@@ -351,8 +351,8 @@ void MakePatterns(Team team, const std::vector<FormFeature>& features, std::vect
 std::vector<Team> TeamsOf(const std::vector<Instance>& instances, const std::vector<FormFeature>& features) {
   std::vector<Team> teams;
   for (const Instance& instance : instances) {
-    const auto team = std::find_if(teams.begin(), teams.end(),
-                                   [&](const Team& one) { return LooksAlike(*one[0], instance, features); });
+    const auto team =
+        std::ranges::find_if(teams, [&](const Team& one) { return LooksAlike(*one[0], instance, features); });
     if (team == teams.end())
       teams.push_back({&instance});
     else
@@ -629,7 +629,7 @@ class Carrying {
 
  private:
   static bool Holds(const std::vector<int>& list, int feature) {
-    return std::find(list.begin(), list.end(), feature) != list.end();
+    return std::ranges::find(list, feature) != list.end();
   }
   bool StandsOnMember(int feature, const Pattern& below, size_t member) const {
     const auto standsOn = [&](int other) {
@@ -640,8 +640,7 @@ class Carrying {
       return ridge != _Ridges.end() && !_Features[feature].contour.empty() && ridge->second.Holds(_Middles[feature]);
     };
     const bool carries = !below.carried.empty();
-    return standsOn(below.members[member]) ||
-           (carries && std::any_of(below.carried[member].begin(), below.carried[member].end(), standsOn));
+    return standsOn(below.members[member]) || (carries && std::ranges::any_of(below.carried[member], standsOn));
   }
   // What runs from one member to the next belongs to neither, as a bore along a row of holes.
   bool StandsOnMemberAlone(int feature, const Pattern& below, size_t member) const {

@@ -4,12 +4,14 @@
 #include <BRepLib.hxx>
 #include <BRepTopAdaptor_FClass2d.hxx>
 #include <Eigen/Dense>
+#include <ranges>
 
 #include "Cells.h"
+#include "CompoundKernel.h"
 #include "FaceGraph.h"
 #include "GroupsKernel.h"
-#include "KernelBasics.h"
 #include "MarksKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -25,14 +27,8 @@ Marks PatchesOf(const FaceGraph& graph) {
       groups.Join(link.first, link.second);
   Marks marks;
   for (const std::vector<int>& patch : groups.Members()) {
-    gp_XYZ sum;
-    double area = 0;
-    for (int face : patch) {
-      const Measure measure = MeasureArea(graph.Face(face));
-      sum += measure.amount * measure.centre.XYZ();
-      area += measure.amount;
-    }
-    marks.push_back({gp_Pnt(sum / area), {}, area, 0});
+    const Measure all = MeasureArea(CompoundOf(patch | std::views::transform([&](int i) { return graph.Face(i); })));
+    marks.push_back({all.centre, {}, all.amount, 0});
   }
   return marks;
 }
@@ -62,8 +58,7 @@ class Outline {
  public:
   explicit Outline(const std::vector<TopoDS_Edge>& borders) : _Borders(borders) {
     for (const TopoDS_Edge& border : borders) {
-      for (double share : {0.1, 0.45, 0.8})
-        _Places.push_back(BRepAdaptor_Curve(border).Value(ParameterAt(border, share)));
+      for (double share : {0.1, 0.45, 0.8}) _Places.push_back(PointAt(border, share));
       _Boxes.push_back(WideBoxOf(border));
       _Boxes.back().Enlarge(Beside);
     }
@@ -105,8 +100,7 @@ class Skin {
   static TopoDS_Face WithFlatBorders(const TopoDS_Face& face) {
     if (BRepAdaptor_Surface(face, false).GetType() != GeomAbs_Plane) return face;
     const TopoDS_Face copy = TopoDS::Face(BRepBuilderAPI_Copy(face, false).Shape());
-    for (TopExp_Explorer edge(copy, TopAbs_EDGE); edge.More(); edge.Next())
-      BRepLib::BuildPCurveForEdgeOnPlane(TopoDS::Edge(edge.Current()), copy);
+    for (const TopoDS_Edge& edge : EachEdge(copy)) BRepLib::BuildPCurveForEdgeOnPlane(edge, copy);
     return copy;
   }
   struct Part {
@@ -170,8 +164,8 @@ Marks RarestMarks(const Marks& marks, const gp_Pnt& centre, const std::optional<
     if (fixed && gp_Vec(centre, *fixed).Crossed(from).Magnitude() <= NearMark * from.Magnitude()) continue;
     classes[{round(height), round(distance), round(mark.length), round(mark.radius), round(toFixed)}].push_back(mark);
   }
-  const auto rarest = std::min_element(classes.begin(), classes.end(),
-                                       [](auto& a, auto& b) { return a.second.size() < b.second.size(); });
+  const auto rarest =
+      std::ranges::min_element(classes, [](auto& a, auto& b) { return a.second.size() < b.second.size(); });
   return rarest == classes.end() ? Marks() : rarest->second;
 }
 
@@ -184,9 +178,8 @@ gp_Pln Adjusted(const gp_Pln& plane, const std::vector<gp_Pnt>& corners) {
     const double side = gp_Vec(plane.Location(), corner) * gp_Vec(plane.Axis().Direction());
     if (side <= Beside) continue;
     const gp_Pnt there = corner.Transformed(mirror);
-    const auto image = std::min_element(corners.begin(), corners.end(), [&](const gp_Pnt& a, const gp_Pnt& b) {
-      return a.SquareDistance(there) < b.SquareDistance(there);
-    });
+    const auto image = std::ranges::min_element(
+        corners, [&](const gp_Pnt& a, const gp_Pnt& b) { return a.SquareDistance(there) < b.SquareDistance(there); });
     if (image->Distance(there) > Beside) continue;
     across += corner.XYZ() - image->XYZ();
     middles += (corner.XYZ() + image->XYZ()) / 2;

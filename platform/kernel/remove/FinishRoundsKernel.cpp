@@ -3,8 +3,8 @@
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 
+#include "BoxKernel.h"
 #include "CombineKernel.h"
-#include "CornerReach.h"
 #include "FaceBorderKernel.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"

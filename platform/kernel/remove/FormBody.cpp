@@ -6,9 +6,9 @@
 #include <TopTools_MapOfOrientedShape.hxx>
 #include <gp_Lin.hxx>
 
+#include "BoxKernel.h"
 #include "Cells.h"
 #include "CompoundKernel.h"
-#include "CornerReach.h"
 #include "DriftKernel.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"

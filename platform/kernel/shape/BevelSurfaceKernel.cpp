@@ -4,7 +4,7 @@
 #include <Geom_Plane.hxx>
 #include <gp_Quaternion.hxx>
 
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
@@ -67,7 +67,7 @@ std::optional<std::array<double, 2>> WidthsBetween(const TopoDS_Face& bevel, con
   const Sheet sheets[3] = {Sheet(BRep_Tool::Surface(bevel)), Sheet(BRep_Tool::Surface(side)),
                            Sheet(BRep_Tool::Surface(other))};
   const SheetNear sides[2] = {{&sheets[1], {}}, {&sheets[2], {}}};
-  const auto section = SectionOf({&sheets[0], {}}, sides, PointAt(bevel, InnerParameter(bevel)));
+  const auto section = SectionOf({&sheets[0], {}}, sides, InnerPoint(bevel));
   if (!section) return {};
   return std::array{section->ridge.Distance(section->ends[0]), section->ridge.Distance(section->ends[1])};
 }

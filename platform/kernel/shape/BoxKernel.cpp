@@ -1,37 +1,32 @@
-// Tight boxes around a shape, along the main axes and along its own; declared in ShapeQueriesKernel.h. The kernel
-// searches every round face for its farthest points, which are known for simple surfaces.
+// The boxes are declared in ShapeQueriesKernel.h. The kernel searches every round face for its farthest points, which
+// are known for simple surfaces.
+
+#include "BoxKernel.h"
 
 #include <BRepBndLib.hxx>
 #include <BndLib_Add3dCurve.hxx>
 #include <ElSLib.hxx>
 
-#include "KernelBasics.h"
+#include "Cells.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
 
 namespace {
 
-std::vector<TopoDS_Shape> PartsOf(const TopoDS_Shape& shape, TopAbs_ShapeEnum kind) {
-  TopTools_IndexedMapOfShape parts;
-  TopExp::MapShapes(shape, kind, parts);
-  return {parts.cbegin(), parts.cend()};
-}
-
 std::vector<BRepAdaptor_Curve> CurvesOf(const TopoDS_Shape& shape) {
   std::vector<BRepAdaptor_Curve> curves;
-  for (const TopoDS_Shape& edge : PartsOf(shape, TopAbs_EDGE))
+  for (const TopoDS_Shape& edge : CellListOf(shape, TopAbs_EDGE))
     if (!BRep_Tool::Degenerated(TopoDS::Edge(edge))) curves.emplace_back(TopoDS::Edge(edge));
   return curves;
 }
 
 bool IsPolyhedron(const TopoDS_Shape& shape) {
-  const std::vector<TopoDS_Shape> faces = PartsOf(shape, TopAbs_FACE);
-  const std::vector<BRepAdaptor_Curve> curves = CurvesOf(shape);
-  return std::all_of(
-             faces.begin(), faces.end(),
-             [](auto& face) { return BRepAdaptor_Surface(TopoDS::Face(face), false).GetType() == GeomAbs_Plane; }) &&
-         std::ranges::all_of(curves, [](auto& curve) { return curve.GetType() == GeomAbs_Line; });
+  return std::ranges::all_of(
+             EachFace(shape),
+             [](const TopoDS_Face& face) { return BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane; }) &&
+         std::ranges::all_of(CurvesOf(shape), [](auto& curve) { return curve.GetType() == GeomAbs_Line; });
 }
 
 // Where a whole sphere or torus is farthest along the axes, both ways.
@@ -170,10 +165,10 @@ void AddInside(const TopoDS_Face& face, Bnd_Box& box) {
 
 Bnd_Box BoxOf(const TopoDS_Shape& shape) {
   Bnd_Box box;
-  for (const TopoDS_Shape& vertex : PartsOf(shape, TopAbs_VERTEX)) box.Add(BRep_Tool::Pnt(TopoDS::Vertex(vertex)));
+  for (const TopoDS_Shape& vertex : CellListOf(shape, TopAbs_VERTEX)) box.Add(BRep_Tool::Pnt(TopoDS::Vertex(vertex)));
   for (const BRepAdaptor_Curve& curve : CurvesOf(shape))
     if (curve.GetType() != GeomAbs_Line) BndLib_Add3dCurve::AddOptimal(curve, 0, box);
-  for (const TopoDS_Shape& face : PartsOf(shape, TopAbs_FACE)) AddInside(TopoDS::Face(face), box);
+  for (const TopoDS_Shape& face : CellListOf(shape, TopAbs_FACE)) AddInside(TopoDS::Face(face), box);
   return box;
 }
 
@@ -181,7 +176,7 @@ Bnd_Box BoxOf(const TopoDS_Shape& shape) {
 Bnd_Box WideBoxOf(const TopoDS_Shape& shape) {
   Bnd_Box box;
   BRepBndLib::Add(shape, box, false);
-  for (const TopoDS_Shape& face : PartsOf(shape, TopAbs_FACE)) {
+  for (const TopoDS_Shape& face : CellListOf(shape, TopAbs_FACE)) {
     const BRepAdaptor_Surface surface(TopoDS::Face(face), false);
     if (surface.GetType() == GeomAbs_Plane) continue;
     for (const BRepAdaptor_Curve& curve : CurvesOf(face)) BndLib_Add3dCurve::Add(curve, 0, box);
@@ -203,6 +198,28 @@ Bnd_OBB OrientedBoxOf(const TopoDS_Shape& shape) {
   const gp_Pnt centre = gp_Pnt((low.XYZ() + high.XYZ()) / 2).Transformed(intoAxes.Inverted());
   return Bnd_OBB(centre, axes.XDirection(), axes.YDirection(), axes.Direction(), (high.X() - low.X()) / 2,
                  (high.Y() - low.Y()) / 2, (high.Z() - low.Z()) / 2);
+}
+
+std::pair<double, double> CornerReach(const TopoDS_Shape& shape, const gp_Dir& along) {
+  double low = RealLast(), high = RealFirst();
+  for (const TopoDS_Vertex& corner : EachVertex(shape)) {
+    const double at = BRep_Tool::Pnt(corner).XYZ() * along.XYZ();
+    low = std::min(low, at), high = std::max(high, at);
+  }
+  return {low, high};
+}
+
+gp_Ax3 AxesOf(const TopoDS_Face& face) {
+  const gp_Vec normal(OutwardNormal(face, InnerParameter(face)));
+  gp_Vec along;
+  for (const TopoDS_Edge& edge : EachEdge(face)) {
+    constexpr double Longer = 1 + 1e-6;  // of equal sides the first one counts
+    const gp_Vec chord(BRep_Tool::Pnt(TopExp::FirstVertex(edge)), BRep_Tool::Pnt(TopExp::LastVertex(edge)));
+    const gp_Vec level = chord - normal * (normal * chord);
+    if (level.Magnitude() > along.Magnitude() * Longer) along = level;
+  }
+  const gp_Pnt origin;
+  return along.Magnitude() < gp::Resolution() ? gp_Ax3(origin, normal) : gp_Ax3(origin, normal, along);
 }
 
 }  // namespace kernel

@@ -27,7 +27,7 @@
 
 #include "CountedSurface.h"
 #include "EditEffort.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
@@ -78,7 +78,7 @@ Handle(Geom_Surface) Within(const Handle(Geom_Surface) & surface, const Bnd_Box&
   const double steepness = cone.IsNull() ? 1 : std::cos(cone->SemiAngle());
   const double reach = std::sqrt(region.SquareExtent()) / 2 / steepness;
   const gp_Pnt centre = region.CornerMin().Translated(gp_Vec(region.CornerMin(), region.CornerMax()) / 2);
-  const double middle = gp_Vec(frame.Location(), centre).Dot(frame.Direction()) / steepness;
+  const double middle = HeightOver(frame, centre) / steepness;
   double low = middle - reach, high = middle + reach;
   if (!cone.IsNull()) {
     const double tip = -cone->RefRadius() / std::sin(cone->SemiAngle());

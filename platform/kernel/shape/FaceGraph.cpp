@@ -2,10 +2,9 @@
 
 #include <Geom_Plane.hxx>
 #include <NCollection_IncAllocator.hxx>
-#include <TopoDS_Iterator.hxx>
 
 #include "Cells.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WorkTask.h"
@@ -76,11 +75,11 @@ EdgeKind KindOf(const TopoDS_Edge& edge, const TopoDS_Face& first, const TopoDS_
 // An explorer would take several times as long.
 template <class Visit>
 static void VisitEdges(const TopoDS_Shape& shape, const Visit& visit) {
-  for (TopoDS_Iterator child(shape); child.More(); child.Next())
-    if (child.Value().ShapeType() == TopAbs_EDGE)
-      visit(TopoDS::Edge(child.Value()));
-    else if (child.Value().ShapeType() < TopAbs_EDGE)
-      VisitEdges(child.Value(), visit);
+  for (const TopoDS_Shape& child : EachPart(shape))
+    if (child.ShapeType() == TopAbs_EDGE)
+      visit(TopoDS::Edge(child));
+    else if (child.ShapeType() < TopAbs_EDGE)
+      VisitEdges(child, visit);
 }
 
 // Edges between two faces count twice.

@@ -6,7 +6,8 @@
 #include <TColStd_Array1OfReal.hxx>
 #include <gp.hxx>
 
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
+#include "SheetKernel.h"
 
 inline namespace kernel {
 
@@ -116,9 +117,8 @@ int FacePatches::HalvesOf(int index) {
 
 void FacePatches::FindBorders() {
   constexpr int PIECES = 16;  // of an edge
-  for (TopExp_Explorer edge(_Face, TopAbs_EDGE); edge.More(); edge.Next()) {
-    double first = 0, last = 0;
-    const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(TopoDS::Edge(edge.Current()), _Face, first, last);
+  for (const TopoDS_Edge& edge : EachEdge(_Face)) {
+    const auto [image, first, last] = ImageOn(_Face, edge);
     if (image.IsNull()) continue;
     const Geom2dAdaptor_Curve curve(image, first, last);
     const bool isStraight = curve.GetType() == GeomAbs_Line;

@@ -37,10 +37,17 @@ struct FaceRange {
     Limit(u1, u2), Limit(v1, v2);
   }
   gp_Pnt2d At(double u, double v) const { return {u1 + u * (u2 - u1), v1 + v * (v2 - v1)}; }
+  double Turn() const { return u2 - u1; }  // of a round face, about its axis
   // Places all over the range, as many along each side; those beside the face's borders or in its holes, too.
   std::vector<gp_Pnt2d> Spread(int along) const {
+    std::vector<double> shares;
+    for (int i = 0; i < along; i++) shares.push_back((i + 0.5) / along);
+    return Grid(shares);
+  }
+  std::vector<gp_Pnt2d> Grid(const std::vector<double>& shares) const {  // of both sides
     std::vector<gp_Pnt2d> places;
-    for (int i = 0; i < along * along; i++) places.push_back(At((i % along + 0.5) / along, (i / along + 0.5) / along));
+    for (const double v : shares)
+      for (const double u : shares) places.push_back(At(u, v));
     return places;
   }
 

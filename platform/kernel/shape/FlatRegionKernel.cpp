@@ -3,7 +3,7 @@
 #include <BRepAdaptor_Curve2d.hxx>
 #include <ElSLib.hxx>
 
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -33,9 +33,9 @@ bool PassesLeftOf(const gp_Pnt2d& at, const BorderLine& line) {
 }  // namespace
 
 FlatRegion::FlatRegion(const TopoDS_Face& face) : _Face(face), _Plane(FormOf(face).frame) {
-  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+  for (const TopoDS_Edge& each : EachEdge(face)) {
     Border& border = _Borders.emplace_back();
-    border.edge = TopoDS::Edge(it.Current());
+    border.edge = each;
     border.line = LineOf(border.edge, BRepAdaptor_Curve(border.edge).GetType() == GeomAbs_Line ? 1 : Steps);
     // Lines end in the very same point: through any gap between them the outside would leak in.
     const auto endAt = [&](gp_Pnt2d& end, const TopoDS_Vertex& corner) {
@@ -124,8 +124,7 @@ BentRegion::BentRegion(const TopoDS_Face& face, const BRepAdaptor_Surface& surfa
       _Middle((surface.FirstUParameter() + surface.LastUParameter()) / 2,
               (surface.FirstVParameter() + surface.LastVParameter()) / 2) {
   double tolerance = BRep_Tool::Tolerance(face);
-  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+  for (const TopoDS_Edge& edge : EachEdge(face)) {
     tolerance = std::max(tolerance, BRep_Tool::Tolerance(edge));
     const BRepAdaptor_Curve2d curve(edge, face);
     const int steps = curve.GetType() == GeomAbs_Line ? 1 : Steps;

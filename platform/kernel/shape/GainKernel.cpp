@@ -1,14 +1,13 @@
 #include "GainKernel.h"
 
-#include <Geom2d_Curve.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS_Iterator.hxx>
 
-#include "KernelBasics.h"
 #include "Quadrature.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WorkTask.h"
 
@@ -47,8 +46,8 @@ FaceShare ShareOfPlane(const TopoDS_Face& face, const gp_Pln& plane, const gp_Pl
       moment += u * u / 2 * dv;
     });
   };
-  for (TopoDS_Iterator wire(face); wire.More(); wire.Next())
-    for (TopoDS_Iterator edge(wire.Value()); edge.More() && !without.Contains(wire.Value()); edge.Next())
+  for (const TopoDS_Shape& wire : EachPart(face))
+    for (TopoDS_Iterator edge(wire); edge.More() && !without.Contains(wire); edge.Next())
       if (!BRep_Tool::Degenerated(TopoDS::Edge(edge.Value()))) follow(TopoDS::Edge(edge.Value()));
   share.volume = (height * share.area + steepness * moment) * normal.Dot(up);
   return share;
@@ -61,10 +60,8 @@ FaceShare ShareOfRound(const TopoDS_Face& face, const gp_Pln& from) {
   const int pieces = surface.GetType() < GeomAbs_BezierSurface ? 1 : 4;
   std::optional<double> start;
   FaceShare share;
-  for (TopExp_Explorer it(forward, TopAbs_EDGE); it.More(); it.Next()) {
-    double first = 0, last = 0;
-    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
-    const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, forward, first, last);
+  for (const TopoDS_Edge& edge : EachEdge(forward)) {
+    const auto [image, first, last] = ImageOn(forward, edge);
     if (image.IsNull()) continue;
     if (!start) start = image->Value(first).X();
     const double sign = edge.Orientation() == TopAbs_REVERSED ? -1 : 1;
@@ -149,8 +146,7 @@ gp_Vec DirectedAreaOf(const TopoDS_Face& face) {
   if (IsFlat(face)) return gp_Vec(OutwardNormal(face, gp_Pnt2d(0, 0))) * RoughAreaOf(face);
   std::optional<gp_Pnt> from;
   gp_Vec sum;
-  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+  for (const TopoDS_Edge& edge : EachEdge(face)) {
     if (BRep_Tool::Degenerated(edge)) continue;
     const double half = edge.Orientation() == TopAbs_REVERSED ? -0.5 : 0.5;
     const BRepAdaptor_Curve curve(edge);
@@ -172,10 +168,10 @@ Gain GainBetween(std::vector<TopoDS_Face> gone, std::vector<TopoDS_Face> come, c
   std::erase_if(gone, isUpright), std::erase_if(come, isUpright);
   TopTools_MapOfShape borders, same;  // holes that stay need not be looked at
   for (const TopoDS_Face& face : gone)
-    for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) borders.Add(wire.Value());
+    for (const TopoDS_Shape& wire : EachPart(face)) borders.Add(wire);
   for (const TopoDS_Face& face : come)
-    for (TopoDS_Iterator wire(face); wire.More(); wire.Next())
-      if (borders.Contains(wire.Value())) same.Add(wire.Value());
+    for (const TopoDS_Shape& wire : EachPart(face))
+      if (borders.Contains(wire)) same.Add(wire);
   Gain gain;
   const auto add = [&](const std::vector<TopoDS_Face>& faces, int sign) {
     for (const TopoDS_Face& face : faces) {
@@ -193,7 +189,7 @@ template <class Visit>
 static void VisitFaces(const TopoDS_Shape& shape, const Visit& visit) {
   if (shape.IsNull()) return;
   if (shape.ShapeType() == TopAbs_FACE) return visit(shape);
-  for (TopoDS_Iterator child(shape); child.More(); child.Next()) VisitFaces(child.Value(), visit);
+  for (const TopoDS_Shape& child : EachPart(shape)) VisitFaces(child, visit);
 }
 
 static FacesOfTwo Compared(const TopoDS_Shape& before, const TopoDS_Shape& after) {
@@ -244,7 +240,7 @@ bool HasNewThreads(const FacesOfTwo& exchanged) {
 SolidChange::SolidChange(const TopoDS_Shape& before, const TopoDS_Shape& after)
     : before(before), after(after), exchanged(FacesExchanged(before, after)) {
   for (const TopoDS_Face& face : exchanged.gone)
-    for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) oldBorders.Add(wire.Value());
+    for (const TopoDS_Shape& wire : EachPart(face)) oldBorders.Add(wire);
 }
 
 const Gain& SolidChange::GainNear(const TopoDS_Face& face) const {

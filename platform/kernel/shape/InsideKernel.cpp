@@ -8,11 +8,10 @@
 #include <Geom_Plane.hxx>
 #include <Geom_TrimmedCurve.hxx>
 #include <IntTools_Tools.hxx>
-#include <TopoDS_Iterator.hxx>
 #include <numbers>
 
 #include "GainKernel.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 
 inline namespace kernel {
 
@@ -73,10 +72,10 @@ std::optional<std::vector<Piece>> BorderOf(const TopoDS_Face& face) {
   const auto flat = Handle(Geom_Plane)::DownCast(surface);
   const gp_Pln plane = flat.IsNull() ? gp_Pln() : flat->Pln().Transformed(location.Transformation());
   std::vector<Piece> border;
-  for (TopoDS_Iterator wire(face); wire.More(); wire.Next())
-    for (TopoDS_Iterator it(wire.Value()); it.More(); it.Next()) {
-      if (it.Value().ShapeType() != TopAbs_EDGE || it.Value().Orientation() > TopAbs_REVERSED) return {};
-      const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
+  for (const TopoDS_Shape& wire : EachPart(face))
+    for (const TopoDS_Shape& each : EachPart(wire)) {
+      if (each.ShapeType() != TopAbs_EDGE || each.Orientation() > TopAbs_REVERSED) return {};
+      const TopoDS_Edge& edge = TopoDS::Edge(each);
       const std::optional<Piece> piece = flat.IsNull() ? PieceOnSurface(face, edge) : PieceOnPlane(plane, edge);
       if (!piece) return {};
       border.push_back(*piece);

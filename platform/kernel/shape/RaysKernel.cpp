@@ -8,7 +8,7 @@
 #include <IntCurveSurface_IntersectionPoint.hxx>
 
 #include "EditEffort.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WorkTask.h"
@@ -80,7 +80,7 @@ void Rays::Face::CrossAny(const gp_Lin& line, double from, double to, std::vecto
 }
 
 Rays::Rays(const TopoDS_Shape& shape) {
-  for (TopExp_Explorer it(shape, TopAbs_FACE); it.More(); it.Next()) _Faces.emplace_back(TopoDS::Face(it.Current()));
+  for (const TopoDS_Face& face : EachFace(shape)) _Faces.emplace_back(face);
 }
 
 std::vector<double> Rays::Cross(const gp_Lin& line, double from, double to) {

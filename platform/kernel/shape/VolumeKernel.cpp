@@ -8,9 +8,10 @@
 #include <TopTools_ShapeMapHasher.hxx>
 #include <TopoDS_Vertex.hxx>
 
-#include "KernelBasics.h"
 #include "MeasuredOnce.h"
 #include "Quadrature.h"
+#include "ShapeBasics.h"
+#include "SheetKernel.h"
 
 inline namespace kernel {
 
@@ -46,8 +47,7 @@ void Add(Moments& to, const Moments& what, double weight) {
 }
 
 double Largest(const Moments& of) {
-  return std::abs(
-      *std::max_element(of.begin(), of.end(), [](double a, double b) { return std::abs(a) < std::abs(b); }));
+  return std::abs(*std::ranges::max_element(of, [](double a, double b) { return std::abs(a) < std::abs(b); }));
 }
 
 // Where the surface has knots along one of its directions, within the part that the face uses.
@@ -101,8 +101,7 @@ class FaceMoments {
     for (TopExp_Explorer it(_Face, TopAbs_EDGE); it.More(); it.Next()) {
       const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
       if (edge.Orientation() != TopAbs_FORWARD && edge.Orientation() != TopAbs_REVERSED) continue;
-      double first = 0, last = 0;
-      const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, _Face, first, last);
+      const auto [image, first, last] = ImageOn(_Face, edge);
       if (image.IsNull()) continue;
       const double sign = edge.Orientation() == TopAbs_REVERSED ? -1 : 1;
       AddStretches(border, image, first, last, sign);
@@ -304,10 +303,10 @@ GProp_GProps EnclosedBy(const TopoDS_Shape& shape) {
   Known* const known = Measures ? &Measures->room : nullptr;
   const gp_Pnt origin = OriginOn(shape, known);
   Moments sum{};
-  for (TopExp_Explorer it(shape, TopAbs_FACE); it.More(); it.Next()) {
-    const TopAbs_Orientation side = it.Current().Orientation();
+  for (const TopoDS_Face& face : EachFace(shape)) {
+    const TopAbs_Orientation side = face.Orientation();
     if (side != TopAbs_FORWARD && side != TopAbs_REVERSED) continue;
-    Add(sum, MomentsOf(TopoDS::Face(it.Current()), origin, ROOM, known), side == TopAbs_REVERSED ? -1 : 1);
+    Add(sum, MomentsOf(face, origin, ROOM, known), side == TopAbs_REVERSED ? -1 : 1);
   }
   return Properties(origin, sum);
 }

@@ -7,7 +7,7 @@
 #include <gp_Circ.hxx>
 #include <gp_Lin.hxx>
 
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -27,9 +27,8 @@ class Section {
   // Both are false when this cannot tell.
   bool Meet(const TopoDS_Face& wall) {
     std::vector<int>& corners = _CornersOf.emplace_back();
-    for (TopExp_Explorer it(wall, TopAbs_EDGE); it.More(); it.Next())
-      if (!BRep_Tool::Degenerated(TopoDS::Edge(it.Current())) && !Cross(TopoDS::Edge(it.Current()), corners))
-        return false;
+    for (const TopoDS_Edge& edge : EachEdge(wall))
+      if (!BRep_Tool::Degenerated(edge) && !Cross(edge, corners)) return false;
     for (const int corner : corners) ++_Corners[static_cast<std::size_t>(corner)].walls;
     return true;
   }
