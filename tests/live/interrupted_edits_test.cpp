@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <numbers>
 #include <set>
 
 #include "Solids.h"
@@ -10,6 +11,7 @@
 #include "ZavLiveBody.h"
 #include "ZavManifoldEditor.h"
 #include "ZavRiloShapeChamferOpe.h"
+#include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
@@ -56,6 +58,7 @@ TEST_F(InterruptedEdits, LeaveNoHalfEditedBody) {
   ZavBody* block = scene.Block(100, 60, 40);
   ZavBody* round = scene.Filleted(block, {{50, 0, 40}}, 5);
   ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}, {75, 30, 5}});
+  ZavBody* framed = scene.Filleted(scene.Drilled(block, {{30, 30, 8}}), {{100, 0, 20}, {50, 0, 40}, {50, 60, 40}}, 4);
   ZavBody* known = FeaturesOf(round);
   ZavBody* drilled = FeaturesOf(plate);
   const struct {
@@ -69,6 +72,15 @@ TEST_F(InterruptedEdits, LeaveNoHalfEditedBody) {
                                                             ZavListPtrZavFace{FaceAt(round, {50, 0, 10})}, By(0, -10));
                 },
                 279463.495, true},
+               {"draft beside fillets",
+                [&] {
+                  auto draft =
+                      ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, framed,
+                                                     {FaceAt(framed, {50, 0, 10})}, 5 * std::numbers::pi / 180);
+                  draft->SetNeutral({FaceAt(framed, {50, 30, 0})});
+                  return draft;
+                },
+                224203.146, true},
                {"erased hole",
                 [&] {
                   return ZavCreateRiloShapeEraseFaceOpe(
@@ -127,6 +139,9 @@ TEST_F(InterruptedEdits, LeaveNoHalfEditedBody) {
         EXPECT_EQ(done, result != nullptr);
         if (result) {
           EXPECT_TRUE(IsValid(result));
+          if (!again) {
+            EXPECT_NEAR(Volume(result), it.volume, 0.01) << "less than all is only for callers who take it";
+          }
           scene.factory.Remove(result);
         }
         if (!again) continue;

@@ -56,12 +56,14 @@ class EditWays {
   int RemoveFeatures();
   void AskForFurtherRemoval(const ZavListPtrZavPersistentFace& faces);
   void SetBaredBody(ZavPersistentBody* body, const ZavHoxJournalList* journal);
+  bool TakesWhatThereIs() const;
 
  private:
   // What a way wants to come off beyond what the operator does, and how.
   using RemovalPlan = std::function<void(EditTry::Faces&, ZavfynRemoveFeatureSettings&)>;
   int RunAllIterations(RemovalPlan plan = {});
   int RunOneIteration();
+  bool HasFeaturesToReturn() const;
   int PrepareInputs();
   bool IsHopelessFromTheStart();
   void FollowOffsets();

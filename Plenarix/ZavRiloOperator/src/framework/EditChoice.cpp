@@ -125,8 +125,13 @@ int EditChoice::Run() {
     Run(way, way == ways.back(), time.LeftForNext());
     EditTry& now = _Ways.Now();
     if (now.faults.IsWrong()) Refuse(now);  // as was foreseen
-    if (_Op.GetInterruptionRequested() || now.faults.IsWrong()) return Answer();
+    if (now.faults.IsWrong()) return Answer();
+    if (_Op.GetInterruptionRequested() && (now.status != 0 || _Ways.TakesWhatThereIs())) return Answer();
     Judge(now, ways.size() > 1 || _Op.MayLeaveFeaturesInPlace());
+    if (_Op.GetInterruptionRequested()) {  // though it has come to an end, something may have been left out
+      if (now.status == 0 && !now.faults.AreNone()) ZAV_THROW(Interrupt);
+      return Answer();
+    }
     if (ways.size() == 1 || (now.status == 0 && now.faults.AreNone())) return Answer();
 
     EditTry tried = _Ways.Take();
@@ -135,6 +140,8 @@ int EditChoice::Run() {
     if (tried.status == 0) time.Begin();
     if (!best || IsBetter(tried, *best)) best = std::move(tried), bestWay = way;
     if (isLast) break;
+    // A stop during the next way would pass this one off as the whole edit.
+    if (!_Ways.TakesWhatThereIs()) _Op.SetPersistentBodyResultAndLastJournalResult(nullptr, nullptr);
   }
   _Ways.PutBack(std::move(*best), bestWay);
   return Answer();
