@@ -1,7 +1,6 @@
 #include "ZavDynBoolean.h"
 
 #include "CombineKernel.h"
-#include "CommonPartKernel.h"
 #include "OperatorKernel.h"
 
 ZavBody* ZavDynBoolean::Compute() {

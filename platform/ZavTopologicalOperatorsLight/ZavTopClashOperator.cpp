@@ -1,6 +1,6 @@
 #include "ZavTopClashOperator.h"
 
-#include "CommonPartKernel.h"
+#include "CombineKernel.h"
 #include "OperatorKernel.h"
 #include "ZavfynJournalUtil.h"
 

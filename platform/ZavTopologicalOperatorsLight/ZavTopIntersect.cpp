@@ -1,6 +1,6 @@
 #include "ZavTopIntersect.h"
 
-#include "CommonPartKernel.h"
+#include "CombineKernel.h"
 #include "OperatorKernel.h"
 
 ZavBody* ZavTopIntersect::Compute() {

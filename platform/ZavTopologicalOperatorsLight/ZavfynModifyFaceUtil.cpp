@@ -1,6 +1,6 @@
 #include "ZavfynModifyFaceUtil.h"
 
-#include "CommonPartKernel.h"
+#include "CombineKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinsKernel.h"
 #include "ZavBodyChecker.h"

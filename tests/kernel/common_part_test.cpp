@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "CommonPartKernel.h"
+#include "CombineKernel.h"
 #include "KernelSolids.h"
 
 using namespace kernel_test;

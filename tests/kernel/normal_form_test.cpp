@@ -71,7 +71,7 @@
 #include "DivideClosedKernel.h"
 #include "EnclosureKernel.h"
 #include "ExactFormsKernel.h"
-#include "FileBordersKernel.h"
+#include "FileFaultsKernel.h"
 #include "KernelSolids.h"
 #include "NormalFormKernel.h"
 #include "PlacementKernel.h"

@@ -3,7 +3,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <gp_Pln.hxx>
 
-#include "CommonPartKernel.h"
+#include "CombineKernel.h"
 #include "KernelSolids.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinsKernel.h"

@@ -203,9 +203,6 @@ void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
     for (const Extrusion& ring : _FindsRounded ? WallRings(declarer.known.graph, direction) : std::vector<Extrusion>())
       if (!declarer.known.FormOfFace(ring.walls[0]))
         declarer.Declare(ring, ring.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);
-    for (const Extrusion& bar :
-         _FindsRounded ? BarsBetweenSides(declarer.known.graph, direction) : std::vector<Extrusion>())
-      declarer.Declare(bar, ZavFormManifoldAttribute::Pad);
     for (const Extrusion& block : _FindsStock ? declarer.known.Open().stock : std::vector<Extrusion>())
       if (block.direction.IsParallel(direction, SmoothAngle)) declarer.Declare(block, ZavFormManifoldAttribute::Pad);
     return;

@@ -1,5 +1,5 @@
 #pragma once
-// Puts bodies together and cuts them apart.
+// Puts bodies together, cuts them apart, and tells where they meet.
 
 #include "ResultKernel.h"
 
@@ -31,5 +31,10 @@ KernelResult CutBySkin(const TopoDS_Shape& solids, const TopoDS_Shape& skin);
 // One body out of solids that touch or cross, without walls and seams between them. Faces up to `apart` from each other
 // touch.
 KernelResult Join(const std::vector<TopoDS_Shape>& solids, double apart = 0);
+
+// Their common volumes; without any the faces in which they touch; else the edges, else the points. Null when they do
+// not meet. The history leads from faces, edges and vertices of both shapes to their parts in the result, and generates
+// new ones from the faces and edges that they lie on.
+KernelResult CommonPart(const TopoDS_Shape& a, const TopoDS_Shape& b);
 
 }  // namespace kernel

@@ -5,6 +5,7 @@
 
 #include "Cells.h"
 #include "GroupsKernel.h"
+#include "HollowsKernel.h"
 #include "ProfilesKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
@@ -36,9 +37,8 @@ class Leg {
     double low = 1e100, high = -1e100;
     for (const Rim& rim : _Rims) low = std::min(low, rim.low), high = std::max(high, rim.high);
     const bool endsLow = IsCircle(low), endsHigh = IsCircle(high);
-    const gp_Pnt place = InnerPoint(_Graph.Face(_Walls[0]));
     Extrusion leg;
-    leg.adds = gp_Vec(OutwardNormal(_Graph.Face(_Walls[0]), place)).Dot(gp_Vec(_Form.frame.Location(), place)) > 0;
+    leg.adds = !IsHollow(_Graph.Face(_Walls[0]));
     if (!endsLow && !endsHigh) return {};
     const double end = endsHigh ? high : low;
     bool isSmooth = false, isBent = false;
@@ -131,8 +131,7 @@ double ThicknessBetween(const FaceGraph& graph, const Side& side, const Side& ot
 // where it touches it. Nothing unless they reach from one side to the other.
 std::vector<int> WallsAcross(const FaceGraph& graph, int wall, int other) {
   std::vector<int> parts;
-  for (int link : graph.LinksOf(other)) {
-    const int beyond = graph.Across(link, other);
+  for (const int beyond : graph.NeighboursOf(other)) {
     if (beyond == wall) return {wall};
     if (beyond >= 0 && SameSurface(FormOf(graph.Face(wall)), FormOf(graph.Face(beyond)))) parts = {wall, beyond};
   }

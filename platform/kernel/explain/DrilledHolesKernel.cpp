@@ -13,6 +13,7 @@
 #include "CompoundKernel.h"
 #include "CrossingKernel.h"
 #include "FaceRange.h"
+#include "HollowsKernel.h"
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
 #include "RaysKernel.h"
@@ -288,12 +289,6 @@ class Drill {
     return {{{radius, end.inside}, {radius, corner}}, {{radius, corner}, rim}};
   }
 
-  bool IsHollow(const TopoDS_Face& face) const {
-    const SurfaceForm& form = _Forms[_Graph.FindFace(face)];
-    if (form.kind == SurfaceKind::Plane) return false;
-    const gp_Pnt place = InnerPoint(face);
-    return gp_Vec(OutwardNormal(face, place)) * gp_Vec(form.frame.Location(), place) < 0;
-  }
   bool IsWallAlong(const gp_Ax1& axis, const TopoDS_Face& face) const {
     const SurfaceForm& form = _Forms[_Graph.FindFace(face)];
     const gp_Dir &along = axis.Direction(), &own = form.frame.Direction();
@@ -369,9 +364,7 @@ class Drill {
   }
   // Walls and floor that holes which cross it have left in pieces.
   void AddScraps(const Hole& hole, double from, double to, std::vector<TopoDS_Face>& faces) const {
-    const auto isCrossed = [&](const End& end) {
-      return std::ranges::any_of(end.beyond, [&](const TopoDS_Face& face) { return IsHollow(face); });
-    };
+    const auto isCrossed = [&](const End& end) { return std::ranges::any_of(end.beyond, IsHollow); };
     if (hole.form.radii.empty() || std::ranges::none_of(hole.ends, isCrossed)) return;
     const std::vector<TopoDS_Face> own = faces;
     for (int other = 0; other < _Graph.NbFaces(); ++other) {
@@ -390,9 +383,7 @@ class Drill {
   }
   // The end from which it was drilled: one that does not lie in another hole.
   int MouthOf(const Hole& hole) const {
-    const auto isOutside = [&](const End& end) {
-      return end.IsOpen() && std::ranges::none_of(end.beyond, [&](const TopoDS_Face& face) { return IsHollow(face); });
-    };
+    const auto isOutside = [&](const End& end) { return end.IsOpen() && std::ranges::none_of(end.beyond, IsHollow); };
     const int own = hole.form.axis.Direction().Dot(hole.axis.Direction()) > 0;
     return isOutside(hole.ends[own]) || !isOutside(hole.ends[1 - own]) ? own : 1 - own;
   }

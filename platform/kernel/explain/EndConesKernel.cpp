@@ -1,6 +1,5 @@
 #include "EndConesKernel.h"
 
-#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <gp_Lin.hxx>
 
 #include "FaceRange.h"
@@ -255,77 +254,6 @@ std::vector<Revolution> TurnsAmongSides(const FaceGraph& graph) {
   std::vector<Revolution> found;
   for (const gp_Ax1& axis : axes)
     std::ranges::move(TurnedPieces(graph, forms, places, axis).Find(), std::back_inserter(found));
-  return found;
-}
-
-// The outline within flat sides that all face away from an axis; null unless they go round.
-static TopoDS_Wire OutlineWithin(std::vector<gp_Ax3> sides, const gp_Ax3& frame) {
-  const auto turnOf = [&](const gp_Ax3& side) {
-    const gp_Vec out(side.Direction());
-    return std::atan2(out.Dot(gp_Vec(frame.YDirection())), out.Dot(gp_Vec(frame.XDirection())));
-  };
-  std::ranges::sort(sides, {}, turnOf);
-  BRepBuilderAPI_MakePolygon outline;
-  for (std::size_t i = 0; i < sides.size(); ++i) {
-    const gp_Ax3 &side = sides[i], &next = sides[(i + 1) % sides.size()];
-    if (gp_Vec(side.Direction()).Crossed(gp_Vec(next.Direction())).Dot(gp_Vec(frame.Direction())) <= SmoothAngle)
-      return {};
-    const gp_Vec along = gp_Vec(frame.Direction()).Crossed(gp_Vec(side.Direction()));
-    const double way =
-        gp_Vec(side.Location(), next.Location()).Dot(gp_Vec(next.Direction())) / along.Dot(gp_Vec(next.Direction()));
-    const gp_Pnt corner = side.Location().Translated(along * way);
-    outline.Add(corner.Translated(gp_Vec(frame.Direction()) * -HeightOver(frame, corner)));
-  }
-  outline.Close();
-  return outline.IsDone() ? outline.Wire() : TopoDS_Wire();
-}
-
-std::vector<Extrusion> BarsBetweenSides(const FaceGraph& graph, const gp_Dir& direction) {
-  struct Bar {
-    gp_Ax1 axis;
-    std::vector<int> turned, sides;
-  };
-  std::vector<Bar> bars;
-  const std::vector<SurfaceForm> forms = FormsOf(graph);
-  for (int face = 0; face < graph.NbFaces(); ++face) {
-    const SurfaceForm& form = forms[face];
-    if ((form.kind != SurfaceKind::Cylinder && form.kind != SurfaceKind::Cone) ||
-        !form.frame.Direction().IsParallel(direction, SmoothAngle))
-      continue;
-    for (const int link : graph.LinksOf(face)) {
-      const int side = graph.Across(link, face);
-      if (side < 0 || forms[side].kind != SurfaceKind::Plane ||
-          !forms[side].frame.Direction().IsNormal(direction, SmoothAngle) || BendAt(graph, link) <= SmoothAngle)
-        continue;
-      const auto isSame = [&](const Bar& bar) {
-        return gp_Lin(bar.axis).Distance(form.frame.Location()) <= LengthTolerance;
-      };
-      auto bar = std::ranges::find_if(bars, isSame);
-      if (bar == bars.end()) bar = bars.insert(bar, Bar{gp_Ax1(form.frame.Location(), direction), {}, {}});
-      AddOnce(bar->turned, face), AddOnce(bar->sides, side);
-    }
-  }
-  std::vector<Extrusion> found;
-  for (const Bar& bar : bars) {
-    Extrusion pad;
-    pad.direction = direction;
-    pad.adds = true;
-    std::vector<gp_Ax3> planes;  // each once
-    std::vector<TopoDS_Face> all;
-    for (const int face : bar.turned) all.push_back(graph.Face(face));
-    for (const int side : bar.sides) {
-      pad.walls.push_back(graph.Face(side)), all.push_back(graph.Face(side));
-      const gp_Dir out = OutwardNormal(graph.Face(side), gp_Pnt2d());
-      const gp_Ax3 plane(forms[side].frame.Location(), out);
-      const auto isSame = [&](const gp_Ax3& other) { return other.Direction().IsEqual(out, SmoothAngle); };
-      if (std::ranges::none_of(planes, isSame)) planes.push_back(plane);
-    }
-    if (planes.size() < 3) continue;
-    const auto [low, high] = ExtentOf(all, gp::Origin(), direction);
-    pad.depth = high - low;
-    pad.profile = OutlineWithin(planes, gp_Ax3(gp_Pnt(direction.XYZ() * low), direction));
-    if (!pad.profile.IsNull() && !SoundFaceIn(pad.profile).IsNull()) found.push_back(std::move(pad));
-  }
   return found;
 }
 

@@ -3,7 +3,6 @@
 // pencils, grooves in square bars, the tips of fans, rings in sockets.
 
 #include "RevolutionsKernel.h"
-#include "SweptFeaturesKernel.h"
 
 inline namespace kernel {
 
@@ -22,8 +21,5 @@ bool RunsBeyondEnds(const TopoDS_Shape& before, const TopoDS_Shape& after);
 // feature. Its profile reaches as far beyond them as it can without changing the solid, whatever else is built before
 // or after it.
 std::vector<Revolution> TurnsAmongSides(const FaceGraph& graph);
-
-// Bars with flat sides whose corners were turned off, so that neither end tells their outline.
-std::vector<Extrusion> BarsBetweenSides(const FaceGraph& graph, const gp_Dir& direction);
 
 }  // namespace kernel

@@ -9,6 +9,7 @@
 
 #include "EditEffort.h"
 #include "FaceRange.h"
+#include "HollowsKernel.h"
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
 #include "ShapeBasics.h"
@@ -383,9 +384,8 @@ class Piece {
 
   // A whole bore where the piece has a part of its wall: others may have cut into it.
   Prism BoreAt(const TopoDS_Face& wall) const {
+    if (IsHollow(wall)) return {};
     const SurfaceForm form = FormOf(wall);
-    const gp_Pnt place = InnerPoint(wall);
-    if (gp_Vec(OutwardNormal(wall, place)).Dot(gp_Vec(form.frame.Location(), place)) < 0) return {};
     const gp_Dir& along = form.frame.Direction();
     const Bnd_Box box = BoxAlong(along);
     const double low = box.CornerMin().Z(), high = box.CornerMax().Z();

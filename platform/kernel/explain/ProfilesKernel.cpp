@@ -24,7 +24,6 @@
 
 #include "CompoundKernel.h"
 #include "FaceRange.h"
-#include "FreeTurnsKernel.h"
 #include "OrNoneKernel.h"
 #include "Patience.h"
 #include "RevolutionsKernel.h"

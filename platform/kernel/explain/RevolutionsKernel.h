@@ -1,10 +1,15 @@
 #pragma once
 // Explains faces of a plain solid as turned profiles.
 
+#include <Geom_Curve.hxx>
+#include <TopoDS_Face.hxx>
 #include <TopoDS_Wire.hxx>
+#include <gp_Ax1.hxx>
 #include <gp_Pnt2d.hxx>
+#include <optional>
 
 #include "FormFeaturesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
@@ -30,5 +35,16 @@ struct Revolution {
 };
 std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph);
 Revolution RevolutionOf(const FormFeature& round);  // a hole or boss as a turned feature
+
+// A free-form face as a line that turned about an axis.
+struct FreeTurn {
+  gp_Ax1 axis;
+  Handle(Geom_Curve) line;  // where the face lies in the middle of its turn
+  double first = 0, last = 0;
+  double angle = 0;  // of the whole turn
+};
+// Nothing for any other face, nor for what is a simple form within the tolerance. Its own axis tells, or that of a
+// round border.
+std::optional<FreeTurn> FreeTurnOf(const TopoDS_Face& face, double tolerance = LengthTolerance);
 
 }  // namespace kernel

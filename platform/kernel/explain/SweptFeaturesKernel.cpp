@@ -11,6 +11,7 @@
 #include "FaceRange.h"
 #include "FlatRegionKernel.h"
 #include "GroupsKernel.h"
+#include "HollowsKernel.h"
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
 #include "Same.h"
@@ -364,16 +365,11 @@ struct End {  // of one radius about one axis
   std::vector<TopoDS_Face> faces;
 };
 
-bool IsHollow(const TopoDS_Face& face, const SurfaceForm& form) {
-  const gp_Pnt place = InnerPoint(face);
-  return gp_Vec(OutwardNormal(face, place)) * gp_Vec(form.frame.Location(), place) < 0;
-}
-
 std::vector<End> RoundEnds(const FaceGraph& graph) {
   std::vector<End> ends;
   for (int face = 0; face < graph.NbFaces(); ++face) {
     const SurfaceForm form = FormOf(graph.Face(face));
-    if (form.kind != SurfaceKind::Cylinder || !IsHollow(graph.Face(face), form)) continue;
+    if (form.kind != SurfaceKind::Cylinder || !IsHollow(graph.Face(face))) continue;
     auto known = std::ranges::find_if(ends, [&](const End& end) { return SameSurface(end.form, form); });
     if (known == ends.end()) known = ends.insert(known, {form, {}});
     known->faces.push_back(graph.Face(face));

@@ -1,5 +1,5 @@
 #pragma once
-// What files leave out, or leave behind: mended as a solid enters.
+// What files leave out, or leave behind, and borders that they lead wrongly: mended as a solid enters.
 
 #include "ResultKernel.h"
 
@@ -27,5 +27,15 @@ KernelResult WithBordersMended(const TopoDS_Shape& shape, const std::vector<Topo
 // Corners that reach far around though all edges end right there, as builders of fillets leave them: every face that
 // gets new borders there would pass for damaged. They reach as far as their edges need.
 KernelResult WithCornersInReach(const TopoDS_Shape& shape);
+
+// Files that write few digits lead the borders of a closed face a little past its seam, so that they cross it; such a
+// face falls to pieces when it is divided. Their images meet exactly at the seam afterwards. A shape without such faces
+// is returned as it is.
+KernelResult WithSeamsMet(const TopoDS_Shape& shape);
+
+// Some files lead the border of a face that was turned about an axis the long way round its poles. The face then covers
+// all of the surface but its own part, and folds back on its neighbours. Such borders go the short way afterwards; a
+// shape without them is returned as it is.
+KernelResult WithBordersRoundPoles(const TopoDS_Shape& shape);
 
 }  // namespace kernel

@@ -19,7 +19,6 @@
 #include "EnclosureKernel.h"
 #include "ExactFormsKernel.h"
 #include "FaceGraph.h"
-#include "FileBordersKernel.h"
 #include "FileFaultsKernel.h"
 #include "GainKernel.h"
 #include "GroupsKernel.h"

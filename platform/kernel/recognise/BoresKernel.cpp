@@ -4,6 +4,7 @@
 
 #include "FaceRange.h"
 #include "GroupsKernel.h"
+#include "HollowsKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -74,7 +75,9 @@ class BoreFinder {
     }
     for (int face = 0; face < graph.NbFaces(); ++face) {
       _Forms.push_back(FormOf(graph.Face(face)));
-      _Walls[face] = !isKnown[face] && IsHollow(face);
+      const SurfaceKind kind = _Forms[face].kind;
+      const bool turns = kind == SurfaceKind::Cylinder || kind == SurfaceKind::Cone || kind == SurfaceKind::Torus;
+      _Walls[face] = !isKnown[face] && turns && IsHollow(graph.Face(face));
     }
   }
 
@@ -100,7 +103,6 @@ class BoreFinder {
     double turn = 0;  // about the axis, in radians
   };
 
-  bool IsHollow(int face) const;
   bool OnOneAxis(int face, int other) const;
   void JoinStepOrBottom(int face);
   void JoinOpenBottom(int face);
@@ -122,15 +124,6 @@ class BoreFinder {
   int _Name = -1;  // of the group that is looked at
 };
 
-bool BoreFinder::IsHollow(int face) const {
-  const SurfaceForm& form = _Forms[face];
-  if (form.kind != SurfaceKind::Cylinder && form.kind != SurfaceKind::Cone && form.kind != SurfaceKind::Torus)
-    return false;
-  const gp_Pnt2d inside = InnerParameter(_Graph.Face(face));
-  const gp_Vec from(form.frame.Location(), PointAt(_Graph.Face(face), inside)), axis(form.frame.Direction());
-  return (from - axis * from.Dot(axis)).Dot(gp_Vec(OutwardNormal(_Graph.Face(face), inside))) < 0;
-}
-
 bool BoreFinder::OnOneAxis(int face, int other) const {
   return AreOneAxis(_Forms[other].frame.Axis(), _Forms[face].frame.Axis());
 }
@@ -140,8 +133,7 @@ void BoreFinder::JoinStepOrBottom(int face) {
   const SurfaceForm& form = _Forms[face];
   if (form.kind != SurfaceKind::Plane && form.kind != SurfaceKind::Sphere) return;
   std::vector<int> walls;
-  for (int link : _Graph.LinksOf(face)) {
-    const int other = _Graph.Across(link, face);
+  for (int other : _Graph.NeighboursOf(face)) {
     if (other == face) continue;
     if (other < 0 || !_Walls[other] || (!walls.empty() && !OnOneAxis(walls[0], other))) return;
     walls.push_back(other);
@@ -320,8 +312,7 @@ bool BoreFinder::ClosesOver(int side, const gp_Ax1& axis) const {
 bool BoreFinder::AreOpposite(int face, int other) const {
   if (!_Walls[face] || !_Walls[other] || _Forms[face].kind != SurfaceKind::Cylinder) return false;
   if (!SameSurface(_Forms[face], _Forms[other])) return false;
-  if (std::ranges::any_of(_Graph.LinksOf(face), [&](int link) { return _Graph.Across(link, face) == other; }))
-    return false;
+  if (std::ranges::count(_Graph.NeighboursOf(face), other) > 0) return false;
   const auto outwards = [&](int wall) {
     return gp_Vec(OutwardNormal(_Graph.Face(wall), InnerParameter(_Graph.Face(wall))));
   };

@@ -390,8 +390,7 @@ void ChamferRecogniser::AddBevelsAbove() {
     const Bevel below = _Found.chamfers[i];
     if (!below.convex) continue;
     const int strip = _Graph.FindFace(below.faces[0]);
-    for (const int link : _Graph.LinksOf(strip)) {
-      const int face = _Graph.Across(link, strip);
+    for (const int face : _Graph.NeighboursOf(strip)) {
       if (face < 0 || _ChamferOf[face] >= 0) continue;
       std::optional<Bevel> bevel = FindBevelAbove(face, below);
       if (!bevel) continue;

@@ -221,8 +221,7 @@ bool ChamferRecogniser::LookBehindPosts(int face, std::vector<StripBorder>& bord
     const gp_Pnt middle = border.middle;
     double least = RealLast();
     for (const int end : ends)
-      for (const int link : _Graph.LinksOf(end)) {
-        const int side = _Graph.Across(link, end);
+      for (const int side : _Graph.NeighboursOf(end)) {
         if (side < 0 || side == face || _Forms[side].kind != SurfaceKind::Plane) continue;
         const gp_Vec normal(OutwardNormal(_Graph.Face(side), gp_Pnt2d()));
         const double slope = normal * away, bend = own.Angle(normal);

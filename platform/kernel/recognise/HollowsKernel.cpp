@@ -164,4 +164,11 @@ std::vector<FormFeature> RecogniseHollowsAndRidges(const FaceGraph& graph, const
   return HollowRecogniser(graph, known).Run();
 }
 
+bool IsHollow(const TopoDS_Face& face) {
+  const gp_Ax3 frame = FormOf(face).frame;
+  const gp_Pnt place = InnerPoint(face);
+  const gp_Vec from(frame.Location(), place), axis(frame.Direction());
+  return (from - axis * from.Dot(axis)).Dot(OutwardNormal(face, place)) < -LengthTolerance;
+}
+
 }  // namespace kernel

@@ -9,4 +9,7 @@ inline namespace kernel {
 // The floor of a groove all around a shaft is none of those: it passes for a pin between the sides.
 std::vector<FormFeature> RecogniseHollowsAndRidges(const FaceGraph& graph, const std::vector<FormFeature>& known);
 
+// Whether a round face faces its axis, as the wall of a bore does. Flat ones never do.
+bool IsHollow(const TopoDS_Face& face);
+
 }  // namespace kernel

@@ -599,10 +599,7 @@ bool IsGrooveIn(const FormFeature& groove, const FormFeature& hole) {
     return form.kind != SurfaceKind::Free && form.frame.Direction().IsParallel(hole.axis.Direction(), SmoothAngle) &&
            (form.kind == SurfaceKind::Plane || gp_Lin(hole.axis).Distance(form.frame.Location()) <= NearMark);
   };
-  const auto isEnd = [&](const TopoDS_Face& face) {
-    const auto isFace = [&](const TopoDS_Face& end) { return end.IsSame(face); };
-    return std::ranges::any_of(hole.bases, isFace) || std::ranges::any_of(hole.exits, isFace);
-  };
+  const auto isEnd = [&](const TopoDS_Face& face) { return HasCell(hole.bases, face) || HasCell(hole.exits, face); };
   return std::ranges::any_of(groove.faces, isEnd) && std::ranges::all_of(groove.faces, turns);
 }
 
@@ -654,7 +651,8 @@ class Carrying {
     std::vector<int> images{feature};
     for (size_t member = 1; member < below.members.size(); ++member) {
       for (int other = 0; other < int(_Features.size()) && images.size() == member; ++other)
-        if (_Features[other].kind == _Features[feature].kind && HaveSameRadii(feature, other) &&
+        if (_Features[other].kind == _Features[feature].kind &&
+            std::ranges::equal(_Features[feature].radii, _Features[other].radii, Same) &&
             StandsOnMemberAlone(other, below, member) && IsAt(feature, below.places[member], other))
           images.push_back(other);
       if (images.size() == member) return {};
@@ -665,10 +663,6 @@ class Carrying {
   bool IsAt(int feature, const gp_Trsf& place, int other) const {
     return _Middles[other].Distance(_Middles[feature].Transformed(place)) < NearMark ||
            BringsWallsTo(_Features[other], _Features[feature], place);
-  }
-  bool HaveSameRadii(int one, int other) const {
-    return std::equal(_Features[one].radii.begin(), _Features[one].radii.end(), _Features[other].radii.begin(),
-                      _Features[other].radii.end(), Same);
   }
   // What stands on the first member and on all others alike, with what stands on that; by feature, then by member.
   std::vector<std::vector<int>> FindCarried(size_t below, const std::vector<int>& butThese) const {
