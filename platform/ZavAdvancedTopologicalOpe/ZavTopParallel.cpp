@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "OperatorKernel.h"
-#include "ParallelKernel.h"
+#include "WiresKernel.h"
 #include "ZavCellKernel.h"
 
 static bool HasOneSurface(const ZavListPtrZavFace& faces) {

@@ -11,11 +11,11 @@
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
 #include "OutcomeKernel.h"
-#include "ParallelKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
 #include "SkinsKernel.h"
+#include "WiresKernel.h"
 
 inline namespace kernel {
 

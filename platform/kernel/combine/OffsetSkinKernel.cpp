@@ -85,10 +85,9 @@ bool LiesBeside(const TopoDS_Shape& offset, const TopoDS_Shape& skin, double dis
   region.Enlarge(10 * std::abs(distance));
   const Bnd_Box box = BoxOf(offset);
   if (region.IsOut(box.CornerMin()) || region.IsOut(box.CornerMax())) return false;
-  for (const TopoDS_Face& face : EachFace(offset)) {
-    if (!(MeasureArea(face).amount > 0) || !IsSound(face, [](auto&) { return false; })) return false;
-  }
-  return true;
+  return std::ranges::all_of(EachFace(offset), [](const TopoDS_Face& face) {
+    return MeasureArea(face).amount > 0 && IsSound(face, [](auto&) { return false; });
+  });
 }
 
 // Edges between faces that did not come of a face of the skin, where these continue each other.

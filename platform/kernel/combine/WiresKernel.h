@@ -1,7 +1,8 @@
 #pragma once
-// Wires: put together from pieces, longer or shorter than they are, and as polylines.
+// Wires: put together from pieces, longer or shorter than they are, as polylines, and beside others on a surface.
 
 #include <TopoDS_Edge.hxx>
+#include <TopoDS_Face.hxx>
 #include <TopoDS_Vertex.hxx>
 #include <TopoDS_Wire.hxx>
 
@@ -19,5 +20,18 @@ std::vector<gp_Pnt> PointsAlong(const TopoDS_Edge& edge, double sag, double step
 
 // Extends an open wire beyond one of its end vertices, smoothly; a negative length cuts it back.
 KernelResult ExtendWire(const TopoDS_Wire& wire, const TopoDS_Vertex& end, double length, int continuity = 2);
+
+// One edge of a wire, oriented along it, with the face on whose surface its parallel runs. Positive distances lie to
+// the left, seen from where the surface's normal points to.
+struct EdgeOnSupport {
+  TopoDS_Edge edge;
+  TopoDS_Face support;
+  double distance;
+};
+
+// The edges come in running order. Every point of the result lies this far from its edge, measured through space; the
+// borders of the supports do not matter. Corners stay sharp. Refused where there is no room, or where a corner would
+// lie beyond the end of a free-form curve.
+KernelResult ParallelWire(const std::vector<EdgeOnSupport>& wire);
 
 }  // namespace kernel

@@ -204,9 +204,8 @@ class Piece {
     return refused;
   }
   static bool IsPlain(const Prism& prism) {
-    for (const TopoDS_Edge& edge : EachEdge(prism.profile))
-      if (BRepAdaptor_Curve(edge).GetType() > GeomAbs_Circle) return false;
-    return true;
+    const auto isPlain = [](const TopoDS_Edge& edge) { return BRepAdaptor_Curve(edge).GetType() <= GeomAbs_Circle; };
+    return std::ranges::all_of(EachEdge(prism.profile), isPlain);
   }
   void CutTogether(std::vector<Offer> chosen, TopoDS_Shape& rest, CutPrisms& found, double least,
                    std::vector<Offer>& refused) const {

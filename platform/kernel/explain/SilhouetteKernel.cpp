@@ -329,9 +329,7 @@ std::vector<TopoDS_Face> SilhouetteOf(const TopoDS_Shape& solid, const gp_Ax3& f
 }
 
 static bool HasPlainBorder(const TopoDS_Shape& face) {
-  for (const TopoDS_Edge& edge : EachEdge(face))
-    if (!IsPlain(edge)) return false;
-  return true;
+  return std::ranges::all_of(EachEdge(face), [](const TopoDS_Edge& edge) { return IsPlain(edge); });
 }
 
 // Of lines and arcs alone, else nothing: prisms with free-form walls take the kernel very long to cut with.

@@ -255,9 +255,7 @@ std::vector<Extrusion> OuterPads(const FaceGraph& graph, const gp_Dir& direction
     const auto locate = [&](const gp_Pnt& point) { return region.Locate(point); };
     const auto place = [&](int face) { return locate(InnerPoint(graph.Face(face))); };
     const auto standsOnOutline = [&](const TopoDS_Face& face) {
-      for (const TopoDS_Edge& edge : EachEdge(face))
-        if (locate(MiddlePoint(edge)) != 0) return false;
-      return true;
+      return std::ranges::all_of(EachEdge(face), [&](auto& edge) { return locate(MiddlePoint(edge)) == 0; });
     };
     // Walls go on around corners that run along the direction, as far as they stand on the outline.
     for (size_t i = 0; i < walls.size(); ++i)

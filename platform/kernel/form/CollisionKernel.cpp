@@ -6,8 +6,8 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BndLib_Add3dCurve.hxx>
 #include <Geom_Line.hxx>
-#include <TopTools_MapOfShape.hxx>
 
+#include "Cells.h"
 #include "EditEffort.h"
 #include "FacePatches.h"
 #include "GainKernel.h"
@@ -101,11 +101,8 @@ bool Share(const std::vector<int>& few, const std::vector<int>& many) {
 
 // Faces that have only just met.
 bool ShareVertex(const TopoDS_Face& a, const TopoDS_Face& b) {
-  TopTools_MapOfShape corners;
-  for (const TopoDS_Vertex& corner : EachVertex(a)) corners.Add(corner);
-  for (const TopoDS_Vertex& corner : EachVertex(b))
-    if (corners.Contains(corner)) return true;
-  return false;
+  const TopTools_IndexedMapOfShape corners = CellsIn(a, TopAbs_VERTEX);
+  return std::ranges::any_of(EachVertex(b), [&](const TopoDS_Vertex& corner) { return corners.Contains(corner); });
 }
 
 // Whether corners of both lie in one place without being the same, as where a slit without width opens.

@@ -54,11 +54,7 @@ bool LacksImages(const TopoDS_Face& face) {
   TopLoc_Location place;
   const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, place);
   if (surface.IsNull() || surface->IsKind(STANDARD_TYPE(Geom_Plane))) return false;
-  for (const TopoDS_Edge& edge : EachEdge(face)) {
-    double first = 0, last = 0;
-    if (BRep_Tool::CurveOnSurface(edge, surface, place, first, last).IsNull()) return true;
-  }
-  return false;
+  return std::ranges::any_of(EachEdge(face), [&](auto& edge) { return ImageOn(face, edge).curve.IsNull(); });
 }
 
 void AddImages(const TopoDS_Face& face) {

@@ -98,10 +98,7 @@ bool IsPinched(const TopoDS_Wire& wire) {
 
 // The kernel's dividing may leave edges without one: others refuse the face.
 bool HasAllImages(const TopoDS_Face& forward) {
-  double first = 0, last = 0;
-  for (const TopoDS_Edge& edge : EachEdge(forward))
-    if (BRep_Tool::CurveOnSurface(edge, forward, first, last).IsNull()) return false;
-  return true;
+  return std::ranges::none_of(EachEdge(forward), [&](auto& edge) { return ImageOn(forward, edge).curve.IsNull(); });
 }
 
 // All borders of a face, which pass each corner once. Empty when they did so before, or do not close.

@@ -112,7 +112,6 @@ class BoreFinder {
   bool AreOpposite(int face, int other) const;
   bool IsOpenAtOneSide(const std::vector<int>& faces, int wall);
   std::optional<FormFeature> OpenBoreOf(const std::vector<int>& faces);
-  std::vector<double> RadiiOf(const std::vector<int>& faces) const;
   bool RunsAlong(int link, const gp_Ax1& axis) const;
   std::optional<std::vector<Border>> BordersOf(const std::vector<int>& faces, const gp_Ax1& axis);
 
@@ -284,20 +283,9 @@ std::optional<FormFeature> BoreFinder::BoreOf(const std::vector<int>& faces) {
     const double depth = gp_Vec(mouth, InnerPoint(_Graph.Face(face))).Dot(gp_Vec(bore.axis.Direction()));
     if (std::abs(depth) > std::abs(deepest)) deepest = depth;
   }
-  bore.radii = RadiiOf(faces);
+  bore.radii = RadiiOf(bore.faces);
   if (deepest > 0) bore.axis.Reverse();
   return bore;
-}
-
-std::vector<double> BoreFinder::RadiiOf(const std::vector<int>& faces) const {
-  std::vector<double> radii;
-  for (int face : faces)
-    if (_Forms[face].kind == SurfaceKind::Cylinder && std::ranges::none_of(radii, [&](double radius) {
-          return std::abs(radius - _Forms[face].radius) <= LengthTolerance;
-        }))
-      radii.push_back(_Forms[face].radius);
-  std::ranges::sort(radii);
-  return radii;
 }
 
 // Whether a flat side goes on over a hole that it has lost, as that of a rib which the hole cuts in two. The sides of a
@@ -365,7 +353,7 @@ std::optional<FormFeature> BoreFinder::OpenBoreOf(const std::vector<int>& faces)
   const gp_Ax1 axis = _Forms[*wall].frame.Axis();
   const auto heightOf = [&](const gp_Pnt& point) { return HeightOver(axis, point); };
   FormFeature bore;
-  bore.radii = RadiiOf(faces);
+  bore.radii = RadiiOf(FacesOf(_Graph, faces));
   std::vector<std::pair<TopoDS_Edge, TopoDS_Face>> ends;
   double low = 1e100, high = -1e100;
   for (int face : faces) {

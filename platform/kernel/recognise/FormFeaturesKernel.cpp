@@ -279,15 +279,21 @@ void FormRecogniser::TellForm(const std::vector<int>& faces, FormFeature& featur
   if (!LeadAround(AnglesAbout(_Forms[*first].frame, feature.contour))) return;
   feature.kind = feature.kind == FormKind::Pad ? FormKind::Boss : FormKind::Hole;
   feature.axis = axis;
-  for (int face : faces)
-    if (_Forms[face].kind == SurfaceKind::Cylinder && std::ranges::none_of(feature.radii, [&](double radius) {
-          return std::abs(radius - _Forms[face].radius) <= LengthTolerance;
-        }))
-      feature.radii.push_back(_Forms[face].radius);
-  std::ranges::sort(feature.radii);
+  feature.radii = RadiiOf(feature.faces);
 }
 
 }  // namespace
+
+std::vector<double> RadiiOf(const std::vector<TopoDS_Face>& faces) {
+  std::vector<double> radii;
+  for (const TopoDS_Face& face : faces) {
+    const SurfaceForm form = FormOf(face);
+    const auto isKnown = [&](double radius) { return std::abs(radius - form.radius) <= LengthTolerance; };
+    if (form.kind == SurfaceKind::Cylinder && std::ranges::none_of(radii, isKnown)) radii.push_back(form.radius);
+  }
+  std::ranges::sort(radii);
+  return radii;
+}
 
 std::vector<FormFeature> RecogniseForms(const FaceGraph& graph) {
   return FormRecogniser(graph).Run();

@@ -26,4 +26,6 @@ struct FormFeature {
 // none.
 std::vector<FormFeature> RecogniseForms(const FaceGraph& graph);
 
+std::vector<double> RadiiOf(const std::vector<TopoDS_Face>& faces);  // as a feature tells them
+
 }  // namespace kernel
