@@ -185,6 +185,18 @@ TEST_F(Combined, ABladePartsVolumesWithAWall) {
   EXPECT_NEAR(Volume(op->GetResult()), 30 * 60 * 40, 0.01);
 }
 
+TEST_F(Combined, ABladeCutsWhereARoundBegins) {
+  ZavBody* step = scene.Filleted(scene.Cut(block, scene.Block({30, -1, 20}, {101, 61, 41})), {EdgeAt{30, 30, 20}}, 5);
+  const double foot = (1 - std::numbers::pi / 4) * 5 * 5 * 60;
+  for (const auto& [type, volume] :
+       {std::pair(ZavDynSplit_FirstSide, 84000 + foot), {ZavDynSplit_BothSides, 156000 + foot}}) {
+    const auto op = ZavCreateRiloShapeSplitOpe(&scene.factory, &scene.topData, step, BladeAt(30), type);
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_TRUE(IsValid(op->GetResult()));
+    EXPECT_NEAR(Volume(op->GetResult()), volume, 0.01);
+  }
+}
+
 TEST_F(Combined, ABladeThatEndsInsideIsRefused) {
   const ZavBody* half = scene.Block({30, -10, -10}, {40, 30, 50});
   ZavBody* blade = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(half, {30, 10, 20})}, half);

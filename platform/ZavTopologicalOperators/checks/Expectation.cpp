@@ -67,7 +67,8 @@ static ZavReason FindFaultOfFaces(const Expectation& expected, const ChangeRepor
   if (ZavReason fault = areSolids ? FindFaultOfWay(expected, solids) : ""; !fault.IsNone()) return fault;
   if (!expected.mayGape && !FewAreSound(solids)) return "The change leaves no sound solid.";
   if (areSolids && IsInsideOut(solids)) return ZavRefusal::NothingIsLeft;
-  if (areSolids && FoldsBack(solids)) return "A face would fold back onto its neighbour.";
+  const bool onlyCuts = expected.mayCut && !expected.MovesFaces();  // where a round runs out, that leaves a thin edge
+  if (areSolids && !onlyCuts && FoldsBack(solids)) return "A face would fold back onto its neighbour.";
   const bool isSound = !expected.mayComeAnywhere || expected.mayGape || !change.IsSpoilt();
   return isSound ? "" : "Faces would run through each other.";
 }
