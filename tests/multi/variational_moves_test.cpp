@@ -190,6 +190,17 @@ TEST_F(VariationalMoves, OfBordersChangeSkins) {
 }
 
 // Where a drag begins.
+TEST_F(VariationalMoves, OfPointsTakeTheLinesOfAWireAlong) {
+  ZavBody* angle = ZavfynBodyUtil::CreateBodyByExtract(
+      ZavListPtrZavCell{EdgeNear(block, {50, 0, 40}), EdgeNear(block, {100, 30, 40})}, block);
+  const auto move = Move(angle, {VertexNear(angle, {100, 0, 40})}, By(0, 30));
+  ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+  ZavListPtrZavEdge lines;
+  move->GetResult()->GetAllEdges(lines);
+  ASSERT_EQ(lines.Size(), 2);
+  EXPECT_NEAR(lines[1]->GetLength() + lines[2]->GetLength(), std::hypot(100, 30) + 30, 1e-6);
+}
+
 TEST_F(VariationalMoves, ThatLeadNowhereGiveTheInputBack) {
   const ZavListPtrZavCell cells = {FaceAt(block, {50, 30, 40}), EdgeNear(block, {100, 30, 40}),
                                    VertexNear(block, {100, 60, 40})};

@@ -1,5 +1,6 @@
 #include "ZavTopMoveFaces.h"
 
+#include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <optional>
 
@@ -78,6 +79,7 @@ ZavBody* ZavTopMoveFaces::Compute() {
   return ZavRunAlgorithm(*this, {_Body}, "MoveFaces", "TopOpIntBadTopology", [&] {
     const auto move = [&](const TopoDS_Shape& solid, const BRepTools_History& way) { return Move(solid, way); };
     const TopoDS_Shape& shape = ZavShapeOf(*_Body);
+    if (!TopExp_Explorer(shape, TopAbs_FACE).More()) return MovePointsOfWires(shape, FindLedCells(BRepTools_History()));
     if (const std::vector<BorderMove> border = FindBorderMoves(); !border.empty()) return MoveBorder(shape, border);
     try {
       return move(shape, BRepTools_History());

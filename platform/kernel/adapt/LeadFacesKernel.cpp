@@ -1,10 +1,15 @@
 #include "LeadFacesKernel.h"
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepTools_ReShape.hxx>
 #include <Geom_Plane.hxx>
 
 #include "Cells.h"
+#include "OutcomeKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
@@ -111,6 +116,23 @@ std::vector<SurfaceChange> SurfacesLedBy(const TopoDS_Shape& solid, const std::v
     changes.push_back({lead.face, new Geom_Plane(*plane)});
   }
   return changes;
+}
+
+KernelResult MovePointsOfWires(const TopoDS_Shape& wires, const std::vector<LedCell>& cells) {
+  BRepTools_ReShape exchanged;
+  for (const LedCell& led : cells)
+    for (const TopoDS_Shape& point : CellListOf(led.cell, TopAbs_VERTEX)) {
+      const bool isLast = led.to.size() > 1 && point.IsSame(TopExp::LastVertex(TopoDS::Edge(led.cell)));
+      exchanged.Replace(point, BRepBuilderAPI_MakeVertex(isLast ? led.to.back() : led.to.front()).Vertex());
+    }
+  for (const TopoDS_Edge& edge : EachEdge(wires)) {
+    const TopoDS_Vertex start = TopExp::FirstVertex(edge), end = TopExp::LastVertex(edge);
+    if (!exchanged.IsRecorded(start) && !exchanged.IsRecorded(end)) continue;
+    if (FormOf(edge).kind != CurveKind::Line) throw KernelFailure("Curved edges cannot follow the points of a wire.", {edge});
+    const auto now = [&](const TopoDS_Vertex& vertex) { return TopoDS::Vertex(exchanged.Value(vertex)); };
+    exchanged.Replace(edge.Oriented(TopAbs_FORWARD), BRepBuilderAPI_MakeEdge(now(start), now(end)).Edge());
+  }
+  return StepOf(wires, exchanged);
 }
 
 }  // namespace kernel

@@ -21,4 +21,7 @@ LedCell Led(const TopoDS_Shape& cell, const gp_Trsf& motion);
 std::vector<SurfaceChange> SurfacesLedBy(const TopoDS_Shape& solid, const std::vector<LedCell>& cells,
                                          const std::vector<TopoDS_Face>& leaveOut = {});
 
+// The same where there are no faces: the straight edges of wires follow their points. Refused for curved ones.
+KernelResult MovePointsOfWires(const TopoDS_Shape& wires, const std::vector<LedCell>& cells);
+
 }  // namespace kernel
