@@ -7,6 +7,7 @@
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <cmath>
 #include <functional>
+#include <numbers>
 
 #include "RecordToRead.h"
 #include "Solids.h"
@@ -414,6 +415,14 @@ TEST_F(SkinEdits, RoundCornersGrowUpToTheNextFace) {
   ASSERT_TRUE(longer);
   EXPECT_NEAR(Area(longer), 1600 + 105 * 70 - 2 * 12.0039, 0.001);
   EXPECT_TRUE(IsValid(longer));
+}
+
+TEST_F(SkinEdits, ABorderReachesItsTargetThoughItIsNamedEdgeByEdge) {
+  ZavBody *tube = Tube(), *target = scene.Block({-50, -50, 60}, {50, 50, 90});
+  const auto op = ZavCreateRiloShapeExtrapolOpe(factory, data, tube);
+  op->SetPropagationMode(1);
+  for (ZavEdge* edge : Rim(tube, 40)) op->AppendEdge(edge, target);
+  EXPECT_NEAR(Area(ResultOf(*op)), 2 * std::numbers::pi * 10 * 60, 0.001);
 }
 
 TEST_F(SkinEdits, FoldsAreRoundedAndBevelledAndSharpAgain) {

@@ -16,12 +16,16 @@ double ZavFuzzyExtrapolOpe::GetLengthOutOf(const ZavBody* target) const {
 }
 
 // Neighbours with different lengths go on together as far as both do, and then the rest of one alone. Of an edge that
-// is named twice the last length counts.
+// is named twice the last length counts. All that goes up to one target goes there together.
 std::vector<ZavFuzzyExtrapolOpe::Step> ZavFuzzyExtrapolOpe::GetStepsTogether() const {
   std::vector<std::pair<ZavEdge*, double>> lengths;
   std::vector<Step> steps, others;
   for (const Step& step : _Steps) {
-    if (step.target || step.edges.IsEmpty()) others.push_back(step);
+    if (step.target || step.edges.IsEmpty()) {
+      const auto same =
+          std::ranges::find_if(others, [&](const Step& other) { return step.target && other.target == step.target; });
+      same == others.end() ? others.push_back(step) : void(same->edges.AppendIfAbsent(step.edges));
+    }
     for (ZavEdge* edge : step.target ? ZavListPtrZavEdge() : step.edges) {
       std::erase_if(lengths, [&](const auto& each) { return each.first == edge; });
       lengths.push_back({edge, step.length});
