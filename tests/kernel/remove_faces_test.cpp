@@ -452,6 +452,23 @@ TEST(RemoveFaces, ARoundBetweenLowWallsGoes) {
 }
 
 // The other two sides have nothing left between them.
+// A letter "O" over the rim of a hole: what it surrounds is the top again, picked or not.
+TEST(RemoveFaces, ALetterGoesWithItsIslandBesideAHole) {
+  const auto cut = [](const TopoDS_Shape& a, const TopoDS_Shape& b) {
+    return Boolean(BooleanKind::Difference, a, b).shape;
+  };
+  const TopoDS_Shape hole = Cylinder({20, 15, -1}, 3, 20), plate = cut(Block(40, 30, 6), hole);
+  const auto ring = [&](double from) { return cut(Cylinder({23, 15, from}, 4, 3), Cylinder({23, 15, 0}, 2, 20)); };
+  for (const TopoDS_Shape& lettered :
+       {cut(Boolean(BooleanKind::Union, plate, ring(4)).shape, hole), cut(plate, ring(5))}) {
+    const double height = BoxOf(lettered).CornerMax().Z() > 6.5 ? 7 : 5;
+    const std::vector<TopoDS_Face> letter{FaceAt(lettered, 27, 15, (6 + height) / 2),
+                                          FaceAt(lettered, 25, 15, (6 + height) / 2), FaceAt(lettered, 26, 15, height),
+                                          FaceAt(lettered, 24, 15, 6)};
+    EXPECT_TRUE(IsSolid(RemoveFaces(lettered, letter).shape, Volume(plate), 8, 0.001));
+  }
+}
+
 TEST(RemoveFaces, AThreeSidedHoleGoesWithOneOfItsSides) {
   const TopoDS_Shape block = Block(100, 60, 40);
   const TopoDS_Shape drilled =

@@ -20,6 +20,12 @@ constexpr double HALF_TURN = 2.8;  // nearly: beyond it neighbours may meet anyw
 
 using Neighbours = TopTools_IndexedDataMapOfShapeListOfShape;
 
+Neighbours NeighboursIn(const std::vector<TopoDS_Face>& faces) {
+  Neighbours neighbours;
+  for (const TopoDS_Face& face : faces) TopExp::MapShapesAndAncestors(face, TopAbs_EDGE, TopAbs_FACE, neighbours);
+  return neighbours;
+}
+
 bool IsSmooth(const TopoDS_Edge& edge, const TopTools_ListOfShape& faces) {
   return faces.Extent() == 2 &&
          KindOfEdge(edge, TopoDS::Face(faces.First()), TopoDS::Face(faces.Last())) == EdgeKind::Smooth;
@@ -112,9 +118,7 @@ int SideOfMeeting(const std::vector<TopoDS_Face>& removed, const Neighbours& aro
 bool GainIsPlausible(const std::vector<TopoDS_Face>& removed, const FacesOfTwo& exchanged) {
   const Gain gain = GainBetween(exchanged.gone, exchanged.come, PlaneNear(removed.front()));
 
-  Neighbours neighbours;
-  for (const TopoDS_Face& face : exchanged.gone)
-    TopExp::MapShapesAndAncestors(face, TopAbs_EDGE, TopAbs_FACE, neighbours);
+  const Neighbours neighbours = NeighboursIn(exchanged.gone);
   TopTools_MapOfShape all;
   for (const TopoDS_Face& face : removed) all.Add(face);
   if (std::ranges::any_of(removed, [&](const TopoDS_Face& face) {
@@ -142,15 +146,35 @@ bool GainIsPlausible(const std::vector<TopoDS_Face>& removed, const FacesOfTwo& 
   return gain.Fits(CheckLimits::Generous * room);
 }
 
+// Whether others that go part a face from its ground, and nothing but one surface ends both, as inside of a letter over
+// the rim of a hole.
+bool IsIsland(const TopoDS_Face& face, const std::vector<TopoDS_Face>& removed, const Neighbours& around) {
+  TopoDS_Face end;
+  bool isParted = false;
+  for (const TopoDS_Edge& edge : EachEdge(face)) {
+    const TopTools_ListOfShape& beside = around.FindFromKey(edge);
+    if (beside.Extent() != 2) return false;
+    const TopoDS_Face& other = TopoDS::Face(beside.First().IsSame(face) ? beside.Last() : beside.First());
+    if (HasCell(removed, other)) {
+      isParted = true;
+      continue;
+    }
+    if (OnSameSurface(face, other) || (!end.IsNull() && !OnSameSurface(end, other))) return false;
+    end = other;
+  }
+  return isParted;
+}
+
 // Whether a neighbour on the same surface only took the place of a removed face: half of a hole does not go while the
-// other stays. That is right inside of one face alone.
+// other stays. That is right inside of one face alone, and for islands.
 bool IsCoveredAgain(const std::vector<TopoDS_Face>& removed, const FacesOfTwo& exchanged) {
   return std::ranges::any_of(removed, [&](const TopoDS_Face& face) {
     const auto covers = [&](const TopoDS_Face& by) {
       return OnSameSurface(face, by) && LocateInFace(by, InnerPoint(face)) <= 0;
     };
     const auto isOther = [&](const TopoDS_Face& old) { return !OnSameSurface(face, old) && !HasCell(removed, old); };
-    return std::ranges::any_of(exchanged.come, covers) && std::ranges::any_of(exchanged.gone, isOther);
+    return std::ranges::any_of(exchanged.come, covers) && std::ranges::any_of(exchanged.gone, isOther) &&
+           !IsIsland(face, removed, NeighboursIn(exchanged.gone));
   });
 }
 
