@@ -183,13 +183,15 @@ TEST_F(VariationalMoves, OfBordersChangeSkins) {
     ASSERT_EQ(again->Run(), 0) << again->GetLastErrorText();
     EXPECT_NEAR(Area(again->GetResult()), area, 0.01);
   }
+  const auto together = Move(skin, {border, corner}, By(10, 0));
+  ASSERT_EQ(together->Run(), 0) << together->GetLastErrorText();
+  EXPECT_NEAR(Area(together->GetResult()), 6600, 0.01) << "an edge with its own end";
   const auto inside = Move(block, {EdgeNear(block, {100, 30, 40})}, Up(10));
   inside->SetRevolPrismMode(Prism);
   EXPECT_NE(inside->Run(), 0) << "a solid has no place for a wall";
   EXPECT_EQ(inside->GetResult(), nullptr);
 }
 
-// Where a drag begins.
 TEST_F(VariationalMoves, OfPointsTakeTheLinesOfAWireAlong) {
   ZavBody* angle = ZavfynBodyUtil::CreateBodyByExtract(
       ZavListPtrZavCell{EdgeNear(block, {50, 0, 40}), EdgeNear(block, {100, 30, 40})}, block);
@@ -201,6 +203,7 @@ TEST_F(VariationalMoves, OfPointsTakeTheLinesOfAWireAlong) {
   EXPECT_NEAR(lines[1]->GetLength() + lines[2]->GetLength(), std::hypot(100, 30) + 30, 1e-6);
 }
 
+// Where a drag begins.
 TEST_F(VariationalMoves, ThatLeadNowhereGiveTheInputBack) {
   const ZavListPtrZavCell cells = {FaceAt(block, {50, 30, 40}), EdgeNear(block, {100, 30, 40}),
                                    VertexNear(block, {100, 60, 40})};

@@ -65,9 +65,14 @@ std::vector<BorderMove> ZavTopMoveFaces::FindBorderMoves() const {
   const TopoDS_Shape& shape = ZavShapeOf(*_Body);
   std::vector<BorderMove> border;
   if (!IsSkin(shape) || !_Moves.empty() || !_Surfaces.empty()) return border;
+  ZavListPtrZavCell movedEnds;
+  for (const CellMove& each : _CellMoves)
+    for (ZavCell* cell : each.cells)
+      if (cell->GetAsEdge()) cell->GetCells(0, movedEnds);
   for (const CellMove& each : _CellMoves) {
     ZavCheckCells(*_Body, each.cells);
-    for (const ZavCell* cell : each.cells) {
+    for (ZavCell* cell : each.cells) {
+      if (cell->GetAsVertex() && movedEnds.Contains(cell)) continue;  // it goes with its edge
       border.push_back({ZavShapeOf(*cell), KernelTransformation(each.move)});
       if (!each.places.empty() || each.move.IsIdentity() || !StaysOnSkin(shape, border.back())) return {};
     }
