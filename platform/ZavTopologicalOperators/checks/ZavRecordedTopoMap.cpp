@@ -6,7 +6,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "RigidZonesKernel.h"
+#include "DeformKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavMathKernel.h"

@@ -4,7 +4,6 @@
 
 #include "CrossedHolesKernel.h"
 #include "GroovesKernel.h"
-#include "LostRoundsKernel.h"
 #include "OffsetSkinKernel.h"
 #include "OperatorKernel.h"
 #include "OrNoneKernel.h"

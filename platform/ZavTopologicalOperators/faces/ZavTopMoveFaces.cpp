@@ -9,7 +9,6 @@
 #include "OperatorKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
-#include "SkinBorderKernel.h"
 #include "ZavBevelsToKeep.h"
 #include "ZavMathKernel.h"
 #include "ZavSurfaceKernel.h"

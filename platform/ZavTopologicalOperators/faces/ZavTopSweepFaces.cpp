@@ -1,7 +1,6 @@
 #include "ZavTopSweepFaces.h"
 
 #include "OperatorKernel.h"
-#include "SweepBorderKernel.h"
 #include "SweepFacesKernel.h"
 #include "ZavMathKernel.h"
 

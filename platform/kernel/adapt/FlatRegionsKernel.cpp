@@ -1,7 +1,6 @@
 #include "FlatRegionsKernel.h"
 
 #include <Eigen/Dense>
-#include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
 #include <numeric>
 
@@ -279,14 +278,13 @@ class RegionSearch {
     for (size_t before = 0; before < region.size();) {
       before = region.size();
       for (size_t i = 0; i < region.size(); i++)  // it grows on the way
-        for (const int link : _Graph.LinksOf(region[i])) {
-          const int next = _Graph.Across(link, region[i]);
+        for (const auto [link, next] : _Graph.Around(region[i])) {
           if (next < 0 || !IsFree(next)) continue;
           PlaneSums together = sums;
           AddCorners(together, next);
           if (Fits(next, together, _Faces[seed].normal))
             sums = together, area += _Faces[next].area;
-          else if (!LiesBeside(next, seed, _Graph.Links()[link].edge) && !IsDentIn(sums, area, next))
+          else if (!LiesBeside(next, seed, _Graph.Edge(link)) && !IsDentIn(sums, area, next))
             continue;
           _SeedOf[next] = seed;
           region.push_back(next);

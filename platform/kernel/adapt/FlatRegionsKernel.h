@@ -1,5 +1,5 @@
 #pragma once
-#include "PiecesKernel.h"
+#include "JoinPiecesKernel.h"
 
 inline namespace kernel {
 

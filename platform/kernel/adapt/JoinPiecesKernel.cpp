@@ -5,7 +5,6 @@
 #include <ShapeBuild_ReShape.hxx>
 #include <ShapeFix_Face.hxx>
 #include <TopTools_DataMapOfShapeInteger.hxx>
-#include <TopoDS_Iterator.hxx>
 #include <numbers>
 
 #include "BordersKernel.h"
@@ -20,9 +19,27 @@
 #include "PieceLayout.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
 #include "VolumeKernel.h"
 
 inline namespace kernel {
+
+double DistanceFrom(const TopoDS_Face& face, const Handle(Geom_Surface) & surface) {
+  const Sheet sheet(surface);
+  const auto distance = [&](const gp_Pnt2d& at) { return std::abs(sheet.FootOf(PointAt(face, at), at).distance); };
+  double farthest = distance(InnerParameter(face));
+  for (const TopoDS_Edge& edge : EachEdge(face)) {
+    for (const double fraction : {0., 0.3, 0.7})
+      farthest = std::max(farthest, distance(ParameterOn(face, edge, ParameterAt(edge, fraction))));
+  }
+  return farthest;
+}
+
+double ReachOf(const TopoDS_Face& face) {
+  double farthest = 0;
+  for (const TopoDS_Edge& it : EachEdge(face)) farthest = std::max(farthest, BRep_Tool::Tolerance(it));
+  return farthest;
+}
 
 namespace {
 
@@ -215,7 +232,7 @@ class Joining {
       if (const TopoDS_Face& next = _Faces[_Layout.skinOf[face]]; !next.IsSame(graph.Face(face)))
         history.AddModified(graph.Face(face), next);
     for (int link = 0; link < int(graph.Links().size()); link++) {
-      const TopoDS_Edge& old = graph.Links()[link].edge;
+      const TopoDS_Edge& old = graph.Edge(link);
       if (_Layout.lineOf[link] < 0)
         history.Remove(old);
       else if (IsNew(_Layout.lines[_Layout.lineOf[link]]))

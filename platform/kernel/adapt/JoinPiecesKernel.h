@@ -1,7 +1,30 @@
 #pragma once
-#include "PiecesKernel.h"
+// Pieces that are to be one face.
+
+#include <Geom_Surface.hxx>
+#include <TopoDS_Face.hxx>
+#include <vector>
+
+#include "FaceGraph.h"
+#include "ResultKernel.h"
 
 inline namespace kernel {
+
+// Pieces that are to be one face, or a single face; and the surface it gets.
+struct FaceRenewal {
+  std::vector<TopoDS_Face> pieces;
+  Handle(Geom_Surface) surface;
+};
+
+// How far pieces of one face may lie apart, and by what angle (in radians) they may lean against each other.
+struct PieceTolerance {
+  double distance, angle;
+};
+
+// How far a face lies off a surface, at most.
+double DistanceFrom(const TopoDS_Face& face, const Handle(Geom_Surface) & surface);
+// How far its edges reach beside it.
+double ReachOf(const TopoDS_Face& face);
 
 // Makes one face of the pieces of each, on the surface that it gets; two halves where it closes on itself. What lay
 // between them is gone: edges, and corners in the middle of an edge. Where only flat faces meet, edges and corners go

@@ -1,5 +1,5 @@
 #pragma once
-// Faces led by the edges and corners around them.
+// Faces led by the edges and corners around them, and skins by those at their border.
 
 #include <gp_Pnt.hxx>
 #include <gp_Trsf.hxx>
@@ -23,5 +23,17 @@ std::vector<SurfaceChange> SurfacesLedBy(const TopoDS_Shape& solid, const std::v
 
 // The same where there are no faces: the straight edges of wires follow their points. Refused for curved ones.
 KernelResult MovePointsOfWires(const TopoDS_Shape& wires, const std::vector<LedCell>& cells);
+
+struct BorderMove {
+  TopoDS_Shape cell;  // a free edge, or a corner between two of them
+  gp_Trsf motion;
+};
+
+// Whether it stays on the surfaces of the faces that it bounds.
+bool StaysOnSkin(const TopoDS_Shape& skin, const BorderMove& move);
+
+// The faces of a skin grow or shrink where they are, so that its border gets there. The edges beside a moved one follow
+// their own curves; those at a moved corner lean.
+KernelResult MoveBorder(const TopoDS_Shape& skin, const std::vector<BorderMove>& moves);
 
 }  // namespace kernel

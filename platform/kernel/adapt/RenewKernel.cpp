@@ -30,8 +30,7 @@ std::vector<SurfaceChange> WithNeighbours(const TopoDS_Shape& solid, const std::
   for (const SurfaceChange& change : changes) surfaces[graph.FindFace(change.face)] = change.surface;
   std::vector<SurfaceChange> all = changes;
   for (const SurfaceChange& change : changes)
-    for (const int link : graph.LinksOf(graph.FindFace(change.face))) {
-      const int other = graph.Across(link, graph.FindFace(change.face));
+    for (const auto [link, other] : graph.Around(graph.FindFace(change.face))) {
       if (other < 0 || surfaces.contains(other) || KindOfEdge(graph, link) != EdgeKind::Smooth) continue;
       surfaces[other] = BRep_Tool::Surface(graph.Face(other));
       all.push_back({graph.Face(other), surfaces[other]});
@@ -103,7 +102,7 @@ KernelResult TakeOut(const TopoDS_Shape& solid, std::vector<TopoDS_Edge> edges, 
   const FaceGraph graph(solid);
   for (const TopoDS_Vertex& vertex : LoneCorners(graph, corners, within))
     for (const int link : graph.LinksAt(vertex))
-      if (MeasureLength(graph.Links()[link].edge).amount <= longest) edges.push_back(graph.Links()[link].edge);
+      if (MeasureLength(graph.Edge(link)).amount <= longest) edges.push_back(graph.Edge(link));
   std::set<int> faces;
   for (const TopoDS_Edge& edge : edges)
     for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(edge)) faces.merge(graph.FacesAt(end));

@@ -3,7 +3,7 @@
 
 #include <TopoDS_Edge.hxx>
 
-#include "PiecesKernel.h"
+#include "JoinPiecesKernel.h"
 
 inline namespace kernel {
 

@@ -94,8 +94,7 @@ class Resizing {
 
 std::vector<Resizing::Contact> Resizing::ContactsOf(int face) {
   std::vector<Contact> contacts;
-  for (const int link : _Changes.graph.LinksOf(face)) {
-    const int other = _Changes.graph.Across(link, face);
+  for (const auto [link, other] : _Changes.graph.Around(face)) {
     if (other < 0) throw Refusal(face);
     if (std::find(_Own.begin(), _Own.end(), other) != _Own.end() || !_Changes.IsNearlySmooth(link)) continue;
     const CurvePiece& edge = _Changes.OldCurve(link);

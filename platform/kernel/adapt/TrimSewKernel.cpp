@@ -158,8 +158,7 @@ std::optional<KernelResult> LiftAndCut(const TopoDS_Shape& solid, const std::vec
   const FaceGraph graph(solid);
   const gp_Pnt inside = InnerPoint(faces[0]);
   const gp_Vec up = OutwardNormal(graph.Face(graph.FindFace(faces[0])), inside);  // as the solid has it
-  gp_Trsf lift;
-  lift.SetTranslation(up * (1.1 * ReachAlong(skin, inside, up)));
+  const gp_Trsf lift = ShiftBy(up * (1.1 * ReachAlong(skin, inside, up)));
   return OrNone([&]() -> std::optional<KernelResult> {
     KernelResult result = MoveFaces(solid, faces, lift);
     const std::optional<KernelResult> cut = CutBy(result.shape, ImagesOf(faces, *result.history), skin, false);

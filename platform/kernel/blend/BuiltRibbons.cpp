@@ -5,7 +5,6 @@
 #include <BRep_TEdge.hxx>
 #include <BRep_TVertex.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS_Iterator.hxx>
 
 #include "BoxKernel.h"
 #include "Cells.h"
@@ -161,7 +160,7 @@ bool SwallowsOthers(const TopoDS_Shape& before, const KernelResult& result) {
   bool areOuter = true, areInner = true;
   std::set<int> flatSides;
   for (size_t link = 0; link < graph.Links().size(); link++) {
-    if (result.history->Generated(graph.Links()[link].edge).IsEmpty()) continue;
+    if (result.history->Generated(graph.Edge(link)).IsEmpty()) continue;
     const EdgeKind kind = KindOfEdge(graph, static_cast<int>(link));
     areOuter = areOuter && kind == EdgeKind::Convex;
     areInner = areInner && kind == EdgeKind::Concave;

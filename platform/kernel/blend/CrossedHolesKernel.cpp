@@ -2,7 +2,6 @@
 
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
-#include <gp_Trsf.hxx>
 
 #include "Cells.h"
 #include "DriftKernel.h"
@@ -93,8 +92,7 @@ std::vector<TopoDS_Face> EndsWithin(const FormBody& drill, const TopoDS_Shape& o
 
 // A hole that ends in the middle of another one goes on doing so.
 void FollowWithEnd(FormBody& drill, const gp_Dir& axis, const TopoDS_Shape& other, const gp_Vec& shift) {
-  gp_Trsf motion;
-  motion.SetTranslation(gp_Vec(axis) * (gp_Vec(axis) * shift));
+  const gp_Trsf motion = ShiftBy(gp_Vec(axis) * (gp_Vec(axis) * shift));
   if (motion.TranslationPart().Modulus() < LengthTolerance) return;
   if (const std::vector<TopoDS_Face> ends = EndsWithin(drill, other); !ends.empty())
     drill.Then(MoveFaces(drill.shape, ends, motion, true));

@@ -5,12 +5,10 @@
 #include <BRepOffsetAPI_DraftAngle.hxx>
 #include <BRepPrimAPI_MakeHalfSpace.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
-#include <Bnd_Box.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <IntAna_QuadQuadGeo.hxx>
-#include <TopoDS_Solid.hxx>
 
 #include "BoxKernel.h"
 #include "Cells.h"
@@ -129,8 +127,7 @@ std::optional<KernelResult> DraftByKernel(const TopoDS_Shape& solid, const std::
   const auto cutsRounds = [&](const TopoDS_Face& face) {
     const int index = graph.FindFace(face);
     bool anyRound = false;
-    for (const int link : graph.LinksOf(index)) {
-      const int other = graph.Across(link, index);
+    for (const auto [link, other] : graph.Around(index)) {
       const SurfaceKind kind = other < 0 ? SurfaceKind::Free : FormOf(graph.Face(other)).kind;
       if (kind != SurfaceKind::Cylinder && (other < 0 || KindOfEdge(graph, link) == EdgeKind::Smooth)) return false;
       anyRound = anyRound || kind != SurfaceKind::Plane;
@@ -179,8 +176,7 @@ std::vector<FaceDraft> WithSmoothWalls(const TopoDS_Shape& solid, std::vector<Fa
     };
     for (size_t i = 0; i < draft.faces.size(); i++) {
       const int face = graph.FindFace(draft.faces[i]);
-      for (int link : graph.LinksOf(face)) {
-        const int next = graph.Across(link, face);
+      for (const auto [link, next] : graph.Around(face)) {
         if (next < 0 || KindOfEdge(graph, link) != EdgeKind::Smooth || HasCell(draft.faces, graph.Face(next)) ||
             HasCell(draft.still, graph.Face(next)) || !isWall(graph.Face(next)))
           continue;
@@ -188,7 +184,7 @@ std::vector<FaceDraft> WithSmoothWalls(const TopoDS_Shape& solid, std::vector<Fa
         for (const int foot : graph.LinksOf(next))  // it stands on the same round ground
           if (const int ground = graph.Across(foot, next);
               !draft.hinge.empty() && ground >= 0 && HasCell(draft.still, graph.Face(ground)))
-            draft.hinge.push_back(graph.Links()[foot].edge);
+            draft.hinge.push_back(graph.Edge(foot));
         grows = true;
       }
     }
@@ -218,10 +214,8 @@ TopoDS_Shape WedgeBehind(const TopoDS_Face& face, const gp_Dir& towards, const g
 std::vector<TopoDS_Face> AreasToLean(const FaceGraph& graph, int own, const FaceDraft& pull, double width) {
   std::vector<TopoDS_Face> areas{graph.Face(own)};
   const gp_Vec outward = OutwardNormal(areas[0], InnerParameter(areas[0]));
-  for (const int link : graph.LinksOf(own)) {
-    const int beside = graph.Across(link, own);
-    if (beside < 0 || HasCell(pull.limits, graph.Face(beside)) ||
-        FormOf(graph.Links()[link].edge).kind != CurveKind::Line ||
+  for (const auto [link, beside] : graph.Around(own)) {
+    if (beside < 0 || HasCell(pull.limits, graph.Face(beside)) || FormOf(graph.Edge(link)).kind != CurveKind::Line ||
         std::abs(BendAt(graph, link) - M_PI / 2) < SmoothAngle || BendAt(graph, link) < 0)
       continue;
     const gp_Pnt& start = graph.PointOf(graph.Links()[link].start);

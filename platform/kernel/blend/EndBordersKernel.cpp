@@ -71,7 +71,7 @@ constexpr double CLOSE = 1e-6;
 class LongerBorder {
  public:
   LongerBorder(const FaceGraph& graph, int link, double length)
-      : _Edge(TopoDS::Edge(graph.Links()[link].edge.Oriented(TopAbs_FORWARD))),
+      : _Edge(TopoDS::Edge(graph.Edge(link).Oriented(TopAbs_FORWARD))),
         _Old(_Edge),
         _IsSmooth(KindOfEdge(graph, link) == EdgeKind::Smooth) {
     double first = 0, last = 0;
@@ -184,7 +184,7 @@ std::vector<int> BordersBeside(const FaceGraph& graph, const std::vector<TopoDS_
   std::vector<int> borders;
   for (int i = 1; i <= corners.Extent(); i++)
     for (const int link : graph.LinksAt(TopoDS::Vertex(corners(i)))) {
-      const TopoDS_Edge& edge = graph.Links()[link].edge;
+      const TopoDS_Edge& edge = graph.Edge(link);
       if (passed.Contains(edge)) continue;
       passed.Add(edge);
       borders.push_back(link);
@@ -197,7 +197,7 @@ std::vector<int> BordersBeside(const FaceGraph& graph, const std::vector<TopoDS_
 void TurnArcs(const FaceGraph& graph, const std::vector<int>& borders) {
   constexpr double Clear = 1;  // radians between an arc and the beginning of its circle
   for (const int link : borders) {
-    const TopoDS_Edge& arc = graph.Links()[link].edge;
+    const TopoDS_Edge& arc = graph.Edge(link);
     TopLoc_Location place;
     double first = 0, last = 0;
     const Handle(Geom_Circle) circle = Handle(Geom_Circle)::DownCast(BRep_Tool::Curve(arc, place, first, last));

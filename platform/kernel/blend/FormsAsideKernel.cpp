@@ -67,7 +67,7 @@ void AddHiddenCorners(const FaceGraph& graph, const std::set<int>& moving, Strip
         const int next = graph.Across(links[i], face);
         if (next < 0 || moving.contains(next) || next != graph.Across(links[j], face) || !IsFlat(graph.Face(next)))
           continue;
-        const Bnd_Box gap = GapBetween(graph.Links()[links[i]].edge, graph.Links()[links[j]].edge);
+        const Bnd_Box gap = GapBetween(graph.Edge(links[i]), graph.Edge(links[j]));
         if (gap.IsVoid()) continue;
         found.hidden.push_back(gap);
         found.sides.insert(next);
@@ -94,15 +94,13 @@ Strips StripsBeside(const FaceGraph& graph, const std::set<int>& moving, const s
     addSidesOf(bevel);
   }
   for (const int face : moving)
-    for (const int link : graph.LinksOf(face)) {
-      const int round = graph.Across(link, face);
+    for (const auto [link, round] : graph.Around(face)) {
       if (round < 0 || moving.contains(round) || KindOfEdge(graph, link) != EdgeKind::Smooth) continue;
       const SurfaceKind kind = FormOf(graph.Face(round)).kind;
       if (kind != SurfaceKind::Cylinder && kind != SurfaceKind::Torus) continue;
       found.strips.insert(round);
-      for (const int other : graph.LinksOf(round))
-        if (const int side = graph.Across(other, round); side >= 0 && KindOfEdge(graph, other) == EdgeKind::Smooth)
-          found.sides.insert(side);
+      for (const auto [other, side] : graph.Around(round))
+        if (side >= 0 && KindOfEdge(graph, other) == EdgeKind::Smooth) found.sides.insert(side);
     }
   for (const BevelToKeep& bevel : bevels)  // that lead on around the corners
     if (!bevel.isTurned && areBeside(NumbersOf(graph, bevel.faces), found.strips)) addSidesOf(bevel);
@@ -123,8 +121,7 @@ bool IsOuterSide(const FaceGraph& graph, int face) {
 std::vector<Bnd_Box> PlacesOf(const FaceGraph& graph, const Strips& strips, const gp_Vec& way) {
   std::vector<Bnd_Box> places = strips.hidden;
   for (const int strip : strips.strips) places.push_back(BoxOf(graph.Face(strip)));
-  gp_Trsf there;
-  there.SetTranslation(way);
+  const gp_Trsf there = ShiftBy(way);
   for (Bnd_Box& box : places) {
     box.Add(box.Transformed(there));
     box.Enlarge(LengthTolerance);
@@ -165,10 +162,8 @@ Bnd_Box HiddenBetween(const TopoDS_Shape& solid, const FaceGraph& graph, const s
 void LeaveRoundsBetweenOthers(const FaceGraph& graph, std::vector<bool>& isOpen) {
   const auto liesBetween = [&](int face) {
     std::set<int> others;
-    for (const int link : graph.LinksOf(face))
-      if (const int next = graph.Across(link, face);
-          next >= 0 && !isOpen[next] && KindOfEdge(graph, link) == EdgeKind::Smooth)
-        others.insert(next);
+    for (const auto [link, next] : graph.Around(face))
+      if (next >= 0 && !isOpen[next] && KindOfEdge(graph, link) == EdgeKind::Smooth) others.insert(next);
     return others.size() > 1;
   };
   for (bool goesOn = true; goesOn;) {

@@ -59,7 +59,7 @@ std::vector<TopoDS_Face> Narrow(const TopoDS_Shape& solid, const std::vector<Top
     const int index = graph.FindFace(face);
     for (int link : graph.LinksOf(index))
       if (!OnSameSurface(graph.Face(graph.Across(link, index)), face))
-        edges.push_back({-MeasureLength(graph.Links()[link].edge).amount, link});
+        edges.push_back({-MeasureLength(graph.Edge(link)).amount, link});
     const auto isAtOpening = [&](const auto& edge) {
       return HasCell(openings, graph.Face(graph.Across(edge.second, index)));
     };
@@ -105,7 +105,7 @@ Passage PassageFrom(const FaceGraph& graph, int index, const gp_Vec& along) {
   std::vector<SurfaceChange> leaning;
   for (int link : graph.LinksOf(index)) {
     const TopoDS_Face& neighbour = graph.Face(graph.Across(link, index));
-    const TopoDS_Face side = TopoDS::Face(prism.Generated(graph.Links()[link].edge).First());
+    const TopoDS_Face side = TopoDS::Face(prism.Generated(graph.Edge(link)).First());
     if (KindOfEdge(graph, link) != EdgeKind::Smooth && !OnSameSurface(side, neighbour))
       leaning.push_back({side, BRep_Tool::Surface(neighbour)});
   }
@@ -131,7 +131,7 @@ KernelResult Reach(const TopoDS_Shape& core, const TopoDS_Face& opening, double 
   for (int link : graph.LinksOf(index))
     if (KindOfEdge(graph, link) != EdgeKind::Smooth &&
         FormOf(graph.Face(graph.Across(link, index))).kind == SurfaceKind::Plane)
-      seams.push_back(graph.Links()[link].edge);
+      seams.push_back(graph.Edge(link));
   seams = ImagesOf(seams, *open.history);
   if (!seams.empty()) open.Then(Simplify(open.shape, SameSurfaceGap, seams));
   return open;

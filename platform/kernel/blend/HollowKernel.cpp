@@ -48,12 +48,11 @@ std::vector<std::vector<TopoDS_Face>> FormsInOpenings(const TopoDS_Shape& solid,
     std::set<int> around;
     bool isWithin = true;
     for (const int face : group)
-      for (const int link : graph.LinksOf(face)) {
-        const int beside = graph.Across(link, face);
+      for (const auto [link, beside] : graph.Around(face)) {
         if (!open.contains(beside)) continue;
         around.insert(beside);
         TopExp_Explorer outer(BRepTools::OuterWire(graph.Face(beside)), TopAbs_EDGE);
-        while (outer.More() && !outer.Current().IsSame(graph.Links()[link].edge)) outer.Next();
+        while (outer.More() && !outer.Current().IsSame(graph.Edge(link))) outer.Next();
         isWithin = isWithin && !outer.More();
       }
     if (isWithin && around.size() == 1) forms.push_back(FacesOf(graph, group));

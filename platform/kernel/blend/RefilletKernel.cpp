@@ -32,9 +32,8 @@ std::vector<TopoDS_Edge> EdgesUnder(const Fillets& fillets, const Ribbon& ribbon
     for (const TopoDS_Face& face : sides[0]) {
       const int one = after.FindFace(face);
       if (one < 0) continue;
-      for (int link : after.LinksOf(one)) {
-        const int other = after.Across(link, one);
-        const TopoDS_Edge& edge = after.Links()[link].edge;
+      for (const auto [link, other] : after.Around(one)) {
+        const TopoDS_Edge& edge = after.Edge(link);
         if (other >= 0 && other != one && others.contains(other) && before.FindLink(edge) < 0 &&
             KindOfEdge(after, link) != EdgeKind::Smooth)
           AddOnce(edges, edge);

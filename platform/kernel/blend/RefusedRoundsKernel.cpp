@@ -2,10 +2,13 @@
 
 #include <TopTools_MapOfShape.hxx>
 
+#include "BevelSectionsKernel.h"
 #include "GainKernel.h"
+#include "OutcomeKernel.h"
 #include "RibbonGroups.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
@@ -24,7 +27,7 @@ namespace {
 // Where a ball that rolls along an edge touches the face, up to its curvature. Nothing where the faces run on smoothly.
 std::optional<gp_Pnt> ContactAt(const FaceGraph& graph, int link, double share, const TopoDS_Face& face,
                                 const TopoDS_Face& other, double radius) {
-  const TopoDS_Edge& edge = graph.Links()[link].edge;
+  const TopoDS_Edge& edge = graph.Edge(link);
   const double parameter = ParameterAt(edge, share), bend = BendAt(graph, link, share);
   const gp_Vec normal = OutwardNormal(face, ParameterOn(face, edge, parameter));
   const gp_Vec across = OutwardNormal(other, ParameterOn(other, edge, parameter));
@@ -52,7 +55,7 @@ bool TurnsOnTheSpot(const FaceGraph& graph, int link, const TopoDS_Face& face, c
 bool IsOuterCorner(const FaceGraph& graph, int face, const gp_Pnt& point) {
   return std::ranges::any_of(graph.LinksOf(face), [&](int link) {
     if (KindOfEdge(graph, link) == EdgeKind::Smooth) return false;
-    const TopoDS_Edge& edge = graph.Links()[link].edge;
+    const TopoDS_Edge& edge = graph.Edge(link);
     return BRep_Tool::Pnt(TopExp::FirstVertex(edge)).Distance(point) < LengthTolerance ||
            BRep_Tool::Pnt(TopExp::LastVertex(edge)).Distance(point) < LengthTolerance;
   });
@@ -67,8 +70,7 @@ bool IsBeyond(const FaceGraph& graph, int face, const gp_Pnt& point, double radi
     const SurfaceFoot foot = ProjectOnSurface(graph.Face(reached[i]), point);
     const int place = foot.distance < BESIDE * radius ? LocateInFace(graph.Face(reached[i]), foot.parameter) : 1;
     if (place < 0 || (place == 0 && !IsOuterCorner(graph, reached[i], point))) return false;
-    for (int link : graph.LinksOf(reached[i])) {
-      const int next = graph.Across(link, reached[i]);
+    for (const auto [link, next] : graph.Around(reached[i])) {
       if (next >= 0 && std::ranges::find(reached, next) == reached.end() && KindOfEdge(graph, link) == EdgeKind::Smooth)
         reached.push_back(next);
     }
@@ -236,6 +238,78 @@ bool EndsInCorner(const FaceGraph& graph, const ChamferRibbon& ribbon) {
   return std::ranges::any_of(AllEdgesOf<ChamferRibbon>(graph, {ribbon}), [&](const TopoDS_Edge& next) {
     return endsAt(next, ribbon.length) || endsAt(next, ribbon.otherLength);
   });
+}
+
+bool IsSymmetric(const ChamferRibbon& ribbon) {
+  return ribbon.angle <= 0 && (ribbon.otherLength <= 0 || ribbon.otherLength == ribbon.length);
+}
+
+bool HasTip(const FaceGraph& graph, const ChamferRibbon& ribbon) {
+  if (!IsSymmetric(ribbon)) return false;
+  bool hasTip = false;
+  for (const TopoDS_Edge& edge : ribbon.edges) {
+    const int link = graph.FindLink(edge);
+    const bool fadesOut = std::min(std::abs(BendAt(graph, link, 0)), std::abs(BendAt(graph, link, 1))) < SmoothAngle;
+    if (fadesOut || FormOf(edge).kind == CurveKind::Line) continue;
+    const Stretch stretch(edge, SidesOf(graph, edge), ribbon.length);
+    if (!stretch.IsPinched()) continue;
+    if (!stretch.AxisWithin() && !SlopeUnder(graph, ribbon.edges, ribbon.length))
+      throw KernelFailure("the edge is bent tighter than the bevel is wide", {edge});
+    hasTip = true;
+  }
+  return hasTip;
+}
+
+bool LeavesLedge(const TopoDS_Shape& before, const KernelResult& result, const std::vector<ChamferRibbon>& ribbons) {
+  for (const TopoDS_Face& face : NewFacesOf(before, result)) {
+    const SurfaceForm form = FormOf(face);
+    for (const ChamferRibbon& ribbon : ribbons)
+      for (const TopoDS_Edge& edge : ribbon.edges)
+        if (form.kind == SurfaceKind::Plane && FormOf(edge).kind == CurveKind::Line &&
+            form.frame.Direction().IsParallel(TangentAt(edge, ParameterAt(edge, 0.5)), SmoothAngle))
+          return true;
+  }
+  return false;
+}
+
+bool KeepsWidths(const TopoDS_Shape& before, const FaceGraph& graph, const std::vector<ChamferRibbon>& ribbons,
+                 const KernelResult& result, double within) {
+  std::vector<std::pair<TopoDS_Face, Bnd_Box>> fresh;
+  for (const TopoDS_Face& face : NewFacesOf(before, result)) fresh.emplace_back(face, WideBoxOf(face));
+  TopTools_MapOfShape seen;
+  for (const ChamferRibbon& ribbon : ribbons) {
+    const double tolerance = std::max(within * ribbon.length, LengthTolerance / 2);
+    const auto isOnBorder = [&](const gp_Pnt& point) {
+      Bnd_Box near;
+      near.Add(point);
+      near.Enlarge(tolerance);
+      return std::ranges::any_of(fresh, [&](const auto& each) {
+        const auto& [face, box] = each;
+        return !box.IsOut(near) && ProjectOnSurface(face, point).distance < tolerance &&
+               LocateInFace(face, point, tolerance) == 0;
+      });
+    };
+    const auto isAsWide = [&](const TopoDS_Edge& edge) {
+      const Stretch stretch(edge, SidesOf(graph, edge), ribbon.length);
+      for (const int side : {0, 1}) {
+        const gp_Pnt rail = stretch.RailAt(side, 0.5);
+        if (LocateInFace(stretch.Beside()[side], rail) < 0 && !isOnBorder(rail)) return false;
+      }
+      return true;
+    };
+    for (const TopoDS_Edge& edge : ribbon.edges)
+      for (const TopoDS_Edge& next : SmoothChain(graph, edge))
+        if (IsSymmetric(ribbon) && seen.Add(next) && !isAsWide(next)) return false;
+  }
+  return true;
+}
+
+bool TakesTooMuch(const TopoDS_Shape& before, const KernelResult& result, double reach) {
+  const std::vector<TopoDS_Face> fresh = NewFacesOf(before, result);
+  if (fresh.empty()) return false;
+  double room = 4 * reach * reach * reach;  // at both ends it may run on
+  for (const TopoDS_Face& face : fresh) room += MeasureArea(face).amount * reach;
+  return !SolidChange(before, result.shape).GainNear(fresh[0]).Fits(room);
 }
 
 }  // namespace kernel

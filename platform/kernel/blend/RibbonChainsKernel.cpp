@@ -30,7 +30,7 @@ std::vector<TopoDS_Edge> BentChain(const FaceGraph& graph, const TopoDS_Edge& ed
   };
   const auto directionFrom = [&](int link, int corner) {
     const bool isStart = graph.Links()[link].start == corner;
-    const TopoDS_Edge along = TopoDS::Edge(graph.Links()[link].edge.Oriented(TopAbs_FORWARD));
+    const TopoDS_Edge along = TopoDS::Edge(graph.Edge(link).Oriented(TopAbs_FORWARD));
     const gp_Dir way = TangentAt(along, ParameterAt(along, isStart ? 0 : 1));
     return isStart ? way : way.Reversed();
   };
@@ -41,7 +41,7 @@ std::vector<TopoDS_Edge> BentChain(const FaceGraph& graph, const TopoDS_Edge& ed
       for (const int next : graph.LinksAt(end))
         if (!isIn(next) && graph.Links()[next].second >= 0 && KindOfEdge(graph, next) == kind &&
             directionFrom(next, corner).Angle(directionFrom(own, corner).Reversed()) < MostBend)
-          chain.push_back(graph.Links()[next].edge);
+          chain.push_back(graph.Edge(next));
     }
   }
   return chain;
@@ -97,7 +97,7 @@ std::optional<Corner> CornerAt(const FaceGraph& graph, const TopoDS_Edge& edge) 
     for (int other : graph.LinksAt(end ? TopExp::LastVertex(edge) : TopExp::FirstVertex(edge))) {
       if (other == index) continue;
       const bool isOuter = graph.Links()[other].second >= 0 && KindOfEdge(graph, other) == EdgeKind::Convex;
-      shortest = isOuter ? std::min(shortest, MeasureLength(graph.Links()[other].edge).amount) : RealLast();
+      shortest = isOuter ? std::min(shortest, MeasureLength(graph.Edge(other)).amount) : RealLast();
       if (!isOuter) break;
     }
   }

@@ -9,6 +9,7 @@
 #include "Cells.h"
 #include "CombineKernel.h"
 #include "DriftKernel.h"
+#include "EditEffort.h"
 #include "FaceGraph.h"
 #include "FaceRange.h"
 #include "GainKernel.h"
@@ -53,12 +54,11 @@ bool FindEnds(const FaceGraph& graph, RoundForm& form) {
   double low = RealLast(), high = RealFirst();
   std::vector<std::pair<double, bool>> square;  // heights of such planes, and whether the form is free there
   for (const int face : form.faces)
-    for (const int link : graph.LinksOf(face)) {
+    for (const auto [link, beside] : graph.Around(face)) {
       for (const int corner : {graph.Links()[link].start, graph.Links()[link].end}) {
         const double height = heightOf(graph.PointOf(corner));
         low = std::min(low, height), high = std::max(high, height);
       }
-      const int beside = graph.Across(link, face);
       if (form.faces.contains(beside)) continue;
       if (beside < 0 || !IsWallOrEnd(graph, link, beside)) return false;
       const bool isConvex = KindOfEdge(graph, link) == EdgeKind::Convex;
@@ -245,8 +245,7 @@ bool BeginAbovePassedPocket(const FaceGraph& graph, RoundForm& bore, double radi
   const gp_Dir& along = bore.axis.Direction();
   const auto heightOf = [&](int corner) { return gp_Vec(bore.axis.Location(), graph.PointOf(corner)).Dot(along); };
   for (const int face : bore.faces)
-    for (const int link : graph.LinksOf(face)) {
-      const int floor = graph.Across(link, face);
+    for (const auto [link, floor] : graph.Around(face)) {
       if (bore.faces.contains(floor) || !IsFlat(graph.Face(floor)) || KindOfEdge(graph, link) != EdgeKind::Convex)
         continue;
       const double level = heightOf(graph.Links()[link].start);
@@ -259,7 +258,7 @@ bool BeginAbovePassedPocket(const FaceGraph& graph, RoundForm& bore, double radi
         if (wall < 0 || !IsUpright(graph.Face(wall), along, SmoothAngle) ||
             KindOfEdge(graph, border) != EdgeKind::Concave)
           return false;
-        nearest = std::min(nearest, NearestPoints(graph.Links()[border].edge, middle).distance);
+        nearest = std::min(nearest, NearestPoints(graph.Edge(border), middle).distance);
         for (const int side : graph.LinksOf(wall))
           for (const int corner : {graph.Links()[side].start, graph.Links()[side].end})
             if (const double height = heightOf(corner); std::abs(height - level) > LengthTolerance)
@@ -343,7 +342,7 @@ std::vector<FacesToOffset> TakeBoresThatReachOthers(const TopoDS_Shape& solid, s
       return std::ranges::any_of(graph.LinksOf(side), [&](int border) {
         const int beyond = graph.Across(border, side);
         return !bore->faces.contains(beyond) && !onTheMove.contains(beyond) &&
-               NearestPoints(graph.Links()[border].edge, middle).distance < bore->radius - offset.distance &&
+               NearestPoints(graph.Edge(border), middle).distance < bore->radius - offset.distance &&
                !(beyond >= 0 && OnSameSurface(graph.Face(beyond), graph.Face(side)));
       });
     };
@@ -374,6 +373,52 @@ std::optional<KernelResult> RemakeRoundForms(const TopoDS_Shape& solid, const st
     }
     return result;
   });
+}
+
+namespace {
+
+bool IsLost(const TopoDS_Face& face, double distance) {
+  const SurfaceForm form = FormOf(face);
+  if (form.kind != SurfaceKind::Cylinder && form.kind != SurfaceKind::Sphere && form.kind != SurfaceKind::Torus)
+    return false;
+  const double radius = form.kind == SurfaceKind::Torus ? form.minorRadius : form.radius;
+  return radius + (BulgesOut(face) ? distance : -distance) < LengthTolerance;
+}
+
+}  // namespace
+
+std::optional<KernelResult> WithoutLostRounds(const TopoDS_Shape& solid, std::vector<FacesToOffset>& offsets) {
+  const FaceGraph graph(solid);
+  std::map<int, double> distances;
+  for (const FacesToOffset& offset : offsets)
+    for (const TopoDS_Face& face : offset.faces) distances[graph.FindFace(face)] = offset.distance;
+  std::vector<TopoDS_Face> lost;
+  for (const auto& [face, distance] : distances) {
+    if (face < 0 || !IsLost(graph.Face(face), distance)) continue;
+    int nbSides = 0;
+    for (const auto [link, side] : graph.Around(face)) {
+      if (side < 0 || KindOfEdge(graph, link) != EdgeKind::Smooth) continue;
+      const auto own = distances.find(side);
+      if (own == distances.end() || own->second != distance) return {};
+      nbSides += !OnSameSurface(graph.Face(face), graph.Face(side));
+    }
+    if (nbSides < 2) return {};
+    lost.push_back(graph.Face(face));
+  }
+  if (lost.empty()) return {};
+  KernelResult bare;
+  try {
+    bare = RemoveFaces(solid, lost);
+  } catch (const KernelFailure&) {  // as the ends of a slot, between sides that never meet
+    EditEffort::RefuseWhenSpent();
+    return {};
+  }
+  for (FacesToOffset& offset : offsets) {
+    std::erase_if(offset.faces, [&](const TopoDS_Face& face) { return HasCell(lost, face); });
+    offset.faces = ImagesOf(offset.faces, *bare.history);
+  }
+  std::erase_if(offsets, [](const FacesToOffset& offset) { return offset.faces.empty(); });
+  return bare;
 }
 
 }  // namespace kernel

@@ -1,7 +1,9 @@
 #pragma once
-// Bores and bosses that get another radius the way they were made: by cutting and drilling.
+// Bores and bosses that get another radius the way they were made: by cutting and drilling, and rounds that
+// an offset leaves no radius.
 
 #include <optional>
+#include <vector>
 
 #include "ReintersectKernel.h"
 
@@ -18,5 +20,10 @@ std::vector<FacesToOffset> TakeBoresThatReachOthers(const TopoDS_Shape& solid, s
 // Bores that get wider than the pocket on whose floor they begin go on to its mouth, instead of leaving a roof over
 // them. Leaves the other offsets, for what has come of the solid; nothing when there are no such bores.
 std::optional<KernelResult> WidenPastPockets(const TopoDS_Shape& solid, std::vector<FacesToOffset>& offsets);
+
+// The solid without rounds that an offset leaves no radius, where the sides that they run into smoothly are offset as
+// well: these meet in sharp edges then, as in a solid that is hollowed with a wall as thick as its rounds. `offsets`
+// follows, without the rounds. Nothing where there are none, or where others would shrink away.
+std::optional<KernelResult> WithoutLostRounds(const TopoDS_Shape& solid, std::vector<FacesToOffset>& offsets);
 
 }  // namespace kernel

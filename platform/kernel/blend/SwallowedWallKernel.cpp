@@ -1,20 +1,28 @@
 #include "SwallowedWallKernel.h"
 
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
+#include <TopTools_DataMapOfShapeShape.hxx>
 #include <numbers>
 
 #include "BlendKernel.h"
 #include "Cells.h"
+#include "CombineKernel.h"
 #include "CrossingKernel.h"
 #include "DriftKernel.h"
 #include "FaceGraph.h"
+#include "FaceRange.h"
+#include "GainKernel.h"
 #include "GroupsKernel.h"
+#include "JoinPiecesKernel.h"
 #include "KernelBasics.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
+#include "PlacementKernel.h"
 #include "ReintersectKernel.h"
+#include "SeamsAsideKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -44,9 +52,9 @@ double RiseFrom(const FaceGraph& graph, int round, int border, const gp_Pnt& poi
   const gp_Dir normal = OutwardNormal(face, point);
   EdgeFoot nearest{std::numeric_limits<double>::max(), 0, {}};
   for (const int link : graph.LinksOf(round))
-    if (const TopoDS_Edge& edge = graph.Links()[link].edge; link != border && graph.Across(link, round) >= 0 &&
-                                                            RunsAlong(edge, face) &&
-                                                            KindOfEdge(graph, link) == EdgeKind::Smooth)
+    if (const TopoDS_Edge& edge = graph.Edge(link); link != border && graph.Across(link, round) >= 0 &&
+                                                    RunsAlong(edge, face) &&
+                                                    KindOfEdge(graph, link) == EdgeKind::Smooth)
       if (const EdgeFoot foot = ProjectOnEdge(edge, point); foot.distance < nearest.distance) nearest = foot;
   const bool isSquare =
       nearest.distance < std::numeric_limits<double>::max() &&
@@ -64,9 +72,8 @@ struct Foot {
 // The borders at which a round runs on into others that bend the other way.
 std::vector<int> TurnsOf(const FaceGraph& graph, int round) {
   std::vector<int> turns;
-  for (const int link : graph.LinksOf(round)) {
-    const int other = graph.Across(link, round);
-    const TopoDS_Edge& track = graph.Links()[link].edge;
+  for (const auto [link, other] : graph.Around(round)) {
+    const TopoDS_Edge& track = graph.Edge(link);
     if (other < 0 || !IsRound(graph.Face(other)) || !RunsAlong(track, graph.Face(round)) ||
         !RunsAlong(track, graph.Face(other)) || KindOfEdge(graph, link) != EdgeKind::Smooth)
       continue;
@@ -83,7 +90,7 @@ std::optional<Foot> FootAtRound(const FaceGraph& graph, int round) {
   if (turns.size() != 1) return {};
   const int meeting = turns.front();
   if (TurnsOf(graph, graph.Across(meeting, round)).size() > 1) return {};
-  const gp_Pnt place = MiddlePoint(graph.Links()[meeting].edge);
+  const gp_Pnt place = MiddlePoint(graph.Edge(meeting));
   return Foot{meeting, place, OutwardNormal(graph.Face(round), place)};
 }
 
@@ -91,7 +98,7 @@ std::optional<Foot> FootAtRound(const FaceGraph& graph, int round) {
 bool GoesWithItsSide(const FaceGraph& graph, const std::set<int>& removed, int round, int meeting) {
   return std::ranges::any_of(graph.LinksOf(round), [&](int link) {
     return link != meeting && removed.contains(graph.Across(link, round)) &&
-           RunsAlong(graph.Links()[link].edge, graph.Face(round));
+           RunsAlong(graph.Edge(link), graph.Face(round));
   });
 }
 
@@ -100,15 +107,15 @@ std::optional<Foot> FootBelowBevel(const FaceGraph& graph, int round) {
   const TopoDS_Face& face = graph.Face(round);
   int side = -1, end = -1;
   for (const int link : graph.LinksOf(round)) {
-    if (graph.Across(link, round) < 0 || !RunsAlong(graph.Links()[link].edge, face)) continue;
+    if (graph.Across(link, round) < 0 || !RunsAlong(graph.Edge(link), face)) continue;
     int& known = KindOfEdge(graph, link) == EdgeKind::Smooth ? side : end;
     if (known >= 0) return {};
     known = link;
   }
   if (side < 0 || end < 0 || FormOf(graph.Face(graph.Across(side, round))).kind != SurfaceKind::Plane) return {};
   if (IsRound(graph.Face(graph.Across(end, round)))) return {};  // no bevel
-  const gp_Pnt last = MiddlePoint(graph.Links()[end].edge);
-  const gp_Vec up(OutwardNormal(face, MiddlePoint(graph.Links()[side].edge))), out(OutwardNormal(face, last));
+  const gp_Pnt last = MiddlePoint(graph.Edge(end));
+  const gp_Vec up(OutwardNormal(face, MiddlePoint(graph.Edge(side)))), out(OutwardNormal(face, last));
   const Tube tube = TubeAt(Sheet(WholeSurfaceOf(face)), last);
   const gp_Vec square = out - up * up.Dot(out);
   if (up.Dot(out) < std::sin(SmoothAngle) || square.Magnitude() < std::sin(SmoothAngle)) return {};
@@ -119,7 +126,7 @@ std::optional<Foot> FootBelowBevel(const FaceGraph& graph, int round) {
 
 // Straight on from there; null for borders that are neither straight nor round.
 Handle(Geom_Surface) WallAt(const FaceGraph& graph, const Foot& foot) {
-  const CurveForm form = FormOf(graph.Links()[foot.border].edge);
+  const CurveForm form = FormOf(graph.Edge(foot.border));
   if (form.kind == CurveKind::Line) return new Geom_Plane(foot.place, foot.normal);
   if (form.kind != CurveKind::Circle) return {};
   gp_Ax3 frame(form.frame);
@@ -164,7 +171,7 @@ KernelResult WithoutRounds(const TopoDS_Shape& solid, const FaceGraph& graph, co
     for (const int link : graph.LinksOf(round))
       if (!meetings.contains(link) && !rounds.contains(graph.Across(link, round)) &&
           KindOfEdge(graph, link) == EdgeKind::Smooth)
-        for (const TopoDS_Shape& rim : walls.history->Modified(graph.Links()[link].edge)) rims.Append(rim);
+        for (const TopoDS_Shape& rim : walls.history->Modified(graph.Edge(link))) rims.Append(rim);
     return rims;
   };
   const auto modified = [&](const TopoDS_Shape& cell) {
@@ -217,9 +224,8 @@ std::optional<KernelResult> ChangeWithWalls(const TopoDS_Shape& solid, const std
   for (const TopoDS_Face& face : faces) {
     const int own = graph.FindFace(face);
     if (own < 0) return {};
-    for (const int link : graph.LinksOf(own))
-      if (const int round = graph.Across(link, own);  // one that the face only cuts off at its end stays as it is
-          round >= 0 && IsRound(graph.Face(round)) && RunsAlong(graph.Links()[link].edge, graph.Face(round)) &&
+    for (const auto [link, round] : graph.Around(own))  // one that the face only cuts off at its end stays as it is
+      if (round >= 0 && IsRound(graph.Face(round)) && RunsAlong(graph.Edge(link), graph.Face(round)) &&
           FootBelowBevel(graph, round))
         AddOnce(rounds, graph.Face(round));
   }
@@ -243,6 +249,168 @@ std::optional<KernelResult> ChangeWithWalls(const TopoDS_Shape& solid, const std
       for (const TopoDS_Edge& edge : ribbons[i].edges)
         for (const TopoDS_Shape& face : rounded.history->Generated(edge)) result->history->AddModified(rounds[i], face);
     return result;
+  });
+}
+
+namespace {
+
+constexpr double SQUARE = 1e-5;
+
+// Where a round is upright and goes on behind that.
+struct Crest {
+  TopoDS_Face round;
+  int parameter;  // 0 or 1, which has this value there
+  double at;
+  gp_Pnt place;
+};
+
+std::optional<Crest> CrestOf(const TopoDS_Face& round, const gp_Dir& up) {
+  const BRepAdaptor_Surface surface(round, false);
+  const bool isTube = surface.GetType() == GeomAbs_Cylinder;
+  if (!isTube && surface.GetType() != GeomAbs_Torus) return {};
+  const gp_Ax3 frame = isTube ? surface.Cylinder().Position() : surface.Torus().Position();
+  if (isTube ? !frame.Direction().IsNormal(up, SQUARE) : !frame.Direction().IsParallel(up, SQUARE)) return {};
+  const FaceRange range(round);
+  const double low = (isTube ? range.u1 : range.v1) + SmoothAngle, high = (isTube ? range.u2 : range.v2) - SmoothAngle;
+  double at = isTube ? std::atan2(-frame.XDirection().Dot(up), frame.YDirection().Dot(up)) : 0;
+  at += std::numbers::pi * std::ceil((low - at) / std::numbers::pi);
+  if (at > high) return {};
+  const gp_Pnt2d middle = range.At(0.5, 0.5);
+  return Crest{round, isTube ? 0 : 1, at, isTube ? surface.Value(at, middle.Y()) : surface.Value(middle.X(), at)};
+}
+
+bool IsUpright(const FaceGraph& graph, int link, int face, const gp_Dir& up) {
+  const BRepAdaptor_Surface surface(graph.Face(face), false);
+  if (surface.GetType() == GeomAbs_Plane) return surface.Plane().Axis().IsNormal(gp_Ax1(gp_Pnt(), up), SQUARE);
+  if (surface.GetType() == GeomAbs_Cylinder && surface.Cylinder().Axis().Direction().IsParallel(up, SQUARE))
+    return true;
+  const TopoDS_Edge& edge = graph.Edge(link);
+  return std::ranges::all_of(std::array{0.04, 0.5, 0.96}, [&](double fraction) {
+    const gp_Pnt2d at = ParameterOn(graph.Face(face), edge, ParameterAt(edge, fraction));
+    return std::abs(OutwardNormal(graph.Face(face), at).Dot(up)) < SQUARE;
+  });
+}
+
+// Whether a flat wall at a corner of a round touches it in a place.
+bool HasWallBeside(const FaceGraph& graph, int round, const gp_Pnt& place) {
+  const gp_Dir out = OutwardNormal(graph.Face(round), place);
+  const auto isWall = [&](int face) {
+    if (face < 0 || !IsFlat(graph.Face(face))) return false;
+    const gp_Pln plane = PlaneNear(graph.Face(face));
+    return plane.Distance(place) < LengthTolerance && plane.Axis().Direction().IsEqual(out, SmoothAngle);
+  };
+  return std::ranges::any_of(graph.LinksOf(round), [&](int border) {
+    return std::ranges::any_of(std::array{graph.Links()[border].start, graph.Links()[border].end}, [&](int corner) {
+      return std::ranges::any_of(graph.LinksAt(TopoDS::Vertex(graph.Vertices()(corner + 1))), [&](int link) {
+        return isWall(graph.Links()[link].first) || isWall(graph.Links()[link].second);
+      });
+    });
+  });
+}
+
+// What goes along with flat faces, up to where the solid is upright.
+struct Lid {
+  std::set<int> faces;
+  std::vector<Crest> crests;  // of rounds of which only one half goes along
+  bool hasWall = false;       // beside the crest of one
+};
+
+std::optional<Lid> LidOver(const FaceGraph& graph, const std::vector<TopoDS_Face>& moved, const gp_Dir& up,
+                           const std::vector<BevelToKeep>& bevels) {
+  constexpr size_t Most = 200;
+  Lid lid{NumbersOf(graph, moved), {}};
+  std::vector<int> open(lid.faces.begin(), lid.faces.end());
+  std::set<int> others;
+  const auto isBevel = [&](const TopoDS_Face& face) {
+    return std::ranges::any_of(bevels, [&](const BevelToKeep& bevel) { return HasCell(bevel.faces, face); });
+  };
+  for (size_t i = 0; i < open.size() && open.size() < Most; i++)
+    for (const auto [link, next] : graph.Around(open[i])) {
+      if (next < 0) return {};
+      if (lid.faces.contains(next)) continue;
+      const TopoDS_Face& face = graph.Face(next);
+      const bool isFlat = IsFlat(face), isUpright = IsUpright(graph, link, next, up);
+      if (isUpright && (isFlat || IsFlat(graph.Face(open[i])))) continue;
+      const bool isSmooth = !isFlat && KindOfEdge(graph, link) == EdgeKind::Smooth;
+      if (isUpright) {
+        lid.hasWall |= isSmooth && HasWallBeside(graph, open[i], MiddlePoint(graph.Edge(link)));
+      } else if (!isSmooth && !isBevel(face)) {
+        others.insert(next);  // unless another edge tells more
+      } else {
+        lid.faces.insert(next);
+        const std::optional<Crest> crest = CrestOf(face, up);
+        if (!crest) open.push_back(next);
+        if (crest) lid.crests.push_back(*crest), lid.hasWall |= HasWallBeside(graph, next, crest->place);
+      }
+    }
+  return open.size() < Most && std::ranges::includes(lid.faces, others) ? std::optional(lid) : std::nullopt;
+}
+
+// New walls that run on from others are one with these.
+void JoinNewWalls(const TopoDS_Shape& before, KernelResult& result) {
+  const FaceGraph graph(result.shape);
+  const std::set<int> fresh = NumbersOf(graph, NewFacesOf(before, result));
+  TopTools_MapOfShape borders;
+  for (const FaceGraph::Link& link : graph.Links())
+    if ((!fresh.contains(link.first) && !fresh.contains(link.second)) ||
+        !OnSameSurface(graph.Face(link.first), graph.Face(link.second)))
+      borders.Add(link.edge);
+  std::vector<FaceRenewal> walls;
+  for (const std::vector<int>& piece : PiecesOf(graph, borders))
+    if (piece.size() > 1) walls.push_back({FacesOf(graph, piece), WholeSurfaceOf(graph.Face(piece.front()))});
+  std::vector<TopoDS_Face> left;
+  result.Then(JoinPieces(result.shape, walls, LengthTolerance, left));
+}
+
+// All that the lid sweeps over is added.
+KernelResult Raised(const TopoDS_Shape& solid, const Lid& lid, const gp_Vec& way) {
+  const FaceGraph graph(solid);
+  std::vector<TopoDS_Shape> parts{solid};
+  double volume = MeasureVolume(solid).amount;
+  TopTools_DataMapOfShapeShape tops;
+  for (const int face : lid.faces) {
+    BRepPrimAPI_MakePrism prism(graph.Face(face), way);
+    const KernelResult space = WithoutLocations(prism.Shape());
+    tops.Bind(graph.Face(face), ImagesOf(std::vector{prism.LastShape(graph.Face(face))}, *space.history).at(0));
+    parts.push_back(space.shape), volume += std::abs(MeasureVolume(space.shape).amount);
+  }
+  const KernelResult joined = Join(parts);
+  constexpr double Share = 1e-7;
+  if (std::abs(MeasureVolume(joined.shape).amount - volume) > Share * volume)
+    throw KernelFailure("The faces would run into others.");
+  const auto modified = [&](const TopoDS_Shape& cell) {
+    const TopoDS_Shape* top = tops.Seek(cell);
+    TopTools_ListOfShape images;
+    for (const TopoDS_Shape& image : ImagesOf(std::vector{top ? *top : cell}, *joined.history)) images.Append(image);
+    return images;
+  };
+  return StepOf({solid}, joined.shape, {modified, [](auto&) { return TopTools_ListOfShape(); }});
+}
+
+}  // namespace
+
+std::optional<KernelResult> MoveWithWallsBetweenRounds(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                                       const gp_Vec& way, const std::vector<BevelToKeep>& bevels) {
+  const FaceGraph graph(solid);
+  const auto rises = [&](const TopoDS_Face& face) {
+    const int own = graph.FindFace(face);
+    return own >= 0 && IsFlat(face) && PlaneNear(graph.Face(own)).Axis().Direction().IsEqual(way, SQUARE);
+  };
+  if (way.Magnitude() < LengthTolerance || !std::ranges::all_of(faces, rises)) return {};
+  std::optional<Lid> lid = LidOver(graph, faces, way, bevels);
+  if (!lid || !lid->hasWall) return {};
+  return OrNone([&]() -> std::optional<KernelResult> {
+    KernelResult result{solid};
+    constexpr int Most = 5;  // rounds behind each other
+    for (int i = 0; i < Most && !lid->crests.empty(); i++) {
+      for (const Crest& crest : lid->crests) DivideRound(result, crest.round, crest.parameter, crest.at);
+      lid = LidOver(FaceGraph(result.shape), ImagesOf(faces, *result.history), way, ImagesOf(bevels, *result.history));
+      if (!lid) return {};
+    }
+    if (!lid->crests.empty()) return {};
+    result.Then(Raised(result.shape, *lid, way));
+    JoinNewWalls(solid, result);
+    return ChangeIsSound(solid, result.shape) ? std::optional(result) : std::nullopt;
   });
 }
 

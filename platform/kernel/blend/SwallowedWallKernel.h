@@ -1,9 +1,11 @@
 #pragma once
 // Walls that others have left nothing of: a ledge is just as high as the rounds at its foot and its head, or a bevel
-// reaches down into the round.
+// reaches down into the round, or rounds fill the thickness of a plate.
 
-#include "KernelBasics.h"
-#include "ResultKernel.h"
+#include <gp_Vec.hxx>
+#include <optional>
+
+#include "ReintersectKernel.h"
 
 inline namespace kernel {
 
@@ -17,5 +19,11 @@ std::optional<KernelResult> RemoveRoundsBeforeWall(const TopoDS_Shape& solid, st
 // afterwards. Nothing where there are none, or no room for them.
 std::optional<KernelResult> ChangeWithWalls(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                             const std::function<KernelResult(const KernelResult&)>& change);
+
+// Rounds along both edges of a plate may fill its thickness, so that nothing is left of the wall between them, while it
+// still stands beside them: where the plate is thicker, or in its corners. When the plate gets thicker, the rounds keep
+// their radii, and the wall runs on between them. Nothing when no such rounds run along the faces.
+std::optional<KernelResult> MoveWithWallsBetweenRounds(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                                       const gp_Vec& way, const std::vector<BevelToKeep>& bevels);
 
 }  // namespace kernel

@@ -6,8 +6,6 @@
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <Standard_ErrorHandler.hxx>
-#include <TopoDS_Compound.hxx>
-#include <TopoDS_Shell.hxx>
 #include <TopoDS_Solid.hxx>
 #include <gp_Lin.hxx>
 #include <numbers>
@@ -18,6 +16,7 @@
 #include "CompoundKernel.h"
 #include "DraftKernel.h"
 #include "DriftKernel.h"
+#include "ExtendKernel.h"
 #include "FaceGraph.h"
 #include "FormBody.h"
 #include "FormFeaturesKernel.h"
@@ -248,8 +247,7 @@ KernelResult SweepFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
     if (IsSkin(solid)) return SweepSkin(solid, faces, sweep);
     const bool plain = !sweep.angle && !sweep.draft && sweep.upTo.IsNull() && !sweep.mirror && !sweep.keepSeams;
     if (plain && NeighboursRunAlong(FaceGraph(solid), faces, sweep.along)) {
-      gp_Trsf move;
-      move.SetTranslation(sweep.along);
+      const gp_Trsf move = ShiftBy(sweep.along);
       if (const auto moved = OrNone([&] { return std::optional(MoveFaces(solid, faces, move)); })) return *moved;
     }
     std::vector<FormBody> tools;
@@ -397,9 +395,8 @@ static std::map<int, std::vector<TopoDS_Edge>> RimsOf(const FaceGraph& graph, co
   const std::set<int> own = NumbersOf(graph, faces);
   std::map<int, std::vector<TopoDS_Edge>> rims;
   for (const int face : own)
-    for (const int link : graph.LinksOf(face))
-      if (const int other = graph.Across(link, face); other >= 0 && !own.contains(other))
-        rims[other].push_back(graph.Links()[link].edge);
+    for (const auto [link, other] : graph.Around(face))
+      if (other >= 0 && !own.contains(other)) rims[other].push_back(graph.Edge(link));
   return rims;
 }
 
@@ -550,8 +547,7 @@ KernelResult MoveForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
   const std::vector<FormBody> tools = runsAlong ? FormsWithEnds(solid, faces) : WholeRoundHoles(solid, faces, way);
   if (tools.empty()) throw refusal();
   const KernelResult bare = RemoveFaces(solid, faces);
-  gp_Trsf place;
-  place.SetTranslation(way);
+  const gp_Trsf place = ShiftBy(way);
   KernelResult result = bare, same{bare.shape};
   Traces traces, unused;
   for (const FormBody& tool : tools) Put(tool, same, unused);  // back where it was, it must give the solid
@@ -691,6 +687,73 @@ KernelResult Paste(const TopoDS_Shape& onto, const TopoDS_Shape& body, PasteKind
   const KernelResult united = combined(BooleanKind::Union);
   const bool sticksOut = changes(united);
   return kind == PasteKind::Protrusion || sticksOut ? united : combined(BooleanKind::Difference);
+}
+
+namespace {
+
+struct Wall {
+  TopoDS_Edge from;
+  TopoDS_Shape face, end;
+};
+
+template <class Sweep>
+Wall WallOf(const TopoDS_Edge& edge, Sweep&& sweep) {
+  return {edge, sweep.Shape(), sweep.LastShape(edge)};
+}
+
+Wall MirrorImage(const Wall& wall, const gp_Pln& plane) {
+  gp_Trsf mirror;
+  mirror.SetMirror(plane.Position().Ax2());
+  BRepBuilderAPI_Transform transform(wall.face, mirror, true);
+  return {wall.from, transform.Shape(), transform.ModifiedShape(wall.end)};
+}
+
+bool IsFree(const FaceGraph& graph, const TopoDS_Edge& edge) {
+  const int link = graph.FindLink(edge);
+  return link >= 0 && graph.Links()[link].second < 0;
+}
+
+KernelResult Sweep(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& edges, const FaceSweep& sweep) {
+  const bool hasTarget = !sweep.upTo.IsNull();
+  gp_Vec along = sweep.along;
+  if (hasTarget && along.Magnitude() < LengthTolerance) return ExtendSkinUpTo(skin, edges, sweep.upTo);
+  std::vector<Wall> walls;
+  for (const TopoDS_Edge& edge : edges) {
+    if (sweep.angle) {
+      walls.push_back(WallOf(edge, BRepPrimAPI_MakeRevol(edge, sweep.axis, sweep.angle)));
+    } else {
+      // A short wall shows the way to the target.
+      if (hasTarget)
+        along = along.Normalized() * std::max(NearestPoints(edge, sweep.upTo).distance / 2, LengthTolerance);
+      walls.push_back(WallOf(edge, BRepPrimAPI_MakePrism(edge, along)));
+    }
+    if (sweep.mirror) walls.push_back(MirrorImage(walls.back(), *sweep.mirror));
+  }
+  std::vector<TopoDS_Shape> parts{skin};
+  for (const Wall& wall : walls) parts.push_back(wall.face);
+  KernelResult result = Sew(parts);
+  if (hasTarget) {
+    std::vector<TopoDS_Edge> ends;
+    for (const Wall& wall : walls) ends.push_back(TopoDS::Edge(ImageOf(wall.end, *result.history)));
+    result.Then(ExtendSkinUpTo(result.shape, ends, sweep.upTo, {.propagates = false}));
+  }
+  for (const Wall& wall : walls)
+    for (const TopoDS_Shape& made : {wall.face, wall.end})
+      if (const TopoDS_Shape image = ImageOf(made, *result.history); !image.IsNull())
+        result.history->AddGenerated(wall.from, image);
+  return result;
+}
+
+}  // namespace
+
+KernelResult SweepBorder(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& edges, const FaceSweep& sweep) {
+  const std::vector<TopoDS_Shape> given(edges.begin(), edges.end());
+  if (!IsSkin(skin)) throw KernelFailure("only edges of skins can leave walls behind", given);
+  const FaceGraph graph(skin);
+  if (!std::ranges::all_of(edges, [&](const TopoDS_Edge& edge) { return IsFree(graph, edge); }))
+    throw KernelFailure("an edge has faces on both sides", given);
+  if (sweep.draft) throw KernelFailure("walls behind edges cannot lean", given);
+  return Guarded("the way of the edges makes no wall", given, [&] { return Sweep(skin, edges, sweep); });
 }
 
 }  // namespace kernel

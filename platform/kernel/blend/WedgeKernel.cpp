@@ -63,7 +63,7 @@ struct Strip {
 
 // Whatever its ends.
 std::optional<Strip> PlainStrip(const FaceGraph& graph, int at) {
-  if (at < 0 || FormOf(graph.Links()[at].edge).kind != CurveKind::Line) return {};
+  if (at < 0 || FormOf(graph.Edge(at)).kind != CurveKind::Line) return {};
   const FaceGraph::Link& link = graph.Links()[at];
   if (link.second < 0 || link.crowded) return {};
   const EdgeKind kind = KindOfEdge(graph, at);
@@ -282,11 +282,10 @@ int LeaningWallBelow(const FaceGraph& graph, int edge, int side) {
   constexpr double Most = 0.17;  // radians
   if (graph.LinksOf(side).size() != Plain) return -1;
   const auto directionOf = [&](int link) {
-    const TopoDS_Edge& each = graph.Links()[link].edge;
+    const TopoDS_Edge& each = graph.Edge(link);
     return TangentAt(each, ParameterAt(each, 0.5));
   };
-  for (const int link : graph.LinksOf(side)) {
-    const int wall = graph.Across(link, side);
+  for (const auto [link, wall] : graph.Around(side)) {
     if (link == edge || wall < 0 || FormOf(graph.Face(wall)).kind != SurfaceKind::Plane) continue;
     const double bend = BendAt(graph, link);
     if (bend > SmoothAngle && bend < Most && gp_Dir(directionOf(link)).IsParallel(directionOf(edge), SmoothAngle))

@@ -1,7 +1,5 @@
 #include "CornerKernel.h"
 
-#include <BRepBuilderAPI_MakeEdge.hxx>
-#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepTools_ReShape.hxx>
 #include <Geom_SphericalSurface.hxx>
 
@@ -147,7 +145,7 @@ std::vector<TopoDS_Edge> InnerEdgesAt(const TopoDS_Shape& skin, const TopoDS_Ver
   const FaceGraph graph(skin);
   std::vector<TopoDS_Edge> edges;
   for (const int link : graph.LinksAt(vertex))
-    if (graph.Links()[link].second >= 0) edges.push_back(graph.Links()[link].edge);
+    if (graph.Links()[link].second >= 0) edges.push_back(graph.Edge(link));
   return edges;
 }
 

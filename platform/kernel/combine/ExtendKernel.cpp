@@ -37,10 +37,10 @@ class SkinExtension {
 
   KernelResult Run(const std::vector<TopoDS_Edge>& border) {
     for (const int link : MovingLinks(border))
-      _Advances[link] = _Border.AdvanceOf(_Graph.Links()[link].edge, _Graph.Links()[link].first);
+      _Advances[link] = _Border.AdvanceOf(_Graph.Edge(link), _Graph.Links()[link].first);
     if (_Advances.empty()) throw KernelFailure("the skin has no free edge there", {_Skin});
     for (const auto& [link, advance] : _Advances)
-      for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(_Graph.Links()[link].edge))
+      for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(_Graph.Edge(link)))
         if (_Seen.Add(end)) MoveCorner(end);
     return Rebuilt();
   }
@@ -67,7 +67,7 @@ class SkinExtension {
     while (_Growth.propagates && !toFollow.empty()) {
       const int link = toFollow.back();
       toFollow.pop_back();
-      for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(_Graph.Links()[link].edge))
+      for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(_Graph.Edge(link)))
         for (const int next : _Graph.LinksAt(end))
           if (_Graph.Links()[next].second < 0 && RunsOn(link, next, end) && moving.insert(next).second)
             toFollow.push_back(next);
@@ -80,9 +80,7 @@ class SkinExtension {
     return a != b && TangentOf(a, vertex).IsParallel(TangentOf(b, vertex), SmoothAngle);
   }
 
-  gp_Dir TangentOf(int link, const TopoDS_Vertex& vertex) const {
-    return TangentAtEnd(_Graph.Links()[link].edge, vertex);
-  }
+  gp_Dir TangentOf(int link, const TopoDS_Vertex& vertex) const { return TangentAtEnd(_Graph.Edge(link), vertex); }
 
   // ---- Corners
 
@@ -141,7 +139,7 @@ class SkinExtension {
   }
 
   // How far an edge may lie off its surfaces, as imported ones do.
-  double SizeOf(int link) const { return std::max(VertexSize, BRep_Tool::Tolerance(_Graph.Links()[link].edge)); }
+  double SizeOf(int link) const { return std::max(VertexSize, BRep_Tool::Tolerance(_Graph.Edge(link))); }
 
   // Where a free edge, moved or not, meets the neighbour that it had a corner with.
   std::optional<gp_Pnt> Crossing(int link, int neighbour, const TopoDS_Vertex& vertex) {
@@ -205,7 +203,7 @@ class SkinExtension {
 
   // 1 when the edge's direction leads away from the vertex.
   int RunsFrom(int link, const TopoDS_Vertex& vertex) const {
-    return TopExp::FirstVertex(_Graph.Links()[link].edge, true).IsSame(vertex) ? 1 : -1;
+    return TopExp::FirstVertex(_Graph.Edge(link), true).IsSame(vertex) ? 1 : -1;
   }
 
   // Finds out where the border runs now instead of through this vertex.
@@ -262,7 +260,7 @@ class SkinExtension {
   }
 
   int IndexOf(int link, const TopoDS_Vertex& vertex) const {
-    return TopExp::FirstVertex(_Graph.Links()[link].edge).IsSame(vertex) ? 0 : 1;
+    return TopExp::FirstVertex(_Graph.Edge(link)).IsSame(vertex) ? 0 : 1;
   }
 
   // ---- New edges and faces
@@ -346,7 +344,7 @@ class SkinExtension {
     const auto [found, isNew] = _Edges.try_emplace(link);
     TopoDS_Edge& now = found->second;
     if (!isNew) return now;
-    const TopoDS_Edge old = TopoDS::Edge(_Graph.Links()[link].edge.Oriented(TopAbs_FORWARD));
+    const TopoDS_Edge old = TopoDS::Edge(_Graph.Edge(link).Oriented(TopAbs_FORWARD));
     const auto end = [&](int index) {
       const auto moved = _Ends.find({link, index});
       return moved != _Ends.end() ? moved->second : index == 0 ? TopExp::FirstVertex(old) : TopExp::LastVertex(old);
@@ -459,7 +457,7 @@ std::vector<TopoDS_Edge> EdgesIntoCorners(const TopoDS_Shape& skin, double lengt
       std::vector<gp_Dir> along;
       double room = RealLast();
       for (const int link : graph.LinksAt(end)) {
-        const TopoDS_Edge& border = graph.Links()[link].edge;
+        const TopoDS_Edge& border = graph.Edge(link);
         if (graph.Links()[link].second >= 0) continue;
         along.push_back(TangentAtEnd(border, end));
         room = std::min(room, MeasureLength(border).amount);

@@ -196,8 +196,7 @@ double ParallelFaces::MostBend(int link) const {
 bool ParallelFaces::LeadsToOpening(int round) const {
   std::vector<int> reached{round};
   for (size_t i = 0; i < reached.size(); i++)
-    for (const int link : _Graph.LinksOf(reached[i])) {
-      const int next = _Graph.Across(link, reached[i]);
+    for (const auto [link, next] : _Graph.Around(reached[i])) {
       if (IsOpen(next)) return true;
       if (next >= 0 && !_Drawn.contains(next) && std::ranges::find(reached, next) == reached.end())
         reached.push_back(next);
@@ -207,11 +206,11 @@ bool ParallelFaces::LeadsToOpening(int round) const {
 
 // Where more than three sharp edges end, or a short one between, faces that merely touch there can become neighbours.
 bool ParallelFaces::IsAtCrowdedEnd(int link) const {
-  for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(_Graph.Links()[link].edge)) {
+  for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(_Graph.Edge(link))) {
     int sharp = 0;
     for (const int at : _Graph.LinksAt(end)) {
       if (IsSmooth(at)) continue;
-      if (++sharp > 3 || (at != link && MeasureLength(_Graph.Links()[at].edge).amount < _Depth)) return true;
+      if (++sharp > 3 || (at != link && MeasureLength(_Graph.Edge(at)).amount < _Depth)) return true;
     }
   }
   return false;
@@ -231,7 +230,7 @@ double ParallelFaces::Lacking(int link, int face) const {
   if (kind != EdgeKind::Convex) return SPARE * _Depth * std::tan(bend / 2);
   if (IsOpen(other) && bend < M_PI / 2) return SPARE * _Depth / std::tan(bend);
   if (IsAtCrowdedEnd(link)) return SPARE * _Depth;
-  const double slack = 2 * BRep_Tool::Tolerance(_Graph.Links()[link].edge);  // where they cross flatly, that is far
+  const double slack = 2 * BRep_Tool::Tolerance(_Graph.Edge(link));  // where they cross flatly, that is far
   return slack > LengthTolerance ? slack / std::sin(bend) : 0;
 }
 
@@ -277,7 +276,7 @@ void ParallelFaces::Note(const TopoDS_Shape& parallel, int wall) {
 
 // Neighbours that meet almost smoothly, or only within a tolerance, have parallels that lie a little apart.
 void ParallelFaces::Loosen(const TopoDS_Edge& edge, int link) const {
-  const double gap = _Depth * MostBend(link) + 2 * BRep_Tool::Tolerance(_Graph.Links()[link].edge);
+  const double gap = _Depth * MostBend(link) + 2 * BRep_Tool::Tolerance(_Graph.Edge(link));
   BRep_Builder().UpdateEdge(edge, gap);
   for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(edge)) BRep_Builder().UpdateVertex(end, gap);
 }
@@ -287,7 +286,7 @@ void ParallelFaces::Place(int face) {
   if (drawn == _Drawn.end()) return;
   std::vector<Lack> lacks;
   for (const int link : _Graph.LinksOf(face)) {
-    const TopoDS_Shape edge = drawn->second.Generated(_Graph.Links()[link].edge);
+    const TopoDS_Shape edge = drawn->second.Generated(_Graph.Edge(link));
     if (edge.IsNull()) continue;
     if (const double length = Lacking(link, face); length > LengthTolerance)
       lacks.push_back({TopoDS::Edge(edge), length});
@@ -301,7 +300,7 @@ void ParallelFaces::Place(int face) {
 void ParallelFaces::Close(int opening) {
   std::vector<Lack> lacks;
   for (const int link : _Graph.LinksOf(opening)) {
-    const TopoDS_Edge& edge = _Graph.Links()[link].edge;
+    const TopoDS_Edge& edge = _Graph.Edge(link);
     if (const double length = Lacking(link, opening); length > LengthTolerance) lacks.push_back({edge, length});
     const auto wall = _Drawn.find(_Graph.Across(link, opening));
     if (wall == _Drawn.end() || !IsSmooth(link)) continue;

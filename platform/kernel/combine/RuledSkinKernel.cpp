@@ -44,8 +44,7 @@ std::optional<gp_Dir> CommonNormal(const EdgeOnFace& at) {
 }
 
 TopoDS_Shape Prism(const TopoDS_Shape& edges, const gp_Dir& normal, double length) {
-  gp_Trsf back;
-  back.SetTranslation(gp_Vec(normal) * -length);
+  const gp_Trsf back = ShiftBy(gp_Vec(normal) * -length);
   return BRepPrimAPI_MakePrism(BRepBuilderAPI_Transform(edges, back, true).Shape(), gp_Vec(normal) * (2 * length));
 }
 
@@ -202,10 +201,9 @@ TopoDS_Wire LineAlong(const std::vector<TopoDS_Face>& side, const gp_Dir& pull) 
   std::vector<int> reached{graph.FindFace(*largest)};
   lines[reached[0]] = LineAlong(*largest, HalfWayUp(*largest, pull), pull);
   for (size_t i = 0; i < reached.size(); i++)
-    for (const int link : graph.LinksOf(reached[i])) {
-      const int next = graph.Across(link, reached[i]);
+    for (const auto [link, next] : graph.Around(reached[i])) {
       if (next < 0 || !lines[next].IsNull()) continue;
-      const gp_Pnt at = NearestPoints(lines[reached[i]], graph.Links()[link].edge).onSecond;
+      const gp_Pnt at = NearestPoints(lines[reached[i]], graph.Edge(link)).onSecond;
       lines[next] = LineAlong(graph.Face(next), ProjectOnSurface(graph.Face(next), at).parameter, pull);
       reached.push_back(next);
     }

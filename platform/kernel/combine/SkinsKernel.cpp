@@ -11,7 +11,6 @@
 #include <Geom_SphericalSurface.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
 #include <TopTools_HSequenceOfShape.hxx>
-#include <TopTools_ListOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS_Compound.hxx>
 #include <gp_Circ.hxx>
@@ -135,7 +134,7 @@ SkinPieces CutSkinInPieces(const TopoDS_Shape& skin, const std::vector<TopoDS_Sh
       for (const TopoDS_Shape& cutter : cutters) {
         const auto isBounded = [&](int face) {
           return std::ranges::any_of(graph.LinksOf(face), [&](int link) {
-            const TopoDS_Edge& edge = graph.Links()[link].edge;
+            const TopoDS_Edge& edge = graph.Edge(link);
             if (!cuts.Contains(edge)) return false;
             return NearestPoints(BRepBuilderAPI_MakeVertex(MiddlePoint(edge)), cutter).distance < LengthTolerance;
           });

@@ -76,7 +76,7 @@ void AddUpright(const BorderEdge& border, std::vector<Sheet>& walls) {
 }  // namespace
 
 Handle(Geom_Surface) WallOn(const FaceGraph& graph, int link) {
-  const auto borderAt = [&](int at) { return BorderEdge{graph.Links()[at].edge, graph.Face(graph.Links()[at].first)}; };
+  const auto borderAt = [&](int at) { return BorderEdge{graph.Edge(at), graph.Face(graph.Links()[at].first)}; };
   const BorderEdge border = borderAt(link);
   std::vector<BorderEdge> next;
   for (const TopoDS_Vertex& end : {TopExp::FirstVertex(border.edge), TopExp::LastVertex(border.edge)})
@@ -190,7 +190,7 @@ std::vector<TopoDS_Face> FindMissingFaces(const FaceGraph& graph, const TopoDS_W
   std::vector<BorderEdge> borders;
   std::vector<gp_Pnt> insides;  // of the faces that are there
   for (int link : links) {
-    edges.push_back(graph.Links()[link].edge);
+    edges.push_back(graph.Edge(link));
     borders.push_back({edges.back(), graph.Face(graph.Links()[link].first)});
     insides.push_back(InnerPoint(borders.back().face));
     candidates.push_back({Sheet(WallOn(graph, link)), {}});

@@ -1,7 +1,5 @@
 #include "MoveOverFormsKernel.h"
 
-#include <algorithm>
-
 #include "Cells.h"
 #include "CompoundKernel.h"
 #include "CrossedHolesKernel.h"
@@ -20,7 +18,6 @@
 #include "SurfaceFormKernel.h"
 #include "SwallowedWallKernel.h"
 #include "SweepFacesKernel.h"
-#include "WallsBetweenRoundsKernel.h"
 
 inline namespace kernel {
 
@@ -94,10 +91,9 @@ bool IsPassed(const gp_Pln& plane, const gp_Vec& way, const gp_Pnt& place) {
 }
 
 bool IsPassed(const gp_Pln& plane, const gp_Vec& way, const TopoDS_Shape& shape) {
-  for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next())
+  for (const TopoDS_Edge& own : EachEdge(shape))
     for (const double share : {0., 0.5}) {
-      const TopoDS_Edge& own = TopoDS::Edge(edge.Current());
-      if (IsPassed(plane, way, BRepAdaptor_Curve(own).Value(ParameterAt(own, share)))) return true;
+      if (IsPassed(plane, way, PointAt(own, share))) return true;
     }
   return false;
 }
@@ -121,8 +117,7 @@ std::vector<TopoDS_Face> FormsLosingGround(const MovingGroup& group) {
     if (face < 0) return {};
     const gp_Pln plane = PlaneNear(graph.Face(face));
     const double rise = way * gp_Vec(plane.Axis().Direction());
-    for (const int link : graph.LinksOf(face)) {
-      const int beside = graph.Across(link, face);
+    for (const auto [link, beside] : graph.Around(face)) {
       if (!known.insert(beside).second || rise > -LengthTolerance) continue;
       const TopoDS_Face& ground = graph.Face(beside);
       const SurfaceForm surface = FormOf(ground);
@@ -134,7 +129,7 @@ std::vector<TopoDS_Face> FormsLosingGround(const MovingGroup& group) {
       for (const std::vector<int>& piece : PiecesAmong(graph, isOther)) {
         const std::vector<TopoDS_Face> own = FacesOf(graph, piece);
         const auto standsOut = [&](const TopoDS_Face& each) {
-          return HeightAbove(ground, PointAt(each, InnerParameter(each))) > LengthTolerance;
+          return HeightAbove(ground, InnerPoint(each)) > LengthTolerance;
         };
         if (std::ranges::any_of(piece, [&](int each) { return moving.contains(each); }) ||
             !IsPassed(plane, way, CompoundOf(own)) || std::ranges::none_of(own, standsOut) ||

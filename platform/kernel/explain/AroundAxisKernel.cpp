@@ -218,8 +218,7 @@ class AxisForms {
     if (_Sides.empty() && nearest > 1e99) return false;
     if (nearest > widest - LengthTolerance && !standsOut) return false;
     for (int face = 0; face < _Graph.NbFaces(); ++face)
-      if (Turns(face) &&
-          std::ranges::any_of(_Graph.LinksOf(face), [&](int link) { return IsSide(_Graph.Across(link, face)); }))
+      if (Turns(face) && std::ranges::any_of(_Graph.NeighboursOf(face), [&](int beside) { return IsSide(beside); }))
         _CutOff.push_back(SectionOf(InnerPoint(_Graph.Face(face))));
     AddLine(_Sections, {gp_XY(1, 0), _SideReach});
     // Rings in a hole with sides end between these and those around.
@@ -229,7 +228,7 @@ class AxisForms {
       std::pair<double, double> reach(1e100, 0);
       for (const int link : _Graph.LinksOf(face))
         for (const double fraction : {0., 0.5, 1.}) {
-          const TopoDS_Edge& edge = _Graph.Links()[link].edge;
+          const TopoDS_Edge& edge = _Graph.Edge(link);
           const double radius = SectionOf(PointAt(edge, fraction)).X();
           reach = {std::min(reach.first, radius), std::max(reach.second, radius)};
         }

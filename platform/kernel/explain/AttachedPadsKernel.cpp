@@ -20,8 +20,7 @@ class Leg {
  public:
   Leg(const FaceGraph& graph, int seed) : _Graph(graph), _Form(FormOf(graph.Face(seed))), _Walls{seed} {
     for (std::size_t i = 0; i < _Walls.size(); ++i)
-      for (int link : graph.LinksOf(_Walls[i])) {
-        const int other = graph.Across(link, _Walls[i]);
+      for (const auto [link, other] : graph.Around(_Walls[i])) {
         if (other >= 0 && SameSurface(_Form, FormOf(graph.Face(other))))
           AddOnce(_Walls, other);
         else
@@ -74,7 +73,7 @@ class Leg {
     return std::abs(length - 2 * std::numbers::pi * _Form.radius) <= LengthTolerance;
   }
   void AddRim(int link, int other) {
-    const TopoDS_Edge& edge = _Graph.Links()[link].edge;
+    const TopoDS_Edge& edge = _Graph.Edge(link);
     const auto [low, high] = HeightsAround({edge}, _Form.frame.Direction(), 0);
     _Rims.push_back({edge, low, high, MeasureLength(edge).amount, other < 0 ? 0 : BendAt(_Graph, link)});
     if (other >= 0 && IsAcross(FormOf(_Graph.Face(other)), _Form.frame.Direction()))
@@ -150,7 +149,7 @@ std::optional<Extrusion> RibBetween(const FaceGraph& graph, const Side& side, co
   for (const TopoDS_Edge& each : EachEdge(BRepTools::OuterWire(graph.Face(side.face)))) {
     const int link = graph.FindLink(each), wall = link < 0 ? -1 : graph.Across(link, side.face);
     if (wall < 0) return {};
-    rib.contour.push_back(graph.Links()[link].edge);
+    rib.contour.push_back(graph.Edge(link));
     if (BendAt(graph, link) <= (kind == RibKind::Sharp ? -SmoothAngle : SmoothAngle)) {
       isAttached = true;
       continue;

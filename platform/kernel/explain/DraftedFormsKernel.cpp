@@ -86,7 +86,7 @@ std::vector<Extrusion> DraftedPadsFrom(const FaceGraph& graph, const TopoDS_Face
     const int link = graph.FindLink(edge), side = link < 0 ? -1 : graph.Across(link, graph.FindFace(end));
     if (side < 0) return {};
     if (BendAt(graph, link) * (adds ? 1 : -1) < -SmoothAngle) {
-      if (FormOf(graph.Links()[link].edge).kind != CurveKind::Line) return {};
+      if (FormOf(graph.Edge(link)).kind != CurveKind::Line) return {};
       ++hidden;
       continue;
     }

@@ -129,8 +129,8 @@ class Drill {
     for (const TopoDS_Face& face : form.faces)
       for (int link : _Graph.LinksOf(_Graph.FindFace(face))) {
         const TopoDS_Face& other = _Graph.Face(_Graph.Across(link, _Graph.FindFace(face)));
-        if (known.Contains(other) || known.Contains(_Graph.Links()[link].edge)) continue;
-        exit.push_back(_Graph.Links()[link].edge);
+        if (known.Contains(other) || known.Contains(_Graph.Edge(link))) continue;
+        exit.push_back(_Graph.Edge(link));
         AddCell(form.exits, other);
       }
   }

@@ -77,7 +77,7 @@ void AddStrips(const FaceGraph& graph, const Strips& whole, std::vector<Strip>& 
       (isTrack(whole.tracks[0])   ? strip.tracks[0]
        : isTrack(whole.tracks[1]) ? strip.tracks[1]
                                   : strip.ends)
-          .push_back(graph.Links()[link].edge);
+          .push_back(graph.Edge(link));
     }
     if (strip.tracks[0].empty() || strip.tracks[1].empty() || strip.ends.empty()) continue;
     const CurveForm one = FormOf(strip.tracks[0][0]), other = FormOf(strip.tracks[1][0]);
@@ -154,7 +154,7 @@ class Finder {
     const std::vector<int>& links = _Graph.LinksOf(face);
     if (links.size() != 3) return;
     std::vector<CurveForm> arcs;
-    for (const int link : links) arcs.push_back(FormOf(_Graph.Links()[link].edge));
+    for (const int link : links) arcs.push_back(FormOf(_Graph.Edge(link)));
     const gp_Pnt& centre = ball.frame.Location();
     const auto isGreat = [&](const CurveForm& arc) {
       return arc.kind == CurveKind::Circle && arc.frame.Location().Distance(centre) <= LengthTolerance;
@@ -167,7 +167,7 @@ class Finder {
         continue;
       const gp_Pnt inner = InnerPoint(_Graph.Face(face));
       if (gp_Vec(centre, inner).Dot(gp_Vec(up)) < 0) up.Reverse();
-      const TopoDS_Edge& border = _Graph.Links()[links[i]].edge;
+      const TopoDS_Edge& border = _Graph.Edge(links[i]);
       const BRepAdaptor_Curve curve(border);
       const gp_Dir first(gp_Vec(centre, curve.Value(ParameterAt(border, 0)))),
           last(gp_Vec(centre, curve.Value(ParameterAt(border, 1))));
@@ -226,8 +226,7 @@ class Finder {
       if (GoesOn(end, !strip.convex)) (Along(MiddlePoint(end), along) < middle ? before : after) = true;
     if (before) low -= section->Size();
     if (after) high += section->Size();
-    gp_Trsf toStart;
-    toStart.SetTranslation(gp_Vec(along) * (low - start));
+    gp_Trsf toStart = ShiftBy(gp_Vec(along) * (low - start));
     section->Move(toStart);
     Extrusion step;
     step.direction = along, step.depth = high - low;

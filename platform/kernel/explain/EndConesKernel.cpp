@@ -30,13 +30,12 @@ int EndOf(const FaceGraph& graph, int cone) {
   int end = -1;
   double atEnd = 0, widest = 0;
   bool hasFlat = false;
-  for (const int link : graph.LinksOf(cone)) {
-    const int beside = graph.Across(link, cone);
+  for (const auto [link, beside] : graph.Around(cone)) {
     if (beside < 0) return -1;
     const SurfaceForm next = FormOf(graph.Face(beside));
     if (SameSurface(form, next)) continue;  // its other half
     if (BendAt(graph, link) < SmoothAngle) return -1;
-    const TopoDS_Edge& edge = graph.Links()[link].edge;
+    const TopoDS_Edge& edge = graph.Edge(link);
     double reach = 0;
     for (const double fraction : {0., 0.5, 1.})
       reach = std::max(reach, gp_Lin(form.frame.Axis()).Distance(PointAt(edge, fraction)));
@@ -123,7 +122,7 @@ class TurnedPieces {
         if (second < 0 || !Belongs(first) || !Belongs(second)) continue;
         const bool areBoth = isCutOff[first] && isCutOff[second];
         if (!areBoth && !(isCutOff[first] && _IsAcross[first]) && !(isCutOff[second] && _IsAcross[second])) continue;
-        if (GoesRound(_Graph.Links()[link].edge) && BendAt(_Graph, link) * (adds ? 1 : -1) > -SmoothAngle)
+        if (GoesRound(_Graph.Edge(link)) && BendAt(_Graph, link) * (adds ? 1 : -1) > -SmoothAngle)
           groups.Join(first, second);
       }
       for (const std::vector<int>& faces : groups.Members())
@@ -169,7 +168,7 @@ class TurnedPieces {
       (_Turns[face] ? turn.faces : turn.caps).push_back(own);
       for (const int link : _Graph.LinksOf(face))
         for (const double fraction : {0., 0.25, 0.5, 0.75, 1.}) {
-          const TopoDS_Edge& edge = _Graph.Links()[link].edge;
+          const TopoDS_Edge& edge = _Graph.Edge(link);
           const auto [radius, height] = At(PointAt(edge, fraction));
           low = {std::min(low.radius, radius), std::min(low.height, height)};
           high = {std::max(high.radius, radius), std::max(high.height, height)};

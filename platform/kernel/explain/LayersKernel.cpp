@@ -46,8 +46,7 @@ struct Layer {
 // What a plane across the direction cuts out of the solid, brought to the start of the layer around it.
 std::vector<Layer> LayersIn(const FaceGraph& graph, const gp_Dir& direction, double from, double to) {
   const double middle = (from + to) / 2;
-  gp_Trsf down;
-  down.SetTranslation(gp_Vec(direction) * (from - middle));
+  const gp_Trsf down = ShiftBy(gp_Vec(direction) * (from - middle));
   std::vector<Layer> layers;
   for (const TopoDS_Wire& border : BordersAcross(graph, gp_Pln(gp_Pnt(direction.XYZ() * middle), direction)))
     if (const TopoDS_Face face = FlatFaceIn(TopoDS::Wire(BRepBuilderAPI_Transform(border, down, true).Shape()));

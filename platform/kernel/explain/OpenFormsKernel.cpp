@@ -107,15 +107,14 @@ class Cutter {
     for (int face : own)
       (prism.Locate(_Inner[face]) == Prism::Wall ? cut.walls : cut.ends).push_back(_Graph.Face(face));
     for (int face : own)
-      for (int link : _Graph.LinksOf(face)) {
-        const int other = _Graph.Across(link, face);
+      for (const auto [link, other] : _Graph.Around(face)) {
         if (other < 0 || std::ranges::find(own, other) != own.end()) continue;
-        const gp_Pnt border = MiddlePoint(_Graph.Links()[link].edge);
+        const gp_Pnt border = MiddlePoint(_Graph.Edge(link));
         const double height = Along(border, prism.direction) - prism.Start();
         const bool across = FormOf(_Graph.Face(other)).kind == SurfaceKind::Plane &&
                             OutwardNormal(_Graph.Face(other), border).IsParallel(prism.direction, SmoothAngle);
         if (across && std::abs(height) <= LengthTolerance) {
-          cut.contour.push_back(_Graph.Links()[link].edge);
+          cut.contour.push_back(_Graph.Edge(link));
           Add(cut.supports, other);
         } else if (across && std::abs(height - prism.depth) <= LengthTolerance) {
           Add(cut.exits, other);

@@ -16,7 +16,6 @@
 #include <ShapeAnalysis_FreeBounds.hxx>
 #include <TopTools_DataMapOfShapeInteger.hxx>
 #include <TopTools_HSequenceOfShape.hxx>
-#include <TopTools_ListOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS_Compound.hxx>
 #include <gp_Circ.hxx>
@@ -595,8 +594,7 @@ TopoDS_Wire SectionOf(const std::vector<TopoDS_Face>& walls, const gp_Dir& direc
   }
   const TopoDS_Wire& border = *known;
   if (border.IsNull()) return {};
-  gp_Trsf toPlace;
-  toPlace.SetTranslation(gp_Vec(direction) * (place - height));
+  const gp_Trsf toPlace = ShiftBy(gp_Vec(direction) * (place - height));
   return TopoDS::Wire(BRepBuilderAPI_Transform(border, toPlace, true).Shape());
 }
 

@@ -163,7 +163,7 @@ class WidestPlace {
     Look(graph.Face(face), InnerPoint(graph.Face(face)));
     for (int link : graph.LinksOf(face))
       for (double fraction : {0.0, 0.25, 0.5, 0.75}) {
-        const TopoDS_Edge& edge = graph.Links()[link].edge;
+        const TopoDS_Edge& edge = graph.Edge(link);
         Look(graph.Face(face), PointAt(edge, fraction));
       }
   }

@@ -13,7 +13,6 @@
 #include <HLRBRep_Algo.hxx>
 #include <HLRBRep_HLRToShape.hxx>
 #include <TopoDS_Compound.hxx>
-#include <array>
 #include <gp_Lin.hxx>
 
 #include "CombineKernel.h"
@@ -262,7 +261,7 @@ TopoDS_Shape DrawingOf(const TopoDS_Shape& solid, const gp_Ax3& frame, bool isPl
     BRep_Builder().Add(drawing, drawn);
   };
   for (int link = 0; link < static_cast<int>(graph.Links().size()); ++link) {
-    const TopoDS_Edge& edge = graph.Links()[link].edge;
+    const TopoDS_Edge& edge = graph.Edge(link);
     const CurveForm form = FormOf(edge);
     const bool isPoint =
         form.kind == CurveKind::Line && form.frame.Direction().IsParallel(frame.Direction(), SmoothAngle);

@@ -341,8 +341,7 @@ class Around {
     const gp_Pnt inner = _Whole.centre.Translated(gp_Vec(along) * (middle - Along(_Whole.centre, along)));
     for (const TopoDS_Face& free : FacesIn(Minus(all, _Solid))) {
       if (free.NbChildren() != 1 || LocateInFace(free, inner) > 0) continue;
-      gp_Trsf toStart;
-      toStart.SetTranslation(gp_Vec(along) * (from - middle));
+      const gp_Trsf toStart = ShiftBy(gp_Vec(along) * (from - middle));
       const Prism prism{TopoDS::Face(BRepBuilderAPI_Transform(free, toStart, true).Shape()), along, to - from};
       if (HasPiece(prism) && IsFree(prism)) return prism;
     }

@@ -244,7 +244,7 @@ std::vector<Extrusion> OuterPads(const FaceGraph& graph, const gp_Dir& direction
       const int link = graph.FindLink(edge.Current()), other = link < 0 ? -1 : graph.Across(link, support);
       enclosed = other >= 0 && wall[other] && BendAt(graph, link) > SmoothAngle;
       if (!enclosed) break;
-      pad.contour.push_back(graph.Links()[link].edge);
+      pad.contour.push_back(graph.Edge(link));
       AddOnce(walls, other);
     }
     const TopoDS_Face outline = enclosed ? FlatFaceIn(BRepTools::OuterWire(graph.Face(support))) : TopoDS_Face();
@@ -259,10 +259,9 @@ std::vector<Extrusion> OuterPads(const FaceGraph& graph, const gp_Dir& direction
     };
     // Walls go on around corners that run along the direction, as far as they stand on the outline.
     for (size_t i = 0; i < walls.size(); ++i)
-      for (int link : graph.LinksOf(walls[i])) {
-        const int other = graph.Across(link, walls[i]);
+      for (const auto [link, other] : graph.Around(walls[i])) {
         if (other < 0 || !wall[other] || std::ranges::find(walls, other) != walls.end()) continue;
-        const CurveForm corner = FormOf(graph.Links()[link].edge);
+        const CurveForm corner = FormOf(graph.Edge(link));
         if (corner.kind == CurveKind::Line && corner.frame.Direction().IsParallel(direction, SmoothAngle) &&
             place(other) == 0)
           walls.push_back(other);
@@ -428,9 +427,8 @@ std::vector<Extrusion> SlotsBetweenEnds(const FaceGraph& graph) {
       if (!SlotSizeOf(slot)) continue;
       if (slot.ends.empty())  // it comes out where its walls end
         for (const TopoDS_Face& wall : slot.walls)
-          for (int link : graph.LinksOf(graph.FindFace(wall)))
-            if (const int other = graph.Across(link, graph.FindFace(wall));
-                other >= 0 && IsAcross(FormOf(graph.Face(other)), path.direction))
+          for (const auto [link, other] : graph.Around(graph.FindFace(wall)))
+            if (other >= 0 && IsAcross(FormOf(graph.Face(other)), path.direction))
               AddOnce(slot.exits, graph.Face(other));
       slots.push_back(std::move(slot));
     }

@@ -99,9 +99,8 @@ class Ring {
   std::vector<TopoDS_Face> Blends() const {
     std::vector<TopoDS_Face> blends;
     for (int wall : _Walls)
-      for (int link : _Graph.LinksOf(wall))
-        if (const int other = _Graph.Across(link, wall);
-            other >= 0 && std::ranges::count(_Walls, other) == 0 && !IsAcross(FormOf(_Graph.Face(other)), _Direction))
+      for (const auto [link, other] : _Graph.Around(wall))
+        if (other >= 0 && std::ranges::count(_Walls, other) == 0 && !IsAcross(FormOf(_Graph.Face(other)), _Direction))
           AddOnce(blends, _Graph.Face(other));
     return blends;
   }

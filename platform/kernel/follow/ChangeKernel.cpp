@@ -88,8 +88,8 @@ const Sheet& FaceChanges::SheetOf(int face) {
 const CurvePiece& FaceChanges::OldCurve(int link) {
   const auto [found, isNew] = _OldCurves.try_emplace(link);
   CurvePiece& piece = found->second;
-  if (isNew) piece.curve = BRep_Tool::Curve(graph.Links()[link].edge, piece.first, piece.last);
-  if (piece.curve.IsNull()) throw KernelFailure("An edge has no curve.", {graph.Links()[link].edge});
+  if (isNew) piece.curve = BRep_Tool::Curve(graph.Edge(link), piece.first, piece.last);
+  if (piece.curve.IsNull()) throw KernelFailure("An edge has no curve.", {graph.Edge(link)});
   // Arcs of some systems end with their edge: corners that go beyond would leave them along a tangent.
   while (const auto trimmed = Handle(Geom_TrimmedCurve)::DownCast(piece.curve)) piece.curve = trimmed->BasisCurve();
   return piece;

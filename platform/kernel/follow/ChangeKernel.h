@@ -106,10 +106,7 @@ class FaceChanges {
   bool IsFreeForm(int face) { return face >= 0 && OldSheetOf(face).Type() >= GeomAbs_BezierSurface; }
 
   const FaceGraph::Link& Link(int link) const { return graph.Links()[link]; }
-  auto Around(int face) const {  // each link of a face, with the neighbour across it
-    return graph.LinksOf(face) |
-           std::views::transform([this, face](int link) { return std::pair(link, graph.Across(link, face)); });
-  }
+  auto Around(int face) const { return graph.Around(face); }
   // The faces along an edge. On a free border a wall that stands on the face takes the place of the second one, so that
   // the border knows where to run when the face changes: it has a surface, but is no face of the graph.
   std::array<int, 2> SidesOf(int link) const;

@@ -3,7 +3,7 @@
 #include <numbers>
 
 #include "GainKernel.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
@@ -80,8 +80,7 @@ std::vector<std::shared_ptr<const gp_Trsf>> WaysOf(FaceChanges& changes, const B
     const Sheet& sheet = changes.OldSheetOf(wall);
     const std::optional<gp_Dir> along = StraightAlong(sheet, normal);
     if (!along || std::abs(normal.Dot(*along)) < SmoothAngle || RunsAlong(sheet, *ways.back())) return;
-    gp_Trsf way;
-    way.SetTranslation(gp_Vec(*along) * (normal.Dot(shift) / normal.Dot(*along)));
+    const gp_Trsf way = ShiftBy(gp_Vec(*along) * (normal.Dot(shift) / normal.Dot(*along)));
     ways.push_back(std::make_shared<const gp_Trsf>(way));
   };
   for (const auto& [face, change] : changes.All())
@@ -176,8 +175,7 @@ bool Gathering::RestsOnGiven(int bevel) const {
   const auto isSquareTo = [&](int face) {
     const Sheet& sheet = _Changes.OldSheetOf(face);
     if (sheet.Type() != GeomAbs_Plane) return false;
-    gp_Trsf out;
-    out.SetTranslation(sheet.Adaptor().Plane().Axis().Direction());
+    const gp_Trsf out = ShiftBy(sheet.Adaptor().Plane().Axis().Direction());
     return RunsAlong(_Changes.OldSheetOf(bevel), out);
   };
   return found != _Bevels.end() && std::any_of(_Group.begin(), given, [&](int face) {

@@ -1,14 +1,12 @@
 #include "SeamsAsideKernel.h"
 
 #include <BRepTools_ReShape.hxx>
-#include <Geom2d_Curve.hxx>
 #include <Geom2d_Line.hxx>
 #include <Geom_SphericalSurface.hxx>
 #include <ShapeUpgrade_FaceDivide.hxx>
 #include <ShapeUpgrade_ShapeDivide.hxx>
 #include <ShapeUpgrade_SplitSurface.hxx>
 #include <TColStd_HSequenceOfReal.hxx>
-#include <TopoDS_Shell.hxx>
 #include <TopoDS_Wire.hxx>
 #include <numbers>
 
@@ -76,8 +74,7 @@ RoundPieces PiecesAround(const FaceGraph& graph, int start) {
   for (const TopoDS_Face& face : ContinuedFace(graph, graph.Face(start)))
     if (HaveOneFrame(face, graph.Face(start))) pieces.faces.insert(graph.FindFace(face));
   for (const int face : pieces.faces)
-    for (const int link : graph.LinksOf(face)) {
-      const int next = graph.Across(link, face);
+    for (const auto [link, next] : graph.Around(face)) {
       if (next <= face || !pieces.faces.contains(next)) continue;
       const gp_Pnt2d first = At(graph, link, face, 0), last = At(graph, link, face, 1);
       const double du = std::abs(first.X() - last.X()), dv = std::abs(first.Y() - last.Y());
@@ -184,9 +181,8 @@ std::vector<TopoDS_Edge> FlatSeamsInTheWay(const FaceChanges& changes) {
     }
   std::set<std::pair<int, int>> parted;
   for (const int side : sides)
-    for (const int link : graph.LinksOf(side)) {
+    for (const auto [link, next] : graph.Around(side)) {
       const FaceGraph::Link& edge = graph.Links()[link];
-      const int next = graph.Across(link, side);
       if (next >= 0 && !changes.Of(next) && !edge.crowded &&
           (corners.contains(edge.start) || corners.contains(edge.end)) &&
           OnSameSurface(graph.Face(side), graph.Face(next)))
@@ -195,7 +191,7 @@ std::vector<TopoDS_Edge> FlatSeamsInTheWay(const FaceChanges& changes) {
   std::vector<TopoDS_Edge> seams;
   for (const auto& [one, other] : parted)
     for (const int link : graph.LinksOf(one))
-      if (graph.Across(link, one) == other) seams.push_back(graph.Links()[link].edge);
+      if (graph.Across(link, one) == other) seams.push_back(graph.Edge(link));
   return seams;
 }
 
@@ -385,7 +381,7 @@ std::set<int> SpheresToTurn(const FaceChanges& changes) {
   for (const auto& [face, change] : changes.All())
     for (const auto [link, next] : changes.Around(face))
       if (next >= 0 && !changes.Of(next) && FormOf(graph.Face(next)).kind == SurfaceKind::Sphere &&
-          KindOfEdge(graph, link) != EdgeKind::Smooth && LeavesPole(changes, face, next, graph.Links()[link].edge))
+          KindOfEdge(graph, link) != EdgeKind::Smooth && LeavesPole(changes, face, next, graph.Edge(link)))
         spheres.insert(next);
   return spheres;
 }
@@ -498,7 +494,7 @@ std::optional<KernelResult> WithSeamsAside(const FaceChanges& changes, const Top
       std::vector<TopoDS_Face> faces;
       std::vector<TopoDS_Edge> seams;
       for (const int face : pieces.faces) faces.push_back(changes.graph.Face(face));
-      for (const int seam : pieces.seams[parameter]) seams.push_back(changes.graph.Links()[seam].edge);
+      for (const int seam : pieces.seams[parameter]) seams.push_back(changes.graph.Edge(seam));
       Divide(result, faces, parameter, *pieces.at[parameter]);
       const std::vector<TopoDS_Edge> needless = ImagesOf(seams, *result.history);
       if (!IsBall(faces.front()) && !IsRing(faces.front())) result.Then(JoinedAcross(result.shape, needless));

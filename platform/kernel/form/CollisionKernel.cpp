@@ -146,7 +146,7 @@ Bnd_Box RoughBox(const FaceGraph& graph, int face) {
   Bnd_Box box;
   for (int link : graph.LinksOf(face)) {
     for (int corner : {graph.Links()[link].start, graph.Links()[link].end}) box.Add(graph.PointOf(corner));
-    AddMiddle(graph.Links()[link].edge, box);
+    AddMiddle(graph.Edge(link), box);
   }
   return Roughly(box);
 }
@@ -171,7 +171,7 @@ std::map<int, Bnd_Box> ChangedRegions(const FaceGraph& before, const TopTools_Da
   for (int face : rebuilt) {
     Bnd_Box& region = regions[face];
     for (int link : before.LinksOf(face)) {
-      const TopoDS_Edge& old = before.Links()[link].edge;
+      const TopoDS_Edge& old = before.Edge(link);
       if (const TopoDS_Shape* now = next.Seek(old)) AddChange(old, *now, region);
     }
     region.Enlarge(Precision::Confusion());
@@ -223,7 +223,7 @@ bool FacesCollide(const FaceGraph& before, const TopTools_DataMapOfShapeShape& n
   // did in the file, as the lid of a hollow that has no thickness.
   const auto isApartFromBorders = [&](const Candidate& changed, const Candidate& other) {
     const auto isApartFrom = [&](int link) {
-      const TopoDS_Edge& old = before.Links()[link].edge;
+      const TopoDS_Edge& old = before.Edge(link);
       const TopoDS_Shape* now = next.Seek(old);
       if (!now || now->IsSame(old)) return true;
       if (now->IsNull()) return false;

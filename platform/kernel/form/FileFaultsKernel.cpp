@@ -9,7 +9,6 @@
 #include <Geom2d_Line.hxx>
 #include <Geom2d_TrimmedCurve.hxx>
 #include <Geom_Plane.hxx>
-#include <Geom_RectangularTrimmedSurface.hxx>
 #include <ShapeBuild_ReShape.hxx>
 #include <ShapeFix_Face.hxx>
 #include <ShapeFix_Wire.hxx>
@@ -133,7 +132,7 @@ KernelResult WithoutNeedleFaces(const TopoDS_Shape& shape) {
     const int index = graph.FindFace(needle);
     const std::vector<int>& links = graph.LinksOf(index);
     if (links.size() != 2) continue;
-    const auto isDropped = [&](int link) { return graph.Links()[link].edge.IsSame(sides[1]); };
+    const auto isDropped = [&](int link) { return graph.Edge(link).IsSame(sides[1]); };
     const int behind = graph.Across(isDropped(links[0]) ? links[0] : links[1], index);
     if (behind < 0 || behind == index) continue;
 

@@ -2,7 +2,6 @@
 
 #include <BRepTools_ReShape.hxx>
 #include <BRepTools_WireExplorer.hxx>
-#include <Geom2d_Curve.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_ElementarySurface.hxx>
@@ -150,7 +149,7 @@ static double GapAllowed(const FaceGraph& solid, const std::vector<int>& faces) 
     for (int link : solid.LinksOf(face)) {
       if (std::ranges::count(faces, solid.Across(link, face)) > 0) continue;  // it goes
       gp_Pnt2d start, end;
-      BRep_Tool::UVPoints(solid.Links()[link].edge, solid.Face(face), start, end);
+      BRep_Tool::UVPoints(solid.Edge(link), solid.Face(face), start, end);
       shortest = std::min(shortest, start.Distance(end));
     }
   constexpr double Share = 0.1, OfEach = 0.5;  // both faces at a corner may have a gap there
@@ -289,8 +288,8 @@ static Geom_Surface* SurfaceOf(const TopoDS_Face& face) {
 static bool LieBesideMerged(const FaceGraph& solid, const std::vector<int>& faces,
                             const std::map<int, Geom_Surface*>& merged) {
   return std::ranges::any_of(faces, [&](int face) {
-    return std::ranges::any_of(solid.LinksOf(face), [&](int link) {
-      const auto other = merged.find(solid.Across(link, face));
+    return std::ranges::any_of(solid.NeighboursOf(face), [&](int beside) {
+      const auto other = merged.find(beside);
       return other != merged.end() && other->second == SurfaceOf(solid.Face(face));
     });
   });
@@ -332,7 +331,7 @@ bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept, b
       }
       found |= makesNoFace;
       for (int face : group)
-        for (int link : graph.LinksOf(face)) kept.Add(graph.Links()[link].edge);
+        for (int link : graph.LinksOf(face)) kept.Add(graph.Edge(link));
     }
   }
   return found;

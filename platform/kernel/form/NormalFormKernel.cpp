@@ -500,7 +500,7 @@ KernelResult WithoutSeams(const TopoDS_Shape& shape, const std::vector<TopoDS_Ed
     const bool isRing = first == second && together > 0;        // flat pieces may meet along several edges
     if (isRing || together > farthest + NARROW_SLIT) continue;  // a ring stays in two halves
     pieces[second].first = first, pieces[first].second = together;
-    needless.push_back(graph.Links()[link].edge);
+    needless.push_back(graph.Edge(link));
   }
   KernelResult result{shape};
   if (!slit.empty()) {

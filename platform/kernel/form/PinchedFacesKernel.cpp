@@ -206,7 +206,7 @@ KernelResult WithTouchingCornersParted(const TopoDS_Shape& shape, const std::vec
     for (size_t i = 1; i < strands.size(); i++) {
       const TopoDS_Shape own = corner.EmptyCopied();
       for (const int link : strands[i]) {
-        const TopoDS_Edge& edge = graph.Links()[link].edge;
+        const TopoDS_Edge& edge = graph.Edge(link);
         const TopoDS_Shape old = (edges.IsBound(edge) ? edges.Find(edge) : edge).Oriented(TopAbs_FORWARD);
         TopoDS_Shape next = old.EmptyCopied();
         for (const TopoDS_Shape& end : EachPart(old))

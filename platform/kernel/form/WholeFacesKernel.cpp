@@ -237,7 +237,7 @@ TopTools_MapOfShape OpenCells(const FaceGraph& graph, const std::set<int>& stayi
   };
   for (int link : SeamsOf(graph)) {
     if (stays(graph.Links()[link])) continue;
-    const TopoDS_Edge& edge = graph.Links()[link].edge;
+    const TopoDS_Edge& edge = graph.Edge(link);
     open.Add(edge);
     for (const TopoDS_Vertex& end : {TopExp::FirstVertex(edge), TopExp::LastVertex(edge)}) open.Add(end);
   }

@@ -4,9 +4,9 @@
 #include "EditEffort.h"
 #include "FaceRange.h"
 #include "GainKernel.h"
-#include "KernelBasics.h"
 #include "MappedFormsKernel.h"
 #include "OrNoneKernel.h"
+#include "ShapeBasics.h"
 #include "WorkTask.h"
 
 inline namespace kernel {
@@ -118,8 +118,7 @@ FaceChange Bevels::AsOnePiece(const Strip& strip, const gp_Vec& shift) {
   };
   auto known = std::ranges::find_if(_Ways, isSame);
   if (known == _Ways.end()) {
-    gp_Trsf way;
-    way.SetTranslation(shift);
+    const gp_Trsf way = ShiftBy(shift);
     known = _Ways.insert(_Ways.end(), std::make_shared<const gp_Trsf>(way));
   }
   return Moved(_Changes.OldSheetOf(strip.face), *known);

@@ -39,9 +39,8 @@ std::set<int> CutOffPieces::NeighboursOf(int face) const {
 // The floor of a recess meets the broken corner of its walls the other way around.
 bool CutOffPieces::BendAlike(int strip, int piece, int side) const {
   double turns[2] = {0, 0};  // none along a chain
-  for (const int link : _Graph.LinksOf(strip))
-    if (const int next = _Graph.Across(link, strip); next == piece || next == side)
-      turns[next == side] = BendAt(_Graph, link);
+  for (const auto [link, next] : _Graph.Around(strip))
+    if (next == piece || next == side) turns[next == side] = BendAt(_Graph, link);
   return std::abs(turns[0]) < SmoothAngle || turns[0] * turns[1] >= 0;
 }
 
@@ -99,11 +98,10 @@ std::vector<TopoDS_Face> CutOffPieces::SidesBehind(int end, int piece) const {
   const auto touchesStart = [&](int corner) { return corner == start.start || corner == start.end; };
   std::vector<TopoDS_Face> sides;
   double turn = 0;
-  for (const int link : _Graph.LinksOf(piece)) {
+  for (const auto [link, side] : _Graph.Around(piece)) {
     const FaceGraph::Link& border = _Graph.Links()[link];
     if (touchesStart(border.start) == touchesStart(border.end)) continue;  // it runs across
     const double bend = border.second < 0 ? 0 : BendAt(_Graph, link);
-    const int side = _Graph.Across(link, piece);
     const bool isBorder = runsOn ? std::abs(bend) > SmoothAngle : IsBendOfBevel(bend);
     if (!isBorder || bend * turn < 0 || _Known.contains(side)) return {};  // a corner between bevels is none
     turn = bend;
@@ -119,8 +117,7 @@ std::vector<BevelToKeep> CutOffPieces::Behind(const BevelToKeep& bevel) {
   for (const TopoDS_Face& face : bevel.faces) {
     const int strip = _Graph.FindFace(face);
     if (strip < 0 || bevel.isTurned) continue;
-    for (const int end : _Graph.LinksOf(strip)) {
-      const int piece = _Graph.Across(end, strip);
+    for (const auto [end, piece] : _Graph.Around(strip)) {
       if (piece < 0 || _Known.contains(piece)) continue;
       const std::vector<TopoDS_Face> sides = SidesBehind(end, piece);
       for (const auto& common : bevel.sides)

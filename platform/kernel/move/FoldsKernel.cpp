@@ -5,7 +5,6 @@
 #include <BRepExtrema_DistShapeShape.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
-#include <TopoDS_Iterator.hxx>
 #include <numbers>
 
 #include "CompoundKernel.h"
@@ -59,8 +58,7 @@ std::vector<gp_Pln> OtherSidesOf(const FaceGraph& before, const TopoDS_Face& rou
   std::vector<gp_Pln> sides;
   for (int face = 0; face < before.NbFaces(); face++) {
     if (!OnSameSurface(before.Face(face), round)) continue;
-    for (const int link : before.LinksOf(face)) {
-      const int other = before.Across(link, face);
+    for (const auto [link, other] : before.Around(face)) {
       if (other < 0 || KindOfEdge(before, link) != EdgeKind::Smooth) continue;
       const TopoDS_Face& side = before.Face(other);
       if (!IsFlat(side) || OnSameSurface(side, wall)) continue;

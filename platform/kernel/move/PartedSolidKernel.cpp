@@ -29,9 +29,8 @@ TopoDS_Shape SpaceAbove(const gp_Pln& plane, const TopoDS_Shape& solid) {
 
 std::set<int> SmoothlyBeside(const FaceGraph& graph, int face) {
   std::set<int> beside;
-  for (const int link : graph.LinksOf(face))
-    if (const int other = graph.Across(link, face); other >= 0 && KindOfEdge(graph, link) == EdgeKind::Smooth)
-      beside.insert(other);
+  for (const auto [link, other] : graph.Around(face))
+    if (other >= 0 && KindOfEdge(graph, link) == EdgeKind::Smooth) beside.insert(other);
   return beside;
 }
 
@@ -109,8 +108,7 @@ std::vector<gp_Pln> BordersToFreeForms(const FaceGraph& graph, const std::set<in
   constexpr double Smooth = 5 * std::numbers::pi / 180;
   std::vector<gp_Pln> borders;
   for (const int face : moving)
-    for (const int link : graph.LinksOf(face)) {
-      const int beside = graph.Across(link, face);
+    for (const auto [link, beside] : graph.Around(face)) {
       if (beside < 0 || moving.contains(beside) || FormOf(graph.Face(beside)).kind != SurfaceKind::Free) continue;
       const auto isSmooth = [&](double at) { return std::abs(BendAt(graph, link, at)) < Smooth; };
       const FaceGraph::Link& border = graph.Links()[link];

@@ -2,7 +2,6 @@
 // necks close.
 
 #include <BRepFeat_SplitShape.hxx>
-#include <Geom2d_Curve.hxx>
 #include <numbers>
 
 #include "BordersKernel.h"
@@ -119,7 +118,7 @@ std::vector<TopoDS_Edge> SeamsOf(const FaceGraph& graph, const std::set<int>& fa
   for (const int face : faces)
     for (const int link : graph.LinksOf(face))
       if (!IsFlat(graph.Face(face)) && OnSameSurface(graph.Face(face), graph.Face(graph.Across(link, face))))
-        seams.push_back(graph.Links()[link].edge);
+        seams.push_back(graph.Edge(link));
   return seams;
 }
 

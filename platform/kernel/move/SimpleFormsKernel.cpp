@@ -1,7 +1,5 @@
 #include "SimpleFormsKernel.h"
 
-#include <Geom_ElementarySurface.hxx>
-
 #include "Cells.h"
 #include "EditEffort.h"
 #include "ExactFormsKernel.h"
@@ -64,8 +62,7 @@ KernelResult WithSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceCh
   std::map<int, Handle(Geom_Surface)> surfaces;
   for (const SurfaceChange& change : changes) surfaces[graph.FindFace(change.face)] = change.surface;
   for (const auto& [index, surface] : std::map<int, Handle(Geom_Surface)>(surfaces))
-    for (const int link : graph.LinksOf(index)) {
-      const int other = graph.Across(link, index);
+    for (const auto [link, other] : graph.Around(index)) {
       if (other < 0 || surfaces.contains(other) || KindOfEdge(graph, link) != EdgeKind::Smooth) continue;
       surfaces[other] = BRep_Tool::Surface(graph.Face(other));  // or it would follow
     }

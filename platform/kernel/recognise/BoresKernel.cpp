@@ -46,8 +46,7 @@ class Steps {
     const auto [known, isNew] = _Walls.try_emplace(step);
     if (!isNew || FormOf(_Graph.Face(step)).kind != SurfaceKind::Plane) return known->second;
     std::vector<SurfaceForm> walls;
-    for (int link : _Graph.LinksOf(step)) {
-      const int other = _Graph.Across(link, step);
+    for (const auto [link, other] : _Graph.Around(step)) {
       if (other < 0) return known->second;
       const EdgeKind kind = KindOfEdge(_Graph, link);
       if (kind == EdgeKind::Convex) continue;
@@ -150,8 +149,7 @@ void BoreFinder::JoinOpenBottom(int face) {
   const SurfaceForm& form = _Forms[face];
   if (form.kind != SurfaceKind::Plane) return;
   std::vector<int> walls, beyond;
-  for (int link : _Graph.LinksOf(face)) {
-    const int other = _Graph.Across(link, face);
+  for (const auto [link, other] : _Graph.Around(face)) {
     if (other < 0 || other == face) return;
     const EdgeKind kind = KindOfEdge(_Graph, link);
     if (kind == EdgeKind::Convex) {
@@ -177,8 +175,8 @@ void BoreFinder::JoinAcrossRib(int face) {
   const gp_Ax1 axis = _Forms[face].frame.Axis();
   const auto sidesOf = [&](int wall) {
     std::vector<int> sides;
-    for (int link : _Graph.LinksOf(wall))
-      if (const int side = _Graph.Across(link, wall); side >= 0 && RunsAlong(link, axis)) sides.push_back(side);
+    for (const auto [link, side] : _Graph.Around(wall))
+      if (side >= 0 && RunsAlong(link, axis)) sides.push_back(side);
     return sides;
   };
   for (int other = face + 1; other < _Graph.NbFaces(); ++other) {
@@ -207,7 +205,7 @@ double TurnOf(const TopoDS_Edge& edge, const gp_Ax3& frame) {
 }
 
 bool BoreFinder::RunsAlong(int link, const gp_Ax1& axis) const {
-  const CurveForm curve = FormOf(_Graph.Links()[link].edge);
+  const CurveForm curve = FormOf(_Graph.Edge(link));
   return curve.kind == CurveKind::Line && curve.frame.Direction().IsParallel(axis.Direction(), SmoothAngle);
 }
 
@@ -227,8 +225,7 @@ std::optional<std::vector<BoreFinder::Border>> BoreFinder::BordersOf(const std::
                                                                      const gp_Ax1& axis) {
   std::vector<int> links;
   for (int face : faces)
-    for (int link : _Graph.LinksOf(face)) {
-      const int other = _Graph.Across(link, face);
+    for (const auto [link, other] : _Graph.Around(face)) {
       if (other >= 0 && _Groups.Find(other) == _Name) continue;
       if (other < 0) return {};
       const EdgeKind kind = KindOfEdge(_Graph, link);
@@ -272,8 +269,8 @@ std::optional<FormFeature> BoreFinder::BoreOf(const std::vector<int>& faces) {
   for (const Border& border : *borders)
     for (int link : border.links) {
       const bool isMouth = &border == &borders->front();
-      bore.rims.push_back(_Graph.Links()[link].edge);
-      if (isMouth) bore.contour.push_back(_Graph.Links()[link].edge);
+      bore.rims.push_back(_Graph.Edge(link));
+      if (isMouth) bore.contour.push_back(_Graph.Edge(link));
       AddOnce(isMouth ? bore.bases : bore.exits, _Graph.Face(beyond(link)));
     }
   double deepest = 0;
@@ -320,8 +317,7 @@ bool BoreFinder::IsOpenAtOneSide(const std::vector<int>& faces, int wall) {
     if (!_Walls[face]) continue;
     if (std::abs(_Forms[face].radius - _Forms[wall].radius) <= LengthTolerance)
       around += FaceRange(_Graph.Face(face)).Turn();
-    for (int link : _Graph.LinksOf(face)) {
-      const int other = _Graph.Across(link, face);
+    for (const auto [link, other] : _Graph.Around(face)) {
       if (other >= 0 && _Groups.Find(other) == _Name) continue;
       if (other < 0) return false;
       const EdgeKind kind = KindOfEdge(_Graph, link);
@@ -361,7 +357,7 @@ std::optional<FormFeature> BoreFinder::OpenBoreOf(const std::vector<int>& faces)
     for (int link : _Walls[face] ? _Graph.LinksOf(face) : std::vector<int>()) {
       const int other = _Graph.Across(link, face);
       if (_Groups.Find(other) == _Name || RunsAlong(link, axis)) continue;
-      const TopoDS_Edge& edge = _Graph.Links()[link].edge;
+      const TopoDS_Edge& edge = _Graph.Edge(link);
       ends.push_back({edge, _Graph.Face(other)});
       low = std::min(low, heightOf(MiddlePoint(edge))), high = std::max(high, heightOf(MiddlePoint(edge)));
     }

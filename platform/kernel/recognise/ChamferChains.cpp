@@ -244,12 +244,11 @@ std::optional<Bevel> ChamferRecogniser::FindContinuation(int face, int entry, co
   chamfer.convex = before.convex;
   for (int side : {0, 1}) chamfer.lengths[side] = before.lengths[side], chamfer.angles[side] = before.angles[side];
   // At a mitre the strip before may have lost one of its sides already: the other one tells.
-  const TopoDS_Edge& across = _Graph.Links()[entry].edge;
+  const TopoDS_Edge& across = _Graph.Edge(entry);
   const TopoDS_Vertex corners[2] = {TopExp::FirstVertex(across), TopExp::LastVertex(across)};
   const bool isTurned = Touches(before.tracks[0], corners[1]) || Touches(before.tracks[1], corners[0]);
-  for (int link : _Graph.LinksOf(face)) {
-    const TopoDS_Edge& edge = _Graph.Links()[link].edge;
-    const int support = _Graph.Across(link, face);
+  for (const auto [link, support] : _Graph.Around(face)) {
+    const TopoDS_Edge& edge = _Graph.Edge(link);
     int side = -1;
     if (link != entry && support >= 0)
       for (int corner : {0, 1})
@@ -278,12 +277,12 @@ void ChamferRecogniser::AddTips() {
     for (const int link : links) {
       const int beside = _Graph.Across(link, face);
       if (beside >= 0 && _ChamferOf[beside] >= 0 && KindOfEdge(_Graph, link) == EdgeKind::Smooth)
-        before = &_Found.chamfers[_ChamferOf[beside]], tip.ends.push_back(_Graph.Links()[link].edge);
+        before = &_Found.chamfers[_ChamferOf[beside]], tip.ends.push_back(_Graph.Edge(link));
       else
         track = link;
     }
     if (tip.ends.size() != 2 || _Graph.Across(track, face) < 0) continue;
-    const TopoDS_Edge& edge = _Graph.Links()[track].edge;
+    const TopoDS_Edge& edge = _Graph.Edge(track);
     const auto isBeside = [&](const std::vector<TopoDS_Edge>& tracks) {
       return Touches(tracks, TopExp::FirstVertex(edge)) || Touches(tracks, TopExp::LastVertex(edge));
     };
@@ -354,8 +353,7 @@ std::optional<Bevel> ChamferRecogniser::FindBevelAbove(int face, const Bevel& be
     for (const TopoDS_Face& top : below.supports[side]) {
       const int track = linkTo(face, _Graph.FindFace(top));
       if (track < 0 || !IsBendOfBevel(BendAt(_Graph, track))) continue;
-      for (const int link : _Graph.LinksOf(strip)) {
-        const int slope = _Graph.Across(link, strip);
+      for (const auto [link, slope] : _Graph.Around(strip)) {
         if (slope < 0 || slope == face || _ChamferOf[slope] >= 0 || linkTo(face, slope) >= 0 ||
             BendAt(_Graph, link) < SmoothAngle)
           continue;
@@ -366,7 +364,7 @@ std::optional<Bevel> ChamferRecogniser::FindBevelAbove(int face, const Bevel& be
         };
         if (!widths || !isSame(0) || !isSame(1)) continue;
         // It is no wider than that, as a slope would be that touches a piece of the top at one of its ends.
-        const double length = MeasureLength(_Graph.Links()[track].edge).amount;
+        const double length = MeasureLength(_Graph.Edge(track)).amount;
         if (AreaOf(face) > length * ((*widths)[0] + (*widths)[1])) continue;
         Bevel bevel;
         bevel.faces = {_Graph.Face(face)};
@@ -376,7 +374,7 @@ std::optional<Bevel> ChamferRecogniser::FindBevelAbove(int face, const Bevel& be
         bevel.angles[1] = BendAt(_Graph, linkTo(face, strip)) + BendAt(_Graph, link);
         bevel.convex = true;
         for (const int own : _Graph.LinksOf(face))
-          (own == track ? bevel.tracks[0] : bevel.ends).push_back(_Graph.Links()[own].edge);
+          (own == track ? bevel.tracks[0] : bevel.ends).push_back(_Graph.Edge(own));
         return bevel;
       }
     }
@@ -483,7 +481,7 @@ std::optional<std::pair<int, int>> ChamferRecogniser::FindChamferAhead(int face,
   const int support = _Graph.Across(border, face);
   const double bend = support < 0 ? 0 : std::abs(BendAt(_Graph, border));
   if (!IsBendOfBevel(bend)) return {};
-  const TopoDS_Edge& edge = _Graph.Links()[border].edge;
+  const TopoDS_Edge& edge = _Graph.Edge(border);
   const gp_Vec along(TangentAt(edge, ParameterAt(edge, 0.5)));
   // A slot may have cut the support, too.
   const auto isSupport = [&](const TopoDS_Face& other) { return OnSameSurface(_Graph.FindFace(other), support); };
@@ -508,7 +506,7 @@ void ChamferRecogniser::AddPiecesBehind() {
       const auto [chamfer, side] = *ahead;
       _ChamferOf[face] = chamfer;
       _Found.chamfers[chamfer].faces.push_back(_Graph.Face(face));
-      _Found.chamfers[chamfer].tracks[side].push_back(_Graph.Links()[border].edge);
+      _Found.chamfers[chamfer].tracks[side].push_back(_Graph.Edge(border));
       AddOnce(_Found.chamfers[chamfer].supports[side], _Graph.Face(_Graph.Across(border, face)));
       break;
     }
@@ -526,7 +524,7 @@ void ChamferRecogniser::FindCorners() {
       if (other < 0 || _ChamferOf[other] < 0) return false;
       AddOnce(corner.chamfers, _ChamferOf[other]);
       const std::vector<TopoDS_Edge>& ends = _Found.chamfers[_ChamferOf[other]].ends;
-      return HasCell(ends, _Graph.Links()[link].edge);
+      return HasCell(ends, _Graph.Edge(link));
     });
     if (enclosed && corner.chamfers.size() >= 3) _Found.corners.push_back(std::move(corner));
   }

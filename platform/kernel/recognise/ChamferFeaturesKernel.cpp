@@ -71,7 +71,7 @@ void ChamferRecogniser::DropEdgesOfCorners(std::vector<std::vector<Bevel>>& stri
   const auto isFacet = [&](int face) { return face >= 0 && std::ranges::any_of(strips[face], liesBetween); };
   std::vector<int> corners;
   for (int face = 0; face < _Graph.NbFaces(); ++face)
-    if (std::ranges::all_of(_Graph.LinksOf(face), [&](int link) { return isFacet(_Graph.Across(link, face)); }))
+    if (std::ranges::all_of(_Graph.NeighboursOf(face), [&](int beside) { return isFacet(beside); }))
       corners.push_back(face);
   for (const int corner : corners)
     for (const int link : _Graph.LinksOf(corner))
@@ -86,7 +86,7 @@ std::vector<int> ChamferRecogniser::OuterLinksOf(int face) const {
   if (_Graph.Face(face).NbChildren() < 2) return links;
   TopTools_MapOfShape outer;
   TopExp::MapShapes(BRepTools::OuterWire(TopoDS::Face(_Graph.Face(face).Oriented(TopAbs_FORWARD))), outer);
-  std::erase_if(links, [&](int link) { return !outer.Contains(_Graph.Links()[link].edge); });
+  std::erase_if(links, [&](int link) { return !outer.Contains(_Graph.Edge(link)); });
   return links;
 }
 
@@ -150,11 +150,10 @@ void ChamferRecogniser::LookBehindRound(int face, StripBorder& border) const {
   if (radius <= 0) return;
   const gp_Vec own(OutwardNormal(_Graph.Face(face), border.middle));
   const gp_Vec away = own.Crossed(-border.along);
-  for (const int link : _Graph.LinksOf(round)) {
-    const int behind = _Graph.Across(link, round);
+  for (const auto [link, behind] : _Graph.Around(round)) {
     if (behind < 0 || behind == face || link == border.link || std::abs(BendAt(_Graph, link)) > SmoothAngle) continue;
     if (_Forms[behind].kind == form.kind) continue;
-    const TopoDS_Edge &track = _Graph.Links()[border.link].edge, &end = _Graph.Links()[link].edge;
+    const TopoDS_Edge &track = _Graph.Edge(border.link), &end = _Graph.Edge(link);
     const auto nearest = ProjectOnEdge(end, border.middle);
     const gp_Vec beside(TangentAt(track, ProjectOnEdge(track, nearest.point).parameter));
     if (std::abs(gp_Vec(TangentAt(end, nearest.parameter)) * beside) < 0.5) continue;  // there the round itself goes on
@@ -181,10 +180,9 @@ void ChamferRecogniser::LookBehindBevel(int face, StripBorder& border) const {
   const gp_Vec own(OutwardNormal(_Graph.Face(face), border.middle)), away = own.Crossed(-border.along);
   double width = 0;
   for (const int link : _Graph.LinksOf(face))
-    width = std::max(width, gp_Vec(MiddlePoint(_Graph.Links()[link].edge), border.middle) * away);
-  for (const int link : _Graph.LinksOf(bevel)) {
-    const int behind = _Graph.Across(link, bevel);
-    const TopoDS_Edge& edge = _Graph.Links()[link].edge;
+    width = std::max(width, gp_Vec(MiddlePoint(_Graph.Edge(link)), border.middle) * away);
+  for (const auto [link, behind] : _Graph.Around(bevel)) {
+    const TopoDS_Edge& edge = _Graph.Edge(link);
     if (behind < 0 || behind == face || _Forms[behind].kind > SurfaceKind::Cone ||
         gp_Vec(TangentAt(edge, ParameterAt(edge, 0.5))).Crossed(border.along).Magnitude() > 1e-4 ||
         std::abs(BendAt(_Graph, link) - border.bend) > 0.1 * Degree)
@@ -267,7 +265,7 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<St
   const auto height = [&](const StripBorder& border) { return direction.HeightOf(border.middle); };
   std::vector<const StripBorder*> beside[2], hidden[2];
   for (const StripBorder& border : borders) {
-    const TopoDS_Edge& edge = _Graph.Links()[border.link].edge;
+    const TopoDS_Edge& edge = _Graph.Edge(border.link);
     const gp_Vec across = direction.At(border.middle);
     if (!RunsAlong(edge, direction)) {
       chamfer.ends.push_back(edge);
@@ -294,7 +292,7 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<St
     const StripBorder& most =
         isConvex ? SideBehind(face, *longest[side], beside[side], direction, side) : *longest[side];
     for (const StripBorder* border : beside[side]) {
-      const TopoDS_Edge& edge = _Graph.Links()[border->link].edge;
+      const TopoDS_Edge& edge = _Graph.Edge(border->link);
       if (!AreInLine(*border, most, direction)) {
         chamfer.ends.push_back(edge);
         continue;
@@ -389,7 +387,7 @@ bool ChamferRecogniser::IsAroundMouth(const StripBorder& border) const {
   if (border.bend < 0) return false;  // the foot of a boss
   if (_Forms[border.support].kind != SurfaceKind::Plane || support.NbChildren() < 2) return false;
   const TopoDS_Wire outline = BRepTools::OuterWire(support);
-  const TopoDS_Edge& edge = _Graph.Links()[border.link].edge;
+  const TopoDS_Edge& edge = _Graph.Edge(border.link);
   const auto slantsAlike = [&](const TopoDS_Shape& other) {
     const int link = _Graph.FindLink(other);
     return link >= 0 && !_Graph.Links()[link].crowded && _Graph.Across(link, border.support) >= 0 &&
@@ -467,10 +465,7 @@ bool ChamferRecogniser::IsFloorOrTop(int face, const Bevel& strip) const {
   };
   const auto leadsThere = [&](const TopoDS_Face& support) {
     const int own = _Graph.FindFace(support);
-    return std::ranges::any_of(_Graph.LinksOf(own), [&](int link) {
-      const int beyond = _Graph.Across(link, own);
-      return beyond >= 0 && facesAlike(beyond);
-    });
+    return std::ranges::any_of(_Graph.NeighboursOf(own), [&](int beyond) { return beyond >= 0 && facesAlike(beyond); });
   };
   return strip.angles[0] > Steep && strip.angles[1] > Steep && std::ranges::any_of(strip.supports[0], leadsThere) &&
          std::ranges::any_of(strip.supports[1], leadsThere);
@@ -487,8 +482,7 @@ bool ChamferRecogniser::IsTipOfPin(int face, const Bevel& strip) const {
     const int support = _Graph.FindFace(strip.supports[side].front());
     if (_Forms[support].kind != SurfaceKind::Plane) return false;
     const gp_Vec slope = normalOf(support), outwards = (slope - slope * up * up).Normalized();
-    return std::ranges::any_of(_Graph.LinksOf(support), [&](int link) {
-      const int behind = _Graph.Across(link, support);
+    return std::ranges::any_of(_Graph.NeighboursOf(support), [&](int behind) {
       return behind >= 0 && _Forms[behind].kind == SurfaceKind::Plane && normalOf(behind).Angle(outwards) < Degree &&
              AreaOf(behind) > Larger * AreaOf(support);
     });
@@ -599,13 +593,13 @@ bool ChamferRecogniser::ReachesFurther(int support, const StripBorder& from, dou
   const bool isLand = own < enough / 3;  // between two bevels that have grown together
   for (int link : isLand ? std::vector<int>() : _Graph.LinksOf(support)) {
     const int bevel = _Graph.Across(link, support);
-    const TopoDS_Edge& edge = _Graph.Links()[link].edge;
+    const TopoDS_Edge& edge = _Graph.Edge(link);
     const auto isAlong = [&](const TopoDS_Edge& other) {
       return gp_Vec(TangentAt(other, ParameterAt(other, 0.5))).Crossed(from.along).Magnitude() < 1e-4;
     };
     if (bevel < 0 || gp_Vec(from.middle, MiddlePoint(edge)) * away < own * (1 - 1e-6) || !isAlong(edge)) continue;
     for (int next : _Graph.LinksOf(bevel)) {
-      const TopoDS_Edge& far = _Graph.Links()[next].edge;
+      const TopoDS_Edge& far = _Graph.Edge(next);
       if (next == link || _Graph.Across(next, bevel) < 0 || !isAlong(far)) continue;
       const double bends[2] = {BendAt(_Graph, link), BendAt(_Graph, next)};
       const bool isBevel =
@@ -623,7 +617,7 @@ bool ChamferRecogniser::ReachesFurther(int support, const StripBorder& from, dou
 double ChamferRecogniser::LengthBehind(int support, const StripBorder& from, const gp_Vec& away) const {
   double length = 0;
   for (int link : _Graph.LinksOf(support)) {
-    const TopoDS_Edge& edge = _Graph.Links()[link].edge;
+    const TopoDS_Edge& edge = _Graph.Edge(link);
     length = std::max(length, gp_Vec(from.middle, MiddlePoint(edge)) * away);
     for (const TopoDS_Vertex& vertex : EachPart<TopoDS_Vertex>(edge))
       length = std::max(length, gp_Vec(from.middle, BRep_Tool::Pnt(vertex)) * away);
@@ -633,9 +627,8 @@ double ChamferRecogniser::LengthBehind(int support, const StripBorder& from, con
 
 // What a round at its far end has taken of a support: that of a square corner, as at the floor of a hole.
 double ChamferRecogniser::RoundedOff(int support, const StripBorder& from, const gp_Vec& away, double length) const {
-  for (int link : _Graph.LinksOf(support)) {
-    const int round = _Graph.Across(link, support);
-    const gp_Vec across(from.middle, MiddlePoint(_Graph.Links()[link].edge));
+  for (const auto [link, round] : _Graph.Around(support)) {
+    const gp_Vec across(from.middle, MiddlePoint(_Graph.Edge(link)));
     if (round < 0 || across * away < length * (1 - 1e-6) || std::abs(BendAt(_Graph, link)) > SmoothAngle) continue;
     const SurfaceForm& form = _Forms[round];
     if (form.kind == SurfaceKind::Torus) return form.minorRadius;

@@ -25,8 +25,7 @@ std::vector<int> FlatFacesBeside(const FaceGraph& graph, const std::vector<int>&
                                  const std::vector<SurfaceForm>& forms) {
   std::vector<int> found, seen = walls;
   for (size_t i = 0; i < seen.size(); ++i)
-    for (int link : graph.LinksOf(seen[i])) {
-      const int next = graph.Across(link, seen[i]);
+    for (const auto [link, next] : graph.Around(seen[i])) {
       if (next < 0 || std::ranges::find(seen, next) != seen.end()) continue;
       const bool flat = forms[next].kind == SurfaceKind::Plane;
       if (flat && forms[next].frame.Direction().IsParallel(pull, SmoothAngle))
@@ -42,7 +41,7 @@ double ContactLength(const FaceGraph& graph, const std::vector<int>& walls, int 
   double length = 0;
   for (const int link : graph.LinksOf(face))
     if (std::ranges::find(walls, graph.Across(link, face)) != walls.end())
-      length += MeasureLength(graph.Links()[link].edge).amount;
+      length += MeasureLength(graph.Edge(link)).amount;
   return length;
 }
 
@@ -51,8 +50,7 @@ std::vector<std::pair<int, double>> UprightWallsBeside(const FaceGraph& graph, c
                                                        const gp_Vec& away, const std::vector<SurfaceForm>& forms) {
   std::vector<std::pair<int, double>> found;
   for (const int wall : walls)
-    for (const int link : graph.LinksOf(wall)) {
-      const int next = graph.Across(link, wall);
+    for (const auto [link, next] : graph.Around(wall)) {
       if (next < 0 || std::ranges::find(walls, next) != walls.end()) continue;
       const auto heightAt = [&](int vertex) { return gp_Vec(graph.PointOf(vertex).XYZ()) * away; };
       const FaceGraph::Link& edge = graph.Links()[link];
@@ -173,8 +171,7 @@ double AreaAround(const FaceGraph& graph, const std::vector<DraftedWalls>& draft
   for (int face = 0; face < graph.NbFaces(); ++face) {
     if (draftOf[face] >= 0 || FormOf(graph.Face(face)).kind == SurfaceKind::Plane) continue;
     int first = -1;
-    for (const int link : graph.LinksOf(face)) {
-      const int next = graph.Across(link, face);
+    for (const auto [link, next] : graph.Around(face)) {
       if (next < 0 || draftOf[next] < 0 || KindOfEdge(graph, link) != EdgeKind::Smooth) continue;
       if (first >= 0 && std::abs(drafts[first].angle - drafts[draftOf[next]].angle) < SameAngle)
         rings.Join(first, draftOf[next]);

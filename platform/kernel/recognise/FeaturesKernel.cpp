@@ -289,8 +289,7 @@ bool FilletRecogniser::IsEndOfLever(const Bone& bone) const {
   for (const std::vector<TopoDS_Face>& side : bone.supports) {
     bool runsOn = false;
     for (const TopoDS_Face& support : side)
-      for (const int link : _Graph.LinksOf(_Graph.FindFace(support))) {
-        const int next = _Graph.Across(link, _Graph.FindFace(support));
+      for (const auto [link, next] : _Graph.Around(_Graph.FindFace(support))) {
         if (next < 0 || RoleOn(link, next) == Role::Sharp) continue;
         const SurfaceForm round = FormOf(_Graph.Face(next));
         if (round.kind != SurfaceKind::Cylinder || SameSurface(round, own) ||
@@ -402,18 +401,17 @@ std::optional<Bone> FilletRecogniser::MakeBone(const std::vector<int>& faces, do
   bool rests[2] = {false, false};
   std::vector<int> supports[2];
   for (int face : faces)
-    for (int link : _Graph.LinksOf(face)) {
-      const int other = _Graph.Across(link, face);
+    for (const auto [link, other] : _Graph.Around(face)) {
       const Role role = RoleOn(link, face);
       if (!IsTrack(role)) {
-        bone.ends.push_back(_Graph.Links()[link].edge);
+        bone.ends.push_back(_Graph.Edge(link));
         if (role == Role::Sharp && other >= 0 && (TurnTogether(face, other) || IsBevelOver(face, other))) {
           if (FormOf(_Graph.Face(face)).kind == SurfaceKind::Cone) return {};  // the chamfer itself
           bone.chamfers.push_back(_Graph.Face(other));
         }
       } else if (std::ranges::find(faces, other) == faces.end()) {
         const int side = SideOf(role);
-        bone.tracks[side].push_back(_Graph.Links()[link].edge);
+        bone.tracks[side].push_back(_Graph.Edge(link));
         AddOnce(supports[side], other);
         rests[side] = rests[side] || RestsOn(face, link, other);
       }
@@ -491,8 +489,7 @@ std::optional<Joint> FilletRecogniser::FindPieceAlongBorder(int face) const {
   Joint joint{_Graph.Face(face), {}, {}};
   std::vector<int> beside;
   bool hasBorder = false;
-  for (int link : _Graph.LinksOf(face)) {
-    const int other = _Graph.Across(link, face);
+  for (const auto [link, other] : _Graph.Around(face)) {
     if (other < 0) return {};
     if (_BoneOf[other] >= 0 && RoleOn(link, other) == Role::End)
       AddOnce(joint.bones, _BoneOf[other]);

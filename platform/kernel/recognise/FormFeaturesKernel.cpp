@@ -99,7 +99,7 @@ void FormRecogniser::FindRims() {
       for (size_t i = 0; i < loops.size(); ++i) {
         Bnd_Box box;
         for (int link : loops[i].links)
-          for (const gp_Pnt& point : PointsOf(_Graph.Links()[link].edge)) box.Add(point);
+          for (const gp_Pnt& point : PointsOf(_Graph.Edge(link))) box.Add(point);
         if (box.SquareExtent() > size) size = box.SquareExtent(), widest = i;
       }
       outer[widest] = true;
@@ -113,8 +113,7 @@ std::vector<Loop> FormRecogniser::LoopsOf(const std::vector<int>& patch) const {
   const int name = patch[0];
   std::vector<int> border;
   for (int face : patch)
-    for (int link : _Graph.LinksOf(face)) {
-      const int other = _Graph.Across(link, face);
+    for (const auto [link, other] : _Graph.Around(face)) {
       if (other < 0 || _PatchOf[other] != name) border.push_back(link);
     }
   std::vector<Loop> loops;
@@ -147,7 +146,7 @@ bool FormRecogniser::RunsAround(const Loop& loop) const {
   if (kind == SurfaceKind::Sphere) return Rises(loop);
   const gp_Ax3& frame = _Forms[loop.patch].frame;
   std::vector<TopoDS_Edge> border;
-  for (int link : loop.links) border.push_back(_Graph.Links()[link].edge);
+  for (int link : loop.links) border.push_back(_Graph.Edge(link));
   if (LeadAround(AnglesAbout(frame, border))) return true;
   if (kind != SurfaceKind::Torus) return false;
   std::vector<double> aroundBar;
@@ -244,7 +243,7 @@ FormFeature FormRecogniser::MakeFeature(const std::vector<int>& faces, const std
   for (int face : faces) feature.faces.push_back(_Graph.Face(face));
   for (const Loop* rim : rims)
     for (int link : rim->links) {
-      feature.rims.push_back(_Graph.Links()[link].edge);
+      feature.rims.push_back(_Graph.Edge(link));
       AddOnce(rim == rims[0] ? feature.bases : feature.exits, _Graph.Face(BaseFace(*rim, link)));
     }
   feature.contour.assign(feature.rims.begin(), feature.rims.begin() + static_cast<long>(rims[0]->links.size()));

@@ -1,7 +1,5 @@
 #include "FreeBevelsKernel.h"
 
-#include <algorithm>
-
 #include "BevelSurfaceKernel.h"
 #include "GroupsKernel.h"
 #include "ShapeBasics.h"
@@ -14,19 +12,18 @@ std::optional<SideOverLedge> FindSideOverLedge(const FaceGraph& graph, int bevel
   constexpr double Narrow = 0.03;  // a share of the bevel's width
   const int ledge = graph.Across(border, bevel);
   if (ledge < 0 || graph.Links()[border].crowded || BendAt(graph, border) > -SmoothAngle) return {};
-  const gp_Pnt middle = MiddlePoint(graph.Links()[border].edge);
+  const gp_Pnt middle = MiddlePoint(graph.Edge(border));
   const gp_Vec own(OutwardNormal(graph.Face(bevel), middle));
-  const gp_Vec along(TangentAt(graph.EdgeOn(border, bevel), ParameterAt(graph.Links()[border].edge, 0.5)));
+  const gp_Vec along(TangentAt(graph.EdgeOn(border, bevel), ParameterAt(graph.Edge(border), 0.5)));
   double width = 0;
   for (const int link : graph.LinksOf(bevel))
-    width = std::max(width, gp_Vec(MiddlePoint(graph.Links()[link].edge), middle) * own.Crossed(-along));
+    width = std::max(width, gp_Vec(MiddlePoint(graph.Edge(link)), middle) * own.Crossed(-along));
   // A hole may come as near to the border in a wide face.
-  const double most = Narrow * width, length = MeasureLength(graph.Links()[border].edge).amount;
+  const double most = Narrow * width, length = MeasureLength(graph.Edge(border)).amount;
   if (MeasureArea(graph.Face(ledge)).amount > 2 * most * length) return {};
-  for (const int link : graph.LinksOf(ledge)) {
-    const int side = graph.Across(link, ledge);
+  for (const auto [link, side] : graph.Around(ledge)) {
     if (link == border || side < 0 || side == bevel || BendAt(graph, link) < SmoothAngle) continue;
-    const EdgeFoot foot = ProjectOnEdge(graph.Links()[link].edge, middle);
+    const EdgeFoot foot = ProjectOnEdge(graph.Edge(link), middle);
     const gp_Vec normal(OutwardNormal(graph.Face(side), foot.point));
     const double bend = own.Angle(normal) * (normal * own.Crossed(-along) > 0 ? 1 : -1);
     const double height = foot.point.Distance(middle);
@@ -53,8 +50,7 @@ struct Side {
 std::vector<Side> SidesOf(const FaceGraph& graph, int face) {
   std::vector<Side> sides[2];
   double lengths[2] = {0, 0};
-  for (int link : graph.LinksOf(face)) {
-    const int support = graph.Across(link, face);
+  for (const auto [link, support] : graph.Around(face)) {
     if (support < 0 || support == face || graph.Links()[link].crowded) return {};
     const double bend = BendAt(graph, link);
     if (std::abs(bend) < SmoothAngle) continue;  // it goes on there
@@ -63,7 +59,7 @@ std::vector<Side> SidesOf(const FaceGraph& graph, int face) {
     const auto same = std::ranges::find_if(
         alike, [&](const Side& side) { return OnSameSurface(graph.Face(side.support), graph.Face(support)); });
     Side& side = same == alike.end() ? alike.emplace_back(Side{support, {}}) : *same;
-    const double length = MeasureLength(graph.Links()[link].edge).amount;
+    const double length = MeasureLength(graph.Edge(link)).amount;
     side.links.push_back(link);
     side.length += length, lengths[bend > 0] += length;
   }
@@ -109,7 +105,7 @@ class Strip {
   Sheet SheetOf(int face) const { return Sheet(BRep_Tool::Surface(_Graph.Face(face))); }
 
   std::optional<std::array<double, 2>> WidthsAt(int link, double place) const {
-    const TopoDS_Edge& edge = _Graph.Links()[link].edge;
+    const TopoDS_Edge& edge = _Graph.Edge(link);
     const double t = ParameterAt(edge, place);
     const gp_Pnt2d at = ParameterOn(_Face, edge, t);
     const SheetNear strip{&_Sheet, at}, sides[2] = {{&_Sheets[0], {}}, {&_Sheets[1], {}}};
@@ -136,14 +132,14 @@ Bevel Describe(const FaceGraph& graph, int face, const Side (&sides)[2], const s
     bevel.lengths[i] = widths[i];
     bevel.angles[i] = std::abs(BendAt(graph, sides[i].links[0]));
     for (int link : sides[i].links) {
-      bevel.tracks[i].push_back(graph.Links()[link].edge);
+      bevel.tracks[i].push_back(graph.Edge(link));
       AddOnce(bevel.supports[i], graph.Face(graph.Across(link, face)));
     }
   }
   for (int link : graph.LinksOf(face))
     if (std::none_of(std::begin(sides), std::end(sides),
                      [&](const Side& side) { return std::ranges::find(side.links, link) != side.links.end(); }))
-      bevel.ends.push_back(graph.Links()[link].edge);
+      bevel.ends.push_back(graph.Edge(link));
   return bevel;
 }
 

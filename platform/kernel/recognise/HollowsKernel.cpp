@@ -41,8 +41,8 @@ class HollowRecogniser {
     for (size_t i = 0; i < hollows.size(); ++i)
       for (int face : hollows[i]) {
         hollowOf[face] = static_cast<int>(i);
-        for (int link : _Graph.LinksOf(face))
-          if (const int other = _Graph.Across(link, face); other >= 0) _Touched[other].insert(i);
+        for (const auto [link, other] : _Graph.Around(face))
+          if (other >= 0) _Touched[other].insert(i);
       }
     // What only hollows have is no ridge, but the ground between others that stand on it. In a pocket that several ribs
     // divide, these are ridges all the same.
@@ -93,8 +93,8 @@ class HollowRecogniser {
     std::vector<std::set<size_t>> beside(_Graph.NbFaces());
     for (size_t i = 0; i < ribs.size(); ++i)
       for (int face : ribs[i])
-        for (int link : _Graph.LinksOf(face))
-          if (const int other = _Graph.Across(link, face); other >= 0) beside[other].insert(i);
+        for (const auto [link, other] : _Graph.Around(face))
+          if (other >= 0) beside[other].insert(i);
     std::vector<int> common;
     for (int face = 0; face < _Graph.NbFaces(); ++face)
       if (beside[face].size() >= Several) common.push_back(face);
@@ -132,9 +132,8 @@ class HollowRecogniser {
     for (const std::vector<int>& part : parts) {
       std::set<int> whole(part.begin(), part.end());
       for (int face : part)
-        for (int link : _Graph.LinksOf(face))
-          if (const int other = _Graph.Across(link, face); _Kinds[link] == EdgeKind::Smooth && _Bulge[other] == bulge)
-            whole.insert(other);
+        for (const auto [link, other] : _Graph.Around(face))
+          if (_Kinds[link] == EdgeKind::Smooth && _Bulge[other] == bulge) whole.insert(other);
       if (whole.size() > part.size()) forms.push_back(FormFrom({whole.begin(), whole.end()}, kind));
     }
   }
@@ -144,9 +143,8 @@ class HollowRecogniser {
     form.kind = kind;
     for (int face : faces) {
       form.faces.push_back(_Graph.Face(face));
-      for (int link : _Graph.LinksOf(face))
-        if (const int other = _Graph.Across(link, face); other >= 0 && IsHost(other))
-          AddOnce(form.bases, _Graph.Face(other));
+      for (const auto [link, other] : _Graph.Around(face))
+        if (other >= 0 && IsHost(other)) AddOnce(form.bases, _Graph.Face(other));
     }
     return form;
   }

@@ -34,7 +34,7 @@ Outline OutlineOf(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces)
     return at.second >= 0 && OnSameSurface(graph.Face(at.first), graph.Face(at.second));
   });
   Outline outline;
-  for (const int link : links) outline.push_back({link, MarkedEdge(graph.Links()[link].edge)});
+  for (const int link : links) outline.push_back({link, MarkedEdge(graph.Edge(link))});
   return outline;
 }
 
@@ -97,8 +97,7 @@ bool LooksAlike(const Instance& a, const Instance& b, const std::vector<FormFeat
 }
 
 gp_Trsf Shift(const gp_Pnt& from, const gp_Pnt& to) {
-  gp_Trsf motion;
-  motion.SetTranslation(from, to);
+  const gp_Trsf motion = ShiftBy(gp_Vec(from, to));
   return motion;
 }
 
@@ -369,8 +368,7 @@ std::vector<std::vector<TopoDS_Face>> EndsOf(const FaceGraph& graph, const FormF
   for (const FormFeature* other : standing)
     for (const TopoDS_Face& face : other->faces) seen.insert(graph.FindFace(face));
   for (const TopoDS_Face& own : feature.faces)
-    for (const int link : graph.LinksOf(graph.FindFace(own))) {
-      const int beside = graph.Across(link, graph.FindFace(own));
+    for (const auto [link, beside] : graph.Around(graph.FindFace(own))) {
       if (beside < 0 || !seen.insert(beside).second) continue;
       const TopoDS_Face& face = graph.Face(beside);
       const auto same = std::ranges::find_if(ends, [&](const auto& end) { return OnSameSurface(end[0], face); });

@@ -22,10 +22,9 @@ namespace {
 // The normals of the flat sides that a cylinder runs into smoothly, from its outer side or from its hollow one.
 std::vector<gp_Dir> SidesOf(const FaceGraph& graph, int face, const SurfaceForm& form, bool isOuter) {
   std::vector<gp_Dir> sides;
-  for (const int link : graph.LinksOf(face)) {
-    const int side = graph.Across(link, face);
+  for (const auto [link, side] : graph.Around(face)) {
     if (side < 0 || !IsFlat(graph.Face(side)) || std::abs(BendAt(graph, link)) > SmoothAngle) continue;
-    const gp_Pnt on = MiddlePoint(graph.Links()[link].edge);
+    const gp_Pnt on = MiddlePoint(graph.Edge(link));
     const gp_Dir normal = OutwardNormal(graph.Face(side), on);
     const gp_Vec out = gp_Vec(form.frame.Location(), on) - gp_Vec(form.frame.Direction()) * HeightOver(form.frame, on);
     if (out.Dot(normal) * (isOuter ? 1 : -1) > form.radius / 2) sides.push_back(normal);
@@ -149,8 +148,7 @@ struct RolledRound {
 std::optional<RolledRound> RolledRoundAt(const FaceGraph& graph, int face) {
   if (FormOf(graph.Face(face)).kind != SurfaceKind::Free) return {};
   RolledRound rolled;
-  for (const int link : graph.LinksOf(face)) {
-    const int beside = graph.Across(link, face);
+  for (const auto [link, beside] : graph.Around(face)) {
     if (beside < 0) return {};
     const SurfaceForm form = FormOf(graph.Face(beside));
     if (form.kind != SurfaceKind::Cylinder) continue;
@@ -214,8 +212,8 @@ std::optional<KernelResult> WithRoundsFinished(const TopoDS_Shape& before, const
     result = WithGroovesFilled(before, result, former->faces, round.faces);
     if (!TeethOn(*former, first).empty()) continue;
     for (const int link : TeethOn(round, last))
-      if (former->HeightOf(MiddlePoint(last.Links()[link].edge)) < LengthTolerance)
-        teeth.push_back(ToothAt(last.Links()[link].edge, round));
+      if (former->HeightOf(MiddlePoint(last.Edge(link))) < LengthTolerance)
+        teeth.push_back(ToothAt(last.Edge(link), round));
   }
   BringMitresBack(before, result);
   for (const TopoDS_Shape& tooth : teeth) result.Then(Boolean(BooleanKind::Difference, result.shape, tooth));
@@ -260,8 +258,7 @@ std::vector<Mitre> MitresOf(const FaceGraph& graph, const FaceGraph& now) {
 bool IsPatch(const FaceGraph& graph, int face) {
   if (IsFlat(graph.Face(face)) || RoundOf(graph.Face(face))) return false;
   std::set<int> rounds;
-  for (const int link : graph.LinksOf(face)) {
-    const int next = graph.Across(link, face);
+  for (const auto [link, next] : graph.Around(face)) {
     if (next < 0 || std::abs(BendAt(graph, link)) > SmoothAngle) return false;
     if (RoundOf(graph.Face(next))) rounds.insert(next);
   }

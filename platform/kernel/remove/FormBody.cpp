@@ -111,8 +111,7 @@ static TopoDS_Shape SkinWithFlatLids(const TopoDS_Shape& solid, const std::vecto
   for (const TopoDS_Face& face : faces) {
     const int own = graph.FindFace(face);
     skin.push_back(graph.Face(own));
-    for (const int link : graph.LinksOf(own)) {
-      const int other = graph.Across(link, own);
+    for (const auto [link, other] : graph.Around(own)) {
       if (other < 0) return {};
       if (HasCell(faces, graph.Face(other))) continue;
       const Border border{graph.Links()[link].start, graph.Links()[link].end, FormOf(graph.Face(other))};

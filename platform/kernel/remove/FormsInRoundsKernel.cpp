@@ -45,8 +45,7 @@ struct FormEnd {
     return upright;
   }
   TopoDS_Shape Column(double from, double to) const {
-    gp_Trsf lift;
-    lift.SetTranslation(Up() * from);
+    const gp_Trsf lift = ShiftBy(Up() * from);
     return BRepPrimAPI_MakePrism(section.Moved(lift), Up() * (to - from)).Shape();
   }
   // A piece between these is taken out: a stub is left, which ends flat.
@@ -84,7 +83,7 @@ static bool HasCornerBetween(const std::vector<TopoDS_Edge>& edges, const gp_Pnt
 
 static std::vector<TopoDS_Edge> EdgesOf(const FaceGraph& graph, int face) {
   std::vector<TopoDS_Edge> edges;
-  for (const int link : graph.LinksOf(face)) edges.push_back(graph.Links()[link].edge);
+  for (const int link : graph.LinksOf(face)) edges.push_back(graph.Edge(link));
   return edges;
 }
 
@@ -156,15 +155,13 @@ static std::optional<FormEnd> EndAt(const FaceGraph& graph, int link, int wall, 
   for (const BorderEdge& each : border) {
     links.insert(each.link), end.walls.insert(each.wall);
     end.around.push_back(graph.Face(each.beyond));
-    end.border.push_back(graph.Links()[each.link].edge);
+    end.border.push_back(graph.Edge(each.link));
   }
   std::vector<TopoDS_Edge> farEnd;  // or what is cut into the walls before that
   for (const int own : end.walls)
-    for (const int next : graph.LinksOf(own)) {
-      const int beside = graph.Across(next, own);
+    for (const auto [next, beside] : graph.Around(own)) {
       if (beside < 0 || moving.contains(beside)) return {};
-      if (!links.contains(next) && !IsUpright(graph.Face(beside), *axis, Parallel))
-        farEnd.push_back(graph.Links()[next].edge);
+      if (!links.contains(next) && !IsUpright(graph.Face(beside), *axis, Parallel)) farEnd.push_back(graph.Edge(next));
     }
   if (farEnd.empty()) return {};
 
@@ -193,8 +190,7 @@ static TopoDS_Face SectionOf(const TopoDS_Shape& solid, const FormEnd& end) {
       if (own.CornerMin().X() < low.X() + Beside / 2 || own.CornerMin().Y() < low.Y() + Beside / 2 ||
           own.CornerMax().X() > high.X() - Beside / 2 || own.CornerMax().Y() > high.Y() - Beside / 2)
         return {};
-      gp_Trsf down;
-      down.SetTranslation(end.Up() * -end.StubEnd());
+      const gp_Trsf down = ShiftBy(end.Up() * -end.StubEnd());
       return TopoDS::Face(face.Moved(down));
     }
   return {};
@@ -223,8 +219,7 @@ static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vec
     const gp_Pln level = PlaneNear(graph.Face(face));
     const double rise = way * gp_Vec(level.Axis().Direction());
     if (std::abs(rise) < LengthTolerance) return {};
-    for (const int foot : graph.LinksOf(face)) {
-      const int round = graph.Across(foot, face);
+    for (const auto [foot, round] : graph.Around(face)) {
       if (round < 0 || !leadsOver(foot, round, face) || !known.insert(round).second) continue;
       const Range heightsOfRound = HeightsOf(EdgesOf(graph, round), level.Location(), level.Axis().Direction());
       const auto add = [&](int link, int beside) {
@@ -235,7 +230,7 @@ static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vec
           return HasCornerBetween(border, level.Location(), gp_Vec(level.Axis().Direction()) * (isHole ? 1 : -1),
                                   {std::min(far, now), std::max(far, now)});
         };
-        const std::vector<TopoDS_Edge> own{graph.Links()[link].edge};
+        const std::vector<TopoDS_Edge> own{graph.Edge(link)};
         if (beside != round && !isEntered(true, own) && !isEntered(false, own)) return;  // of thousands of holes most
         const int wall = graph.Across(link, beside);
         const double bend = wall < 0 || known.contains(wall) ? 0 : BendAt(graph, link);
@@ -257,9 +252,8 @@ static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vec
         ends.push_back(*end);
       };
       for (const int link : graph.LinksOf(round)) add(link, round);
-      for (const int edge : graph.LinksOf(round))
-        if (const int wall = graph.Across(edge, round);
-            wall >= 0 && !known.contains(wall) && IsFlat(graph.Face(wall)) && leadsOver(edge, round, wall))
+      for (const auto [edge, wall] : graph.Around(round))
+        if (wall >= 0 && !known.contains(wall) && IsFlat(graph.Face(wall)) && leadsOver(edge, round, wall))
           for (const int link : graph.LinksOf(wall)) add(link, wall);
     }
   }

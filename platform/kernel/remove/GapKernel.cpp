@@ -4,14 +4,12 @@
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_BezierSurface.hxx>
 #include <Standard_ErrorHandler.hxx>
-#include <TopoDS_Iterator.hxx>
 
 #include "CrossingKernel.h"
-#include "GapFaces.h"
 #include "GapSearch.h"
 #include "GuardedKernel.h"
-#include "KernelBasics.h"
 #include "RemovalCheck.h"
+#include "ShapeBasics.h"
 
 inline namespace kernel {
 
@@ -106,8 +104,7 @@ bool EndsBeside(const GapRim& rim, int face, const Surface& surface, const Side&
   if (side.inU ? surface->IsUClosed() : surface->IsVClosed()) return false;
   return std::ranges::any_of(rim.Halves(), [&](const GapRim::Half& half) {
     if (!half.gone || rim.Loops()[half.loop].face != face) return false;
-    double first = 0, last = 0;
-    const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(half.edge, rim.Face(face), first, last);
+    const auto [image, first, last] = ImageOn(rim.Face(face), half.edge);
     return !image.IsNull() && std::ranges::any_of(std::array{0., 0.5, 1.}, [&](double share) {
       const gp_Pnt2d at = image->Value(first + share * (last - first));
       return surface->Value(at.X(), at.Y()).Distance(EndOf(surface, side, at)) < reach;
@@ -120,14 +117,13 @@ TopoDS_Face OnSurface(const TopoDS_Face& face, const Surface& longer) {
   const BRep_Builder builder;
   TopoDS_Face moved;
   builder.MakeFace(moved, longer, BRep_Tool::Tolerance(face));
-  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-    const TopoDS_Edge edge = TopoDS::Edge(it.Current());
+  for (const TopoDS_Edge& edge : EachEdge(face)) {
     double first = 0, last = 0;
     builder.UpdateEdge(edge, BRep_Tool::CurveOnSurface(edge, face, first, last), longer, {},
                        BRep_Tool::Tolerance(edge));
     builder.Range(edge, longer, {}, first, last);  // at a pole nothing else tells it
   }
-  for (TopoDS_Iterator wire(face.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next()) builder.Add(moved, wire.Value());
+  for (const TopoDS_Shape& wire : EachPart(face.Oriented(TopAbs_FORWARD))) builder.Add(moved, wire);
   return TopoDS::Face(moved.Oriented(face.Orientation()));
 }
 

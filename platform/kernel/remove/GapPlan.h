@@ -3,7 +3,10 @@
 
 #include <TopoDS_Vertex.hxx>
 #include <gp_Pnt.hxx>
+#include <optional>
 
+#include "GapKernel.h"
+#include "GapRim.h"
 #include "KernelBasics.h"
 #include "TolerancesKernel.h"
 
@@ -51,5 +54,9 @@ struct GapPlan {
 
 // Where two points count as one, here and in the search.
 constexpr double GapTolerance = LengthTolerance;
+
+// Makes the faces that close a gap as planned. Nothing when the plan does not give sound faces; `twists` becomes true
+// when their borders run across each other.
+std::optional<ClosedGap> MakeGapFaces(const GapRim& rim, const GapPlan& plan, bool& twists);
 
 }  // namespace kernel

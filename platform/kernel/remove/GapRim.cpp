@@ -1,13 +1,12 @@
 #include "GapRim.h"
 
 #include <Geom_ElementarySurface.hxx>
-#include <TopoDS_Iterator.hxx>
 
 #include "CrossingKernel.h"
 #include "EditEffort.h"
 #include "FaceBorderKernel.h"
 #include "GainKernel.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WorkTask.h"
@@ -29,9 +28,9 @@ GapRim::GapRim(const FaceNet& net, const std::vector<int>& removed)
 int GapRim::LoopOf(int face, const TopoDS_Shape& edge) {
   for (size_t i = 0; i < _Loops.size(); i++)
     if (_Loops[i].face == face && FindHalf(int(i), edge) != NONE) return int(i);
-  for (TopoDS_Iterator wire(_Net.Face(face).Oriented(TopAbs_FORWARD)); wire.More(); wire.Next())
-    for (TopoDS_Iterator it(wire.Value()); it.More(); it.Next())
-      if (it.Value().IsSame(edge)) return AddLoop(face, TopoDS::Wire(wire.Value()));
+  for (const TopoDS_Wire& wire : EachPart<TopoDS_Wire>(_Net.Face(face).Oriented(TopAbs_FORWARD)))
+    for (const TopoDS_Shape& each : EachPart(wire))
+      if (each.IsSame(edge)) return AddLoop(face, wire);
   return NONE;
 }
 
@@ -61,12 +60,12 @@ int GapRim::Before(int half) const {
 bool GapRim::Read() {
   std::vector<int> starts;
   for (int removed : _Removed)
-    for (TopExp_Explorer edge(_Net.Face(removed), TopAbs_EDGE); edge.More(); edge.Next()) {
-      const int face = _Net.Across(edge.Current(), removed);
+    for (const TopoDS_Edge& edge : EachEdge(_Net.Face(removed))) {
+      const int face = _Net.Across(edge, removed);
       if (face == NONE || _Removed.contains(face)) continue;
-      const int loop = LoopOf(face, edge.Current());
+      const int loop = LoopOf(face, edge);
       if (loop == NONE) return false;
-      starts.push_back(FindHalf(loop, edge.Current()));
+      starts.push_back(FindHalf(loop, edge));
     }
   std::set<int> seen;
   for (int start : starts)
@@ -176,8 +175,7 @@ bool GapRim::SameSurfaces(int a, int b) const {
 const Bnd_Box& GapRim::Region() const {
   if (!_Region.IsVoid()) return _Region;
   for (int removed : _Removed)
-    for (TopExp_Explorer vertex(_Net.Face(removed), TopAbs_VERTEX); vertex.More(); vertex.Next())
-      _Region.Add(BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current())));
+    for (const TopoDS_Vertex& vertex : EachVertex(_Net.Face(removed))) _Region.Add(BRep_Tool::Pnt(vertex));
   _Region.Enlarge(3 * std::sqrt(_Region.SquareExtent()));
   return _Region;
 }
@@ -188,8 +186,7 @@ static double WidthOf(const TopoDS_Face& face) {
   const WorkTask task = WorkTask("WidthOf") << face;
   if (const auto known = std::static_pointer_cast<double>(task.Kept())) return *known;
   double around = 0;
-  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
-    around += MeasureLength(edge.Current()).amount;
+  for (const TopoDS_Edge& edge : EachEdge(face)) around += MeasureLength(edge).amount;
   const double width = around > 0 ? 2 * RoughAreaOf(face) / around : 0;
   task.Keep(std::make_shared<double>(width), Most);
   return width;
@@ -203,8 +200,8 @@ double GapRim::Width() const {
 }
 
 bool GapRim::AreNeighbours(int a, int b) const {
-  for (TopExp_Explorer edge(_Net.Face(a), TopAbs_EDGE); edge.More(); edge.Next())
-    if (_Net.Across(edge.Current(), a) == b) return true;
+  for (const TopoDS_Edge& edge : EachEdge(_Net.Face(a)))
+    if (_Net.Across(edge, a) == b) return true;
   return false;
 }
 

@@ -7,7 +7,7 @@
 #include "CrossingKernel.h"
 #include "EditEffort.h"
 #include "FaceRange.h"
-#include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "WorkCosts.h"
 
@@ -35,8 +35,7 @@ bool IsSpline(const TopoDS_Face& face) {
 // The line of a free form that an edge between two pieces of it follows, as the halves of a grip, to the end of the
 // surface. Null for edges that run across such lines.
 Handle(Geom_Curve) SurfaceLineBetween(const TopoDS_Edge& edge, const TopoDS_Face& face, const TopoDS_Face& other) {
-  double first = 0, last = 0;
-  const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
+  const auto [image, first, last] = ImageOn(face, edge);
   if (image.IsNull() || !IsSpline(face) || !IsSpline(other)) return {};
   const Handle(Geom_Surface) surface = WholeSurfaceOf(face);
   const gp_Pnt2d ends[] = {image->Value(first), image->Value((first + last) / 2), image->Value(last)};
@@ -54,7 +53,7 @@ bool IsBesidePlaneOf(const Handle(Geom_Curve) & one, const Handle(Geom_Curve) & 
   if (curve.GetType() != GeomAbs_Circle || beside.GetType() != GeomAbs_Circle) return false;
   const gp_Circ circle = curve.Circle();
   const gp_Ax1 axis = beside.Circle().Axis();
-  const double height = gp_Vec(axis.Location(), circle.Location()).Dot(axis.Direction());
+  const double height = HeightOver(axis, circle.Location());
   const double reach = circle.Radius() * std::sin(axis.Angle(circle.Axis()));
   return std::abs(height) - reach > GapTolerance;
 }
@@ -231,8 +230,7 @@ std::vector<GapSearch::Cycle> GapSearch::Joined() {
   for (double share : {0.6, 0.})
     for (int removed : _Rim.Removed()) {
       double around = 0;
-      for (TopExp_Explorer edge(_Rim.Face(removed), TopAbs_EDGE); edge.More(); edge.Next())
-        around += MeasureLength(edge.Current()).amount;
+      for (const TopoDS_Edge& edge : EachEdge(_Rim.Face(removed))) around += MeasureLength(edge).amount;
       for (size_t a = 0; a < cycles.size(); a++)
         for (size_t b = a + 1; b < cycles.size(); b++) {
           const auto atA = Place(cycles[a], removed), atB = Place(cycles[b], removed);

@@ -20,7 +20,7 @@ bool NearlyContinues(const FaceGraph& graph, int face, const TopoDS_Face& other,
   const gp_Pnt2d inner = InnerParameter(graph.Face(face));
   std::vector<gp_Pnt> points{PointAt(graph.Face(face), inner)};
   for (int link : graph.LinksOf(face)) {
-    points.push_back(MiddlePoint(graph.Links()[link].edge));
+    points.push_back(MiddlePoint(graph.Edge(link)));
     points.push_back(graph.PointOf(graph.Links()[link].start));
   }
   return std::ranges::all_of(

@@ -1,6 +1,5 @@
 #include "RemoveFacesKernel.h"
 
-#include <TopoDS_Iterator.hxx>
 #include <exception>
 
 #include "Cells.h"
@@ -11,12 +10,12 @@
 #include "GapCellsKernel.h"
 #include "GapKernel.h"
 #include "HopelessGaps.h"
-#include "KernelBasics.h"
 #include "KernelRemover.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PlainGapsKernel.h"
 #include "RemovalCheck.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
 #include "SkinAsSolidKernel.h"
@@ -50,8 +49,8 @@ std::vector<Group> GroupsOf(const FaceNet& net, std::set<int> waiting) {
     std::vector<int>& faces = group.faces;
     waiting.erase(waiting.begin());
     for (size_t i = 0; i < faces.size(); i++)
-      for (TopExp_Explorer edge(net.Face(faces[i]), TopAbs_EDGE); edge.More(); edge.Next())
-        if (const int other = net.Across(edge.Current(), faces[i]); waiting.erase(other)) faces.push_back(other);
+      for (const TopoDS_Edge& edge : EachEdge(net.Face(faces[i])))
+        if (const int other = net.Across(edge, faces[i]); waiting.erase(other)) faces.push_back(other);
     groups.push_back(group);
   }
   return groups;
@@ -62,8 +61,7 @@ HopelessGaps::Gap GapOf(HopelessGaps::By by, const FaceNet& net, const std::vect
   std::set<int> others;
   for (int face : faces) {
     removed.push_back(net.Face(face));
-    for (TopExp_Explorer edge(net.Face(face), TopAbs_EDGE); edge.More(); edge.Next())
-      others.insert(net.Across(edge.Current(), face));
+    for (const TopoDS_Edge& edge : EachEdge(net.Face(face))) others.insert(net.Across(edge, face));
   }
   for (int face : others)
     if (face >= 0) around.push_back(net.Face(face));
@@ -75,8 +73,8 @@ std::vector<int> WithIslands(const FaceNet& net, std::vector<int> faces) {
   const std::set<int> removed(faces.begin(), faces.end());
   const auto others = [&](int face, const TopoDS_Shape& edges) {
     std::set<int> beside;
-    for (TopExp_Explorer edge(edges, TopAbs_EDGE); edge.More(); edge.Next())
-      if (const int other = net.Across(edge.Current(), face); other >= 0) beside.insert(other);
+    for (const TopoDS_Edge& edge : EachEdge(edges))
+      if (const int other = net.Across(edge, face); other >= 0) beside.insert(other);
     return beside;
   };
   const auto hangs = [&](int face) {  // the removed faces are all that is around it
@@ -243,7 +241,7 @@ class SpoiltFailure : public CrossingFailure {
 bool FellApart(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   if (after.NbChildren() <= before.NbChildren()) return false;
   int outer = 0;
-  for (TopoDS_Iterator shell(after); shell.More(); shell.Next()) outer += MeasureVolume(shell.Value()).amount > 0;
+  for (const TopoDS_Shape& shell : EachPart(after)) outer += MeasureVolume(shell).amount > 0;
   return outer > 1;
 }
 
@@ -537,13 +535,12 @@ std::set<int> WithinOthers(const FaceNet& net, const std::vector<int>& group) {
     const TopoDS_Wire outer = BRepTools::OuterWire(net.Face(face));
     std::vector<int> beyond;
     const auto add = [&](const TopoDS_Shape& borders, int from) {
-      for (TopExp_Explorer edge(borders, TopAbs_EDGE); edge.More(); edge.Next())
-        if (const int next = net.Across(edge.Current(), from);
-            next != face && all.contains(next) && within.insert(next).second)
+      for (const TopoDS_Edge& edge : EachEdge(borders))
+        if (const int next = net.Across(edge, from); next != face && all.contains(next) && within.insert(next).second)
           beyond.push_back(next);
     };
-    for (TopoDS_Iterator wire(net.Face(face)); wire.More(); wire.Next())
-      if (!wire.Value().IsSame(outer)) add(wire.Value(), face);
+    for (const TopoDS_Shape& wire : EachPart(net.Face(face)))
+      if (!wire.IsSame(outer)) add(wire, face);
     for (size_t i = 0; i < beyond.size(); i++) add(net.Face(beyond[i]), beyond[i]);
   }
   return within;

@@ -201,7 +201,7 @@ std::vector<std::vector<int>> PiecesOf(const FaceGraph& graph, const TopTools_Ma
     seen[first] = true;
     for (size_t i = 0; i < piece.size(); i++)
       for (const int link : graph.LinksOf(piece[i])) {
-        const int next = edges.Contains(graph.Links()[link].edge) ? -1 : graph.Across(link, piece[i]);
+        const int next = edges.Contains(graph.Edge(link)) ? -1 : graph.Across(link, piece[i]);
         if (next < 0 || seen[next]) continue;
         seen[next] = true;
         piece.push_back(next);
@@ -246,7 +246,7 @@ std::vector<TopoDS_Edge> SmoothChain(const FaceGraph& graph, const TopoDS_Edge& 
     for (int link : graph.LinksAt(corner)) {
       if (used[link] || graph.Links()[link].second < 0) continue;
       for (TopAbs_Orientation way : {TopAbs_FORWARD, TopAbs_REVERSED}) {
-        const TopoDS_Edge candidate = TopoDS::Edge(graph.Links()[link].edge.Oriented(way));
+        const TopoDS_Edge candidate = TopoDS::Edge(graph.Edge(link).Oriented(way));
         if (!TopExp::FirstVertex(candidate, true).IsSame(corner) ||
             !direction.IsEqual(directionAt(candidate, false), SmoothAngle) || !runsOn(KindOfEdge(graph, link)))
           continue;

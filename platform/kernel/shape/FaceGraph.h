@@ -37,11 +37,14 @@ class FaceGraph {
   int FindFace(const TopoDS_Shape& face) const { return _Cells->faces.FindIndex(face) - 1; }  // -1 when it is not there
   int FindLink(const TopoDS_Shape& edge) const { return _Cells->edges.FindIndex(edge) - 1; }
   const std::vector<Link>& Links() const { return _Cells->links; }
+  const TopoDS_Edge& Edge(int link) const { return _Cells->links[link].edge; }
   const std::vector<int>& LinksOf(int face) const { return _Cells->around[face]; }
   int Across(int link, int face) const;  // the face on the other side, -1 on a free border
-  auto NeighboursOf(int face) const {    // those, in the order of its links
-    return LinksOf(face) | std::views::transform([this, face](int link) { return Across(link, face); });
+  auto Around(int face) const {          // each of its links, with that neighbour
+    return LinksOf(face) |
+           std::views::transform([this, face](int link) { return std::pair(link, Across(link, face)); });
   }
+  auto NeighboursOf(int face) const { return Around(face) | std::views::values; }
   TopoDS_Edge EdgeOn(int link, int face) const;  // as it runs around that face, with the material on its left
   std::vector<int> LinksAt(const TopoDS_Vertex& vertex) const;
   std::set<int> FacesAt(const TopoDS_Vertex& vertex) const;

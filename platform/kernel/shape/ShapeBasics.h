@@ -20,6 +20,12 @@ inline double HeightOver(const gp_Ax3& frame, const gp_Pnt& point) {
 }
 bool AreOneAxis(const gp_Ax1& one, const gp_Ax1& other);  // whether both run along one line, in whichever direction
 
+inline gp_Trsf ShiftBy(const gp_Vec& way) {
+  gp_Trsf shift;
+  shift.SetTranslation(way);
+  return shift;
+}
+
 struct CurvePiece;
 CurvePiece PieceOf(const TopoDS_Edge& edge);  // null when it has none, as at a pole
 

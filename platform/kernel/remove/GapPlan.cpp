@@ -1,4 +1,4 @@
-#include "GapFaces.h"
+#include "GapPlan.h"
 
 #include <BndLib_Add3dCurve.hxx>
 #include <GeomAdaptor_Curve.hxx>
@@ -6,7 +6,6 @@
 #include <Geom_TrimmedCurve.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS_Iterator.hxx>
 
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
