@@ -1,6 +1,5 @@
 #include "WallThicknessKernel.h"
 
-#include <TopoDS_Shell.hxx>
 #include <TopoDS_Solid.hxx>
 
 #include "Cells.h"

@@ -1,9 +1,7 @@
 #include "JoinVolumesKernel.h"
 
 #include <BRepTools_ReShape.hxx>
-#include <Geom2d_Curve.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS_Compound.hxx>
 
 #include "Cells.h"
 #include "CombineKernel.h"

@@ -2,7 +2,6 @@
 
 #include <Geom_Plane.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS_Shell.hxx>
 #include <ranges>
 
 #include "CompoundKernel.h"

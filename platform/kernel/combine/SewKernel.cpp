@@ -6,7 +6,6 @@
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepLib.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
-#include <TopoDS_Shell.hxx>
 #include <TopoDS_Solid.hxx>
 
 #include "Cells.h"

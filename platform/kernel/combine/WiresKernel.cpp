@@ -20,7 +20,6 @@
 #include "CrossingKernel.h"
 #include "ExtendKernel.h"
 #include "GuardedKernel.h"
-#include "KernelBasics.h"
 #include "OutcomeKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"

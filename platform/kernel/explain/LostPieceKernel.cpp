@@ -3,7 +3,6 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <Bnd_Box.hxx>
 #include <ElCLib.hxx>
-#include <TopoDS_Compound.hxx>
 #include <gp_Lin.hxx>
 #include <iterator>
 

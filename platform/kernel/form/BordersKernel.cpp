@@ -2,7 +2,6 @@
 
 #include <ElSLib.hxx>
 #include <Geom2dAPI_InterCurveCurve.hxx>
-#include <Geom2d_Curve.hxx>
 #include <Geom2d_Line.hxx>
 #include <Geom2d_TrimmedCurve.hxx>
 #include <Geom_Plane.hxx>

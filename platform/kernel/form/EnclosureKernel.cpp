@@ -5,7 +5,6 @@
 #include <Bnd_Box.hxx>
 #include <ShapeFix_Shell.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS_Shell.hxx>
 #include <TopoDS_Solid.hxx>
 
 #include "Cells.h"

@@ -1,6 +1,5 @@
 #include "PlacementKernel.h"
 
-#include <Geom2d_Curve.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_ElementarySurface.hxx>
 #include <Geom_OffsetSurface.hxx>

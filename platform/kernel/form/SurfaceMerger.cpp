@@ -1,6 +1,5 @@
 #include "SurfaceMerger.h"
 
-#include <Geom2d_Curve.hxx>
 #include <Geom_ElementarySurface.hxx>
 #include <numbers>
 

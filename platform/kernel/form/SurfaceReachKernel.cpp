@@ -1,7 +1,6 @@
 #include "SurfaceReachKernel.h"
 
 #include <BRepTools_ReShape.hxx>
-#include <BRep_CurveRepresentation.hxx>
 #include <BRep_TEdge.hxx>
 #include <Eigen/Dense>
 #include <GeomConvert.hxx>

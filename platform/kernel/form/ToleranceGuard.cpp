@@ -3,7 +3,6 @@
 #include <BRepTools_ReShape.hxx>
 #include <BRep_TEdge.hxx>
 #include <BRep_TVertex.hxx>
-#include <Geom2d_Curve.hxx>
 
 #include "InputGuard.h"
 #include "ShapeBasics.h"

@@ -1,7 +1,5 @@
 // Where bevels touch their sides, and where their sections lie before and after the change.
 
-#include <algorithm>
-
 #include "Bevels.h"
 #include "Cells.h"
 #include "EditEffort.h"

@@ -2,7 +2,6 @@
 
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
-#include <TopoDS_Iterator.hxx>
 #include <ranges>
 
 #include "CombineKernel.h"

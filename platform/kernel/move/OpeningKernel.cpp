@@ -1,6 +1,5 @@
 #include "OpeningKernel.h"
 
-#include <TopoDS_Iterator.hxx>
 #include <numbers>
 
 #include "Cells.h"

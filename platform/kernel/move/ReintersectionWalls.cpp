@@ -3,7 +3,6 @@
 #include <BRepBuilderAPI_MakeSolid.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepTools_ReShape.hxx>
-#include <optional>
 
 #include "BoxKernel.h"
 #include "Cells.h"

@@ -7,7 +7,6 @@
 #include <Geom_Ellipse.hxx>
 #include <Geom_Line.hxx>
 #include <IntAna_QuadQuadGeo.hxx>
-#include <TopoDS_Iterator.hxx>
 #include <gp_Lin.hxx>
 #include <numbers>
 

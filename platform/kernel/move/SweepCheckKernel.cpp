@@ -3,7 +3,6 @@
 #include <Bnd_Box.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS_Iterator.hxx>
 
 #include "BoxKernel.h"
 #include "Cells.h"

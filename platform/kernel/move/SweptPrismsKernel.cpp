@@ -6,7 +6,6 @@
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <Geom_Line.hxx>
-#include <TopoDS_Iterator.hxx>
 #include <numbers>
 
 #include "BoxKernel.h"

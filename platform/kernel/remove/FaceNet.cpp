@@ -1,7 +1,5 @@
 #include "FaceNet.h"
 
-#include <TopoDS_Shell.hxx>
-
 #include "GroupsKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"

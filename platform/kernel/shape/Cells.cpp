@@ -1,7 +1,5 @@
 #include "Cells.h"
 
-#include <TopExp.hxx>
-
 #include "ShapeBasics.h"
 
 inline namespace kernel {

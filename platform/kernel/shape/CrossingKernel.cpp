@@ -1,10 +1,7 @@
 #include "CrossingKernel.h"
 
-#include <BndLib_Add3dCurve.hxx>
-#include <BndLib_AddSurface.hxx>
 #include <ElCLib.hxx>
 #include <GCPnts_AbscissaPoint.hxx>
-#include <GeomAPI_IntCS.hxx>
 #include <GeomAPI_ProjectPointOnCurve.hxx>
 #include <GeomAdaptor_Curve.hxx>
 #include <GeomAdaptor_Surface.hxx>
@@ -19,7 +16,6 @@
 #include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_SphericalSurface.hxx>
-#include <Geom_ToroidalSurface.hxx>
 #include <Geom_TrimmedCurve.hxx>
 #include <IntAna2d_AnaIntersection.hxx>
 #include <gp_Circ2d.hxx>

@@ -5,7 +5,6 @@
 #include <GeomAdaptor_Curve.hxx>
 #include <Geom_Line.hxx>
 #include <IntCurveSurface_HInter.hxx>
-#include <IntCurveSurface_IntersectionPoint.hxx>
 
 #include "EditEffort.h"
 #include "ShapeBasics.h"

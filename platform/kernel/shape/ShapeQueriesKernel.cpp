@@ -8,7 +8,6 @@
 #include <Eigen/Dense>
 #include <Extrema_ExtPC.hxx>
 #include <GProp_GProps.hxx>
-#include <Geom2d_Curve.hxx>
 #include <Geom_ElementarySurface.hxx>
 #include <IntTools_Context.hxx>
 #include <NCollection_DataMap.hxx>

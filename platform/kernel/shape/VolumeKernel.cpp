@@ -1,12 +1,10 @@
 #include "VolumeKernel.h"
 
 #include <Geom2dAdaptor_Curve.hxx>
-#include <Geom2d_Curve.hxx>
 #include <NCollection_DataMap.hxx>
 #include <TColStd_Array1OfReal.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopTools_ShapeMapHasher.hxx>
-#include <TopoDS_Vertex.hxx>
 
 #include "MeasuredOnce.h"
 #include "Quadrature.h"
