@@ -158,7 +158,8 @@ static bool AreApart(const Border::Piece& one, const Border::Piece& other) {
 // Whether edges that share a corner meet again behind it, as an arc and a line do that begins nearly along it.
 static bool MeetAgain(const TopoDS_Face& flat, const TopoDS_Edge& one, const TopoDS_Edge& other) {
   const BRepAdaptor_Curve first(one), second(other);
-  if (first.GetType() == GeomAbs_Line && second.GetType() == GeomAbs_Line) return false;
+  // Of others the check of the result tells.
+  if (std::max(first.GetType(), second.GetType()) != GeomAbs_Circle) return false;
   double from = 0, to = 0;
   const Handle(Geom_Curve) beside = BRep_Tool::Curve(other, from, to);
   const Geom2dAPI_InterCurveCurve crossings = CrossingsOn(flat, one, other);
