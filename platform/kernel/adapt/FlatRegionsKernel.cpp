@@ -16,6 +16,12 @@ namespace {
 
 using Vector = Eigen::Vector3d;
 
+// The plane under a face, with its normal out of the solid. Corners of rough pieces may lie off it.
+gp_Pln PlaneUnder(const TopoDS_Face& face) {
+  const gp_Pnt2d anywhere(0, 0);
+  return gp_Pln(PointAt(face, anywhere), OutwardNormal(face, anywhere));
+}
+
 // Whether numbers were written with so many digits. `unit` gets what the last digit of the largest one stands for.
 bool AreWrittenWith(int digits, const std::vector<gp_Pnt>& points, double& unit) {
   constexpr double Exact = 1e-3;  // of the last digit
@@ -140,7 +146,7 @@ class RegionSearch {
     std::ranges::sort(flat.corners);
     const auto [from, to] = std::ranges::unique(flat.corners);
     flat.corners.erase(from, to);
-    const gp_Pln plane = PlaneNear(_Graph.Face(face));
+    const gp_Pln plane = PlaneUnder(_Graph.Face(face));
     const gp_Dir& normal = plane.Axis().Direction();
     flat.normal = {normal.X(), normal.Y(), normal.Z()};
     flat.point = FromMiddle(plane.Location());
@@ -334,7 +340,7 @@ void RefuseSteps(const FaceGraph& solid, const std::vector<TopoDS_Face>& among, 
   for (const FaceGraph::Link& link : solid.Links()) {
     if (link.second < 0 || !isFlat[link.first] || !isFlat[link.second]) continue;
     if (BRep_Tool::Tolerance(link.edge) < within.distance / 2) continue;  // does not reach so far
-    const gp_Pln one = PlaneNear(solid.Face(link.first)), other = PlaneNear(solid.Face(link.second));
+    const gp_Pln one = PlaneUnder(solid.Face(link.first)), other = PlaneUnder(solid.Face(link.second));
     if (one.Axis().Direction().Angle(other.Axis().Direction()) > within.angle) continue;
     const auto heightOf = [](const gp_Pln& plane, const gp_Pnt& point) { return HeightOver(plane.Axis(), point); };
     const auto isStep = [&](int end) {
