@@ -56,7 +56,6 @@ class EditWays {
   int RemoveFeatures();
   void AskForFurtherRemoval(const ZavListPtrZavPersistentFace& faces);
   void SetBaredBody(ZavPersistentBody* body, const ZavHoxJournalList* journal);
-  bool TakesWhatThereIs() const;
 
  private:
   // What a way wants to come off beyond what the operator does, and how.

@@ -11,6 +11,7 @@ class RunInterruption {
   bool IsAskedAt(int checkpoint) const;
   void ReportAt(int checkpoint) const;  // what a stop made of the run, for whoever reads the trace
   void LeaveAt(int checkpoint) const;   // throws when somebody asked
+  bool MayLeavePart() const;            // whether the caller takes the best result that there was
   // Steps are those of GetForceBestResultMode; 0 for none.
   bool IsBestResultRequired(int step) const;
   // A preview that had to make do with moving faces is followed by previews that do so at once.

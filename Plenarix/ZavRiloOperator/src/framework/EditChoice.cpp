@@ -124,9 +124,11 @@ int EditChoice::Run() {
     if (best && time.IsOver()) break;
     Run(way, way == ways.back(), time.LeftForNext());
     EditTry& now = _Ways.Now();
-    if (now.faults.IsWrong()) Refuse(now);  // as was foreseen
-    if (now.faults.IsWrong()) return Answer();
-    if (_Op.GetInterruptionRequested() && (now.status != 0 || _Ways.TakesWhatThereIs())) return Answer();
+    if (now.faults.IsWrong()) {  // as was foreseen
+      Refuse(now);
+      return Answer();
+    }
+    if (_Op.GetInterruptionRequested() && (now.status != 0 || _Op._Interruption.MayLeavePart())) return Answer();
     Judge(now, ways.size() > 1 || _Op.MayLeaveFeaturesInPlace());
     if (_Op.GetInterruptionRequested()) {  // though it has come to an end, something may have been left out
       if (now.status == 0 && !now.faults.AreNone()) ZAV_THROW(Interrupt);
@@ -140,8 +142,6 @@ int EditChoice::Run() {
     if (tried.status == 0) time.Begin();
     if (!best || IsBetter(tried, *best)) best = std::move(tried), bestWay = way;
     if (isLast) break;
-    // A stop during the next way would pass this one off as the whole edit.
-    if (!_Ways.TakesWhatThereIs()) _Op.SetPersistentBodyResultAndLastJournalResult(nullptr, nullptr);
   }
   _Ways.PutBack(std::move(*best), bestWay);
   return Answer();

@@ -197,14 +197,14 @@ int EditWays::RunOneIteration() {
   _Op.GetLiveInfra().InputShapeUpdateInAdvancedStampFollowers(&_Op, _Op.GetNumOperatorId());
   if (!_Op._AllowRemoveRedoFeature) return KeepEdited();
   if (stop.IsAskedAt(7000004)) {
-    if (HasFeaturesToReturn() && !TakesWhatThereIs()) stop.LeaveWithMovingFaces();
+    if (HasFeaturesToReturn() && !stop.MayLeavePart()) stop.LeaveWithMovingFaces();
     _Op.SetInterruptLevel(ZavRiloShapeInterruptLevel_StepSkipped);
     stop.ReportAt(7000007);
     return KeepEdited();
   }
   _Op.TreatmentBeforeRedoFeature();
   status = ReturnFeatures();
-  if (status != 0 && _Op.GetInterruptionRequested() && TakesWhatThereIs()) {
+  if (status != 0 && _Op.GetInterruptionRequested() && stop.MayLeavePart()) {
     _Op.SetInterruptLevel(ZavRiloShapeInterruptLevel_StepSkipped);
     return KeepEdited();
   }
@@ -221,11 +221,6 @@ bool EditWays::HasFeaturesToReturn() const {
   ZavRiloInfra::Followers followers;
   _Op.GetLiveInfra().GetAllFollowerList(_Op.GetNumOperatorId(), followers);
   return !followers.IsEmpty();
-}
-
-// Whether the caller of a run that is stopped wants the best result that it had.
-bool EditWays::TakesWhatThereIs() const {
-  return ZavfynLiveContext::IsBestResultWanted(_Op.GetLiveContextWithCheck(), GetForceBestResultMode() != 0);
 }
 
 // --- First pass -------------------------------------------------------------------------------------------------

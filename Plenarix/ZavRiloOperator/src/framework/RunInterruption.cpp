@@ -43,9 +43,13 @@ bool RunInterruption::ForcesOnlyMovingFaces() const {
          _Op.GetBestInterruptLevel() == ZavRiloShapeInterruptLevel_AllMovingFaces;
 }
 
+bool RunInterruption::MayLeavePart() const {
+  return _Op.GetRunOptions() ? _Op.GetRunOptions()->IsBestResultAsked() : ForceBestResultMode != 0;
+}
+
 void RunInterruption::LeaveWithMovingFaces() const {
   ZavfynLiveContext& context = _Op.GetLiveContextWithCheck();
-  if (_Op.GetRunOptions() ? _Op.GetRunOptions()->IsBestResultAsked() : ForceBestResultMode != 0) {
+  if (MayLeavePart()) {
     context.SetBestResultRequired(true);
     if (!_Op._Ways.Now().isPrepared) _Op.ComputeSpecificWorkForChildClass();
     _Op.RunOnlyMovingFacesForBestResult();
