@@ -33,6 +33,14 @@ TEST(Extend, MovesTheBordersOfSkins) {
   const TopoDS_Shape holed = Boolean(BooleanKind::Difference, block, Cylinder({50, 30, -1}, 10, 50)).shape;
   const TopoDS_Shape top = FaceAt(block, 50, 30, 40);
   const TopoDS_Shape corner = Skin({FaceAt(block, 50, 30, 40), FaceAt(block, 100, 30, 20)});
+  const TopoDS_Shape holedTop = Skin({FaceAt(holed, 5, 5, 40)});
+  const TopoDS_Shape notched =
+      FaceAt(Boolean(BooleanKind::Difference, block, Cylinder({50, 60, -1}, 10, 50)).shape, 5, 5, 40);
+  const TopoDS_Shape drilled = Boolean(BooleanKind::Difference, block, Cylinder({50, -1, 20}, 10, 62, gp::DY())).shape;
+  const TopoDS_Shape tray = Skin({FaceAt(drilled, 0, 30, 20), FaceAt(drilled, 100, 30, 20), FaceAt(drilled, 5, 0, 20),
+                                  FaceAt(drilled, 5, 60, 20)});
+  const std::vector<TopoDS_Edge> trayRim{EdgeAt(tray, 0, 30, 40), EdgeAt(tray, 100, 30, 40), EdgeAt(tray, 50, 0, 40),
+                                         EdgeAt(tray, 50, 60, 40)};
   const TopoDS_Shape side = Skin({FaceAt(pin, 0, 10, 15), FaceAt(pin, 0, -10, 15)});
   const TopoDS_Shape disc = Skin({FaceAt(pin, 0, 0, 30)});
   const auto triangle = [](const gp_Pnt& a, const gp_Pnt& b, const gp_Pnt& c) {
@@ -64,6 +72,10 @@ TEST(Extend, MovesTheBordersOfSkins) {
        {EdgeAt(corner, 50, 0, 40), EdgeAt(corner, 100, 0, 20)},
        140 * 50,
        -10},
+      {"shorter through a hole", holedTop, {EdgeAt(holedTop, 100, 30, 40)}, 50 * 60 - M_PI * 50, -50},
+      {"shorter past a hole", holedTop, {EdgeAt(holedTop, 100, 30, 40)}, 30 * 60, -70},
+      {"shorter past a notch", notched, {EdgeAt(notched, 100, 10, 40)}, 30 * 60, -70},
+      {"a tray down through its window", tray, trayRim, 320 * 20 - M_PI * 100, -20},
   };
   for (const auto& it : cases) {
     const KernelResult grown = ExtendSkin(it.skin, it.border, {it.length});

@@ -7,6 +7,7 @@
 #include <tuple>
 
 #include "BorderGrowthKernel.h"
+#include "CompoundKernel.h"
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
 #include "FaceGraph.h"
@@ -42,7 +43,15 @@ class SkinExtension {
     for (const auto& [link, advance] : _Advances)
       for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(_Graph.Edge(link)))
         if (_Seen.Add(end)) MoveCorner(end);
-    return Rebuilt();
+    if (_Length > 0) return Rebuilt();
+    try {
+      OCC_CATCH_SIGNALS
+      return Rebuilt();
+    } catch (const KernelFailure&) {
+      const KernelResult cut = CutBack();
+      if (cut.shape.IsNull()) throw;
+      return cut;
+    }
   }
 
   // What the moved edges have become.
@@ -409,6 +418,25 @@ class SkinExtension {
       return images;
     };
     return OutcomeOf({_Skin}, Assembled(_Skin, faces), {modified, {}});
+  }
+
+  // Holes and notches are in the way of the new border: it cuts the skin as it is. Null where it does not cut off the
+  // old one.
+  KernelResult CutBack() {
+    _Edges.clear();
+    std::vector<TopoDS_Shape> cutters;
+    std::vector<gp_Pnt> cutOff;
+    for (const auto& [link, advance] : _Advances) {
+      cutters.push_back(EdgeNow(link));
+      cutOff.push_back(MiddlePoint(_Graph.Edge(link)));
+    }
+    for (const auto& [at, spur] : _Spurs) cutters.push_back(spur);
+    for (const auto& [at, step] : _Steps) cutters.push_back(step);
+    KernelResult cut = CutSkinAround(_Skin, CompoundOf(cutters), cutOff, true);
+    for (const auto& [link, advance] : _Advances)
+      for (const TopoDS_Edge& now : ImagesOf(std::vector{EdgeNow(link)}, *cut.history))
+        cut.history->AddModified(_Graph.Edge(link), now);
+    return cut;
   }
 
   TopoDS_Shape Assembled(const TopoDS_Shape& old, const std::map<int, TopoDS_Face>& faces) const {

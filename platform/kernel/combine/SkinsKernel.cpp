@@ -150,14 +150,15 @@ SkinPieces CutSkinInPieces(const TopoDS_Shape& skin, const std::vector<TopoDS_Sh
   return outcome;
 }
 
-KernelResult CutSkinAround(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, const std::vector<gp_Pnt>& points) {
+KernelResult CutSkinAround(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, const std::vector<gp_Pnt>& points,
+                           bool others) {
   return KeepPieces(skin, {cutter}, [&](const FaceGraph& graph, const auto& pieces, const TopTools_MapOfShape&) {
     std::vector<bool> isKept;
     for (const std::vector<int>& piece : pieces)
-      isKept.push_back(std::ranges::any_of(piece, [&](int face) {
-        return std::ranges::any_of(points,
-                                   [&](const gp_Pnt& point) { return LocateInFace(graph.Face(face), point) <= 0; });
-      }));
+      isKept.push_back(others != std::ranges::any_of(piece, [&](int face) {
+                         return std::ranges::any_of(
+                             points, [&](const gp_Pnt& point) { return LocateInFace(graph.Face(face), point) <= 0; });
+                       }));
     return isKept;
   });
 }
