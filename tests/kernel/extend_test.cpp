@@ -49,6 +49,8 @@ TEST(Extend, MovesTheBordersOfSkins) {
   const TopoDS_Shape fan =
       Skin({triangle({0, 0, 0}, {100, 0, 0}, {50, 30, 0}), triangle({100, 0, 0}, {100, 60, 0}, {50, 30, 0}),
             triangle({100, 60, 0}, {0, 60, 0}, {50, 30, 0}), triangle({0, 60, 0}, {0, 0, 0}, {50, 30, 0})});
+  const TopoDS_Shape halves = Skin({FaceAt(Block(50, 60, 40), 25, 30, 0),
+                                    FaceAt(BRepPrimAPI_MakeBox(gp_Pnt(50, 0, 0), 50, 60, 40).Solid(), 75, 30, 0)});
   const struct {
     const char* name;
     TopoDS_Shape skin;
@@ -75,13 +77,14 @@ TEST(Extend, MovesTheBordersOfSkins) {
       {"shorter through a hole", holedTop, {EdgeAt(holedTop, 100, 30, 40)}, 50 * 60 - M_PI * 50, -50},
       {"shorter past a hole", holedTop, {EdgeAt(holedTop, 100, 30, 40)}, 30 * 60, -70},
       {"shorter past a notch", notched, {EdgeAt(notched, 100, 10, 40)}, 30 * 60, -70},
+      {"shorter past a face of two in one plane", halves, {EdgeAt(halves, 100, 30, 0)}, 30 * 60, -70},
       {"a tray down through its window", tray, trayRim, 320 * 20 - M_PI * 100, -20},
   };
   for (const auto& it : cases) {
     const KernelResult grown = ExtendSkin(it.skin, it.border, {it.length});
     EXPECT_NEAR(MeasureArea(grown.shape).amount, it.area, 0.001) << it.name;
     EXPECT_TRUE(IsValid(grown.shape)) << it.name;
-    EXPECT_EQ(FaceCount(grown.shape), FaceCount(it.skin)) << it.name;
+    EXPECT_EQ(FaceCount(grown.shape), it.skin.IsSame(halves) ? 1 : FaceCount(it.skin)) << it.name;
   }
   EXPECT_THROW(ExtendSkin(corner, {EdgeAt(corner, 100, 30, 40)}, {5}), KernelFailure) << "not free";
   EXPECT_THROW(ExtendSkin(Skin({FaceAt(holed, 5, 5, 40)}), {}, {10}), KernelFailure) << "the hole is gone by then";

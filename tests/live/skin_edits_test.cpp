@@ -405,6 +405,15 @@ TEST_F(SkinEdits, EachFaceOfAFoldHasItsOwnLength) {
   }
 }
 
+// One end cuts its hole in two, the other goes past one.
+TEST_F(SkinEdits, EndsGetShorterByTheirOwnLengthsThroughHoles) {
+  ZavBody* sheet = Skin(scene.Drilled(scene.Block(100, 60, 40), {{15, 30, 10}, {85, 30, 10}}), {{50, 30, 40}});
+  const auto op = ZavCreateRiloShapeExtrapolOpe(factory, data, sheet);
+  op->AppendCell(EdgeNear(sheet, {0, 30, 40}), -15);
+  op->AppendCell(EdgeNear(sheet, {100, 30, 40}), -30);
+  EXPECT_NEAR(Area(ResultOf(*op)), 55 * 60 - 50 * std::numbers::pi, 0.001);
+}
+
 // Arcs of 15 around the old centres end where they meet the plane of the side.
 TEST_F(SkinEdits, RoundCornersGrowUpToTheNextFace) {
   const ZavBody* block = scene.Filleted(scene.Block(100, 60, 40), {{0, 0, 20}, {0, 60, 20}}, 10);

@@ -1,12 +1,19 @@
 #include "ZavFuzzyExtrapolOpe.h"
 
+#include <TopExp.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Edge.hxx>
+#include <TopoDS_Vertex.hxx>
 #include <set>
 
 #include "ExtendKernel.h"
 #include "OperatorKernel.h"
 #include "ZavCellKernel.h"
 #include "ZavMathBox.h"
+
+static const TopoDS_Edge& EdgeOf(const ZavEdge& edge) {
+  return TopoDS::Edge(edge.GetKernel().shape);
+}
 
 // From anywhere in a box around both this leads out of it.
 double ZavFuzzyExtrapolOpe::GetLengthOutOf(const ZavBody* target) const {
@@ -31,6 +38,14 @@ std::vector<ZavFuzzyExtrapolOpe::Step> ZavFuzzyExtrapolOpe::GetStepsTogether() c
       lengths.push_back({edge, step.length});
     }
   }
+  // What gets shorter can come to a hole, which parts its border: nothing is left to go on with.
+  const bool together = std::ranges::any_of(lengths, [&](const auto& one) {
+    return one.second > 0 || std::ranges::any_of(lengths, [&](const auto& other) {
+             TopoDS_Vertex common;
+             return one.second != other.second &&
+                    TopExp::CommonVertex(EdgeOf(*one.first), EdgeOf(*other.first), common);
+           });
+  });
   for (const int sign : {1, -1}) {
     std::set<double> stops;
     for (const auto& [edge, length] : lengths)
@@ -39,8 +54,8 @@ std::vector<ZavFuzzyExtrapolOpe::Step> ZavFuzzyExtrapolOpe::GetStepsTogether() c
     for (const double stop : stops) {
       steps.push_back({{}, sign * (stop - reached), nullptr});
       for (const auto& [edge, length] : lengths)
-        if (sign * length >= stop) steps.back().edges.Append(edge);
-      reached = stop;
+        if (together ? sign * length >= stop : sign * length == stop) steps.back().edges.Append(edge);
+      if (together) reached = stop;
     }
   }
   steps.insert(steps.end(), others.begin(), others.end());
@@ -53,7 +68,7 @@ ZavBody* ZavFuzzyExtrapolOpe::Compute() {
     for (const Step& step : GetStepsTogether()) {
       ZavCheckCells(*_Skin, step.edges);
       std::vector<TopoDS_Edge> border;
-      for (const ZavEdge* edge : step.edges) border.push_back(TopoDS::Edge(edge->GetKernel().shape));
+      for (const ZavEdge* edge : step.edges) border.push_back(EdgeOf(*edge));
       border = ImagesOf(border, *result.history);
       if (border.empty() && !step.edges.IsEmpty()) throw KernelFailure("the border is gone", {result.shape});
       const bool isTrimmed = step.target && _TrimAtTargets;

@@ -420,6 +420,23 @@ class SkinExtension {
     return OutcomeOf({_Skin}, Assembled(_Skin, faces), {modified, {}});
   }
 
+  // Whether an edge that moves about its face's axis goes by more than that face.
+  bool ComesBackAround(int link) const {
+    const TopoDS_Face& face = _Graph.Face(_Graph.Links()[link].first);
+    const BRepAdaptor_Surface surface(face);
+    if (!surface.IsUPeriodic()) return false;
+    const gp_Pnt middle = MiddlePoint(_Graph.Edge(link));
+    const gp_Pnt2d at = ProjectOnSurface(face, middle).parameter;
+    gp_Pnt point;
+    gp_Vec around, along;
+    surface.D1(at.X(), at.Y(), point, around, along);
+    double first = 0, last = 0, low = 0, high = 0;
+    BRepTools::UVBounds(face, first, last, low, high);
+    const double turned = around.Magnitude() * (last - first);
+    return std::abs(_Length) > turned &&
+           !around.IsParallel(TangentAt(_Graph.Edge(link), ParameterAt(_Graph.Edge(link), 0.5)), 1);
+  }
+
   // Holes and notches are in the way of the new border: it cuts the skin as it is. Null where it does not cut off the
   // old one.
   KernelResult CutBack() {
@@ -427,6 +444,7 @@ class SkinExtension {
     std::vector<TopoDS_Shape> cutters;
     std::vector<gp_Pnt> cutOff;
     for (const auto& [link, advance] : _Advances) {
+      if (ComesBackAround(link)) return {};
       cutters.push_back(EdgeNow(link));
       cutOff.push_back(MiddlePoint(_Graph.Edge(link)));
     }

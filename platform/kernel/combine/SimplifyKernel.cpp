@@ -105,14 +105,18 @@ KernelResult ChangeAsOneFace(const TopoDS_Shape& skin, const std::vector<TopoDS_
   std::vector<TopoDS_Shape> borders;
   for (const TopoDS_Edge& edge : between) borders.push_back(RunningOut(edge, before, changed.shape));
   const KernelResult parted = CutBySkin(changed.shape, CompoundOf(borders));
-  if (FacesIn(parted.shape).size() != FacesIn(skin).size())
-    throw KernelFailure("there is no room for the change", {between.begin(), between.end()});
-  steps.Then(changed);
-  steps.Then(parted);
   const auto holds = [](const TopoDS_Shape& face, const TopoDS_Shape& other) {
     const TopoDS_Face inner = TopoDS::Face(other);
     return LocateInFace(TopoDS::Face(face), InnerPoint(inner)) < 0;
   };
+  const std::vector<TopoDS_Face> old = FacesIn(skin), now = FacesIn(parted.shape);
+  const auto isStillWhole = [&](const TopoDS_Face& face) {
+    return std::ranges::count_if(old, [&](const TopoDS_Face& each) { return holds(face, each); }) > 1;
+  };
+  if (now.size() > old.size() || (now.size() < old.size() && std::ranges::any_of(now, isStillWhole)))
+    throw KernelFailure("there is no room for the change", {between.begin(), between.end()});
+  steps.Then(changed);
+  steps.Then(parted);
   return OutcomeOf({skin}, parted.shape,
                    {[&](const TopoDS_Shape& cell) {
                       const TopTools_ListOfShape images = steps.history->Modified(cell);
