@@ -6,6 +6,7 @@
 #include <TopoDS.hxx>
 #include <algorithm>
 
+#include "FaceGraph.h"
 #include "FillWireKernel.h"
 #include "OperatorKernel.h"
 #include "OutcomeKernel.h"
@@ -55,7 +56,8 @@ ZavBody* ZavTopologicalAutomaticFill::Compute() {
     const TopoDS_Face face = TopoDS::Face(TopExp_Explorer(result.shape, TopAbs_FACE).Current());
     if (!IsSound(face, [](auto&) { return false; })) throw KernelFailure("the wire cannot be filled", {wire});
     const SurfaceKind kind = FormOf(face).kind;
-    if ((_FlatFaceMode || _Type == ZavTopologicalFillType_powerplane) && kind != SurfaceKind::Plane)
+    const bool isOnePlane = kind == SurfaceKind::Plane && FacesIn(result.shape).size() == 1;
+    if ((_FlatFaceMode || _Type == ZavTopologicalFillType_powerplane) && !isOnePlane)
       throw KernelFailure("no plane fills the hole", {wire});
     if (isSimple && kind == SurfaceKind::Free) throw KernelFailure("no simple surface fills the hole", {wire});
     return result;

@@ -348,6 +348,12 @@ TEST(Combine, ClosesAndFills) {
   const TopoDS_Shape saddle = FillWire(Polygon({{0, 0, 0}, {10, 0, 2}, {10, 10, 0}, {0, 10, 2}})).shape;
   EXPECT_TRUE(IsValid(saddle));
   EXPECT_GT(AreaOf(saddle), 100);
+  // No smooth face has the corners of a window over a ridge.
+  const TopoDS_Shape ridge =
+      FillWire(Polygon({{0, 0, 0}, {0, 10, 0}, {20, 10, 0}, {20, 0, 0}, {20, 0, -10}, {0, 0, -10}})).shape;
+  EXPECT_TRUE(IsValid(ridge));
+  EXPECT_EQ(FaceCount(ridge), 2);
+  EXPECT_NEAR(AreaOf(ridge), 400, 1e-6);
   const TopoDS_Shape ball = ToNormalForm(BRepPrimAPI_MakeSphere(10).Solid()).shape;
   const TopoDS_Shape bowl = Boolean(BooleanKind::Difference, ball, Moved(Block(40, 40, 40), -20, -20, 6)).shape;
   const FaceGraph graph(bowl);

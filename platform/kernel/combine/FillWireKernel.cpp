@@ -3,6 +3,7 @@
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepLib.hxx>
 #include <BRepLib_FindSurface.hxx>
@@ -214,6 +215,38 @@ TopoDS_Face BlendBetween(const TopoDS_Wire& wire) {
   });
 }
 
+// Two flat faces side by side, as over a ridge, where no smooth one has the wire's corners. None for other wires.
+std::vector<TopoDS_Face> FacesOverRidge(const TopoDS_Wire& wire) {
+  constexpr int MostEdges = 32;
+  RunningEdges border;
+  for (BRepTools_WireExplorer it(wire); it.More(); it.Next()) border.push_back(it.Current());
+  const int count = static_cast<int>(border.size());
+  const auto flat = [](const RunningEdges& part) {
+    BRepBuilderAPI_MakeWire closed;
+    closed.Add(ListOf(part));
+    const TopoDS_Face face = PlanarFace(closed.Wire());
+    if (face.IsNull() || !BRepCheck_Analyzer(face).IsValid()) return TopoDS_Face();
+    return EdgeOn(face, part[0]).Orientation() == part[0].Orientation() ? face : TopoDS::Face(face.Reversed());
+  };
+  for (int first = 0; first < count && count <= MostEdges; first++)
+    for (int last = first + 2; last < count && last - first < count - 1; last++) {
+      RunningEdges one(border.begin() + first, border.begin() + last), other(border.begin() + last, border.end());
+      other.insert(other.end(), border.begin(), border.begin() + first);
+      const std::vector<TopoDS_Face> faces = OrNone([&]() -> std::vector<TopoDS_Face> {
+        const TopoDS_Edge ridge =
+            BRepBuilderAPI_MakeEdge(TopExp::LastVertex(one.back(), true), TopExp::FirstVertex(one[0], true));
+        one.push_back(ridge);
+        const TopoDS_Face face = flat(one);
+        if (face.IsNull()) return {};
+        other.push_back(TopoDS::Edge(ridge.Reversed()));
+        const TopoDS_Face beside = flat(other);
+        return beside.IsNull() ? std::vector<TopoDS_Face>() : std::vector{face, beside};
+      });
+      if (!faces.empty()) return faces;
+    }
+  return {};
+}
+
 // Where a filling would have to bend far out of the wire's own plane, the kernel gives a sharp one instead.
 bool RunsOnSmoothly(const TopoDS_Face& filling, const FillingContact& contact) {
   constexpr double MostBend = 0.05;
@@ -257,6 +290,7 @@ KernelResult FillFreely(const TopoDS_Wire& wire, const std::vector<FillingContac
       result.Then(StepOf({result.shape}, repair.Shape(),
                          {[&](const TopoDS_Shape& cell) { return ListOf({changes->Apply(cell)}); }, {}}));
     }
+    if (!NewFacesAreSound(wire, result.shape)) throw KernelFailure("the wire cannot be filled", {wire});
     for (const FillingContact& contact : contacts)
       if (IsSmooth(contact) && !RunsOnSmoothly(faceOf(result.shape), contact))
         throw KernelFailure("no face fills the wire that smoothly", {contact.edge});
@@ -292,7 +326,14 @@ KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>
     if (const TopoDS_Shape face = FillOnCommonSurface(wire, contacts); !face.IsNull()) return simple(face);
   // Free forms over circles come out flat, sharp or not at all, depending on the radius.
   if (const TopoDS_Shape dome = DomeOver(wire, contacts); !dome.IsNull()) return simple(dome);
-  return FillFreely(wire, contacts, {});
+  try {
+    return FillFreely(wire, contacts, {});
+  } catch (const KernelFailure&) {
+    const bool isSharp = std::ranges::none_of(contacts, IsSmooth);
+    const std::vector<TopoDS_Face> faces = isSharp ? FacesOverRidge(wire) : std::vector<TopoDS_Face>();
+    if (faces.empty()) throw;
+    return simple(ShellOf(faces));
+  }
 }
 
 }  // namespace kernel
