@@ -7,8 +7,8 @@
 
 class ZavRiloInfra;
 
-// Makes solids of open skins: their free borders are filled, flat where they are. Other domains of the bodies stay as
-// they are.
+// Makes solids of open skins: their free borders are filled, flat where they are. What then lies in another solid
+// becomes one with it, as in every edit; other domains stay as they are.
 //
 // A skin that is closed already is refused, and so is one whose border nothing can fill: Run answers non-zero then, and
 // there is no result.

@@ -100,6 +100,16 @@ TEST(Blend, UnequalRoundsMeetAlikeInAnyOrder) {
     EXPECT_LT(BRep_Tool::Tolerance(TopoDS::Edge(edge.Current())), 1e-4);
 }
 
+TEST(Blend, NoRoundGrowsBeyondTheRadiiGivenAlongIt) {
+  const TopoDS_Shape block = Block(100, 60, 100);
+  for (const double share : {0.1, 0.25, 0.5}) {
+    const FilletRibbon ribbon{{EdgeAt(block, 100, 0, 50)}, 5, {{0, 5}, {share, 9}, {1, 5}}};
+    const TopoDS_Shape round = Fillet(block, {ribbon}).shape;
+    EXPECT_TRUE(IsValid(round));
+    EXPECT_NEAR(BoxOf(FaceAt(round, 98, 2, 50)).CornerMin().X(), 91, 0.2) << share;
+  }
+}
+
 // The builder would search for a minute for what lies between them.
 TEST(Blend, RoundsMeetOneThatIsSmallerByAHair) {
   const TopoDS_Shape block = Block(100, 60, 40);

@@ -2,6 +2,7 @@
 
 #include <Eigen/Dense>
 #include <GCPnts_AbscissaPoint.hxx>
+#include <Law_Interpol.hxx>
 #include <TColgp_Array1OfPnt2d.hxx>
 
 #include "CrossingKernel.h"
@@ -73,6 +74,38 @@ Radii CloseRadii(const Radii& radii) {
   return closed;
 }
 
+// The kernel's law swings beyond the given radii where these change soon after each other: further ones on a curve
+// without swings hold it.
+std::map<double, double> WithoutSwings(const std::map<double, double>& given) {
+  constexpr int Steps = 8;
+  constexpr double MostBeyond = 0.01;
+  std::vector<gp_Pnt2d> points;
+  for (const auto& [share, radius] : given) points.emplace_back(share, radius);
+  const auto slopeTo = [&](size_t i) {
+    return (points[i].Y() - points[i - 1].Y()) / (points[i].X() - points[i - 1].X());
+  };
+  const auto slopeAt = [&](size_t i) {
+    const double before = slopeTo(std::max<size_t>(i, 1)), after = slopeTo(std::min(i + 1, points.size() - 1));
+    return before * after > 0 ? 2 * before * after / (before + after) : 0;
+  };
+  Law_Interpol law;
+  law.Set(TColgp_Array1OfPnt2d(points[0], 1, int(points.size())), false);
+  std::map<double, double> held = given;
+  bool swings = false;
+  for (size_t i = 1; i < points.size(); i++) {
+    const double from = points[i - 1].X(), way = points[i].X() - from;
+    const auto [least, most] = std::minmax({points[i - 1].Y(), points[i].Y()});
+    for (int step = 1; step < Steps; step++) {
+      const double s = double(step) / Steps, radius = law.Value(from + s * way);
+      swings = swings || radius > most * (1 + MostBeyond) || radius < least * (1 - MostBeyond);
+      const double bend = s * s * (3 - 2 * s);
+      held[from + s * way] = points[i - 1].Y() * (1 - bend) + points[i].Y() * bend +
+                             way * s * (1 - s) * ((1 - s) * slopeAt(i - 1) - s * slopeAt(i));
+    }
+  }
+  return swings ? held : given;
+}
+
 // The ball that touches both sides in a section across the edge, with its two places so far apart. Newton's steps from
 // the ball that fits the flat sides which the true ones begin as.
 double RadiusFor(double chord, const FaceGraph& graph, const FaceGraph::Link& link, double fraction) {
@@ -132,6 +165,7 @@ void SetRadii(BRepFilletAPI_MakeFillet& maker, int contour, const FilletRibbon& 
       std::map<double, double> points{{0, RadiusAt(ribbon.radii, start)}, {1, RadiusAt(ribbon.radii, end)}};
       for (const auto& [share, radius] : ribbon.radii)
         if (share > found->from + 1e-9 && share < found->to - 1e-9) points[(share - start) / (end - start)] = radius;
+      points = WithoutSwings(points);
       TColgp_Array1OfPnt2d law(1, int(points.size()));
       int place = 0;
       for (const auto& [share, radius] : points) law(++place) = gp_Pnt2d(share, radius);
