@@ -468,6 +468,22 @@ TEST(Blend, RoundsAndBevelsRunOnOverAPartingLine) {
     }
 }
 
+// It gives up where the sides lean above the parting line only, or makes free forms that nobody takes for rounds.
+TEST(Blend, RoundsOverAPartingLineStayCylinders) {
+  for (const double lean : {0., 0.07}) {  // of the second side
+    const double x = 15 * std::tan(0.07), y = 15 * std::tan(lean);
+    BRepOffsetAPI_ThruSections upper(true, true);
+    upper.AddWire(BRepBuilderAPI_MakePolygon({0, 0, 25}, {100, 0, 25}, {100, 60, 25}, {0, 60, 25}, true));
+    upper.AddWire(BRepBuilderAPI_MakePolygon({0, y, 40}, {100 - x, y, 40}, {100 - x, 60, 40}, {0, 60, 40}, true));
+    const TopoDS_Shape plate =
+        Boolean(BooleanKind::Union, Block(100, 60, 25), WithoutFlatSplines(upper.Shape()).shape).shape;
+    const TopoDS_Shape round = Fillet(plate, {{{EdgeAt(plate, 100, 0, 12)}, 5}}).shape;
+    EXPECT_TRUE(IsSolid(round, Volume(plate) - 25 * (1 - M_PI / 4) * 40, FaceCount(plate) + 2, 1)) << lean;
+    for (const gp_Pnt& on : {gp_Pnt(98.5, 1.5, 12), gp_Pnt(98, 2, 32)})
+      EXPECT_NEAR(FormOf(FaceAt(round, on)).radius, 5, 1e-6) << lean;
+  }
+}
+
 // The builder gives up on the inner corner and forgets its contours.
 TEST(Blend, ARefusalIsAnAnswer) {
   const TopoDS_Shape notch = BRepPrimAPI_MakeBox(gp_Pnt(60, -1, 20), gp_Pnt(101, 61, 41)).Solid();

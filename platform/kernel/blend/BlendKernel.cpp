@@ -518,6 +518,16 @@ std::optional<KernelResult> FilletOverBends(const TopoDS_Shape& solid, const Fac
   return result;
 }
 
+// A cylinder for each edge of a chain that bends, where the builder gives up.
+std::optional<KernelResult> CylindersOverBends(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                               const std::vector<FilletRibbon>& ribbons) {
+  const std::vector<TopoDS_Edge>& named = ribbons[0].edges;
+  if (ribbons.size() > 1 || !ribbons[0].radii.empty()) return {};
+  const std::vector<TopoDS_Edge> bent = named.size() > 1 ? named : BentChain(graph, named[0]);
+  if (bent.size() <= SmoothChain(graph, named[0]).size()) return {};
+  return RoundOverBends(solid, graph, bent, ribbons[0].radius);
+}
+
 // Whether edges are gone that nobody named: built alone, a round runs on over the end of another one and up the next
 // sharp edge.
 bool RoundsFurtherEdges(const FaceGraph& graph, const std::vector<FilletRibbon>& ribbons, const KernelResult& result) {
@@ -582,6 +592,7 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
   } else {
     if (auto result = TryFilletOtherwise(solid, graph, sorted)) return *result;
     if (auto result = FilletWithoutSeams(solid, graph, sorted)) return *result;
+    if (auto result = CylindersOverBends(solid, graph, sorted)) return *result;
     if (auto result = FilletOverBends(solid, graph, sorted)) return *result;
   }
   if (ribbons.size() > 1 && safe && !AreOneContour(graph, ribbons)) {

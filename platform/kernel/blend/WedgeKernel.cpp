@@ -134,6 +134,24 @@ std::optional<KernelResult> UseTriangle(const TopoDS_Shape& solid, const std::ve
                   onFirst.Translated(gp_Vec(onFirst, onSecond) / 2), true);
 }
 
+// How far from the edge a round ends on both sides.
+double WidthOf(const Strip& strip, double radius) {
+  return radius / std::tan(strip.first.Angle(strip.second) / 2);
+}
+
+// What a ball that touches both faces leaves between itself and the edge.
+std::optional<KernelResult> UseArc(const TopoDS_Shape& solid, const std::vector<TopoDS_Edge>& edges, const Strip& strip,
+                                   double radius) {
+  const gp_Vec middle = (gp_Vec(strip.first) + gp_Vec(strip.second)).Normalized();
+  const double width = WidthOf(strip, radius), half = strip.first.Angle(strip.second) / 2;
+  const gp_Pnt onFirst = strip.from.Translated(gp_Vec(strip.first) * width),
+               onSecond = strip.from.Translated(gp_Vec(strip.second) * width),
+               nearest = strip.from.Translated(middle * (radius / std::sin(half) - radius));
+  const TopoDS_Face section = FaceBeyondArc(strip.from, onFirst, nearest, onSecond);
+  // What fills an inner corner continues the faces at its ends.
+  return UseWedge(solid, edges, strip, section, nearest, !strip.isOuter);
+}
+
 // Whether nothing stands out where an edge ends, as at a bore or at the bevel of the next edge: the strip runs on
 // there.
 bool MayRunOn(const FaceGraph& graph, const TopoDS_Vertex& end) {
@@ -232,15 +250,21 @@ std::optional<KernelResult> ChamferByWedge(const TopoDS_Shape& solid, const Face
   return OrNone([&] { return UseTriangle(solid, pieces, *strip, first, values.length, second, other); });
 }
 
-std::optional<KernelResult> ChamferOverBends(const TopoDS_Shape& solid, const FaceGraph& graph,
-                                             const std::vector<TopoDS_Edge>& chain, double length) {
+// Uses a wedge for each edge of a chain that bends. `widthOf` tells how far one reaches into the faces.
+static std::optional<KernelResult> UseWedgesOverBends(
+    const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain,
+    const std::function<double(const Strip&)>& widthOf,
+    const std::function<std::optional<KernelResult>(const TopoDS_Shape&, const std::vector<TopoDS_Edge>&,
+                                                    const Strip&)>& use) {
   std::vector<std::pair<TopoDS_Edge, Strip>> strips;
   for (const TopoDS_Edge& edge : chain) {
-    const std::optional<Strip> strip = StripBetweenBends(graph, chain, edge, length);
+    const std::optional<Strip> plain = PlainStrip(graph, graph.FindLink(edge));
+    const double width = plain ? widthOf(*plain) : 0;
+    const std::optional<Strip> strip = StripBetweenBends(graph, chain, edge, width);
     if (!strip) return {};
     const FaceGraph::Link& link = graph.Links()[graph.FindLink(edge)];
-    if (PlacesOn(graph.Face(link.first), *strip, strip->first, length) == 0 ||
-        PlacesOn(graph.Face(link.second), *strip, strip->second, length) == 0)
+    if (PlacesOn(graph.Face(link.first), *strip, strip->first, width) == 0 ||
+        PlacesOn(graph.Face(link.second), *strip, strip->second, width) == 0)
       return {};
     strips.emplace_back(edge, *strip);
   }
@@ -248,13 +272,30 @@ std::optional<KernelResult> ChamferOverBends(const TopoDS_Shape& solid, const Fa
     KernelResult steps{solid};
     for (const auto& [edge, strip] : strips) {
       const std::vector<TopoDS_Edge> now = ImagesOf(std::vector<TopoDS_Edge>{edge}, *steps.history);
-      if (now.size() != 1) return {};
-      const auto bevelled = UseTriangle(steps.shape, now, strip, strip.first, length, strip.second, length);
-      if (!bevelled) return {};
-      steps.Then(*bevelled);
+      const auto cut = now.size() == 1 ? use(steps.shape, now, strip) : std::nullopt;
+      if (!cut) return {};
+      steps.Then(*cut);
     }
     return steps;
   });
+}
+
+std::optional<KernelResult> ChamferOverBends(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                             const std::vector<TopoDS_Edge>& chain, double length) {
+  return UseWedgesOverBends(
+      solid, graph, chain, [&](const Strip&) { return length; },
+      [&](const TopoDS_Shape& now, const std::vector<TopoDS_Edge>& edges, const Strip& strip) {
+        return UseTriangle(now, edges, strip, strip.first, length, strip.second, length);
+      });
+}
+
+std::optional<KernelResult> RoundOverBends(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                           const std::vector<TopoDS_Edge>& chain, double radius) {
+  return UseWedgesOverBends(
+      solid, graph, chain, [&](const Strip& strip) { return WidthOf(strip, radius); },
+      [&](const TopoDS_Shape& now, const std::vector<TopoDS_Edge>& edges, const Strip& strip) {
+        return UseArc(now, edges, strip, radius);
+      });
 }
 
 namespace {
@@ -307,7 +348,6 @@ Strip WithWall(const Strip& strip, const gp_Dir& across, const TopoDS_Face& wall
 // Where a round lies.
 struct Seat {
   Strip strip;
-  double width;         // on both sides
   TopoDS_Shape around;  // what touches this may get smaller
 };
 
@@ -315,17 +355,16 @@ struct Seat {
 std::optional<Seat> SeatOf(const FaceGraph& graph, int edge, double radius) {
   const std::optional<Strip> strip = StripAlong(graph, edge);
   if (!strip) return {};
-  const auto widthOn = [&](const Strip& one) { return radius / std::tan(one.first.Angle(one.second) / 2); };
   const FaceGraph::Link& link = graph.Links()[edge];
-  const int onFirst = PlacesOn(graph.Face(link.first), *strip, strip->first, widthOn(*strip)),
-            onSecond = PlacesOn(graph.Face(link.second), *strip, strip->second, widthOn(*strip));
-  if (onFirst == PlacesAlong && onSecond == PlacesAlong) return Seat{*strip, widthOn(*strip), link.edge};
+  const int onFirst = PlacesOn(graph.Face(link.first), *strip, strip->first, WidthOf(*strip, radius)),
+            onSecond = PlacesOn(graph.Face(link.second), *strip, strip->second, WidthOf(*strip, radius));
+  if (onFirst == PlacesAlong && onSecond == PlacesAlong) return Seat{*strip, link.edge};
   if (!strip->isOuter || std::min(onFirst, onSecond) > 0 || std::max(onFirst, onSecond) < PlacesAlong) return {};
   const int narrow = onFirst == 0 ? link.first : link.second, wall = LeaningWallBelow(graph, edge, narrow);
   if (wall < 0) return {};
   const Strip lower = WithWall(*strip, onFirst == 0 ? strip->second : strip->first, graph.Face(wall));
-  if (PlacesOn(graph.Face(wall), lower, lower.second, widthOn(lower)) < PlacesAlong - 2) return {};
-  return Seat{lower, widthOn(lower), graph.Face(narrow)};
+  if (PlacesOn(graph.Face(wall), lower, lower.second, WidthOf(lower, radius)) < PlacesAlong - 2) return {};
+  return Seat{lower, graph.Face(narrow)};
 }
 
 }  // namespace
@@ -335,17 +374,9 @@ std::optional<KernelResult> FilletByWedge(const TopoDS_Shape& solid, const FaceG
   const int at = graph.FindLink(edge);
   const std::optional<Seat> seat = SeatOf(graph, at, radius);
   if (!seat) return {};
-  const auto& [strip, width, around] = *seat;
   return OrNone([&]() -> std::optional<KernelResult> {
-    const double half = strip.first.Angle(strip.second) / 2;
-    const gp_Vec middle = (gp_Vec(strip.first) + gp_Vec(strip.second)).Normalized();
-    const gp_Pnt onFirst = strip.from.Translated(gp_Vec(strip.first) * width),
-                 onSecond = strip.from.Translated(gp_Vec(strip.second) * width),
-                 nearest = strip.from.Translated(middle * (radius / std::sin(half) - radius));
-    const TopoDS_Face section = FaceBeyondArc(strip.from, onFirst, nearest, onSecond);
-    // What fills an inner corner continues the faces at its ends.
-    const auto rounded = UseWedge(solid, {edge}, strip, section, nearest, !strip.isOuter);
-    return rounded && OnlyChangesAround(solid, around, *rounded->history) ? rounded : std::nullopt;
+    const auto rounded = UseArc(solid, {edge}, seat->strip, radius);
+    return rounded && OnlyChangesAround(solid, seat->around, *rounded->history) ? rounded : std::nullopt;
   });
 }
 

@@ -17,6 +17,9 @@ std::optional<KernelResult> ChamferByWedge(const TopoDS_Shape& solid, const Face
 // sides.
 std::optional<KernelResult> ChamferOverBends(const TopoDS_Shape& solid, const FaceGraph& graph,
                                              const std::vector<TopoDS_Edge>& chain, double length);
+// The same with a round.
+std::optional<KernelResult> RoundOverBends(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                           const std::vector<TopoDS_Edge>& chain, double radius);
 // One edge with a round, which may end exactly where another one begins.
 std::optional<KernelResult> FilletByWedge(const TopoDS_Shape& solid, const FaceGraph& graph, const TopoDS_Edge& edge,
                                           double radius);
