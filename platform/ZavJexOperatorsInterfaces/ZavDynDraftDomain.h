@@ -27,10 +27,3 @@ struct ZavDynDraftDomain {
   std::optional<ZavMathPlane> neutralPlane;
   ZavListPtrZavFace limitingFaces = {};  // continue the faces and stay upright; else whole sides lean
 };
-
-// Where drafts end: see ZavIPJexDynAdvancedDraft::AppendLimit.
-struct ZavDynDraftLimit {
-  ZavBody* body;
-  short side;
-  bool grows;
-};

@@ -9,9 +9,7 @@
 #include <cmath>
 
 #include "DraftKernel.h"
-#include "ExtendKernel.h"
 #include "FaceGraph.h"
-#include "LimitedChangeKernel.h"
 #include "OperatorKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SlopeKernel.h"
@@ -118,16 +116,6 @@ class Hinges {
   std::vector<TopoDS_Shape> _Cells;
 };
 
-// The skin in or around a body; grown, where it has a border, until it has left the solid.
-TopoDS_Shape SkinOf(const ZavBody& limit, bool grows, const TopoDS_Shape& solid) {
-  const TopoDS_Shape& shape = ZavShapeOf(limit);
-  if (limit.IsVolumic()) return TopExp_Explorer(shape, TopAbs_SHELL).Current();
-  if (!grows) return shape;
-  Bnd_Box around = BoxOf(shape);
-  around.Add(BoxOf(solid));
-  return ExtendSkin(shape, {}, {std::sqrt(around.SquareExtent())}).shape;
-}
-
 }  // namespace
 
 ZavBody* ZavIPJexDynAdvancedDraft::Compute() {
@@ -150,14 +138,8 @@ ZavBody* ZavIPJexDynAdvancedDraft::Compute() {
       }
     }
     const TopoDS_Shape& solid = ZavShapeOf(*_Body);
-    if (_BevelsFollow) {
-      if (!_Limits.empty()) throw KernelFailure("bevels do not follow a draft that ends at a skin");
-      return DraftWithBevels(solid, drafts, ZavBevelsToKeep(*_Body));
-    }
+    if (_BevelsFollow) return DraftWithBevels(solid, drafts, ZavBevelsToKeep(*_Body));
     for (FaceDraft& draft : drafts) draft.alone = !_Propagates;
-    std::vector<ChangeLimit> limits;
-    for (const auto& [body, side, grows] : _Limits)
-      limits.push_back({SkinOf(*body, grows, solid), side < 0 ? KeptSide::Second : KeptSide::First});
-    return ChangeUpTo(solid, Draft(solid, drafts), limits);
+    return Draft(solid, drafts);
   });
 }

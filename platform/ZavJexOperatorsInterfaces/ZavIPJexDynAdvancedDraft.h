@@ -14,10 +14,6 @@ class ZavIPJexDynAdvancedDraft : public ZavBodyOperator {
   ZavIPJexDynAdvancedDraft(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body)
       : ZavBodyOperator(factory, data), _Body(body) {}
   void Append(const ZavDynDraftDomain& domain) { _Domains.push_back(domain); }
-  // The drafts end at a skin or at the border of a solid: the body leans only where its normals point to, or for a
-  // negative side where they do not. With `grows`, a skin goes on until it leaves the body; else it has to be large
-  // enough.
-  void AppendLimit(ZavBody* limit, short side, bool grows) { _Limits.push_back({limit, side, grows}); }
   void SetInitialFacePropagation(bool propagate) { _Propagates = propagate; }  // off: other walls stay. Default: on
   // Chamfers that the body's features know keep their widths beside the faces; refused where they cannot, and where
   // more than the faces would lean. Default: off.
@@ -29,7 +25,6 @@ class ZavIPJexDynAdvancedDraft : public ZavBodyOperator {
  private:
   ZavBody* _Body;
   std::vector<ZavDynDraftDomain> _Domains;
-  std::vector<ZavDynDraftLimit> _Limits;
   bool _Propagates = true, _BevelsFollow = false;
 };
 

@@ -272,6 +272,26 @@ TEST_F(Drafts, EndAtSkins) {
   }
 }
 
+// As in a mould, walls lean above the parting plane only: so does the round between them.
+TEST_F(Drafts, RoundsLeanUpToAPartingPlane) {
+  ZavBody* rounded = scene.Filleted(block, {{100, 60, 20}}, 5);
+  const ZavBody *below = scene.Block({-1, -1, -1}, {110, 70, 25}), *above = scene.Block({-1, -1, 25}, {110, 70, 41});
+  ZavBody* parting = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(below, {50, 30, 25})}, below);
+  const auto lean = [&](ZavBody* limit) {
+    const auto op = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, rounded);
+    op->AppendInputDomain({FaceAt(rounded, {100, 30, 20}), FaceAt(rounded, {50, 60, 20})}, {0, 0, 1},
+                          4 * ZavDegreeToRadian, ZavMathPlane({0, 0, 25}, {0, 0, 1}));
+    op->AddLimiting(limit, 1, 0);
+    op->SetDRepBehavior(&scene.behavior);
+    EXPECT_EQ(op->Run(), 0);
+    EXPECT_FALSE(op->GetLastWarning());
+    return op->GetResult();
+  };
+  const ZavBody *whole = lean(nullptr), *parted = lean(parting);
+  ASSERT_TRUE(whole && parted && IsValid(parted));
+  EXPECT_NEAR(Volume(parted), Volume(scene.Cut(whole, below)) + Volume(scene.Cut(rounded, above)), 1e-3);
+}
+
 // The round between two leaning walls is a cone. It goes along with a wall and runs on when the walls get higher.
 TEST_F(Drafts, KeepTheRoundBetweenThemAsItIs) {
   const auto cornered = [&](double x, double z) {

@@ -2,6 +2,7 @@
 
 #include "Cells.h"
 #include "CombineKernel.h"
+#include "CompoundKernel.h"
 #include "ExtendKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeBasics.h"
@@ -22,12 +23,12 @@ KernelResult SideOf(const KernelResult& now, const ChangeLimit& limit, KeptSide 
   return result;
 }
 
-// Where cells of the input are after both ways have led to the same outcome.
-KernelResult Together(const TopoDS_Shape& input, const KernelResult& one, const KernelResult& other) {
+// Where cells of the inputs are after both ways have led to the same outcome.
+KernelResult Together(const TopoDS_Shape& inputs, const KernelResult& one, const KernelResult& other) {
   KernelResult result{one.shape};
   const TopTools_IndexedMapOfShape there = CellsIn(result.shape);
   for (const TopAbs_ShapeEnum kind : {TopAbs_FACE, TopAbs_EDGE, TopAbs_VERTEX})
-    for (const TopoDS_Shape& cell : CellListOf(input, kind)) {
+    for (const TopoDS_Shape& cell : CellListOf(inputs, kind)) {
       std::vector<TopoDS_Shape> images;
       for (const KernelResult* way : {&one, &other})
         for (const TopoDS_Shape& image : ImagesOf(std::vector{cell}, *way->history))
@@ -47,6 +48,7 @@ KernelResult Together(const TopoDS_Shape& input, const KernelResult& one, const 
 KernelResult ChangeUpTo(const TopoDS_Shape& solid, const KernelResult& changed,
                         const std::vector<ChangeLimit>& limits) {
   const KernelResult same{solid};
+  const TopoDS_Shape both = CompoundOf(std::vector<TopoDS_Shape>{solid, changed.shape});
   KernelResult result = changed;
   for (const ChangeLimit& limit : limits) {
     const KeptSide still = limit.changing == KeptSide::First ? KeptSide::Second : KeptSide::First;
@@ -56,7 +58,7 @@ KernelResult ChangeUpTo(const TopoDS_Shape& solid, const KernelResult& changed,
       for (const TopoDS_Shape& piece : EachSolid(side)) pieces.push_back(piece);
     const KernelResult joined = Join(pieces);
     changing.Then(joined), rest.Then(joined);
-    result = Together(solid, changing, rest);
+    result = Together(both, changing, rest);
     if (OnlySolidOf(result.shape).IsNull()) throw KernelFailure("the change does not end at the skin", {limit.skin});
   }
   return result;

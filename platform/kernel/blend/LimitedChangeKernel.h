@@ -12,7 +12,8 @@ struct ChangeLimit {
   KeptSide changing;
 };
 
-// With several limits, only what lies on the changing side of each changes. `changed` leads from the solid.
+// With several limits, only what lies on the changing side of each changes. The history leads from the solid, and from
+// what it has changed to.
 KernelResult ChangeUpTo(const TopoDS_Shape& solid, const KernelResult& changed, const std::vector<ChangeLimit>& limits);
 
 // A fillet that ends at faces across its way, or where their surfaces go on: beyond them the edges stay sharp. Faces

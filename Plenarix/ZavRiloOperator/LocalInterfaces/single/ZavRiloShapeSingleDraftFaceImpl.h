@@ -36,6 +36,7 @@ class ZavRiloShapeSingleDraftFaceImpl : public ZavRiloShapeSingleModifyFaceImpl,
   bool MayLeaveFeaturesInPlace() const override;
   int RunAllPassZavRiloShapeOperator() override;
   void RunOnlyMovingFacesForBestResult() override { RunWithoutFeaturesForBestResult(); }
+  void RepeatOnOtherInstances(ZavPersistentBody*& body) override;
   void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
                               std::vector<short>& instances) override;
 

@@ -105,7 +105,7 @@ void Impl::JustBeforeRunPersistentOperator() {
   if (Draft* creation = _Request.pullingDirection ? nullptr : _Drafts.GetCreation())
     creation->pullingDirection = FindDirection(*creation, *GetInputBodyWithCheck());
   std::vector<ZavBody*> limits;
-  for (const ZavDynDraftLimit& limit : options.limits) limits.push_back(limit.body);
+  for (const ZavEditLimit& limit : options.limits) limits.push_back(limit.body);
   _Drafts.ChangeGiven([&](Draft& draft) { draft.limits = limits; });
   ZavRiloShapeInputsImpl::JustBeforeRunPersistentOperator();
 }

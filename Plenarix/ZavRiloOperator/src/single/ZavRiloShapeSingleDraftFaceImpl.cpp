@@ -145,7 +145,7 @@ void Impl::RememberOldLeans(ZavPersistentBody* before, const FYNDraftDomain& dom
 // Chamfers follow leaning faces, but rounds would become cones, picked ones, too.
 bool Impl::MayLeaveFeaturesInPlace() const {
   const ZavLiveBody* live = GetInputBody()->GetLiveBody();
-  if (!live || !options.limits.empty()) return false;
+  if (!live) return false;
   ZavListPtrZavFace beside;
   ZavRiloShapeUtilities::GetAdjacentFaces(GetFacesToModify(), GetInputBody(), beside);
   beside.Append(GetFacesToModify());
@@ -164,7 +164,6 @@ int Impl::RunAllPassZavRiloShapeOperator() {
   const auto op = ZavPJexCreateDynAdvancedDraft(GetFactory(), &data, body->GetBody());
   op->SetInitialFacePropagation(options.propagates);
   op->SetBevelsFollow(FollowsInPlace());
-  for (const auto& [limit, side, grows] : options.limits) op->AppendLimit(limit, side, grows);
   std::vector<FYNDraftDomain> drafted;
   for (int i = 1; i <= _Drafts.GetNbDraftInputData(); ++i) {
     const auto domain = _Drafts.GetDraftInputData(i)->CreateDynDraftDescription(body);
@@ -192,6 +191,21 @@ int Impl::RunAllPassZavRiloShapeOperator() {
   return result ? 0 : 1;
 }
 
+// Whole sides have leaned, with all that stands on them: rounds cannot turn in where a side bends.
+void Impl::RepeatOnOtherInstances(ZavPersistentBody*& body) {
+  ZavRiloShapeSingleModifyFaceImpl::RepeatOnOtherInstances(body);
+  if (options.limits.empty() || !body) return;
+  ZavPersistentBody* before = GetInputPersistentBody();
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  ZavTopEndAtSkins limit(GetFactory(), &data, before->GetBody(), body->GetBody(), options.limits);
+  ZavPersistentBody* result = GetLiveInfra().RunTopOperator(&limit, {before, body}, GetPersistentContext());
+  if (result && body->GetBody()->GetLiveBody() &&
+      GetLiveInfra().CreateManifolds(result, nullptr, GetPersistentContext(), ZavRiloInfra::Bodies{body}) == E_FAIL)
+    ZAV_THROW(InvalidInternalData);
+  body = result;
+}
+
 void Impl::GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas) {
   for (int i = 1; i <= _Drafts.GetNbDraftInputData(); ++i)
     areas.push_back(ZavListPtrZavCell(_Drafts.GetDraftInputData(i)->GetData().faces));
@@ -215,7 +229,7 @@ void ZavRiloShapeDraftOptions::Exchange(ZavOperatorRecord& record) {
   record.Option(propagates, "InitialFacePropag", true);
   record.OptionalSection(!limits.empty(), "Limiting", [&] {
     limits.resize(record.Count(static_cast<int>(limits.size()), ""));
-    for (ZavDynDraftLimit& limit : limits) {
+    for (ZavEditLimit& limit : limits) {
       record.Object(limit.body);
       record.Short(limit.side, "");
       record.Flag(limit.grows, "");

@@ -1,0 +1,26 @@
+#pragma once
+#include <vector>
+
+#include "ZavBodyOperator.h"
+
+// Lets an edit end at skins, or at the borders of solids: the body has changed only where their normals point to, or
+// for a negative side where they do not. Elsewhere it is as it was, and a step lies between.
+struct ZavEditLimit {
+  ZavBody* body;
+  short side;
+  bool grows;  // a skin goes on until it leaves the body; else it has to go right through
+};
+
+class ZavTopEndAtSkins : public ZavBodyOperator {
+ public:
+  ZavTopEndAtSkins(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* before, ZavBody* after,
+                   const std::vector<ZavEditLimit>& limits)
+      : ZavBodyOperator(factory, data), _Before(before), _After(after), _Limits(limits) {}
+
+ protected:
+  ZavBody* Compute() override;
+
+ private:
+  ZavBody *_Before, *_After;
+  std::vector<ZavEditLimit> _Limits;
+};
