@@ -523,7 +523,7 @@ TEST_F(SkinEdits, EndsOfWiresMove) {
     EXPECT_NEAR(Length(result), 100 + length, 0.001);
     EXPECT_TRUE(result->Contains(VertexNear(line, {0, 0, 0})));
   }
-  // One end in two lists moves by both.
+  // An end that is extended and cut moves by both; a further length of a kind takes the place of the old one.
   ZavVertex *start = VertexNear(line, {0, 0, 0}), *end = VertexNear(line, {100, 0, 0});
   const auto op = ZavCreateRiloShapeExtrapolOpe(factory, data, line);
   op->AppendCell(start, 10);

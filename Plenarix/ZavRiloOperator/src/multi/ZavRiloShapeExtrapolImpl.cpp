@@ -33,14 +33,15 @@ void Impl::AppendCells(const ZavListPtrZavCell& cells, double length, int type) 
   Select(cells);
 }
 
-// An end of a wire in several lists moves by all of their lengths.
+// An end of a wire can be extended by one list and cut by another one. Of each kind the last one counts.
 void Impl::AddUpEnds(const ZavListPtrZavCell& ends, double length) {
-  const auto known = std::ranges::find_if(_Ends, [&](const auto& list) { return list.first.IsSameSet(ends); });
-  known == _Ends.end() ? void(_Ends.emplace_back(ends, length)) : void(known->second = length);
+  std::erase_if(_Ends, [&](const auto& list) { return list.first.IsSameSet(ends); });
+  _Ends.emplace_back(ends, length);
   for (ZavCell* end : ends) {
-    double all = 0;
-    for (const auto& [cells, each] : _Ends) all += cells.Contains(end) ? each : 0;
-    if (all != length) _Extensions.Give({{{{end}, all, Input::Vertices}}});
+    const auto other = std::find_if(_Ends.rbegin(), _Ends.rend(), [&](const auto& list) {
+      return (list.second < 0) != (length < 0) && list.first.Contains(end);
+    });
+    if (other != _Ends.rend()) _Extensions.Give({{{{end}, length + other->second, Input::Vertices}}});
   }
 }
 
