@@ -12,7 +12,7 @@ class ZavRiloShapeModifyFaceOperator : public ZavRiloShapeVectorialOperator {
   static ZavHoxVirtualMetaClass& StaticMetaClass();
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
 
-  // Cells of a further body, edited like the others. Only before the first run; throws later.
+  // Cells of a further body, edited like the others. Throws after the first run, and for cells that the body lacks.
   void AddSelectedCellsFromBody(const ZavListPtrZavCell& cells, ZavBody* body);
   bool IsInMultiBodiesContext() const { return true; }  // whatever its bodies are
   void SetNoSplitInDomains();                           // the body is edited as a whole. Default: domain by domain

@@ -150,6 +150,7 @@ TEST_F(SeveralDomains, DomainsThatOverlappedBeforeStayTwo) {
 TEST_F(SeveralDomains, EveryInputBodyGetsItsOwnResult) {
   BodyFaceMover op(scene, first, {FaceAt(first, {5, 5, 10})}, {0, 0, 5});
   ZavFace* side = FaceAt(second, {30, 5, 10});
+  EXPECT_THROW(op.AddSelectedCellsFromBody({FaceAt(first, {5, 5, 10})}, second), ZavError) << "it is not there";
   op.AddSelectedCellsFromBody({side}, second);
   ASSERT_EQ(op.Run(), 0);
   ZavListPtrZavBody results;

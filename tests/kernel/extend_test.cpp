@@ -12,6 +12,7 @@
 #include <gp_Cylinder.hxx>
 #include <gp_Elips.hxx>
 
+#include "BlendKernel.h"
 #include "CombineKernel.h"
 #include "ExtendKernel.h"
 #include "KernelSolids.h"
@@ -49,6 +50,8 @@ TEST(Extend, MovesTheBordersOfSkins) {
   const TopoDS_Shape fan =
       Skin({triangle({0, 0, 0}, {100, 0, 0}, {50, 30, 0}), triangle({100, 0, 0}, {100, 60, 0}, {50, 30, 0}),
             triangle({100, 60, 0}, {0, 60, 0}, {50, 30, 0}), triangle({0, 60, 0}, {0, 0, 0}, {50, 30, 0})});
+  const TopoDS_Shape round = Fillet(block, {{{EdgeAt(block, 0, 0, 20)}, 5}}).shape;
+  const TopoDS_Shape blunt = FaceAt(Chamfer(round, {{{EdgeAt(round, 100, 60, 20)}, 2}}).shape, 50, 30, 40);
   const TopoDS_Shape halves = Skin({FaceAt(Block(50, 60, 40), 25, 30, 0),
                                     FaceAt(BRepPrimAPI_MakeBox(gp_Pnt(50, 0, 0), 50, 60, 40).Solid(), 75, 30, 0)});
   const struct {
@@ -78,6 +81,7 @@ TEST(Extend, MovesTheBordersOfSkins) {
       {"shorter past a hole", holedTop, {EdgeAt(holedTop, 100, 30, 40)}, 30 * 60, -70},
       {"shorter past a notch", notched, {EdgeAt(notched, 100, 10, 40)}, 30 * 60, -70},
       {"shorter past a face of two in one plane", halves, {EdgeAt(halves, 100, 30, 0)}, 30 * 60, -70},
+      {"shorter all around than its round corner and its bevel", blunt, {}, 84 * 44, -8},
       {"a tray down through its window", tray, trayRim, 320 * 20 - M_PI * 100, -20},
   };
   for (const auto& it : cases) {

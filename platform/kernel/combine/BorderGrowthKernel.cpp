@@ -141,6 +141,10 @@ gp_Pnt BorderGrowth::Walked(const SurfaceForm& form, const Sheet& sheet, const g
     const double turn = (radius - gp_Vec(axis) * radius.Dot(axis)).Crossed(out).Dot(axis) / (form.radius * form.radius);
     return from.Translated(rise * _Length).Rotated(form.frame.Axis(), turn * _Length);
   }
+  if (form.kind == SurfaceKind::Sphere) {
+    const gp_Vec radius(form.frame.Location(), from);
+    return from.Rotated(gp_Ax1(form.frame.Location(), radius.Crossed(out)), _Length / form.radius);
+  }
   Sheet::Foot at = sheet.FootOf(from, {});
   gp_Vec way = _Length < 0 ? -out : out;
   constexpr int Steps = 16;

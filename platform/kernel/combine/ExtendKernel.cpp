@@ -7,11 +7,11 @@
 #include <tuple>
 
 #include "BorderGrowthKernel.h"
-#include "CompoundKernel.h"
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
+#include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
@@ -37,15 +37,25 @@ class SkinExtension {
       : _Skin(skin), _Graph(skin), _Growth(growth), _Length(growth.length), _Border(_Graph, growth) {}
 
   KernelResult Run(const std::vector<TopoDS_Edge>& border) {
-    for (const int link : MovingLinks(border))
-      _Advances[link] = _Border.AdvanceOf(_Graph.Edge(link), _Graph.Links()[link].first);
-    if (_Advances.empty()) throw KernelFailure("the skin has no free edge there", {_Skin});
+    for (const int link : MovingLinks(border)) {
+      const auto advance = [&] { return _Border.AdvanceOf(_Graph.Edge(link), _Graph.Links()[link].first); };
+      if (_Length > 0)
+        _Advances[link] = advance();
+      else if (const auto way = OrNone([&] { return std::optional(advance()); }))
+        _Advances[link] = *way;
+      else
+        _Vanished.insert(link);
+    }
+    if (_Advances.empty())
+      throw KernelFailure(_Vanished.empty() ? "the skin has no free edge there" : "the face is shorter than that",
+                          {_Skin});
     for (const auto& [link, advance] : _Advances)
       for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(_Graph.Edge(link)))
         if (_Seen.Add(end)) MoveCorner(end);
     if (_Length > 0) return Rebuilt();
     try {
       OCC_CATCH_SIGNALS
+      if (!_Vanished.empty()) throw KernelFailure("the border closes before that length", {_Skin});
       return Rebuilt();
     } catch (const KernelFailure&) {
       const KernelResult cut = CutBack();
@@ -221,6 +231,7 @@ class SkinExtension {
     for (int link : _Graph.LinksAt(vertex)) (_Graph.Links()[link].second < 0 ? free : inner).push_back(link);
     if (free.size() != 2 || inner.size() > 1) throw KernelFailure("too many edges meet at the border", {vertex});
     const gp_Pnt old = BRep_Tool::Pnt(vertex);
+    if (_Vanished.contains(free[0]) || _Vanished.contains(free[1])) return EndBesideVanished(free, vertex);
     const bool firstMoves = _Advances.contains(free[0]), onlyOneMoves = firstMoves != _Advances.contains(free[1]);
     const int mover = free[firstMoves ? 0 : 1], other = free[firstMoves ? 1 : 0];
     if (onlyOneMoves && (_Growth.endsSquare && _Length > 0 ? LeavesRoom(mover, other, vertex)
@@ -256,6 +267,16 @@ class SkinExtension {
     _Ends.try_emplace({farther, IndexOf(farther, vertex)}, tip);
     if (!tip.IsSame(common))
       _Spurs[{_Graph.Links()[farther].first, inner[0], end}] = EdgeBetween(spine, common, tip, MiddleOf(near, far));
+  }
+
+  // Beside a round corner that is gone, the border passes where its end has moved to.
+  void EndBesideVanished(const std::vector<int>& free, const TopoDS_Vertex& vertex) {
+    const int left = free[_Vanished.contains(free[0]) ? 1 : 0];
+    if (_Vanished.contains(left)) return;
+    const bool isSmooth = _Advances.contains(left) && RunsOn(free[0], free[1], vertex);
+    const auto point = isSmooth ? CornerOf(free[0], free[1], BRep_Tool::Pnt(vertex), vertex) : std::nullopt;
+    if (!point) throw KernelFailure("the border does not close any more", {vertex});
+    _Ends[{left, IndexOf(left, vertex)}] = VertexAt(*point);
   }
 
   std::optional<gp_Pnt> CornerOf(int a, int b, const gp_Pnt& old, const TopoDS_Vertex& vertex) {
@@ -437,24 +458,42 @@ class SkinExtension {
            !around.IsParallel(TangentAt(_Graph.Edge(link), ParameterAt(_Graph.Edge(link), 0.5)), 1);
   }
 
-  // Holes and notches are in the way of the new border: it cuts the skin as it is. Null where it does not cut off the
-  // old one.
+  // Holes and notches are in the way of the new border, or a short piece of it vanishes between others: it cuts the
+  // skin as it is. Null where it does not cut off the old one.
   KernelResult CutBack() {
     _Edges.clear();
     std::vector<TopoDS_Shape> cutters;
     std::vector<gp_Pnt> cutOff;
     for (const auto& [link, advance] : _Advances) {
       if (ComesBackAround(link)) return {};
-      cutters.push_back(EdgeNow(link));
       cutOff.push_back(MiddlePoint(_Graph.Edge(link)));
+      if (const TopoDS_Edge now = OrNone([&] { return EdgeNow(link); }); !now.IsNull()) cutters.push_back(now);
     }
+    for (const int link : _Vanished) cutOff.push_back(MiddlePoint(_Graph.Edge(link)));
     for (const auto& [at, spur] : _Spurs) cutters.push_back(spur);
     for (const auto& [at, step] : _Steps) cutters.push_back(step);
-    KernelResult cut = CutSkinAround(_Skin, CompoundOf(cutters), cutOff, true);
-    for (const auto& [link, advance] : _Advances)
-      for (const TopoDS_Edge& now : ImagesOf(std::vector{EdgeNow(link)}, *cut.history))
+    KernelResult cut = CutSkinAround(_Skin, cutters, cutOff, true);
+    if (cut.shape.IsNull()) return {};
+    const FaceGraph graph(cut.shape);
+    for (const auto& [link, advance] : _Advances) {
+      if (EdgeNow(link).IsNull()) continue;
+      for (const TopoDS_Edge& now : ImagesOf(std::vector{EdgeNow(link)}, *cut.history)) {
+        if (!IsOnSameSide(graph, now, link)) return {};
         cut.history->AddModified(_Graph.Edge(link), now);
+      }
+    }
     return cut;
+  }
+
+  // Whether a new border has the skin where the old one had it, or square to that, as where a fold is reached.
+  bool IsOnSameSide(const FaceGraph& graph, const TopoDS_Edge& now, int link) const {
+    const int at = graph.FindLink(now), before = _Graph.Links()[link].first;
+    if (at < 0) return true;
+    const auto into = [](const FaceGraph& on, int edge, int face) {
+      const TopoDS_Edge running = on.EdgeOn(edge, face);
+      return OutwardNormal(on.Face(face), MiddlePoint(running)).Crossed(TangentAt(running, ParameterAt(running, 0.5)));
+    };
+    return into(graph, at, graph.Links()[at].first).Dot(into(_Graph, link, before)) > -0.5;
   }
 
   TopoDS_Shape Assembled(const TopoDS_Shape& old, const std::map<int, TopoDS_Face>& faces) const {
@@ -473,6 +512,7 @@ class SkinExtension {
   double _Length;
   BorderGrowth _Border;
   std::map<int, Advance> _Advances;                    // by link
+  std::set<int> _Vanished;                             // links that are too short to move
   std::map<int, Handle(Geom_Curve)> _Curves;           // by link
   std::map<std::pair<int, int>, TopoDS_Vertex> _Ends;  // by link and end, where it moved
   std::map<int, TopoDS_Edge> _Edges;                   // by link
@@ -554,7 +594,7 @@ KernelResult ExtendSkinUpTo(const TopoDS_Shape& skin, const std::vector<TopoDS_E
       SkinExtension extension(skin, tried);
       KernelResult grown = extension.Run(border);
       const std::vector<TopoDS_Edge> moved = extension.MovedEdges();
-      const KernelResult cut = CutSkinAround(grown.shape, target, inside);
+      const KernelResult cut = CutSkinAround(grown.shape, {target}, inside);
       TopTools_IndexedMapOfShape left;
       if (!cut.shape.IsNull()) TopExp::MapShapes(cut.shape, TopAbs_EDGE, left);
       const auto isLeft = [&](const TopoDS_Shape& edge) { return left.Contains(edge); };

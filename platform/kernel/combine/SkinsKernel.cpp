@@ -150,9 +150,9 @@ SkinPieces CutSkinInPieces(const TopoDS_Shape& skin, const std::vector<TopoDS_Sh
   return outcome;
 }
 
-KernelResult CutSkinAround(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, const std::vector<gp_Pnt>& points,
-                           bool others) {
-  return KeepPieces(skin, {cutter}, [&](const FaceGraph& graph, const auto& pieces, const TopTools_MapOfShape&) {
+KernelResult CutSkinAround(const TopoDS_Shape& skin, const std::vector<TopoDS_Shape>& cutters,
+                           const std::vector<gp_Pnt>& points, bool others) {
+  return KeepPieces(skin, cutters, [&](const FaceGraph& graph, const auto& pieces, const TopTools_MapOfShape&) {
     std::vector<bool> isKept;
     for (const std::vector<int>& piece : pieces)
       isKept.push_back(others != std::ranges::any_of(piece, [&](int face) {

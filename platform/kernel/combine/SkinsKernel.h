@@ -27,10 +27,10 @@ struct SkinPieces {
 };
 SkinPieces CutSkinInPieces(const TopoDS_Shape& skin, const std::vector<TopoDS_Shape>& cutters);
 
-// The pieces of a skin that hold these points, or all others, of those that a solid, another skin or edges on it cut it
+// The pieces of a skin that hold these points, or all others, of those that solids, other skins or edges on it cut it
 // into.
-KernelResult CutSkinAround(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, const std::vector<gp_Pnt>& points,
-                           bool others = false);
+KernelResult CutSkinAround(const TopoDS_Shape& skin, const std::vector<TopoDS_Shape>& cutters,
+                           const std::vector<gp_Pnt>& points, bool others = false);
 
 // Free edges as wires in running order. Null for a closed skin.
 KernelResult FreeBorder(const TopoDS_Shape& skin);

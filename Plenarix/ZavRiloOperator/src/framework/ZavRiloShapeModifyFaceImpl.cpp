@@ -328,7 +328,9 @@ static ZavRiloShapeModifyFaceImpl* DriverOf(const ZavRiloShapeOperator& op) {
 }
 
 void ZavRiloShapeModifyFaceOperator::AddSelectedCellsFromBody(const ZavListPtrZavCell& cells, ZavBody* body) {
-  if (GetLastRun() && GetLastRun()->GetNumberOfRun() > 0) ZAV_THROW(InvalidInputData);
+  const bool hasRun = GetLastRun() && GetLastRun()->GetNumberOfRun() > 0;
+  const auto isElsewhere = [&](const ZavCell* cell) { return !body->Contains(cell); };
+  if (hasRun || (body && std::any_of(cells.begin(), cells.end(), isElsewhere))) ZAV_THROW(InvalidInputData);
   if (auto* driver = DriverOf(*this)) driver->AddSelectedCellsFromBody(cells, body);
 }
 
