@@ -21,8 +21,8 @@ class ZavRiloShapeExtrapolOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeE
   static const ZavString& GetDefaultOperatorId();
   bool CreateOrUpdate(ZavMathStream& stream) override;
 
-  // Border edges of skins and ends of wires; a negative length makes them shorter. A border edge or a list that comes
-  // again gets the new length or target; an end of a wire that one list extends and another one cuts moves by both.
+  // Border edges of skins and ends of wires; a negative length makes them shorter. What comes again, alone or in another
+  // list, gets the new length or target.
   void AppendCell(const ZavListPtrZavCell& cells, double length);
   void AppendCell(ZavCell* cell, double length);
   // Border edges move until the skin meets the target, which has to stop all of them.

@@ -523,14 +523,14 @@ TEST_F(SkinEdits, EndsOfWiresMove) {
     EXPECT_NEAR(Length(result), 100 + length, 0.001);
     EXPECT_TRUE(result->Contains(VertexNear(line, {0, 0, 0})));
   }
-  // An end that is extended and cut moves by both; a further length of a kind takes the place of the old one.
+  // An end that comes again in another list gets the new length.
   ZavVertex *start = VertexNear(line, {0, 0, 0}), *end = VertexNear(line, {100, 0, 0});
   const auto op = ZavCreateRiloShapeExtrapolOpe(factory, data, line);
   op->AppendCell(start, 10);
   op->AppendCell({start, end}, -30);
-  EXPECT_NEAR(Length(ResultOf(*op)), 50, 0.001);
+  EXPECT_NEAR(Length(ResultOf(*op)), 40, 0.001);
   op->AppendCell(start, 25);
-  EXPECT_NEAR(Length(ResultOf(*op)), 65, 0.001);
+  EXPECT_NEAR(Length(ResultOf(*op)), 95, 0.001);
 }
 
 TEST_F(SkinEdits, CornersAreRoundedEachWithItsOwnRadius) {

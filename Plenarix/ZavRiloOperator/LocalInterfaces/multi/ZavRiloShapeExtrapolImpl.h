@@ -39,9 +39,6 @@ class ZavRiloShapeExtrapolImpl : public ZavRiloShapeInputsImpl, public ZavfynLiv
   void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;
 
  private:
-  void AddUpEnds(const ZavListPtrZavCell& ends, double length);
-
   Context::Options _Options;
   ZavCarriedInputs<Extension> _Extensions;
-  std::vector<std::pair<ZavListPtrZavCell, double>> _Ends;  // of wires, as they were given
 };

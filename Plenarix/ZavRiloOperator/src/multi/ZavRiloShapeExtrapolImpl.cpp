@@ -29,20 +29,7 @@ void Impl::AppendCells(const ZavListPtrZavCell& cells, double length, int type) 
   if (cells.IsEmpty()) return;
   if (type != Input::Vertices && type != Input::Edges) ZAV_THROW(InvalidInternalData);
   _Extensions.Give({{{cells, length, type}}});
-  if (type == Input::Vertices) AddUpEnds(cells, length);
   Select(cells);
-}
-
-// An end of a wire can be extended by one list and cut by another one. Of each kind the last one counts.
-void Impl::AddUpEnds(const ZavListPtrZavCell& ends, double length) {
-  std::erase_if(_Ends, [&](const auto& list) { return list.first.IsSameSet(ends); });
-  _Ends.emplace_back(ends, length);
-  for (ZavCell* end : ends) {
-    const auto other = std::find_if(_Ends.rbegin(), _Ends.rend(), [&](const auto& list) {
-      return (list.second < 0) != (length < 0) && list.first.Contains(end);
-    });
-    if (other != _Ends.rend()) _Extensions.Give({{{{end}, length + other->second, Input::Vertices}}});
-  }
 }
 
 void Impl::AppendEdgesUpToTarget(const ZavListPtrZavEdge& edges, ZavBody* target) {
