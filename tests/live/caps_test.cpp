@@ -149,14 +149,15 @@ TEST_F(Caps, CanBeAllThereIs) {
   }
 }
 
-TEST_F(Caps, TakeTheFilletOfTheirBorderAlong) {
-  ZavBody* round = scene.Filleted(rod, {{10, 0, 40}}, 1);
-  const auto op = On(round, {0, 0, 40}, 5);
-  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
-  EXPECT_FALSE(op->GetLastWarning());
-  EXPECT_EQ(FaceCount(op->GetResult()), FaceCount(round));
-  EXPECT_GT(Volume(op->GetResult()), 13417.219 - 60);
-  EXPECT_LT(Volume(op->GetResult()), 13417.219);
+TEST_F(Caps, TakeTheFilletOrChamferOfTheirBorderAlong) {
+  for (ZavBody* blunt : {scene.Filleted(rod, {{10, 0, 40}}, 1), scene.Chamfered(rod, {{10, 0, 40}}, 1)}) {
+    const auto op = On(blunt, {0, 0, 40}, 5);
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_FALSE(op->GetLastWarning());
+    EXPECT_EQ(FaceCount(op->GetResult()), FaceCount(blunt));
+    EXPECT_GT(Volume(op->GetResult()), 13417.219 - 60);
+    EXPECT_LT(Volume(op->GetResult()), 13417.219);
+  }
 }
 
 TEST_F(Caps, AreMadeOverEachCircleOfAList) {

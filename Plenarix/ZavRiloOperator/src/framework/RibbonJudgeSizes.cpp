@@ -392,8 +392,13 @@ bool RibbonJudge::HasItsWidths(const Ribbon& ribbon) const {
   }
   const std::optional<double> before = WidthAcross(sides[0], sides[1], ribbon.own),
                               after = WidthAcross(sidesNow[0], sidesNow[1], ribbon.now);
-  constexpr double Roughly = 0.1;
-  return !before || !after || std::abs(*before - *after) < Roughly * *before;
+  // Beside a flat face that bulges now it lies at another angle.
+  const auto bulges = [&](int side) {
+    return !sides[side].IsEmpty() && !sidesNow[side].IsEmpty() && sides[side][1]->GetSurface()->IsPlane() &&
+           sidesNow[side][1]->GetSurface()->GetCanonicalType() == ZavTypeId_Sphere;
+  };
+  const double roughly = bulges(0) || bulges(1) ? 0.35 : 0.1;
+  return !before || !after || std::abs(*before - *after) < roughly * *before;
 }
 
 // Whether a ribbon has stayed on the body while a face moved that it leans on or ends at.
