@@ -7,10 +7,10 @@
 class ZavMathStream;
 class ZavRiloInfra;
 
-// Breaks edges of a body by chamfers, given by two lengths or by a length and an angle; two angles tell no size. The
-// left value is measured on the support faces of a ribbon, or on either side without any. When a chamfer cannot be
-// built, or its values lie outside of what the kind of part allows, Run answers non-zero or throws, there is no result,
-// the last error tells why, and the input is as it was.
+// Breaks edges of a body by chamfers, given by two lengths or by a length and an angle in degrees; two angles tell no
+// size. The left value is measured on the support faces of a ribbon, or on either side without any. When a chamfer
+// cannot be built, or its values lie outside of what the kind of part allows, Run answers non-zero or throws, there is
+// no result, the last error tells why, and the input is as it was.
 //
 //   auto op = ZavCreateRiloShapeChamferOpe(&factory, &data, body, {edge}, {}, ZavDynChamfer_TwoLengths, 5, 5);
 //   if (op->Run() == 0) result = op->GetResult();

@@ -17,6 +17,7 @@
 #include <Geom_Plane.hxx>
 #include <ShapeCustom.hxx>
 #include <TColgp_Array1OfPnt.hxx>
+#include <TopExp_Explorer.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <cmath>
 #include <functional>
@@ -342,6 +343,22 @@ TEST(Combine, ClosesAndFills) {
   EXPECT_EQ(open.ShapeType(), TopAbs_SHELL);
   const TopoDS_Shape closed = CloseShell(open).shape;
   EXPECT_TRUE(IsSolid(closed, 240000, 6));
+
+  // Through windows over an edge, a corner and a rim, and in a side, the faces run on as they did.
+  const TopoDS_Shape pin = Cylinder({0, 0, 0}, 20, 40);
+  const struct {
+    TopoDS_Shape solid;
+    gp_Pnt window;
+    double volume;
+  } cases[] = {{block, {50, 0, 40}, 240000},
+               {block, {100, 0, 40}, 240000},
+               {pin, {20, 0, 40}, 16000 * M_PI},
+               {pin, {20, 0, 20}, 16000 * M_PI}};
+  for (const auto& [solid, window, volume] : cases) {
+    const TopoDS_Shape shell = TopExp_Explorer(solid, TopAbs_SHELL).Current(),
+                       ball = BRepPrimAPI_MakeSphere(window, 8).Shape();
+    EXPECT_NEAR(Volume(CloseShell(Boolean(BooleanKind::Difference, shell, ball).shape).shape), volume, 0.01);
+  }
 
   const TopoDS_Shape flat = FillWire(Polygon({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}})).shape;
   EXPECT_NEAR(AreaOf(flat), 100, 1e-6);

@@ -225,11 +225,12 @@ std::vector<TopoDS_Face> FacesOverRidge(const TopoDS_Wire& wire) {
     BRepBuilderAPI_MakeWire closed;
     closed.Add(ListOf(part));
     const TopoDS_Face face = PlanarFace(closed.Wire());
-    if (face.IsNull() || !BRepCheck_Analyzer(face).IsValid()) return TopoDS_Face();
+    if (face.IsNull() || !BRepCheck_Analyzer(face).IsValid() || MeasureArea(face).amount < LengthTolerance)
+      return TopoDS_Face();
     return EdgeOn(face, part[0]).Orientation() == part[0].Orientation() ? face : TopoDS::Face(face.Reversed());
   };
   for (int first = 0; first < count && count <= MostEdges; first++)
-    for (int last = first + 2; last < count && last - first < count - 1; last++) {
+    for (int last = first + 1; last < count; last++) {
       RunningEdges one(border.begin() + first, border.begin() + last), other(border.begin() + last, border.end());
       other.insert(other.end(), border.begin(), border.begin() + first);
       const std::vector<TopoDS_Face> faces = OrNone([&]() -> std::vector<TopoDS_Face> {

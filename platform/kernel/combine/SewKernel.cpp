@@ -172,9 +172,12 @@ KernelResult CloseShell(const TopoDS_Shape& skin) {
   for (TopExp_Explorer it(borders.GetClosedWires(), TopAbs_WIRE); it.More(); it.Next()) {
     const TopoDS_Wire& wire = TopoDS::Wire(it.Current());
     const TopoDS_Face flat = PlanarFace(wire);
-    const std::vector<TopoDS_Face> faces = flat.IsNull() ? MissingFaces(graph, wire) : std::vector{flat};
+    std::vector<TopoDS_Face> faces = flat.IsNull() ? ContinuedFaces(graph, wire) : std::vector{flat};
+    if (faces.empty()) faces = MissingFaces(graph, wire);
     lids.insert(lids.end(), faces.begin(), faces.end());
-    if (faces.empty()) lids.push_back(FillWire(wire).shape);
+    if (!faces.empty()) continue;
+    const std::vector<TopoDS_Face> filling = FacesIn(FillWire(wire).shape);
+    lids.insert(lids.end(), filling.begin(), filling.end());
   }
   LeaveHoles(lids);
   if (const TopoDS_Shape closed = WithLids(skin, lids); !closed.IsNull())

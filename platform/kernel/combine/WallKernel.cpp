@@ -11,6 +11,7 @@
 #include <ShapeFix_Edge.hxx>
 
 #include "CompoundKernel.h"
+#include "CrossingKernel.h"
 #include "OrNoneKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
@@ -133,7 +134,7 @@ std::vector<int> LinksAlong(const FaceGraph& graph, const TopoDS_Wire& border) {
     if (i + 1 < links.size() && next == links.end()) return {};
     if (i + 1 < links.size()) std::iter_swap(links.begin() + i + 1, next);
   }
-  return links.size() > 2 && meet(links.back(), links.front()) ? links : std::vector<int>();
+  return links.size() > 1 && meet(links.back(), links.front()) ? links : std::vector<int>();
 }
 
 TopoDS_Face FaceWithin(const Handle(Geom_Surface) & surface, const std::vector<TopoDS_Edge>& edges) {
@@ -237,7 +238,91 @@ std::vector<TopoDS_Face> FindMissingFaces(const FaceGraph& graph, const TopoDS_W
   return faces;
 }
 
+// An edge of the skin that ends at the border, between faces that both go on there.
+struct Ridge {
+  TopoDS_Edge edge;
+  TopoDS_Vertex end;
+  int lids[2];
+};
+
+// What is missing of a ridge up to a vertex farther along. Null where it does not lead there.
+TopoDS_Edge RestOf(const Ridge& ridge, const TopoDS_Vertex& to) {
+  const auto [curve, first, last] = PieceOf(ridge.edge);
+  const std::optional<double> found = ParameterOn(curve, BRep_Tool::Pnt(to), LengthTolerance);
+  if (!found) return {};
+  const bool goesUp = TopExp::LastVertex(ridge.edge).IsSame(ridge.end);
+  const double from = goesUp ? last : first, period = PeriodOf(curve);
+  double at = *found;
+  if (period > 0) at += period * (goesUp ? std::ceil((from - at) / period) : std::floor((from - at) / period));
+  if (goesUp ? at <= from : at >= from) return {};
+  BRepBuilderAPI_MakeEdge rest = goesUp ? BRepBuilderAPI_MakeEdge(curve, ridge.end, to, from, at)
+                                        : BRepBuilderAPI_MakeEdge(curve, to, ridge.end, at, from);
+  return rest.IsDone() ? rest.Edge() : TopoDS_Edge();
+}
+
+std::vector<TopoDS_Face> FindContinuedFaces(const FaceGraph& graph, const TopoDS_Wire& border) {
+  const std::vector<int> links = LinksAlong(graph, border);
+  const auto faceOf = [&](int link) { return graph.Face(graph.Links()[link].first); };
+  std::vector<Lid> lids;
+  std::vector<TopoDS_Face> beside;  // each lid
+  std::vector<int> lidOf;
+  for (const int link : links) {
+    const auto known = std::ranges::find_if(beside, [&](auto& face) { return OnSameSurface(face, faceOf(link)); });
+    lidOf.push_back(int(known - beside.begin()));
+    if (known == beside.end()) {
+      if (FormOf(faceOf(link)).kind == SurfaceKind::Free || beside.size() == 3) return {};
+      beside.push_back(faceOf(link));
+      const gp_Pnt middle = MeasureLength(border).centre;
+      lids.push_back({Sheet(BegunOpposite(WholeSurfaceOf(beside.back()), middle)), {}});
+    }
+    lids[lidOf.back()].edges.push_back(graph.Edge(link));
+  }
+  std::vector<Ridge> ridges;
+  for (size_t i = 0; i < links.size(); i++) {
+    const size_t next = (i + 1) % links.size();
+    TopoDS_Vertex end;
+    if (lidOf[i] == lidOf[next] || !TopExp::CommonVertex(graph.Edge(links[i]), graph.Edge(links[next]), end)) continue;
+    const auto isBetween = [&](int link) {
+      const FaceGraph::Link& each = graph.Links()[link];
+      return each.second >= 0 && std::minmax(each.first, each.second) ==
+                                     std::minmax(graph.Links()[links[i]].first, graph.Links()[links[next]].first);
+    };
+    const std::vector<int> around = graph.LinksAt(end);
+    const auto ridge = std::ranges::find_if(around, isBetween);
+    if (ridge == around.end()) return {};
+    ridges.push_back({TopoDS::Edge(graph.Edge(*ridge).Oriented(TopAbs_FORWARD)), end, {lidOf[i], lidOf[next]}});
+  }
+  if (lids.empty() || ridges.size() != (lids.size() == 1 ? 0 : lids.size())) return {};
+  std::optional<TopoDS_Vertex> top;
+  if (lids.size() == 3) {
+    const std::vector<SheetNear> sheets = {{&lids[0].plane, {}}, {&lids[1].plane, {}}, {&lids[2].plane, {}}};
+    const std::optional<gp_Pnt> corner = MeetingPoint(BRep_Tool::Pnt(ridges[0].end), sheets, {});
+    if (!corner) return {};
+    top = BRepBuilderAPI_MakeVertex(*corner).Vertex();
+  } else if (lids.size() == 2) {
+    top = ridges[1].end;
+    ridges.pop_back();  // they are two ends of one
+  }
+  for (const Ridge& ridge : ridges) {
+    const TopoDS_Edge rest = RestOf(ridge, *top);
+    if (rest.IsNull()) return {};
+    for (const int lid : ridge.lids) lids[lid].edges.push_back(rest);
+  }
+  std::vector<TopoDS_Face> faces;
+  for (const Lid& lid : lids) {
+    const TopoDS_Face face = FaceWithin(lid.plane.Surface(), lid.edges);
+    const auto isThere = [&](const TopoDS_Face& old) { return LocateInFace(old, InnerPoint(face)) <= 0; };
+    if (face.IsNull() || std::ranges::any_of(beside, isThere)) return {};
+    faces.push_back(face);
+  }
+  return faces;
+}
+
 }  // namespace
+
+std::vector<TopoDS_Face> ContinuedFaces(const FaceGraph& graph, const TopoDS_Wire& border) {
+  return OrNone([&]() -> std::vector<TopoDS_Face> { return FindContinuedFaces(graph, border); });
+}
 
 std::vector<TopoDS_Face> MissingFaces(const FaceGraph& graph, const TopoDS_Wire& border) {
   return OrNone([&]() -> std::vector<TopoDS_Face> { return FindMissingFaces(graph, border); });
