@@ -412,6 +412,12 @@ TEST_F(SkinEdits, EndsGetShorterByTheirOwnLengthsThroughHoles) {
   op->AppendCell(EdgeNear(sheet, {0, 30, 40}), -15);
   op->AppendCell(EdgeNear(sheet, {100, 30, 40}), -30);
   EXPECT_NEAR(Area(ResultOf(*op)), 55 * 60 - 50 * std::numbers::pi, 0.001);
+
+  ZavBody* fold = Skin(scene.Drilled(scene.Block(100, 60, 40), {{85, 30, 10}}), {{5, 5, 40}, {50, 0, 20}});
+  const auto both = ZavCreateRiloShapeExtrapolOpe(factory, data, fold);
+  both->AppendCell(EdgeNear(fold, {100, 30, 40}), -30);
+  both->AppendCell(EdgeNear(fold, {100, 0, 20}), -15);
+  EXPECT_NEAR(Area(ResultOf(*both)), 70 * 60 + 85 * 40, 0.001);
 }
 
 // Arcs of 15 around the old centres end where they meet the plane of the side.

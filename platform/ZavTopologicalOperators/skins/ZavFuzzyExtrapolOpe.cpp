@@ -1,9 +1,7 @@
 #include "ZavFuzzyExtrapolOpe.h"
 
-#include <TopExp.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Edge.hxx>
-#include <TopoDS_Vertex.hxx>
 #include <set>
 
 #include "ExtendKernel.h"
@@ -38,26 +36,25 @@ std::vector<ZavFuzzyExtrapolOpe::Step> ZavFuzzyExtrapolOpe::GetStepsTogether() c
       lengths.push_back({edge, step.length});
     }
   }
-  // What gets shorter can come to a hole, which parts its border: nothing is left to go on with.
-  const bool together = std::ranges::any_of(lengths, [&](const auto& one) {
-    return one.second > 0 || std::ranges::any_of(lengths, [&](const auto& other) {
-             TopoDS_Vertex common;
-             return one.second != other.second &&
-                    TopExp::CommonVertex(EdgeOf(*one.first), EdgeOf(*other.first), common);
-           });
-  });
-  for (const int sign : {1, -1}) {
-    std::set<double> stops;
+  std::set<double> stops;
+  for (const auto& [edge, length] : lengths)
+    if (length > 0) stops.insert(length);
+  double reached = 0;
+  for (const double stop : stops) {
+    steps.push_back({{}, stop - reached, nullptr});
     for (const auto& [edge, length] : lengths)
-      if (sign * length > 0) stops.insert(sign * length);
-    double reached = 0;
-    for (const double stop : stops) {
-      steps.push_back({{}, sign * (stop - reached), nullptr});
-      for (const auto& [edge, length] : lengths)
-        if (together ? sign * length >= stop : sign * length == stop) steps.back().edges.Append(edge);
-      if (together) reached = stop;
-    }
+      if (length >= stop) steps.back().edges.Append(edge);
+    reached = stop;
   }
+  // What gets shorter can come to a hole, which parts its border: it goes all the way at once.
+  Step shorter{{}, 0, nullptr};
+  for (const auto& [edge, length] : lengths) {
+    if (length >= 0) continue;
+    shorter.edges.Append(edge);
+    shorter.lengths.push_back(length);
+    shorter.length = std::min(shorter.length, length);
+  }
+  if (shorter.length < 0) steps.push_back(shorter);
   steps.insert(steps.end(), others.begin(), others.end());
   return steps;
 }
@@ -68,12 +65,20 @@ ZavBody* ZavFuzzyExtrapolOpe::Compute() {
     for (const Step& step : GetStepsTogether()) {
       ZavCheckCells(*_Skin, step.edges);
       std::vector<TopoDS_Edge> border;
-      for (const ZavEdge* edge : step.edges) border.push_back(EdgeOf(*edge));
-      border = ImagesOf(border, *result.history);
+      std::vector<double> lengths;
+      for (int i = 1; i <= step.edges.Size(); ++i)
+        for (const TopoDS_Edge& edge : ImagesOf(std::vector{EdgeOf(*step.edges[i])}, *result.history)) {
+          border.push_back(edge);
+          if (!step.lengths.empty()) lengths.push_back(step.lengths[i - 1]);
+        }
       if (border.empty() && !step.edges.IsEmpty()) throw KernelFailure("the border is gone", {result.shape});
       const bool isTrimmed = step.target && _TrimAtTargets;
-      const SkinGrowth growth{!step.target || isTrimmed ? step.length : GetLengthOutOf(step.target), _Continuity,
-                              _Propagates, _EndsSquare, _RemovesHoles};
+      const SkinGrowth growth{!step.target || isTrimmed ? step.length : GetLengthOutOf(step.target),
+                              lengths,
+                              _Continuity,
+                              _Propagates,
+                              _EndsSquare,
+                              _RemovesHoles};
       result.Then(isTrimmed ? ExtendSkinUpTo(result.shape, border, ZavShapeOf(*step.target), growth)
                             : ExtendSkin(result.shape, border, growth));
     }

@@ -34,7 +34,8 @@ class ZavFuzzyExtrapolOpe : public ZavBodyOperator {
   struct Step {
     ZavListPtrZavEdge edges;
     double length;
-    ZavBody* target;  // in place of a length
+    ZavBody* target;                   // in place of a length
+    std::vector<double> lengths = {};  // of each edge, where they differ
   };
   std::vector<Step> GetStepsTogether() const;
   double GetLengthOutOf(const ZavBody* target) const;

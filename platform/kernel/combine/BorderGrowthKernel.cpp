@@ -82,18 +82,18 @@ Handle(Geom_Curve) BorderGrowth::CurveOver(const std::vector<gp_Pnt>& points,
   return {};
 }
 
-CurvePiece BorderGrowth::Beside(const TopoDS_Edge& edge, int face, const SurfaceForm& form) {
+CurvePiece BorderGrowth::Beside(const TopoDS_Edge& edge, int face, const SurfaceForm& form, double length) {
   const TopoDS_Face& old = _Graph.Face(face);
   const Sheet sheet(WholeSurfaceOf(GroundOf(face)));
   return CurveThrough([&](double s) {
     const double at = ParameterAt(edge, s);
     const gp_Pnt point = BRepAdaptor_Curve(edge).Value(at);
     return Walked(form, sheet, point,
-                  gp_Vec(TangentAt(edge, at)).Crossed(OutwardNormal(old, ParameterOn(old, edge, at))));
+                  gp_Vec(TangentAt(edge, at)).Crossed(OutwardNormal(old, ParameterOn(old, edge, at))), length);
   });
 }
 
-Advance BorderGrowth::AdvanceOf(const TopoDS_Edge& edge, int face) {
+Advance BorderGrowth::AdvanceOf(const TopoDS_Edge& edge, int face, double length) {
   const Handle(Geom_Surface) surface = WholeSurfaceOf(GroundOf(face));
   const SurfaceForm form = FormOf(_Graph.Face(face));
   const CurveForm curve = FormOf(edge);
@@ -103,11 +103,11 @@ Advance BorderGrowth::AdvanceOf(const TopoDS_Edge& edge, int face) {
   const gp_Dir along = TangentAt(edge, (adaptor.FirstParameter() + adaptor.LastParameter()) / 2);
   const gp_Vec out = along.Crossed(normal);
   Advance advance;
-  advance.reached = Walked(form, Sheet(surface), middle, out);
+  advance.reached = Walked(form, Sheet(surface), middle, out, length);
   Handle(Geom_Surface) limit;  // the face ends where its surface meets this
   if (form.kind == SurfaceKind::Plane && curve.kind == CurveKind::Circle) {
     const double radius = curve.frame.Location().Distance(advance.reached);
-    if (gp_Vec(curve.frame.Location(), middle).Dot(out) * _Length < 0 && std::abs(_Length) >= curve.radius)
+    if (gp_Vec(curve.frame.Location(), middle).Dot(out) * length < 0 && std::abs(length) >= curve.radius)
       throw KernelFailure("the border closes before that length", {edge});
     limit = new Geom_CylindricalSurface(gp_Ax3(curve.frame), radius);
   } else if (form.kind == SurfaceKind::Cylinder && curve.kind == CurveKind::Line) {
@@ -116,12 +116,12 @@ Advance BorderGrowth::AdvanceOf(const TopoDS_Edge& edge, int face) {
   } else if (curve.kind == CurveKind::Circle && (form.kind == SurfaceKind::Sphere || IsAround(curve, form))) {
     limit = new Geom_Plane(advance.reached, curve.frame.Direction());
   } else {
-    advance.border = GoneOn(Beside(edge, face, form), GroundOf(face));
+    advance.border = GoneOn(Beside(edge, face, form, length), GroundOf(face));
     if (advance.border.IsNull()) throw KernelFailure("the surface does not go on like that", {edge});
     return advance;
   }
   Bnd_Box region = BoxOf(edge);
-  region.Enlarge(2 * std::abs(_Length));
+  region.Enlarge(2 * std::abs(length));
   advance.border = NearestCurve(CrossingsOf(surface, limit, region), advance.reached, edge);
   return advance;
 }
@@ -132,24 +132,25 @@ bool BorderGrowth::IsAround(const CurveForm& curve, const SurfaceForm& form) {
          gp_Lin(form.frame.Location(), form.frame.Direction()).Distance(curve.frame.Location()) < LengthTolerance;
 }
 
-gp_Pnt BorderGrowth::Walked(const SurfaceForm& form, const Sheet& sheet, const gp_Pnt& from, const gp_Vec& out) const {
-  if (form.kind == SurfaceKind::Plane) return from.Translated(out * _Length);
+gp_Pnt BorderGrowth::Walked(const SurfaceForm& form, const Sheet& sheet, const gp_Pnt& from, const gp_Vec& out,
+                            double length) {
+  if (form.kind == SurfaceKind::Plane) return from.Translated(out * length);
   if (form.kind == SurfaceKind::Cylinder) {
     const gp_Dir axis = form.frame.Direction();
     const gp_Vec rise = gp_Vec(axis) * out.Dot(axis);
     const gp_Vec radius(form.frame.Location(), from);
     const double turn = (radius - gp_Vec(axis) * radius.Dot(axis)).Crossed(out).Dot(axis) / (form.radius * form.radius);
-    return from.Translated(rise * _Length).Rotated(form.frame.Axis(), turn * _Length);
+    return from.Translated(rise * length).Rotated(form.frame.Axis(), turn * length);
   }
   if (form.kind == SurfaceKind::Sphere) {
     const gp_Vec radius(form.frame.Location(), from);
-    return from.Rotated(gp_Ax1(form.frame.Location(), radius.Crossed(out)), _Length / form.radius);
+    return from.Rotated(gp_Ax1(form.frame.Location(), radius.Crossed(out)), length / form.radius);
   }
   Sheet::Foot at = sheet.FootOf(from, {});
-  gp_Vec way = _Length < 0 ? -out : out;
+  gp_Vec way = length < 0 ? -out : out;
   constexpr int Steps = 16;
   for (int i = 0; i < Steps; i++) {
-    const Sheet::Foot next = sheet.FootOf(at.point.Translated(way * (std::abs(_Length) / Steps)), at.parameter);
+    const Sheet::Foot next = sheet.FootOf(at.point.Translated(way * (std::abs(length) / Steps)), at.parameter);
     if (next.point.Distance(at.point) < 1e-12) break;
     way = gp_Vec(at.point, next.point).Normalized();
     at = next;

@@ -29,9 +29,10 @@ class BorderGrowth {
 
   // Free-form surfaces end somewhere; they grow first, so that what is found on them does not end there, too.
   const TopoDS_Face& GroundOf(int face);
-  Advance AdvanceOf(const TopoDS_Edge& edge, int face);
-  // The point at the full length from `from`, on the surface.
-  gp_Pnt Walked(const SurfaceForm& form, const Sheet& sheet, const gp_Pnt& from, const gp_Vec& out) const;
+  Advance AdvanceOf(const TopoDS_Edge& edge, int face, double length);
+  // The point so far from `from`, on the surface.
+  static gp_Pnt Walked(const SurfaceForm& form, const Sheet& sheet, const gp_Pnt& from, const gp_Vec& out,
+                       double length);
   // A piece of a curve that goes on beyond its ends, on the surface of a face. Null where the surface bends away too
   // far along it, or ends.
   Handle(Geom_Curve) GoneOn(const CurvePiece& piece, const TopoDS_Face& ground) const;
@@ -43,7 +44,7 @@ class BorderGrowth {
   // A free-form curve that goes on straight beyond its ends, far enough for corners; others go on by themselves.
   Handle(Geom_Curve) Lengthened(const Handle(Geom_Curve) & curve, double first, double last) const;
   // All points of the edge go on by the length, each across the edge.
-  CurvePiece Beside(const TopoDS_Edge& edge, int face, const SurfaceForm& form);
+  CurvePiece Beside(const TopoDS_Edge& edge, int face, const SurfaceForm& form, double length);
   // A circle across a cylinder, cone or torus: its own axis is theirs.
   static bool IsAround(const CurveForm& curve, const SurfaceForm& form);
   static Handle(Geom_Curve)

@@ -37,8 +37,11 @@ class SkinExtension {
       : _Skin(skin), _Graph(skin), _Growth(growth), _Length(growth.length), _Border(_Graph, growth) {}
 
   KernelResult Run(const std::vector<TopoDS_Edge>& border) {
-    for (const int link : MovingLinks(border)) {
-      const auto advance = [&] { return _Border.AdvanceOf(_Graph.Edge(link), _Graph.Links()[link].first); };
+    _Lengths = LengthsOf(border);
+    for (const auto& [link, length] : _Lengths) {
+      const auto advance = [&, edge = link, by = length] {
+        return _Border.AdvanceOf(_Graph.Edge(edge), _Graph.Links()[edge].first, by);
+      };
       if (_Length > 0)
         _Advances[link] = advance();
       else if (const auto way = OrNone([&] { return std::optional(advance()); }))
@@ -72,23 +75,27 @@ class SkinExtension {
   }
 
  private:
-  std::set<int> MovingLinks(const std::vector<TopoDS_Edge>& border) const {
-    std::set<int> moving;
-    for (const TopoDS_Edge& edge : border) {
+  // How far each border edge moves that does.
+  std::map<int, double> LengthsOf(const std::vector<TopoDS_Edge>& border) const {
+    std::map<int, double> moving;
+    for (size_t i = 0; i < border.size(); i++) {
+      const TopoDS_Edge& edge = border[i];
       const int link = _Graph.FindLink(edge);
       if (link < 0) throw KernelFailure("an edge is not on the skin", {edge});
       if (_Graph.Links()[link].second >= 0) throw KernelFailure("only a free edge can move outwards", {edge});
-      moving.insert(link);
+      moving[link] = _Growth.lengths.empty() ? _Length : _Growth.lengths[i];
     }
     for (int link = 0; link < int(_Graph.Links().size()) && border.empty(); link++)
-      if (_Graph.Links()[link].second < 0) moving.insert(link);
-    std::vector<int> toFollow(moving.begin(), moving.end());
+      if (_Graph.Links()[link].second < 0) moving[link] = _Length;
+    std::vector<int> toFollow;
+    for (const auto& [link, length] : moving) toFollow.push_back(link);
     while (_Growth.propagates && !toFollow.empty()) {
       const int link = toFollow.back();
       toFollow.pop_back();
       for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(_Graph.Edge(link)))
         for (const int next : _Graph.LinksAt(end))
-          if (_Graph.Links()[next].second < 0 && RunsOn(link, next, end) && moving.insert(next).second)
+          if (_Graph.Links()[next].second < 0 && RunsOn(link, next, end) &&
+              moving.try_emplace(next, moving.at(link)).second)
             toFollow.push_back(next);
     }
     return moving;
@@ -187,14 +194,16 @@ class SkinExtension {
     return behind;
   }
 
-  // A moved edge ends square to its old end: a new edge leads there across the surface.
-  void StepAside(int link, const TopoDS_Vertex& vertex) {
+  // A moved edge ends square to its old end: a new edge leads there across the surface, from the end of its neighbour
+  // where that has moved less far.
+  void StepAside(int link, const TopoDS_Vertex& vertex, const TopoDS_Vertex& start) {
     const int face = _Graph.Links()[link].first;
     const gp_Pnt old = BRep_Tool::Pnt(vertex);
     const gp_Dir along = TangentOf(link, vertex);
     const Handle(Geom_Surface) surface = WholeSurfaceOf(_Border.GroundOf(face));
-    const gp_Pnt reached = _Border.Walked(FormOf(_Graph.Face(face)), Sheet(surface), old,
-                                          gp_Vec(along).Crossed(OutwardNormal(_Graph.Face(face), old)));
+    const gp_Pnt reached =
+        _Border.Walked(FormOf(_Graph.Face(face)), Sheet(surface), old,
+                       gp_Vec(along).Crossed(OutwardNormal(_Graph.Face(face), old)), _Lengths.at(link));
     const CurvePiece moved = PieceNear(_Advances.at(link).border, reached);
     for (const Handle(Geom_Curve) & way :
          CrossingsOf(surface, new Geom_Plane(old, along), _Border.RegionAround({old, reached}))) {
@@ -204,7 +213,7 @@ class SkinExtension {
       if (!tip || !ParameterOn(moved.curve, *tip, 1e-5) || !ParameterOn(way, *tip, 1e-5)) continue;
       const std::pair end{link, IndexOf(link, vertex)};
       _Ends[end] = VertexAt(*tip);
-      _Steps[end] = EdgeBetween(way, vertex, _Ends[end], MiddleOf(old, *tip));
+      _Steps[end] = EdgeBetween(way, start, _Ends[end], MiddleOf(BRep_Tool::Pnt(start), *tip));
       return;
     }
     throw KernelFailure("the border does not close any more", {vertex});
@@ -236,10 +245,19 @@ class SkinExtension {
     const int mover = free[firstMoves ? 0 : 1], other = free[firstMoves ? 1 : 0];
     if (onlyOneMoves && (_Growth.endsSquare && _Length > 0 ? LeavesRoom(mover, other, vertex)
                                                            : inner.empty() && RunsOn(mover, other, vertex)))
-      return StepAside(mover, vertex);
+      return StepAside(mover, vertex, vertex);
+    if (inner.empty() && !onlyOneMoves && RunsOn(free[0], free[1], vertex) &&
+        _Lengths.at(free[0]) != _Lengths.at(free[1])) {
+      const bool firstIsNear = std::abs(_Lengths.at(free[0])) < std::abs(_Lengths.at(free[1]));
+      const int near = free[firstIsNear ? 0 : 1];
+      const std::pair end{near, IndexOf(near, vertex)};
+      StepAside(near, vertex, vertex);
+      _Steps.erase(end);
+      return StepAside(free[firstIsNear ? 1 : 0], vertex, _Ends[end]);
+    }
     if (inner.empty()) {
       const auto point = CornerOf(free[0], free[1], old, vertex);
-      if (!point && onlyOneMoves) return StepAside(mover, vertex);
+      if (!point && onlyOneMoves) return StepAside(mover, vertex, vertex);
       if (!point) throw KernelFailure("the border does not close any more", {vertex});
       const TopoDS_Vertex corner = VertexBetween(*point, free[0], free[1], vertex);
       for (int link : free) _Ends[{link, IndexOf(link, vertex)}] = corner;
@@ -249,8 +267,8 @@ class SkinExtension {
     const Handle(Geom_Curve) spine = CurveOf(inner[0]);
     auto first = Crossing(free[0], inner[0], vertex), second = Crossing(free[1], inner[0], vertex);
     // A border that does not come to that edge ends beside it, and leaves it to the other one.
-    if (!first) StepAside(free[0], vertex), first = old;
-    if (!second) StepAside(free[1], vertex), second = old;
+    if (!first) StepAside(free[0], vertex, vertex), first = old;
+    if (!second) StepAside(free[1], vertex, vertex), second = old;
     const bool firstIsFarther = (first->Distance(old) > second->Distance(old)) == (_Length > 0);
     const gp_Pnt &near = firstIsFarther ? *second : *first, &far = firstIsFarther ? *first : *second;
     const double apart = near.Distance(far),
@@ -285,7 +303,8 @@ class SkinExtension {
     if (!RunsOn(a, b, vertex)) return Crossing(moved, other, vertex);
     const Handle(Geom_Curve) curve = CurveOf(moved);
     const gp_Vec out = TangentOf(moved, vertex).Crossed(OutwardNormal(_Graph.Face(_Graph.Links()[moved].first), old));
-    const auto t = ParameterOn(curve, old.Translated(out * _Length), std::abs(_Length));
+    const double length = _Lengths.at(moved);
+    const auto t = ParameterOn(curve, old.Translated(out * length), std::abs(length));
     return t ? std::optional(curve->Value(*t)) : std::nullopt;
   }
 
@@ -358,7 +377,8 @@ class SkinExtension {
       if (ends[i].IsSame(vertex)) continue;
       double growth = _Length / along.Magnitude();
       for (const int other : _Graph.LinksAt(vertex))
-        if (_Advances.contains(other) && !LeavesRoom(other, link, vertex)) growth = -growth;
+        if (_Advances.contains(other))
+          growth = (LeavesRoom(other, link, vertex) ? 1 : -1) * _Lengths.at(other) / along.Magnitude();
       const double expected = before[i] + (i == 0 ? -growth : growth);
       now[i] = way * *ParameterOn(curve, BRep_Tool::Pnt(ends[i]), 1e100);
       now[i] += period * std::round((expected - now[i]) / period);
@@ -454,7 +474,7 @@ class SkinExtension {
     double first = 0, last = 0, low = 0, high = 0;
     BRepTools::UVBounds(face, first, last, low, high);
     const double turned = around.Magnitude() * (last - first);
-    return std::abs(_Length) > turned &&
+    return std::abs(_Lengths.at(link)) > turned &&
            !around.IsParallel(TangentAt(_Graph.Edge(link), ParameterAt(_Graph.Edge(link), 0.5)), 1);
   }
 
@@ -510,6 +530,7 @@ class SkinExtension {
   FaceGraph _Graph;
   SkinGrowth _Growth;
   double _Length;
+  std::map<int, double> _Lengths;  // by link
   BorderGrowth _Border;
   std::map<int, Advance> _Advances;                    // by link
   std::set<int> _Vanished;                             // links that are too short to move
@@ -567,9 +588,17 @@ KernelResult ExtendSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>
   CheckGiven({skin});
   if (growth.length == 0) throw KernelFailure("the length is zero", {skin});
   const auto extend = [&](const KernelResult& whole) {
-    const std::vector<TopoDS_Edge> moving = ImagesOf(border, *whole.history);
-    return growth.closesHoles && growth.length > 0 ? ExtendOverHoles(whole.shape, moving, growth)
-                                                   : SkinExtension(whole.shape, growth).Run(moving);
+    if (growth.closesHoles && growth.length > 0)
+      return ExtendOverHoles(whole.shape, ImagesOf(border, *whole.history), growth);
+    SkinGrowth now = growth;
+    now.lengths.clear();
+    std::vector<TopoDS_Edge> moving;
+    for (size_t i = 0; i < border.size(); i++)
+      for (const TopoDS_Edge& image : ImagesOf(std::vector{border[i]}, *whole.history)) {
+        moving.push_back(image);
+        if (!growth.lengths.empty()) now.lengths.push_back(growth.lengths[i]);
+      }
+    return SkinExtension(whole.shape, now).Run(moving);
   };
   return Guarded("the skin cannot be extended", {skin}, [&] {
     const std::vector<TopoDS_Edge> inner = EdgesIntoCorners(skin, growth.length);

@@ -8,7 +8,9 @@
 inline namespace kernel {
 
 struct SkinGrowth {
-  double length = 0;        // negative: the skin gets shorter
+  double length = 0;  // negative: the skin gets shorter
+  std::vector<double> lengths =
+      {};                   // of each named edge of a skin that gets shorter, where they differ: up to `length`
   int continuity = 1;       // how free-form surfaces go on beyond their end: 1 tangent, 2 with the same curvature
   bool propagates = true;   // border edges that run on smoothly from a named one move with it
   bool endsSquare = false;  // what is gained ends square to the old border, not along the edges beside it
