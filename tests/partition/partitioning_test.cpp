@@ -20,6 +20,7 @@
 
 #include "CutSurfacesKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SweepPlanKernel.h"
 #include "SweptVolumes.h"
 #include "TemporaryFile.h"
 #include "ZavBodyKernel.h"
@@ -183,7 +184,7 @@ const Case Cases[] = {
      [](Scene& s) {
        return s.Joined(s.Cylinder(0, 0, 10, 60), Lying(s, s.Cylinder(0, 0, 10, 40), {0, 40, 30}));
      },
-     {4045.72, 4045.72, 5616.52, 5616.52, 3000 * pi}},
+     {5616.52, 5616.52, 8758.11, 8758.11}},
     {"PlateWithCrossRibs",
      [](Scene& s) {
        ZavBody* plate = s.Joined(s.Block(100, 80, 8), s.Block({47, 0, 8}, {53, 80, 28}));
@@ -240,6 +241,16 @@ TEST_P(Partitioning, DoesNotDependOnHowTheSolidLies) {
   const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
   ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
   ExpectSweptPartition(scene, body, op->GetResult(), GetParam().volumes);
+}
+
+// Planes along the sides of the blocks would just miss each other, but nobody needs these.
+TEST(PartitioningOf, NearlyFlushBlocksIsPlanned) {
+  Scene s;
+  ZavBody* body = s.Joined(s.Block(100, 60, 20), s.Block({20, 0, 20}, {40, 20, 30}));
+  body = s.Joined(body, s.Block({20.004, 40, 20}, {50, 60, 30}));
+  const SweepPlan plan = PlanSweeps(
+      ZavShapeOf(*body), [](const TopoDS_Face&) { return -1; }, 2000);
+  EXPECT_TRUE(plan.isWhole);
 }
 
 TEST(PartitioningOf, SolidsThatSweepCutsNothing) {

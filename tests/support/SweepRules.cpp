@@ -60,26 +60,53 @@ class Judge {
     }
   }
 
+  Indices SmoothSetOf(int face) const {
+    Indices set{face};
+    for (std::vector<int> open{face}; !open.empty();) {
+      const int from = open.back();
+      open.pop_back();
+      for (const int edge : _EdgesOf.at(from))
+        if (std::abs(_Bend.at(edge)) < 1 * Degree && set.insert(Across(edge, from)).second)
+          open.push_back(Across(edge, from));
+    }
+    return set;
+  }
+
   // Smooth sets of faces, and each face alone where its set has several.
   std::vector<Indices> GetEnds() const {
     std::vector<Indices> ends;
     Indices done;
     for (int face = 1; face <= faces.Extent(); ++face) {
       if (done.count(face)) continue;
-      Indices set{face};
-      for (std::vector<int> open{face}; !open.empty();) {
-        const int from = open.back();
-        open.pop_back();
-        for (const int edge : _EdgesOf.at(from))
-          if (std::abs(_Bend.at(edge)) < 1 * Degree && set.insert(Across(edge, from)).second)
-            open.push_back(Across(edge, from));
-      }
+      const Indices set = SmoothSetOf(face);
       done.insert(set.begin(), set.end());
       ends.push_back(set);
       if (set.size() > 1)
         for (const int single : set) ends.push_back({single});
     }
     return ends;
+  }
+
+  // Each smooth set with what lies around it and looks nearly the same way; none where one of these is larger.
+  std::vector<Indices> GetRidgedStarts() const {
+    std::vector<Indices> starts;
+    for (const Indices& first : GetEnds()) {
+      const gp_XYZ way = AreaOf(first);
+      Indices start = first, open = first;
+      while (!open.empty()) {
+        const int from = *open.begin();
+        open.erase(open.begin());
+        for (const int edge : _EdgesOf.at(from))
+          if (const int next = Across(edge, from); LooksAlong(next, way) && start.insert(next).second)
+            open.insert(next);
+      }
+      const auto isSmaller = [&](int face) { return AreaOf(SmoothSetOf(face)).Modulus() < way.Modulus() * (1 + 1e-9); };
+      const auto looksAlong = [&](int face) { return LooksAlong(face, way); };
+      if (start.size() > first.size() && std::all_of(start.begin(), start.end(), isSmaller) &&
+          std::all_of(first.begin(), first.end(), looksAlong))
+        starts.push_back(start);
+    }
+    return starts;
   }
 
   bool CanSweep(const Indices& start, const Indices& target) const {
@@ -104,6 +131,33 @@ class Judge {
 
  private:
   using Sides = std::vector<Indices>;  // the four sides of a wall; none for a face that can be no wall
+
+  // Along the mean normal, from what the borders go around.
+  gp_XYZ AreaOf(const Indices& set) const {
+    constexpr int Steps = 16;
+    gp_XYZ area;
+    for (const auto& [edge, sides] : _Sides)
+      for (const auto& [face, oriented] : sides) {
+        if (!set.count(face)) continue;
+        const BRepAdaptor_Curve curve(oriented);
+        const double low = curve.FirstParameter(), step = (curve.LastParameter() - low) / Steps;
+        const double sense = oriented.Orientation() == TopAbs_REVERSED ? -0.5 : 0.5;
+        for (int i = 0; i < Steps; ++i)
+          area += sense * curve.Value(low + i * step).XYZ().Crossed(curve.Value(low + (i + 1) * step).XYZ());
+      }
+    return area;
+  }
+  bool LooksAlong(int face, const gp_XYZ& way) const {
+    const Indices& edges = _EdgesOf.at(face);
+    return std::all_of(edges.begin(), edges.end(), [&](int edge) {
+      const auto& sides = _Sides.at(edge);
+      const TopoDS_Edge& oriented = (sides.front().first == face ? sides.front() : sides.back()).second;
+      double low, high;
+      BRep_Tool::Range(oriented, low, high);
+      return OutwardNormal(TopoDS::Face(faces(face)), oriented, (low + high) / 2).XYZ() * way >
+             std::cos(50 * Degree) * way.Modulus();
+    });
+  }
 
   int Across(int edge, int face) const {
     const auto& sides = _Sides.at(edge);
@@ -276,5 +330,9 @@ std::vector<Sweep> SweepsByTheRules(const ZavBody* volume, const ZavListPtrZavBo
       if (canBeTarget(ends[j])) sweeps.push_back({facesOf(ends[i]), facesOf(ends[j])});
       if (canBeTarget(ends[i])) sweeps.push_back({facesOf(ends[j]), facesOf(ends[i])});
     }
+  if (!sweeps.empty()) return sweeps;
+  for (const Indices& start : judge.GetRidgedStarts())
+    for (const Indices& target : ends)
+      if (canBeTarget(target) && judge.CanSweep(start, target)) sweeps.push_back({facesOf(start), facesOf(target)});
   return sweeps;
 }

@@ -48,7 +48,10 @@ class Search {
   explicit Search(const TopoDS_Shape& solid) : _Graph(solid), _IsInner(_Graph.NbFaces()), _IsInRing(_Graph.NbFaces()) {
     for (int face = 0; face < _Graph.NbFaces(); ++face) _Forms.push_back(FormOf(_Graph.Face(face)));
     for (const FaceGraph::Link& link : _Graph.Links()) _Curves.push_back(FormOf(link.edge));
-    for (int face = 0; face < _Graph.NbFaces(); ++face) MarkInnerWalls(face);
+    for (int face = 0; face < _Graph.NbFaces(); ++face) {
+      TurnBall(face);
+      MarkInnerWalls(face);
+    }
   }
 
   std::vector<CutSurface> Find(CutSurfaces which) {
@@ -60,6 +63,7 @@ class Search {
     FollowRoundEdges();
     HalveRoundParts();
     GoBesideCrossings();
+    GoOnFromPrints();
     CutBetweenPlaces();
     if (which == CutSurfaces::Pockets) GoOnBelowPockets();
     if (which == CutSurfaces::All || which == CutSurfaces::Openings) GoAcrossFromSlants();
@@ -105,6 +109,20 @@ class Search {
   }
   bool IsFlat(int face) const { return _Forms[face].kind == SurfaceKind::Plane; }
   const gp_Dir& DirectionOf(int face) const { return _Forms[face].frame.Direction(); }
+
+  // A ball has no axis of its own: it takes that of its round borders.
+  void TurnBall(int face) {
+    if (_Forms[face].kind != SurfaceKind::Sphere) return;
+    std::optional<gp_Dir> axis;
+    for (const int link : _Graph.LinksOf(face)) {
+      const int other = _Graph.Across(link, face);
+      if (_Curves[link].kind != CurveKind::Circle || other < 0 || SameSurface(_Forms[face], _Forms[other])) continue;
+      const gp_Dir& own = _Curves[link].frame.Direction();
+      if (axis && !AreParallel(*axis, own)) return;
+      axis = own;
+    }
+    if (axis) _Forms[face].frame = gp_Ax3(_Forms[face].frame.Location(), *axis);
+  }
 
   // The walls of openings, and of what stands in the middle of a face, meet it in one of its inner borders. Their
   // planes would cut what is beside them for nothing.
@@ -174,7 +192,7 @@ class Search {
   // Round tips have no corners to mesh between: a core goes through them.
   void GoThroughTips() {
     for (int face = 0; face < _Graph.NbFaces(); ++face) {
-      if (!IsTip(face)) continue;
+      if (!IsRound(face) || !IsTip(face)) continue;
       const gp_Lin axis(_Forms[face].frame.Axis());
       double radius = 0;
       for (const int link : _Graph.LinksOf(face))
@@ -245,9 +263,17 @@ class Search {
       if (KindOfEdge(_Graph, i) == EdgeKind::Smooth && (isBetweenRound || isInRing || !IsHalfCircle(i))) continue;
       if (isBetweenRound)
         Add(Plane(curve.frame.Location(), curve.frame.Direction()));
-      else if (curve.kind == CurveKind::Circle && !isCylinder(link.first) && !isCylinder(link.second))
+      else if (curve.kind == CurveKind::Circle && !isCylinder(link.first) && !isCylinder(link.second) && IsExact(i))
         Add(Cylinder(gp_Ax3(curve.frame), curve.radius));
     }
+  }
+  // A cylinder just beside the edge would leave a sliver there.
+  bool IsExact(int link) const {
+    const gp_Lin axis(_Curves[link].frame.Axis());
+    const FaceGraph::Link& ends = _Graph.Links()[link];
+    return std::ranges::all_of(std::array{ends.start, ends.end}, [&](int vertex) {
+      return std::abs(axis.Distance(_Graph.PointOf(vertex)) - _Curves[link].radius) < 0.01 * LengthTolerance;
+    });
   }
   bool IsHalfCircle(int link) const {  // as both edges of a whole one are
     const FaceGraph::Link& ends = _Graph.Links()[link];
@@ -303,7 +329,7 @@ class Search {
     for (const gp_Lin& axis : axes) {
       bool isHalved = false;
       const auto halve = [&](const gp_Dir& normal) {
-        if (!AreSquare(normal, axis.Direction())) return;
+        if (!AreSquare(normal, axis.Direction()) || JustMissesCorner(gp_Pln(axis.Location(), normal))) return;
         Add(Plane(axis.Location(), normal));
         isHalved = true;
       };
@@ -313,11 +339,23 @@ class Search {
         halve(axis.Direction().Crossed(other.Direction()));
       }
       for (const auto& [direction, count] : directions) halve(direction);
+      for (int face = 0; face < _Graph.NbFaces() && !isHalved; ++face)  // across flats of a socket, not its corners
+        if (IsFlat(face) && AreSquare(DirectionOf(face), axis.Direction()))
+          halve(axis.Direction().Crossed(DirectionOf(face)));
       for (size_t i = 0; i < all.size() && !isHalved; ++i)
         if (AreParallel(all[i].Direction(), axis.Direction()) && !AreSame(all[i], axis))
           halve(gp_Vec(axis.Direction()).Crossed(gp_Vec(axis.Location(), all[i].Location())));
-      if (!isHalved) halve(gp_Ax3(axis.Location(), axis.Direction()).XDirection());
+      if (!isHalved) Add(Plane(axis.Location(), gp_Ax3(axis.Location(), axis.Direction()).XDirection()));
     }
+  }
+
+  bool JustMissesCorner(const gp_Pln& plane) const {
+    const auto isMissed = [&](int vertex) {
+      const double distance = plane.Distance(_Graph.PointOf(vertex));
+      return distance > Precision::Confusion() && distance < ShortestEdge;
+    };
+    return std::ranges::any_of(_Graph.Links(),
+                               [&](const auto& link) { return isMissed(link.start) || isMissed(link.end); });
   }
 
   // What goes across a round part keeps some room on both sides.
@@ -338,6 +376,20 @@ class Search {
         const double distance = (border + room * wide.radius) / 2;
         Add(Plane(wide.frame.Location().Translated(side * distance * gp_Vec(beside)), beside));
       }
+    }
+  }
+
+  // What neighbours print on a flat face goes on through the volume: else a sweep could not end there.
+  void GoOnFromPrints() {
+    for (size_t i = 0; i < _Curves.size(); ++i) {
+      const FaceGraph::Link& link = _Graph.Links()[i];
+      if (link.second < 0 || link.crowded || !IsFlat(link.first) ||
+          !SameSurface(_Forms[link.first], _Forms[link.second]))
+        continue;
+      const CurveForm& curve = _Curves[i];
+      if (curve.kind == CurveKind::Line)
+        Add(Plane(curve.frame.Location(), DirectionOf(link.first).Crossed(curve.frame.Direction())));
+      if (curve.kind == CurveKind::Circle) Add(Cylinder(gp_Ax3(curve.frame), curve.radius));
     }
   }
 

@@ -61,8 +61,13 @@ SweepCells::SweepCells(const TopoDS_Shape& solid, const std::vector<CutSurface>&
   });
   TopTools_IndexedMapOfShape given;
   TopExp::MapShapes(solid, TopAbs_EDGE, given);
-  for (size_t i = 0; i < _Net->edges.size(); ++i)
-    _Net->edges[i].isGiven = given.Contains(_Net->edgeShapes(static_cast<int>(i) + 1));
+  for (int i = 1; i <= given.Extent(); ++i) {
+    TopTools_ListOfShape pieces = cut.Modified(given(i));
+    if (pieces.IsEmpty()) pieces.Append(given(i));
+    for (const TopoDS_Shape& piece : pieces)
+      if (const int edge = _Net->edgeShapes.FindIndex(piece); edge > 0)
+        _Net->edges[edge - 1].whole = i, _Net->edges[edge - 1].isGiven = piece.IsSame(given(i));
+  }
 }
 
 int SweepCells::SurfaceOf(int face) const {

@@ -26,7 +26,7 @@ using Volumes = std::vector<Cells>;
 // A volume cannot end on a face whose mesh comes from its neighbour, which is swept along it or ends there, too.
 class Agreement {
  public:
-  Agreement(const VolumeNet& net, const std::vector<int>& ownerOf, size_t count) : _PatchOf(count), _Shared(count) {
+  Agreement(const VolumeNet& net, const std::vector<int>& ownerOf, size_t count) : _FaceOf(count), _Shared(count) {
     for (int face = 0; face < static_cast<int>(net.faces.size()); ++face) {
       const auto& [first, second] = net.faces[face].cells;
       if (second < 0 || ownerOf[first] == ownerOf[second]) continue;
@@ -36,7 +36,7 @@ class Agreement {
   }
   void Add(const VolumeOutline& volume, std::vector<SweepWay> ways) {
     for (const VolumeOutline::Face& face : volume.faces)
-      for (const int piece : face.pieces) _PatchOf[_Ways.size()][piece] = face.patch;
+      for (const int piece : face.pieces) _FaceOf[_Ways.size()][piece] = static_cast<int>(&face - volume.faces.data());
     _Ways.push_back(std::move(ways));
   }
 
@@ -79,8 +79,7 @@ class Agreement {
       const auto& [other, faces] = each;
       return _Ways[other].empty() || std::any_of(_Ways[other].begin(), _Ways[other].end(), [&](const SweepWay& their) {
                return std::all_of(faces.begin(), faces.end(), [&](int face) {
-                 const SweepEnd end = way.EndOf(_PatchOf[volume].at(face)),
-                                there = their.EndOf(_PatchOf[other].at(face));
+                 const SweepEnd end = way.ends[_FaceOf[volume].at(face)], there = their.ends[_FaceOf[other].at(face)];
                  return (end != SweepEnd::Target || there == SweepEnd::Start) &&
                         (there != SweepEnd::Target || end == SweepEnd::Start);
                });
@@ -89,7 +88,7 @@ class Agreement {
   }
 
   std::vector<std::vector<SweepWay>> _Ways;              // by volume
-  std::vector<std::map<int, int>> _PatchOf;              // by volume and face
+  std::vector<std::map<int, int>> _FaceOf;               // of the outline, by volume and face
   std::vector<std::map<int, std::vector<int>>> _Shared;  // faces, by volume and neighbour
 };
 
@@ -191,20 +190,22 @@ class PlanSearch {
     constexpr double Sharpest = 2 * ZavDegreeToRadian;
     std::map<std::array<int, 2>, double> lengths;                        // by faces that meet there
     const auto isAtPinch = [&](int face, const VolumeNet::Edge& edge) {  // what closes up has such edges anyhow
-      const std::vector<int>& pieces = outline.faces[face].pieces;
-      return std::any_of(pieces.begin(), pieces.end(), [&](int piece) {
-        const std::vector<VolumeNet::Corner>& corners = _Cells.Net().faces[piece].corners;
-        return std::any_of(corners.begin(), corners.end(), [&](const VolumeNet::Corner& corner) {
-          return corner.angle < Sharpest && (corner.vertex == edge.start || corner.vertex == edge.end);
-        });
-      });
+      double atStart = 0, atEnd = 0;
+      for (const int piece : outline.faces[face].pieces)
+        for (const VolumeNet::Corner& corner : _Cells.Net().faces[piece].corners) {
+          if (corner.vertex == edge.start) atStart += corner.angle;
+          if (corner.vertex == edge.end) atEnd += corner.angle;
+        }
+      return std::min(atStart, atEnd) < Sharpest;
     };
-    for (const VolumeOutline::Link& link : outline.links) {
+    const std::vector<double> lengthOf = MeasureEdges(outline);
+    for (size_t i = 0; i < outline.links.size(); ++i) {
+      const VolumeOutline::Link& link = outline.links[i];
       const auto isNew = [&](int face) { return outline.faces[face].behind == Other; };
       const auto isOfSliver = [&](int face) { return _Cells.IsPieceOfSliver(outline.faces[face].pieces.front()); };
       const VolumeNet::Edge& edge = _Cells.Net().edges[link.edge];
       const bool isOnSliver = isOfSliver(link.faces[0]) || isOfSliver(link.faces[1]);
-      if (!edge.isGiven && edge.length < ShortestEdge && !isOnSliver && !isAtPinch(link.faces[0], edge) &&
+      if (!edge.isGiven && lengthOf[i] < ShortestEdge && !isOnSliver && !isAtPinch(link.faces[0], edge) &&
           !isAtPinch(link.faces[1], edge))
         return true;  // a wall just misses a corner
       if (!isNew(link.faces[0]) && !isNew(link.faces[1])) continue;
@@ -212,6 +213,23 @@ class PlanSearch {
       if (!isOnSliver) lengths[link.faces] += edge.length;
     }
     return std::any_of(lengths.begin(), lengths.end(), [](const auto& each) { return each.second < ShortestEdge; });
+  }
+
+  // By link: of the whole edge between two faces, which surfaces that do not cut here have left in pieces.
+  std::vector<double> MeasureEdges(const VolumeOutline& outline) const {
+    Clusters joined(outline.links.size());
+    std::map<std::array<int, 4>, int> linkAt;  // by faces, edge of the solid and vertex
+    for (int i = 0; i < static_cast<int>(outline.links.size()); ++i) {
+      const auto [low, high] = std::minmax(outline.links[i].faces[0], outline.links[i].faces[1]);
+      const VolumeNet::Edge& edge = _Cells.Net().edges[outline.links[i].edge];
+      for (const int vertex : {edge.start, edge.end})
+        joined.Join(linkAt.emplace(std::array{low, high, edge.whole, vertex}, i).first->second, i);
+    }
+    std::vector<double> sums(outline.links.size()), lengths;
+    for (size_t i = 0; i < sums.size(); ++i)
+      sums[joined.Of(static_cast<int>(i))] += _Cells.Net().edges[outline.links[i].edge].length;
+    for (size_t i = 0; i < sums.size(); ++i) lengths.push_back(sums[joined.Of(static_cast<int>(i))]);
+    return lengths;
   }
 
   static double FindTrouble(const VolumeOutline& outline) {
@@ -362,11 +380,41 @@ static double WorkOfCuts(const TopoDS_Shape& solid, const std::vector<CutSurface
          1.5 * others * static_cast<double>(surfaces.size());
 }
 
+// One surface too difficult for the kernel can leave the solid whole: then it is cut by the others.
+static std::unique_ptr<SweepCells> CutByMost(const std::vector<CutSurface>& surfaces, const TopoDS_Shape& solid,
+                                             const std::function<int(const TopoDS_Face&)>& neighbourAt, double enough,
+                                             SweepPlan& plan) {
+  std::unique_ptr<SweepCells> best;
+  std::vector<CutSurface> kept;
+  for (std::vector<std::vector<CutSurface>> open(1, surfaces); !open.empty();) {
+    const std::vector<CutSurface> group = open.back();
+    open.pop_back();
+    std::vector<CutSurface> all = kept;
+    all.insert(all.end(), group.begin(), group.end());
+    const double work = WorkOfCuts(solid, all);
+    if (all.size() < surfaces.size() && plan.work + 2 * work > enough) break;
+    plan.work += work;
+    try {
+      auto cells = std::make_unique<SweepCells>(solid, all, neighbourAt);
+      if (cells->Count() > (best ? best->Count() : 1)) {
+        best = std::move(cells), kept = all;
+        continue;
+      }
+    } catch (const KernelFailure&) {  // fewer may do
+    }
+    const auto middle = group.begin() + static_cast<std::ptrdiff_t>(group.size() / 2);
+    if (group.size() > 1) open.emplace_back(middle, group.end()), open.emplace_back(group.begin(), middle);
+  }
+  return best;
+}
+
 static void PlanWith(const std::vector<CutSurface>& surfaces, const TopoDS_Shape& solid,
                      const std::function<int(const TopoDS_Face&)>& neighbourAt, double enough, SweepPlan& plan) {
+  const std::unique_ptr<SweepCells> made = CutByMost(surfaces, solid, neighbourAt, enough, plan);
+  if (!made) return;
+  const SweepCells& cells = *made;
   constexpr double OfOutline = 0.06;  // at most, where volumes are ordinary
   const double most = std::max(0., enough - plan.work) / OfOutline;
-  const SweepCells cells(solid, surfaces, neighbourAt);
   PlanSearch search(cells);
   search.Find(1.5, std::min(1000., most));
   if (search.IsPoor()) search.Find(1.5, std::min(1000., most - search.Work()), true);
@@ -416,7 +464,6 @@ SweepPlan PlanSweeps(const TopoDS_Shape& solid, const std::function<int(const To
   size_t nbTried = 0;
   const auto planWith = [&](const std::vector<CutSurface>& surfaces) {
     nbTried = surfaces.size();
-    plan.work += WorkOfCuts(solid, surfaces);
     tryTo([&] { PlanWith(surfaces, solid, neighbourAt, enough, plan); });
   };
   const auto planWithAll = [&](size_t most) {

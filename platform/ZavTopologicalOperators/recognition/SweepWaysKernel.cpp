@@ -13,6 +13,7 @@ using std::numbers::pi;
 using Link = VolumeOutline::Link;
 
 constexpr double Sharpest = 8 * ZavDegreeToRadian;  // of a section or a wall
+constexpr double MostBend = VolumeOutline::MostBend;
 
 class WayCheck {
  public:
@@ -54,8 +55,7 @@ class WayCheck {
   // Sides bend only where a wall would have another number of them else.
   bool AreWallsFourSided() {
     for (int face = 0; face < static_cast<int>(_Volume.faces.size()); ++face)
-      if (IsWall(face) && !HasFourSides(face, VolumeOutline::Corner) && !HasFourSides(face, VolumeOutline::MostBend))
-        return false;
+      if (IsWall(face) && !HasFourSides(face, VolumeOutline::Corner) && !HasFourSides(face, MostBend)) return false;
     return true;
   }
   // Where a wall meets an end that is bent itself, it has one side all the same.
@@ -68,8 +68,7 @@ class WayCheck {
                      next = EndAt(_Volume.links[border[(i + 1) % border.size()].link]);
       const bool isAtBend = end != SweepEnd::None && end == next;
       const bool isCorner = end != next || (!isAtBend && border[i].angle < pi - mostBend);
-      if (border[i].angle < Sharpest || border[i].angle > pi + (isAtBend ? VolumeOutline::MostBend : mostBend))
-        return false;
+      if (border[i].angle < Sharpest || border[i].angle > pi + (isAtBend ? MostBend : mostBend)) return false;
       if (end != next && border[i].angle > pi - VolumeOutline::Corner) return false;  // an end stops within a side
       if (!isCorner && !isAtBend) bend = std::max(bend, std::abs(pi - border[i].angle));
       SideOf(border[i].link, face) = corners % 4;
@@ -193,36 +192,89 @@ double GradeSweep(const VolumeNet& net, const VolumeOutline& volume, const std::
   return volume.isSound ? WayCheck(net, volume, ends).Grade() : 0;
 }
 
-// Between bent ends a wall has more corners than four by itself.
-static bool MayBeWall(const VolumeOutline::Face& face) {
+namespace {
+
+using Patches = std::vector<bool>;
+
+bool LooksAlong(const VolumeNet& net, const VolumeOutline::Face& face, const gp_XYZ& direction) {
+  constexpr double MostTurn = 50 * ZavDegreeToRadian;
+  for (size_t i = 0; i < face.pieces.size(); ++i)
+    for (const gp_XYZ& normal : net.faces[face.pieces[i]].normals)
+      if (normal.Dot(direction) * (face.isTurned[i] ? -1 : 1) < std::cos(MostTurn) * direction.Modulus()) return false;
+  return true;
+}
+
+// A patch with those around it, as far as all of them look nearly the same way: the top of a plate with its bevels.
+// Just itself where one of these is larger.
+Patches FindBentEnd(const VolumeNet& net, const VolumeOutline& volume, const std::vector<gp_XYZ>& areas, int patch) {
+  Patches alone(volume.nbPatches), looksAlong(volume.nbPatches, true);
+  alone[patch] = true;
+  for (const VolumeOutline::Face& face : volume.faces)
+    if (looksAlong[face.patch] && !LooksAlong(net, face, areas[patch])) looksAlong[face.patch] = false;
+  if (!looksAlong[patch]) return alone;
+  Patches isIn = alone;
+  for (bool grows = true; grows;) {
+    grows = false;
+    for (const Link& link : volume.links) {
+      const int first = volume.faces[link.faces[0]].patch, second = volume.faces[link.faces[1]].patch;
+      if (isIn[first] == isIn[second] || !looksAlong[first] || !looksAlong[second]) continue;
+      if (areas[isIn[first] ? second : first].Modulus() > areas[patch].Modulus()) return alone;
+      isIn[first] = isIn[second] = grows = true;
+    }
+  }
+  return isIn;
+}
+
+bool MayBeWall(const VolumeOutline::Face& face) {
   const auto isCorner = [](const auto& step) { return step.angle < pi - VolumeOutline::Corner; };
-  const auto isTooBent = [](const auto& step) {
-    return step.angle < Sharpest || step.angle > pi + VolumeOutline::MostBend;
-  };
+  const auto isTooBent = [](const auto& step) { return step.angle < Sharpest || step.angle > pi + MostBend; };
   return std::count_if(face.border.begin(), face.border.end(), isCorner) >= 4 &&
          std::none_of(face.border.begin(), face.border.end(), isTooBent);
 }
 
+}  // namespace
+
 std::vector<SweepWay> FindSweepWays(const VolumeNet& net, const VolumeOutline& volume) {
+  constexpr int Many = 60;  // patches, of which few volumes that can be swept have as many
   std::vector<SweepWay> ways;
+  if (!volume.isSound) return ways;
   std::set<int> onlyEnds;
   std::vector<std::set<int>> behind(volume.nbPatches);
+  std::vector<gp_XYZ> areas(volume.nbPatches);
   for (const VolumeOutline::Face& face : volume.faces) {
     if (!MayBeWall(face)) onlyEnds.insert(face.patch);
     behind[face.patch].insert(face.behind);
+    areas[face.patch] += face.area;
   }
-  if (!volume.isSound || onlyEnds.size() > 2) return ways;
-  for (int start = 0; start < volume.nbPatches; ++start)
+  std::vector<SweepEnd> ends;
+  const auto gradeBetween = [&](const Patches& isStart, int target) {
+    const auto isWall = [&](int patch) { return !isStart[patch] && patch != target; };
+    if (isStart[target] || std::any_of(onlyEnds.begin(), onlyEnds.end(), isWall)) return 0.;
+    ends.clear();
+    for (const VolumeOutline::Face& face : volume.faces)
+      ends.push_back(isStart[face.patch] ? SweepEnd::Start : face.patch == target ? SweepEnd::Target : SweepEnd::None);
+    return GradeSweep(net, volume, ends);
+  };
+  for (int start = 0; start < volume.nbPatches && onlyEnds.size() <= 2; ++start) {
+    Patches isStart(volume.nbPatches);
+    isStart[start] = true;
     for (int target = start + 1; target < volume.nbPatches; ++target) {
-      if (onlyEnds.size() != size_t(onlyEnds.contains(start) + onlyEnds.contains(target))) continue;
-      SweepWay way{start, target, 0};
-      std::vector<SweepEnd> ends;
-      for (const VolumeOutline::Face& face : volume.faces) ends.push_back(way.EndOf(face.patch));
-      way.grade = GradeSweep(net, volume, ends);
-      if (way.grade <= 0) continue;
-      if (behind[target].size() == 1) ways.push_back(way);
-      if (behind[start].size() == 1) ways.push_back({target, start, way.grade});
+      const double grade = gradeBetween(isStart, target);
+      if (grade <= 0) continue;
+      if (behind[target].size() == 1) ways.push_back({ends, grade});
+      for (SweepEnd& end : ends)
+        if (end != SweepEnd::None) end = end == SweepEnd::Start ? SweepEnd::Target : SweepEnd::Start;
+      if (behind[start].size() == 1) ways.push_back({ends, grade});
     }
+  }
+  if (!ways.empty() || volume.nbPatches > Many) return ways;
+  for (int start = 0; start < volume.nbPatches; ++start) {
+    const Patches isStart = FindBentEnd(net, volume, areas, start);
+    if (std::count(isStart.begin(), isStart.end(), true) < 2) continue;
+    for (int target = 0; target < volume.nbPatches; ++target)
+      if (behind[target].size() == 1)
+        if (const double grade = gradeBetween(isStart, target); grade > 0) ways.push_back({ends, grade});
+  }
   return ways;
 }
 

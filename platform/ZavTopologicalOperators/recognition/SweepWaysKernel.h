@@ -12,14 +12,11 @@ enum class SweepEnd : char { None, Start, Target };
 // By the worst angle: 1 for right ones, 0 when the volume cannot be swept so. `ends` tells what each face is.
 double GradeSweep(const VolumeNet& net, const VolumeOutline& volume, const std::vector<SweepEnd>& ends);
 
-// Between patches of the outline. A target has one neighbour behind all of it, or none: what several print on it would
-// be a mesh of its own.
+// A target is smooth, and has one neighbour behind all of it, or none: ridges and what several print on it would need a
+// mesh of their own. A start may have both.
 struct SweepWay {
-  int start, target;
+  std::vector<SweepEnd> ends;  // by face of the outline
   double grade;
-  SweepEnd EndOf(int patch) const {
-    return patch == start ? SweepEnd::Start : patch == target ? SweepEnd::Target : SweepEnd::None;
-  }
 };
 std::vector<SweepWay> FindSweepWays(const VolumeNet& net, const VolumeOutline& volume);
 

@@ -76,15 +76,13 @@ double EndOf(const TopoDS_Edge& edge, bool isLast) {
   return isLast == (edge.Orientation() != TopAbs_REVERSED) ? high : low;
 }
 
-// To a percent or so, which is enough to compare sides.
-double LengthOf(const TopoDS_Edge& edge) {
+// Lengths along them are right to a percent or so, which is enough to compare sides.
+std::vector<gp_Pnt> PointsAlong(const TopoDS_Edge& edge) {
   const BRepAdaptor_Curve curve(edge);
   const int steps = curve.GetType() == GeomAbs_Line ? 1 : 8;
-  double length = 0;
-  for (int i = 0; i < steps; ++i)
-    length +=
-        curve.Value(ParameterAt(edge, double(i) / steps)).Distance(curve.Value(ParameterAt(edge, (i + 1.) / steps)));
-  return length;
+  std::vector<gp_Pnt> points;
+  for (int i = 0; i <= steps; ++i) points.push_back(curve.Value(ParameterAt(edge, double(i) / steps)));
+  return points;
 }
 
 }  // namespace
@@ -107,6 +105,7 @@ VolumeNet::VolumeNet(const std::vector<TopoDS_Shape>& cells,
 void VolumeNet::MeasureFace(const TopoDS_Face& face, const TopTools_IndexedMapOfShape& vertices) {
   Face& measured = faces.back();
   const BorderNormals normals(face);
+  const gp_XYZ origin = BRep_Tool::Pnt(TopoDS::Vertex(vertices(1))).XYZ();
   for (TopExp_Explorer wire(face, TopAbs_WIRE); wire.More(); wire.Next()) {
     std::vector<TopoDS_Edge> loop;
     for (BRepTools_WireExplorer each(TopoDS::Wire(wire.Current()), face); each.More(); each.Next())
@@ -118,10 +117,19 @@ void VolumeNet::MeasureFace(const TopoDS_Face& face, const TopTools_IndexedMapOf
       const TopoDS_Edge &edge = loop[i], &next = loop[(i + 1) % loop.size()];
       const int number = edgeShapes.Add(edge) - 1;
       measured.edges.push_back(number);
+      measured.normals.push_back(gp_Dir(normals.At(edge, ParameterAt(edge, 0.5))).XYZ());
+      const std::vector<gp_Pnt> points = PointsAlong(edge);
+      double length = 0;
+      gp_XYZ area;
+      for (size_t k = 1; k < points.size(); ++k) {
+        length += points[k - 1].Distance(points[k]);
+        area += (points[k - 1].XYZ() - origin).Crossed(points[k].XYZ() - origin) / 2;
+      }
+      measured.area += area * (edge.Orientation() == TopAbs_REVERSED ? -1 : 1);
       if (number == static_cast<int>(edges.size()))
         edges.push_back({vertices.FindIndex(TopExp::FirstVertex(edge)) - 1,
                          vertices.FindIndex(TopExp::LastVertex(edge)) - 1,
-                         LengthOf(edge),
+                         length,
                          {}});
       const double at = EndOf(edge, true);
       measured.corners.push_back(

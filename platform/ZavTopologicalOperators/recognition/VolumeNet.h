@@ -6,6 +6,7 @@
 #include <TopoDS_Face.hxx>
 #include <array>
 #include <functional>
+#include <gp_XYZ.hxx>
 #include <vector>
 
 #include "ResultKernel.h"
@@ -28,7 +29,9 @@ struct VolumeNet {
   struct Face {
     std::array<int, 2> cells{-1, -1};
     Origin origin;
-    bool hasPole = false;  // a place without a normal at its border
+    bool hasPole = false;         // a place without a normal at its border
+    gp_XYZ area{};                // along the mean normal, which points out of the first cell
+    std::vector<gp_XYZ> normals;  // likewise, of length 1: one for each edge
     std::vector<int> edges;
     std::vector<Corner> corners;
   };
@@ -36,7 +39,8 @@ struct VolumeNet {
     int start, end;  // vertices
     double length;
     std::vector<std::pair<int, Angles>> around;  // by cell
-    bool isGiven = false;                        // not made by a cut
+    int whole = 0;                               // the edge of the solid that it is a piece of; 0 when a cut made it
+    bool isGiven = false;                        // all of one
   };
 
   VolumeNet(const std::vector<TopoDS_Shape>& cells, const std::function<Origin(const TopoDS_Face&)>& originOf);

@@ -97,7 +97,8 @@ VolumeOutline::VolumeOutline(const VolumeNet& net, const std::vector<int>& cells
     for (const int face : net.facesOf[cell]) {
       const int other = net.Across(face, cell);
       if (other < 0 || ownerOf[other] != own)
-        pieces.push_back({face, other < 0 ? net.faces[face].origin.beyond : ownerOf[other]});
+        pieces.push_back(
+            {face, other < 0 ? net.faces[face].origin.beyond : ownerOf[other], net.faces[face].cells[0] != cell});
     }
   const std::vector<Meeting> meetings = FindMeetings(net, pieces);
   if (!isSound) return;
@@ -135,6 +136,8 @@ void VolumeOutline::JoinPieces(const VolumeNet& net, const std::vector<Piece>& p
   for (size_t i = 0; i < pieces.size(); ++i) {
     faces[faceOf[i]].behind = pieces[i].behind;
     faces[faceOf[i]].pieces.push_back(pieces[i].face);
+    faces[faceOf[i]].isTurned.push_back(pieces[i].isTurned);
+    faces[faceOf[i]].area += net.faces[pieces[i].face].area * (pieces[i].isTurned ? -1 : 1);
   }
 }
 

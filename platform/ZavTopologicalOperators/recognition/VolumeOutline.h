@@ -26,11 +26,13 @@ struct VolumeOutline {
     double angle;  // of the face, between this link and the next one
   };
   struct Face {
-    int behind;                // the neighbour that it touches, or VolumeNet::Outside
-    std::vector<int> pieces;   // of the net
-    std::vector<Step> border;  // empty when it has several, or a pole
+    int behind;                  // the neighbour that it touches, or VolumeNet::Outside
+    std::vector<int> pieces;     // of the net
+    std::vector<bool> isTurned;  // whose normals point inwards, by piece
+    std::vector<Step> border;    // empty when it has several, or a pole
     bool isFourSided = false;
     int patch = 0;  // faces that go on smoothly have one number
+    gp_XYZ area{};  // along the mean normal, which points outwards
   };
   struct Link {  // where two faces meet
     int edge;
@@ -49,6 +51,7 @@ struct VolumeOutline {
  private:
   struct Piece {  // of the skin
     int face, behind;
+    bool isTurned;  // its normal points inwards
   };
   struct Meeting {
     int edge, first, second;  // pieces

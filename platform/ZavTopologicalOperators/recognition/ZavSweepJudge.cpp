@@ -18,11 +18,11 @@ struct ZavSweepJudge::Kernel {
             }),
         outline(net, {0}, {0}) {}
 
-  ZavListPtrZavFace FacesOf(int patch) const {
+  ZavListPtrZavFace FacesOf(const SweepWay& way, SweepEnd end) const {
     ZavListPtrZavFace faces;
-    for (const VolumeOutline::Face& face : outline.faces)
-      for (const int piece : face.pieces)
-        if (face.patch == patch) faces.Append(FaceFor(factory, net.faceShapes(piece + 1)));
+    for (size_t i = 0; i < outline.faces.size(); ++i)
+      for (const int piece : outline.faces[i].pieces)
+        if (way.ends[i] == end) faces.Append(FaceFor(factory, net.faceShapes(piece + 1)));
     return faces;
   }
   SweepEnd EndOf(const VolumeOutline::Face& face, const ZavListPtrZavFace& start,
@@ -48,7 +48,7 @@ std::vector<ZavSweepJudge::Way> ZavSweepJudge::FindWays() const {
   std::vector<Way> ways;
   if (!_Kernel) return ways;
   for (const SweepWay& way : FindSweepWays(_Kernel->net, _Kernel->outline))
-    ways.push_back({_Kernel->FacesOf(way.start), _Kernel->FacesOf(way.target)});
+    ways.push_back({_Kernel->FacesOf(way, SweepEnd::Start), _Kernel->FacesOf(way, SweepEnd::Target)});
   return ways;
 }
 
