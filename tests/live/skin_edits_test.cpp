@@ -27,6 +27,7 @@
 #include "ZavRiloShapeSingleCornerFaceOpe.h"
 #include "ZavRiloShapeSingleExtrapolOpe.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavRiloShapeValidateOpe.h"
 #include "ZavWumBaseServices.h"
 #include "ZavfynBodyUtil.h"
 
@@ -402,6 +403,24 @@ TEST_F(SkinEdits, EachFaceOfAFoldHasItsOwnLength) {
     EXPECT_NEAR(Area(result), area, 0.001);
     EXPECT_EQ(result->GetNbDomains(), 1);
     EXPECT_TRUE(IsValid(result));
+  }
+}
+
+// Its foot is an edge of three faces, which ends where their borders do.
+TEST_F(SkinEdits, BordersMoveWhereASheetStandsOnAnother) {
+  ZavBody* wall = Skin(scene.Block({50, 0, 40}, {90, 60, 80}), {{50, 30, 60}});
+  const auto joined = ZavCreateRiloShapeValidate(factory, data, {Sheet(), wall});
+  ASSERT_EQ(joined->Run(), 0);
+  ZavBody* both = joined->GetResult();
+  const ZavMathPoint front{25, 0, 40}, standing{50, 0, 60};
+  for (const auto& [ground, rise] : {std::pair(10, 0), {0, 10}, {10, 10}, {10, 5}, {-10, 0}, {-10, -5}}) {
+    const auto op = ZavCreateRiloShapeExtrapolOpe(factory, data, both);
+    if (ground) op->AppendCell(EdgeNear(both, front), ground);
+    if (rise) op->AppendCell(EdgeNear(both, standing), rise);
+    const ZavBody* result = ResultOf(*op);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(Area(result), 8400 + 100 * ground + 40 * rise, 0.001) << ground << " " << rise;
+    EXPECT_EQ(result->GetNbDomains(), 1);
   }
 }
 

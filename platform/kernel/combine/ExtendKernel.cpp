@@ -238,10 +238,14 @@ class SkinExtension {
   void MoveCorner(const TopoDS_Vertex& vertex) {
     std::vector<int> free, inner;
     for (int link : _Graph.LinksAt(vertex)) (_Graph.Links()[link].second < 0 ? free : inner).push_back(link);
-    if (free.size() != 2 || inner.size() > 1) throw KernelFailure("too many edges meet at the border", {vertex});
+    const bool isCrowded = inner.size() == 1 && _Graph.Links()[inner[0]].crowded;  // where a skin stands on another one
+    if (inner.size() > 1 || (free.size() != 2 && !isCrowded))
+      throw KernelFailure("too many edges meet at the border", {vertex});
     const gp_Pnt old = BRep_Tool::Pnt(vertex);
-    if (_Vanished.contains(free[0]) || _Vanished.contains(free[1])) return EndBesideVanished(free, vertex);
-    const bool firstMoves = _Advances.contains(free[0]), onlyOneMoves = firstMoves != _Advances.contains(free[1]);
+    if (free.size() == 2 && (_Vanished.contains(free[0]) || _Vanished.contains(free[1])))
+      return EndBesideVanished(free, vertex);
+    const bool firstMoves = _Advances.contains(free[0]),
+               onlyOneMoves = free.size() == 2 && firstMoves != _Advances.contains(free[1]);
     const int mover = free[firstMoves ? 0 : 1], other = free[firstMoves ? 1 : 0];
     if (onlyOneMoves && (_Growth.endsSquare && _Length > 0 ? LeavesRoom(mover, other, vertex)
                                                            : inner.empty() && RunsOn(mover, other, vertex)))
@@ -263,28 +267,33 @@ class SkinExtension {
       for (int link : free) _Ends[{link, IndexOf(link, vertex)}] = corner;
       return;
     }
-    // The edge between two faces goes as far as both do; the one that reaches farther has a piece of it for itself.
-    const Handle(Geom_Curve) spine = CurveOf(inner[0]);
-    auto first = Crossing(free[0], inner[0], vertex), second = Crossing(free[1], inner[0], vertex);
-    // A border that does not come to that edge ends beside it, and leaves it to the other one.
-    if (!first) StepAside(free[0], vertex, vertex), first = old;
-    if (!second) StepAside(free[1], vertex, vertex), second = old;
-    const bool firstIsFarther = (first->Distance(old) > second->Distance(old)) == (_Length > 0);
-    const gp_Pnt &near = firstIsFarther ? *second : *first, &far = firstIsFarther ? *first : *second;
-    const double apart = near.Distance(far),
+    // The edge between faces goes as far as all do; what reaches farther has a piece of it for itself.
+    std::vector<gp_Pnt> reached;
+    for (const int link : free) {
+      const auto point = Crossing(link, inner[0], vertex);
+      // A border that does not come to that edge ends beside it, and leaves it to the others.
+      if (!point) StepAside(link, vertex, vertex);
+      reached.push_back(point.value_or(old));
+    }
+    const auto away = [&](const gp_Pnt& point) { return (_Length > 0 ? 1 : -1) * point.Distance(old); };
+    const auto [near, far] = std::ranges::minmax_element(reached, {}, away);
+    const double apart = near->Distance(*far),
                  size = apart < LengthTolerance ? std::max(VertexSize, 1.1 * apart) : VertexSize;
     const auto vertexAt = [&](const gp_Pnt& point) {
       return point.Distance(old) < LengthTolerance ? vertex : VertexAt(point, size);
     };
-    const TopoDS_Vertex common = vertexAt(near);
-    const int farther = free[firstIsFarther ? 0 : 1], nearer = free[firstIsFarther ? 1 : 0];
+    const TopoDS_Vertex common = vertexAt(*near), tip = apart < LengthTolerance ? common : vertexAt(*far);
     const int end = IndexOf(inner[0], vertex);
     _Ends[{inner[0], end}] = common;
-    _Ends.try_emplace({nearer, IndexOf(nearer, vertex)}, common);
-    const TopoDS_Vertex tip = apart < LengthTolerance ? common : vertexAt(far);
-    _Ends.try_emplace({farther, IndexOf(farther, vertex)}, tip);
-    if (!tip.IsSame(common))
-      _Spurs[{_Graph.Links()[farther].first, inner[0], end}] = EdgeBetween(spine, common, tip, MiddleOf(near, far));
+    const TopoDS_Edge rest =
+        tip.IsSame(common) ? TopoDS_Edge() : EdgeBetween(CurveOf(inner[0]), common, tip, MiddleOf(*near, *far));
+    for (size_t i = 0; i < free.size(); i++) {
+      const bool isNear = reached[i].Distance(*near) <= reached[i].Distance(*far);
+      if (reached[i].Distance(isNear ? *near : *far) > LengthTolerance)
+        throw KernelFailure("too many edges meet at the border", {vertex});
+      _Ends.try_emplace({free[i], IndexOf(free[i], vertex)}, isNear ? common : tip);
+      if (!isNear && !rest.IsNull()) _Spurs[{_Graph.Links()[free[i]].first, inner[0], end}] = rest;
+    }
   }
 
   // Beside a round corner that is gone, the border passes where its end has moved to.
