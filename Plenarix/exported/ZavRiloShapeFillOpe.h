@@ -6,10 +6,11 @@
 #include "ZavRiloShapeModifyFaceOperator.h"
 #include "ZavTopologicalFillType.h"
 
-// Fills holes with new faces, one for each. They are all there is in the result; the bodies around stay as they are.
+// Fills holes with new faces: one for each, or what is missing of the faces around an edge or a corner. They are all
+// there is in the result; the bodies around stay as they are.
 //
-// The edges of a hole are one closed wire, of one body or of several that touch there. Edges and modes that are not
-// equally many are refused at once. A hole that nothing fills makes Run answer non-zero, and there is no result.
+// The edges of a hole are one closed wire, of one body or of several that touch there. Edges and modes not equally many
+// are refused at once. A hole that nothing fills makes Run answer non-zero, and there is no result.
 //
 //   auto op = ZavCreateRiloShapeFillOpe(&factory, &topData);
 //   op->AppendEdgeSet({tube}, rim, {0, 0});

@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Cut.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
+#include <TopExp_Explorer.hxx>
 #include <cmath>
 #include <functional>
 #include <numbers>
@@ -136,6 +138,32 @@ TEST_F(SkinEdits, HolesAreFilled) {
   lid = ResultOf(*op);
   ASSERT_TRUE(lid);
   EXPECT_NEAR(Area(lid), 314.159, 0.001);
+}
+
+TEST_F(SkinEdits, HolesOverEdgesAreFilledWithTheFacesAround) {
+  const struct {
+    ZavBody* solid;
+    gp_Pnt hole;
+    double area;
+    int faces;
+  } cases[] = {{scene.Block(100, 60, 40), {50, 0, 40}, 201.062, 2},
+               {scene.Block(100, 60, 40), {100, 0, 40}, 150.796, 3},
+               {scene.Cylinder(0, 0, 20, 60), {20, 0, 60}, 193.004, 2}};
+  for (const auto& [solid, hole, area, faces] : cases) {
+    const TopoDS_Shape shell = TopExp_Explorer(ZavShapeOf(*solid), TopAbs_SHELL).Current();
+    ZavBody* open = ZavBodyOf(scene.factory, BRepAlgoAPI_Cut(shell, BRepPrimAPI_MakeSphere(hole, 8).Shape()).Shape());
+    ZavListPtrZavEdge border;
+    ZavRiloShapeUtilities::GetBorderEdgeList(open, border);
+    ZavRawCollint tangent;
+    for (int i = 0; i < border.Size(); ++i) tangent.Append(1);
+    const auto op = ZavCreateRiloShapeFillOpe(factory, data);
+    op->AppendEdgeSet({open}, border, tangent);
+    const ZavBody* rest = ResultOf(*op);
+    ASSERT_TRUE(rest);
+    EXPECT_NEAR(Area(rest), area, 0.01);
+    EXPECT_EQ(FaceCount(rest), faces);
+    EXPECT_TRUE(IsValid(rest));
+  }
 }
 
 TEST_F(SkinEdits, FillingsKeepTheCurvatureOfABall) {

@@ -21,6 +21,7 @@
 #include <ShapeFix_Shape.hxx>
 #include <TopoDS_Shell.hxx>
 
+#include "Cells.h"
 #include "CompoundKernel.h"
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
@@ -32,6 +33,7 @@
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
+#include "WallKernel.h"
 
 inline namespace kernel {
 
@@ -330,8 +332,11 @@ KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>
   try {
     return FillFreely(wire, contacts, {});
   } catch (const KernelFailure&) {
-    const bool isSharp = std::ranges::none_of(contacts, IsSmooth);
-    const std::vector<TopoDS_Face> faces = isSharp ? FacesOverRidge(wire) : std::vector<TopoDS_Face>();
+    std::vector<TopoDS_Shape> beside;
+    for (const FillingContact& contact : contacts)
+      if (!contact.face.IsNull() && !HasCell(beside, contact.face)) beside.push_back(contact.face);
+    std::vector<TopoDS_Face> faces = ContinuedFaces(FaceGraph(CompoundOf(beside)), wire);
+    if (faces.empty() && std::ranges::none_of(contacts, IsSmooth)) faces = FacesOverRidge(wire);
     if (faces.empty()) throw;
     return simple(ShellOf(faces));
   }
