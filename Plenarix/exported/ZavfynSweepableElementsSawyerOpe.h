@@ -1,4 +1,5 @@
 #pragma once
+#include "ZavfynAPSweepableBody.h"
 #include "ZavfynAnalysisOpe.h"
 #include "ZavfynAutoPartition_Configuration.h"
 #include "ZavfynBodyPartitionSignature.h"
@@ -20,6 +21,9 @@ class ZavfynSweepableElementsSawyerOpe : public ZavfynAnalysisFront<ZavfynSweepa
   void SetInputContext(ZavfynSweepableElementContext* elements);
   void SetDefaultConfiguration(ZavfynAutoPartition_Configuration configuration);               // default: Normal
   void SetForbiddenSignatureList(const std::vector<ZavfynBodyPartitionSignature>& forbidden);  // adds to earlier ones
+  // Other volumes of the partition with the directions that they have: a plan lets the volume go with them. They stay
+  // the caller's. Default: none.
+  void SetNeighbours(const ZavListPtrZavfynAPSweepableBody& neighbours);
 
   // --- After a run ----------------------------------------------------------------------------------------------
   // How it was cut; without element when no single one led to the cut.

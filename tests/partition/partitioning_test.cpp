@@ -249,7 +249,7 @@ TEST(PartitioningOf, NearlyFlushBlocksIsPlanned) {
   ZavBody* body = s.Joined(s.Block(100, 60, 20), s.Block({20, 0, 20}, {40, 20, 30}));
   body = s.Joined(body, s.Block({20.004, 40, 20}, {50, 60, 30}));
   const SweepPlan plan = PlanSweeps(
-      ZavShapeOf(*body), [](const TopoDS_Face&) { return -1; }, 2000);
+      ZavShapeOf(*body), [](const TopoDS_Face&) { return SweepNeighbour(); }, 2000);
   EXPECT_TRUE(plan.isWhole);
 }
 

@@ -20,12 +20,15 @@
 inline namespace kernel {
 
 SweepCells::SweepCells(const TopoDS_Shape& solid, const std::vector<CutSurface>& surfaces,
-                       const std::function<int(const TopoDS_Face&)>& neighbourAt) {
+                       const SweepNeighbourAt& neighbourAt) {
   std::vector<TopoDS_Face> wholes = FacesIn(solid);
   _SurfaceOf.assign(wholes.size(), -1);
   for (const TopoDS_Face& face : wholes) _IsSliver.push_back(IsSliver(face));
-  std::vector<int> beyond;
-  for (const TopoDS_Face& face : wholes) beyond.push_back(VolumeNet::Outside - 1 - neighbourAt(face));
+  std::vector<VolumeNet::Origin> given;
+  for (const TopoDS_Face& face : wholes) {
+    const auto [number, roles] = neighbourAt(face);
+    given.push_back({static_cast<int>(given.size()), VolumeNet::Outside - 1 - number, roles});
+  }
   TopTools_ListOfShape arguments, tools;
   arguments.Append(solid);
   const Bnd_Box box = BoxOf(solid);
@@ -57,16 +60,16 @@ SweepCells::SweepCells(const TopoDS_Shape& solid, const std::vector<CutSurface>&
   _Net = std::make_unique<VolumeNet>(cells, [&](const TopoDS_Face& face) {
     if (!wholeOf.IsBound(face)) throw KernelFailure("the solid cannot be cut so often", {solid});
     const int whole = wholeOf.Find(face);
-    return VolumeNet::Origin{whole, whole < static_cast<int>(beyond.size()) ? beyond[whole] : VolumeNet::Outside};
+    return whole < static_cast<int>(given.size()) ? given[whole] : VolumeNet::Origin{whole};
   });
-  TopTools_IndexedMapOfShape given;
-  TopExp::MapShapes(solid, TopAbs_EDGE, given);
-  for (int i = 1; i <= given.Extent(); ++i) {
-    TopTools_ListOfShape pieces = cut.Modified(given(i));
-    if (pieces.IsEmpty()) pieces.Append(given(i));
+  TopTools_IndexedMapOfShape edges;
+  TopExp::MapShapes(solid, TopAbs_EDGE, edges);
+  for (int i = 1; i <= edges.Extent(); ++i) {
+    TopTools_ListOfShape pieces = cut.Modified(edges(i));
+    if (pieces.IsEmpty()) pieces.Append(edges(i));
     for (const TopoDS_Shape& piece : pieces)
       if (const int edge = _Net->edgeShapes.FindIndex(piece); edge > 0)
-        _Net->edges[edge - 1].whole = i, _Net->edges[edge - 1].isGiven = piece.IsSame(given(i));
+        _Net->edges[edge - 1].whole = i, _Net->edges[edge - 1].isGiven = piece.IsSame(edges(i));
   }
 }
 

@@ -1,16 +1,24 @@
 #pragma once
 // A solid cut by many surfaces at once, and what any of its parts would be cut into by one of them.
 
+#include <memory>
+
 #include "CutSurfacesKernel.h"
 #include "VolumeNet.h"
 
 inline namespace kernel {
 
+// Who touches a face from outside the solid: a number from 0, or -1 for nobody; and what he leaves for the face.
+struct SweepNeighbour {
+  int number = -1;
+  unsigned roles = VolumeNet::AnyRole;
+};
+using SweepNeighbourAt = std::function<SweepNeighbour(const TopoDS_Face&)>;
+
 class SweepCells {
  public:
   using Cells = std::vector<int>;  // of the net, in order
-  SweepCells(const TopoDS_Shape& solid, const std::vector<CutSurface>& surfaces,
-             const std::function<int(const TopoDS_Face&)>& neighbourAt);
+  SweepCells(const TopoDS_Shape& solid, const std::vector<CutSurface>& surfaces, const SweepNeighbourAt& neighbourAt);
 
   const VolumeNet& Net() const { return *_Net; }
   int Count() const { return static_cast<int>(_Net->facesOf.size()); }

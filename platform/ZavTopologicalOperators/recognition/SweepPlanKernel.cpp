@@ -382,8 +382,7 @@ static double WorkOfCuts(const TopoDS_Shape& solid, const std::vector<CutSurface
 
 // One surface too difficult for the kernel can leave the solid whole: then it is cut by the others.
 static std::unique_ptr<SweepCells> CutByMost(const std::vector<CutSurface>& surfaces, const TopoDS_Shape& solid,
-                                             const std::function<int(const TopoDS_Face&)>& neighbourAt, double enough,
-                                             SweepPlan& plan) {
+                                             const SweepNeighbourAt& neighbourAt, double enough, SweepPlan& plan) {
   std::unique_ptr<SweepCells> best;
   std::vector<CutSurface> kept;
   for (std::vector<std::vector<CutSurface>> open(1, surfaces); !open.empty();) {
@@ -409,7 +408,7 @@ static std::unique_ptr<SweepCells> CutByMost(const std::vector<CutSurface>& surf
 }
 
 static void PlanWith(const std::vector<CutSurface>& surfaces, const TopoDS_Shape& solid,
-                     const std::function<int(const TopoDS_Face&)>& neighbourAt, double enough, SweepPlan& plan) {
+                     const SweepNeighbourAt& neighbourAt, double enough, SweepPlan& plan) {
   const std::unique_ptr<SweepCells> made = CutByMost(surfaces, solid, neighbourAt, enough, plan);
   if (!made) return;
   const SweepCells& cells = *made;
@@ -437,8 +436,7 @@ static double WorkOfChecks(const TopoDS_Shape& solid) {
 }
 
 // A plane on which nothing of the solid stands leaves two halves that are easier to cut.
-static void PlanHalves(const TopoDS_Shape& solid, const std::function<int(const TopoDS_Face&)>& neighbourAt,
-                       SweepPlan& plan) {
+static void PlanHalves(const TopoDS_Shape& solid, const SweepNeighbourAt& neighbourAt, SweepPlan& plan) {
   const std::optional<CutSurface> plane = FindHalvingPlane(solid);
   if (!plane) return;
   plan.work += WorkOfCuts(solid, {*plane});
@@ -448,8 +446,7 @@ static void PlanHalves(const TopoDS_Shape& solid, const std::function<int(const 
   if (halves.size() > 1) plan.skin = cells.SkinBetween(halves);
 }
 
-SweepPlan PlanSweeps(const TopoDS_Shape& solid, const std::function<int(const TopoDS_Face&)>& neighbourAt,
-                     double enough) {
+SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbourAt& neighbourAt, double enough) {
   constexpr size_t Few = 20, Many = 40, MostOfMany = 12, FacesOfSmall = 50;
   SweepPlan plan;
   const auto tryTo = [&](auto find) {

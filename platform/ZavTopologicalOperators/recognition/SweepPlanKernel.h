@@ -2,9 +2,8 @@
 // Cuts a solid into as few volumes as can be swept.
 
 #include <TopoDS_Face.hxx>
-#include <functional>
 
-#include "ResultKernel.h"
+#include "SweepCells.h"
 
 inline namespace kernel {
 
@@ -19,9 +18,7 @@ struct SweepPlan {
 // First the solid is cut by all surfaces that might do, into far too many cells. Then, with numbers alone, the best way
 // to put these together is searched for: volumes are cut one by one where that takes away most of what keeps them from
 // being swept. Where that leads nowhere, or would take more than `enough` work, the solid is cut in halves for plans of
-// their own, or by some of the surfaces. `neighbourAt` numbers the solids that touch it from 0, and is -1 where there
-// are none.
-SweepPlan PlanSweeps(const TopoDS_Shape& solid, const std::function<int(const TopoDS_Face&)>& neighbourAt,
-                     double enough);
+// their own, or by some of the surfaces. `neighbourAt` tells which solids touch it.
+SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbourAt& neighbourAt, double enough);
 
 }  // namespace kernel

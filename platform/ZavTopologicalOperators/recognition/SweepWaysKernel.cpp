@@ -247,6 +247,12 @@ std::vector<SweepWay> FindSweepWays(const VolumeNet& net, const VolumeOutline& v
     areas[face.patch] += face.area;
   }
   std::vector<SweepEnd> ends;
+  const auto add = [&](double grade) {
+    for (size_t i = 0; i < ends.size(); ++i)
+      for (const int piece : volume.faces[i].pieces)
+        if ((net.faces[piece].origin.roles >> static_cast<int>(ends[i]) & 1) == 0) return;  // a neighbour forbids it
+    ways.push_back({ends, grade});
+  };
   const auto gradeBetween = [&](const Patches& isStart, int target) {
     const auto isWall = [&](int patch) { return !isStart[patch] && patch != target; };
     if (isStart[target] || std::any_of(onlyEnds.begin(), onlyEnds.end(), isWall)) return 0.;
@@ -261,10 +267,10 @@ std::vector<SweepWay> FindSweepWays(const VolumeNet& net, const VolumeOutline& v
     for (int target = start + 1; target < volume.nbPatches; ++target) {
       const double grade = gradeBetween(isStart, target);
       if (grade <= 0) continue;
-      if (behind[target].size() == 1) ways.push_back({ends, grade});
+      if (behind[target].size() == 1) add(grade);
       for (SweepEnd& end : ends)
         if (end != SweepEnd::None) end = end == SweepEnd::Start ? SweepEnd::Target : SweepEnd::Start;
-      if (behind[start].size() == 1) ways.push_back({ends, grade});
+      if (behind[start].size() == 1) add(grade);
     }
   }
   if (!ways.empty() || volume.nbPatches > Many) return ways;
@@ -273,7 +279,7 @@ std::vector<SweepWay> FindSweepWays(const VolumeNet& net, const VolumeOutline& v
     if (std::count(isStart.begin(), isStart.end(), true) < 2) continue;
     for (int target = 0; target < volume.nbPatches; ++target)
       if (behind[target].size() == 1)
-        if (const double grade = gradeBetween(isStart, target); grade > 0) ways.push_back({ends, grade});
+        if (const double grade = gradeBetween(isStart, target); grade > 0) add(grade);
   }
   return ways;
 }

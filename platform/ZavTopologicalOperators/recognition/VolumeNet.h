@@ -22,9 +22,11 @@ struct VolumeNet {
     double angle;  // within the face
   };
   struct Origin {
-    int whole;             // pieces with one number go on as one face where nothing parts them
-    int beyond = Outside;  // who touches the face that is not in the net: -1 nobody, others below
+    int whole;                 // pieces with one number go on as one face where nothing parts them
+    int beyond = Outside;      // who touches the face that is not in the net: -1 nobody, others below
+    unsigned roles = AnyRole;  // that this one leaves for it, as bits by SweepEnd
   };
+  static constexpr unsigned AnyRole = 7;
   static constexpr int Outside = -1;
   struct Face {
     std::array<int, 2> cells{-1, -1};

@@ -59,12 +59,18 @@ bool ZavSweepJudge::CanSweep(const ZavListPtrZavFace& start, const ZavListPtrZav
   return GradeSweep(_Kernel->net, _Kernel->outline, ends) > 0;
 }
 
-ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbourOf, double enough) {
+ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbourOf, const ZavSweepRolesOf& rolesOf,
+                           double enough) {
   ZavSweepPlan plan;
   try {
     const SweepPlan found = Guarded("the volume cannot be cut", {ZavShapeOf(volume)}, [&] {
       return PlanSweeps(
-          ZavShapeOf(volume), [&](const TopoDS_Face& face) { return neighbourOf(FaceFor(*volume.GetFactory(), face)); },
+          ZavShapeOf(volume),
+          [&](const TopoDS_Face& shape) {
+            const ZavFace* face = FaceFor(*volume.GetFactory(), shape);
+            const auto [wall, target] = rolesOf(face);
+            return SweepNeighbour{neighbourOf(face), unsigned(wall) | 1U << 1 | unsigned(target) << 2};
+          },
           enough);
     });
     plan.work = found.work;

@@ -33,4 +33,10 @@ struct ZavSweepPlan {
   ZavBody* skin = nullptr;
   double work = 0;  // about how many thousandths of a second it took; the same everywhere
 };
-ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbourOf, double enough);
+// What a neighbour leaves for a face, where a sweep may start in any case.
+struct ZavSweepRoles {
+  bool wall = true, target = true;
+};
+using ZavSweepRolesOf = std::function<ZavSweepRoles(const ZavFace*)>;
+ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbourOf, const ZavSweepRolesOf& rolesOf,
+                           double enough);

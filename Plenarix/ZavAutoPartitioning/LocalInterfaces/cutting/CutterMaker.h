@@ -51,8 +51,9 @@ class CutterMaker {
   ZavBody* Without(ZavBody* cutter, const Faces& faces);
   ZavBody* CompleteBySymmetry(ZavBody* cutter);  // with its mirror images, as the volume has them
 
-  // All walls between volumes that can be swept, as few as possible. `neighbourOf` tells what lies beside the volume.
-  ZavBody* MakePlanned(const ZavNeighbourOf& neighbourOf);
+  // All walls between volumes that can be swept, as few as possible. `neighbourOf` tells what lies beside the volume,
+  // `rolesOf` what that leaves for a face.
+  ZavBody* MakePlanned(const ZavNeighbourOf& neighbourOf, const ZavSweepRolesOf& rolesOf);
 
   const std::vector<ZavMathPlane>& GetMirrorPlanes();
   double GetReach() const;  // the diagonal of the volume's box

@@ -247,8 +247,8 @@ ZavBody* CutterMaker::Without(ZavBody* cutter, const Faces& faces) {
   return Keep(ZavfynBodyUtil::CreateBodyByExtract(rest, cutter));
 }
 
-ZavBody* CutterMaker::MakePlanned(const ZavNeighbourOf& neighbourOf) {
-  const ZavSweepPlan plan = ZavPlanSweeps(_Volume, neighbourOf, CuttingEffort::GetLeft());
+ZavBody* CutterMaker::MakePlanned(const ZavNeighbourOf& neighbourOf, const ZavSweepRolesOf& rolesOf) {
+  const ZavSweepPlan plan = ZavPlanSweeps(_Volume, neighbourOf, rolesOf, CuttingEffort::GetLeft());
   CuttingEffort::Spend(plan.work);
   return Keep(plan.skin);
 }

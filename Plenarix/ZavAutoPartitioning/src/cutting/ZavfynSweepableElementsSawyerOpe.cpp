@@ -49,6 +49,7 @@ class ZavfynSweepableElementsSawyerImpl : public ZavfynAnalysisImpl {
   ZavfynSweepableElementContext* given = nullptr;
   Configuration configuration = Configuration::Normal;
   std::vector<Signature> forbidden;
+  ZavListPtrZavfynAPSweepableBody neighbours;
 
   Signature signature;
   ZavPersistentBody* cutPartition = nullptr;
@@ -59,6 +60,7 @@ class ZavfynSweepableElementsSawyerImpl : public ZavfynAnalysisImpl {
   int GetTraceNumber() const override { return 72; }
   void AddAttemptToDebugGraph(int element, const std::string& method, bool works);
   ZavNeighbourOf FindNeighbours() const;
+  ZavSweepRolesOf FindRoles() const;
   bool TryElements(ZavfynSweepableElementContext& elements, CutterMaker& maker);
   bool CutAlong(const Element& element, CuttingMethods& methods);
   bool Cut(ZavBody* cutter, const std::string& name, const Element* element = nullptr, int method = 0);
@@ -100,7 +102,7 @@ int ZavfynSweepableElementsSawyerImpl::RunPersistentOperator() {
     if (cutter) AddAttemptToDebugGraph(0, "Global Analysis", works);
     return works;
   };
-  const auto makePlanned = [&](auto&, CutterMaker& own) { return own.MakePlanned(FindNeighbours()); };
+  const auto makePlanned = [&](auto&, CutterMaker& own) { return own.MakePlanned(FindNeighbours(), FindRoles()); };
   const bool works = configuration == Configuration::Planned
                          ? cutAll(makePlanned, "Global_Planned")
                          : cutAll(MakeSeparatingCutter, "Global_CylindersSeparation") ||
@@ -130,6 +132,24 @@ ZavNeighbourOf ZavfynSweepableElementsSawyerImpl::FindNeighbours() const {
     for (ZavCell* face : faces) numbers.Insert(face->GetAsFace(), volumes.Locate(volume));
   }
   return [numbers](const ZavFace* face) { return numbers.Contains(face) ? numbers.Locate(face) : -1; };
+}
+
+// A sweep ends only where the neighbour starts one of his, and the other way round.
+ZavSweepRolesOf ZavfynSweepableElementsSawyerImpl::FindRoles() const {
+  ZavHoxHashTableWithAssoc<ZavFace, ZavSweepRoles> roles;
+  for (const ZavfynAPSweepableBody* neighbour : neighbours) {
+    const ZavListPtrZavfynAPSweepDirection directions = neighbour->GetSweepDirections();
+    if (directions.IsEmpty()) continue;
+    for (ZavFace* face : neighbour->GetFaces()) {
+      ZavSweepRoles left{false, false};
+      for (const ZavfynAPSweepDirection* direction : directions) {
+        left.wall = left.wall || !direction->GetTargetFaces().Contains(face);
+        left.target = left.target || direction->GetStartFaces().Contains(face);
+      }
+      roles[face] = left;
+    }
+  }
+  return [roles](const ZavFace* face) { return roles.Contains(face) ? roles.Locate(face) : ZavSweepRoles(); };
 }
 
 bool ZavfynSweepableElementsSawyerImpl::TryElements(ZavfynSweepableElementContext& elements, CutterMaker& maker) {
@@ -449,6 +469,9 @@ void Front::SetDefaultConfiguration(Configuration configuration) {
 void Front::SetForbiddenSignatureList(const std::vector<Signature>& forbidden) {
   auto& all = Implementation().forbidden;
   all.insert(all.end(), forbidden.begin(), forbidden.end());
+}
+void Front::SetNeighbours(const ZavListPtrZavfynAPSweepableBody& neighbours) {
+  Implementation().neighbours = neighbours;
 }
 Signature Front::GetResultCuttingSignature() const {
   return Implementation().signature;

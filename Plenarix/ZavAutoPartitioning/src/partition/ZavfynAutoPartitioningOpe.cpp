@@ -248,12 +248,15 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutUnlessStopp
 }
 
 void ZavfynAutoPartitioningImpl::PlanRest(Partition& partition) {
-  const int before = partition.tree->GetStep();
-  const double worth = partition.GetWorth();
-  CutAsPlanned(partition, PlanEffort);
-  if (partition.GetWorth() > worth) return;
-  partition.tree->RollBack(before);
-  Judge(partition);
+  for (bool isBetter = true; isBetter && !partition.IsWhole();) {
+    const int before = partition.tree->GetStep();
+    const double worth = partition.GetWorth();
+    CutAsPlanned(partition, PlanEffort);
+    isBetter = partition.GetWorth() > worth;
+    if (isBetter) continue;
+    partition.tree->RollBack(before);
+    Judge(partition);
+  }
 }
 
 // What the rules for any solid leave goes once more through those for a final check, as long as these cut something.

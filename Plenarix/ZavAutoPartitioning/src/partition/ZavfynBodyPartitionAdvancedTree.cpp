@@ -105,8 +105,9 @@ void Tree::ReportProgress() {
 
 bool Tree::NeedsCut(Node& node) {
   if (!node.IsSweepable()) return true;
-  if (_Configuration == Configuration::InconsistentSweepDirection && node.agreed && !node.agreed->HasSweepDirection())
-    return true;
+  const bool letsAgree =
+      _Configuration == Configuration::InconsistentSweepDirection || _Configuration == Configuration::Planned;
+  if (letsAgree && node.agreed && !node.agreed->HasSweepDirection()) return true;
   return _Configuration != Configuration::Planned && GetLeaves().size() == 1 && IsTurnedPart(node);
 }
 
@@ -125,6 +126,9 @@ bool Tree::Saw(Node& node) {
   const double share = GetLeaves().size() > 1 ? 0.5 : 1;  // a hopeless one leaves something for the others
   const double enough = share * CuttingEffort::GetLeft();
   const CuttingEffort ofVolume(enough);
+  ZavListPtrZavfynAPSweepableBody neighbours;
+  for (const Node* leaf : GetLeaves())
+    if (leaf != &node && leaf->agreed) neighbours.Append(leaf->agreed.get());
   const auto sawAlong = [&](ZavfynSweepableElementContext* elements) {
     if (!elements) return false;
     const auto sawyer = ZavCreatefynSweepableElementsSawyerOpe(_Run.GetFactory(), _Run.GetOwnTopData(), *node.body,
@@ -132,6 +136,7 @@ bool Tree::Saw(Node& node) {
     sawyer->SetInputContext(elements);
     sawyer->SetDefaultConfiguration(_Configuration);
     sawyer->SetForbiddenSignatureList(node.forbidden);
+    sawyer->SetNeighbours(neighbours);
     int status = 1;
     try {
       status = _Run.RunInside(*sawyer);
