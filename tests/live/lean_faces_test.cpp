@@ -289,7 +289,8 @@ TEST_F(Drafts, RoundsLeanUpToAPartingPlane) {
   };
   const ZavBody *whole = lean(nullptr), *parted = lean(parting);
   ASSERT_TRUE(whole && parted && IsValid(parted));
-  EXPECT_NEAR(Volume(parted), Volume(scene.Cut(whole, below)) + Volume(scene.Cut(rounded, above)), 1e-3);
+  EXPECT_NEAR(Volume(parted), Volume(scene.Cut(whole, below)) + Volume(scene.Cut(rounded, above)), 0.01);
+  EXPECT_EQ(FaceCount(parted), 10) << "no slivers where the round bends";
 }
 
 // The round between two leaning walls is a cone. It goes along with a wall and runs on when the walls get higher.

@@ -218,7 +218,8 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   EditTry::Erasure& GetErasure() { return _Ways.Now().erasure; }
   const EditTry::Erasure& GetErasure() const { return _Ways.Now().erasure; }
   bool LeavesFeatures() const { return _Ways.LeavesFeatures(); }  // none has come off
-  bool FollowsInPlace() const { return _Ways.IsOn(&EditWays::FollowInPlace); }
+  bool IsOn(EditWay way) const { return _Ways.IsOn(way); }
+  bool FollowsInPlace() const { return IsOn(&EditWays::FollowInPlace); }
   void LeaveLocalBuild();  // the next pass starts over, on the whole body
   bool EditsZone() const;
   ZavPersistentBody* GetBodyToEdit() const;  // without the removed features

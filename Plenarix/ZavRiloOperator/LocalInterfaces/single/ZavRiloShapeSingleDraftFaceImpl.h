@@ -37,6 +37,10 @@ class ZavRiloShapeSingleDraftFaceImpl : public ZavRiloShapeSingleModifyFaceImpl,
   int RunAllPassZavRiloShapeOperator() override;
   void RunOnlyMovingFacesForBestResult() override { RunWithoutFeaturesForBestResult(); }
   void RepeatOnOtherInstances(ZavPersistentBody*& body) override;
+  ZavPersistentBody* EndAtLimits(ZavPersistentBody& before, ZavPersistentBody& after);
+  // Rounds that return where a side bends have neat ends there. Where they cannot, whole sides lean with all that
+  // stands on them, and end at last.
+  bool EndsAtLast() const { return FollowsInPlace() || IsOn(&EditWays::TakeNeighboursOff); }
   void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
                               std::vector<short>& instances) override;
 

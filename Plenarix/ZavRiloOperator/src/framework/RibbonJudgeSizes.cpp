@@ -88,13 +88,17 @@ ZavListPtrZavEdge RibbonJudge::MeetOutside(const Faces& one, const Faces& other)
   return outside;
 }
 
-// The largest angle that faces make where they meet.
+// The largest angle that faces make where they meet. Where a round bends with its sides, its pieces cross these a
+// little.
 static double BendBetween(const ZavListPtrZavFace& one, const ZavListPtrZavFace& other, const ZavBody& body) {
   constexpr int Places = 10;
+  constexpr double Little = 0.1;  // of the longest edge
   ZavListPtrZavEdge edges;
   ZavRiloShapeUtilities::GetCommonBoundingEdges(one, other, edges);
-  double most = 0;
+  double most = 0, longest = 0;
+  for (const ZavEdge* edge : edges) longest = std::max(longest, edge->GetLength());
   for (const ZavEdge* edge : edges) {
+    if (edge->GetLength() < Little * longest) continue;
     ZavListPtrZavFace sides;
     body.GetBnddFaces(edge, sides);
     const ZavCrvLimits limits = edge->GetLimits();

@@ -187,23 +187,25 @@ int Impl::RunAllPassZavRiloShapeOperator() {
   if (result && GetWeekVersioning("Warning_Draft_Merge"))
     for (const FYNDraftDomain& domain : drafted)
       for (const auto& ribbon : domain.ribbons) WarnOfMergedDrafts(body, ribbon.faces, result);
+  if (result && !options.limits.empty() && !EndsAtLast()) result = EndAtLimits(*body, *result);
   SetResultBeforeRedoFeature(result);
   return result ? 0 : 1;
 }
 
-// Whole sides have leaned, with all that stands on them: rounds cannot turn in where a side bends.
-void Impl::RepeatOnOtherInstances(ZavPersistentBody*& body) {
-  ZavRiloShapeSingleModifyFaceImpl::RepeatOnOtherInstances(body);
-  if (options.limits.empty() || !body) return;
-  ZavPersistentBody* before = GetInputPersistentBody();
+ZavPersistentBody* Impl::EndAtLimits(ZavPersistentBody& before, ZavPersistentBody& after) {
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
-  ZavTopEndAtSkins limit(GetFactory(), &data, before->GetBody(), body->GetBody(), options.limits);
-  ZavPersistentBody* result = GetLiveInfra().RunTopOperator(&limit, {before, body}, GetPersistentContext());
-  if (result && body->GetBody()->GetLiveBody() &&
-      GetLiveInfra().CreateManifolds(result, nullptr, GetPersistentContext(), ZavRiloInfra::Bodies{body}) == E_FAIL)
+  ZavTopEndAtSkins limit(GetFactory(), &data, before.GetBody(), after.GetBody(), options.limits);
+  ZavPersistentBody* result = GetLiveInfra().RunTopOperator(&limit, {&before, &after}, GetPersistentContext());
+  if (result && after.GetBody()->GetLiveBody() &&
+      GetLiveInfra().CreateManifolds(result, nullptr, GetPersistentContext(), ZavRiloInfra::Bodies{&after}) == E_FAIL)
     ZAV_THROW(InvalidInternalData);
-  body = result;
+  return result;
+}
+
+void Impl::RepeatOnOtherInstances(ZavPersistentBody*& body) {
+  ZavRiloShapeSingleModifyFaceImpl::RepeatOnOtherInstances(body);
+  if (!options.limits.empty() && body && EndsAtLast()) body = EndAtLimits(*GetInputPersistentBody(), *body);
 }
 
 void Impl::GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas) {
