@@ -25,10 +25,9 @@ class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
   void RemoveFeatures(const Features& features);
   bool IsTooMuch(const ZavfynDftrRecognizedFeature& feature) const;  // says so of its faces
   void RemoveFeatures(const Features& features, bool areAlone);
-  void RemoveSmallFirst(const ZavfynDftrRecognizedFeature& feature);
-  void RemoveApart(const ZavfynDftrRecognizedFeature& feature);
+  std::vector<ZavListPtrZavPersistentFace> GetRibbons(const Features& features) const;
+  void RemoveInTurn(const Features& features);
   void RemoveWithMouths(const ZavfynDftrRecognizedFeature& feature);
-  void RemoveByConvexity(const ZavfynDftrRecognizedFeature& feature);
   bool NeedsSplit() const;
   void RemoveFeaturesInSplitBody(const Features& features);
   void RemoveSingleFaces();

@@ -1,8 +1,7 @@
 #include "ZavfynDftrDefeatureEngine.h"
 
 #include <algorithm>
-#include <map>
-#include <optional>
+#include <set>
 
 #include "EditEffort.h"
 #include "TopologicalBasic.h"
@@ -13,8 +12,6 @@
 #include "ZavPersistentCellInfra.h"
 #include "ZavPersistentExtTopOperator.h"
 #include "ZavPersistentUtilities.h"
-#include "ZavRiloAdvancedFilletUtilities.h"
-#include "ZavRiloFilletUtilities.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynDftrDraftRecognizer.h"
 #include "ZavfynDftrExtrusionRecognizer.h"
@@ -29,6 +26,7 @@ using FaceToRemove = ZavfynDftrFaceToRemove;
 using Settings = ZavfynDefeatureSettings;
 
 static constexpr const char* TooLong = "It would take too long.";
+static constexpr double WorkOfFace = 3e-5;  // for each face of a body, whatever is tried on it
 
 static bool IsDraft(const ZavfynDftrRecognizedFeature* feature) {
   return feature->GetKind() == ZavfynDftrFeatureKind::Draft;
@@ -141,6 +139,7 @@ void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features) {
     (GetFaces({feature}).Intersection(beside).IsEmpty() ? alone : others).push_back(feature);
   if (NeedsSplit()) RemoveFeaturesInSplitBody(alone);
   RemoveFeatures(alone, true);
+  RemoveInTurn(features);
   std::copy_if(alone.begin(), alone.end(), std::back_inserter(others),
                [](const auto* feature) { return feature->GetStatus() == ZavfynDftrRecognizedFeature::Pending; });
   std::erase_if(others, [&](const auto* feature) { return IsTooMuch(*feature); });
@@ -269,13 +268,8 @@ void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features, bool ar
   std::copy_if(features.begin(), features.end(), std::back_inserter(left),
                [](const auto* feature) { return feature->GetStatus() == ZavfynDftrRecognizedFeature::Pending; });
   if (features.size() < 2 || (isAccepted && (areAlone || left.size() == features.size()))) {
-    for (const ZavfynDftrRecognizedFeature* feature : left) {
-      if (EditEffort::IsSpent()) break;
-      if (areAlone)
-        RemoveSmallFirst(*feature);
-      else
-        RemoveWithMouths(*feature), RemoveByConvexity(*feature), RemoveApart(*feature);
-    }
+    for (const ZavfynDftrRecognizedFeature* feature : left)
+      if (!areAlone && !EditEffort::IsSpent()) RemoveWithMouths(*feature);
     return;
   }
   const auto middle = left.begin() + static_cast<std::ptrdiff_t>(left.size() / 2);
@@ -307,106 +301,57 @@ void ZavfynDftrDefeatureEngine::RemoveWithMouths(const ZavfynDftrRecognizedFeatu
   if (all.Size() > own.Size()) RemoveAtOnce(all, false);
 }
 
-// 1 for a round, -1 for a fillet in a corner, and the same for chamfers; of where fillets meet, that of one of them. 0
-// for other faces.
-static int GetConvexity(const ZavLiveBody& live, const ZavFace* face) {
-  ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
-  if (!feature) return 0;
-  ZavListPtrZavBoneFillet fillets;
-  if (const ZavJointFillet* corner = feature->GetAsJointFillet())
-    ZavRiloFilletUtilities::GetBones(corner, &live, fillets);
-  else if (ZavBoneFillet* fillet = feature->GetAsBoneFillet())
-    fillets.Append(fillet);
-  else if (const ZavBoneChamfer* chamfer = feature->GetAsBoneChamfer())
-    return chamfer->GetDefinition().convexity;
-  return fillets.IsEmpty() ? 0 : fillets[1]->GetDefinition().convexity;
-}
-
-// Rounds that end in fillets hang together with them. Where they cannot go in one step, each kind is tried alone,
-// unless that would take minutes: it costs time for every face of the feature and of the body.
-void ZavfynDftrDefeatureEngine::RemoveByConvexity(const ZavfynDftrRecognizedFeature& feature) {
-  if (feature.GetKind() != ZavfynDftrFeatureKind::Fillet && feature.GetKind() != ZavfynDftrFeatureKind::Chamfer)
-    return;  // others go whole or not at all
-  constexpr int MostWork = 3000;
-  const ZavListPtrZavFace all = feature.GetFaces(_Current->GetPersistentBody(), false);
-  if (all.Size() * _Current->GetBody()->GetNbCells(2) > MostWork) return;
-  std::map<int, ZavListPtrZavPersistentFace> kinds;
-  ZavPersistentCellInfra& infra = *GetDefeatureContext().GetPersistentCellInfra();
-  for (ZavFace* face : all)
-    infra.GetListOfPersistentFacesInContainer({face}, _Current->GetPersistentBody(),
-                                              kinds[GetConvexity(*_Current->GetLiveBody(), face)]);
-  if (kinds.size() < 2) return;
-  for (const auto& [convexity, identities] : kinds) {
-    ZavListPtrZavFace faces;
-    infra.GetListOfPersistentFacesRepresentation(identities, _Current->GetPersistentBody(), faces);
-    if (!faces.IsEmpty()) Remove(WithLedges(faces), false);
+// The ribbons of these features, each with the corners in which it ends, as far as they are to go.
+std::vector<ZavListPtrZavPersistentFace> ZavfynDftrDefeatureEngine::GetRibbons(const Features& features) const {
+  const ZavListPtrZavFace all = GetFaces(features);
+  ZavListPtrZavDeclarativeManifold ribbons;
+  ZavRiloShapeUtilities::GetDeclManifolds(all, _Current->GetLiveBody(), ribbons);
+  std::vector<ZavListPtrZavPersistentFace> identities;
+  for (ZavDeclarativeManifold* ribbon : ribbons) {
+    if (!ribbon->GetAsBoneFillet() && !ribbon->GetAsBoneChamfer()) continue;
+    ZavListPtrZavFace faces, around;
+    ribbon->GetFaces(faces);
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), _Current->GetBody(), around);
+    for (ZavFace* face : around.Intersection(all))
+      if (ZavDeclarativeManifold* corner = _Current->GetLiveBody()->GetDeclarativeManifold(face);
+          corner && corner->GetAsJointFillet())
+        faces.Append(face);
+    GetDefeatureContext().GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(
+        faces, _Current->GetPersistentBody(), identities.emplace_back());
   }
+  return identities;
 }
 
-// The radius of a round, the width of a chamfer; nothing for other features.
-static std::optional<double> GetSize(ZavDeclarativeManifold& ribbon) {
-  ZavRiloAdvancedFilletUtilities::Dimensions size;
-  double least = 0, greatest = 0;
-  if (const ZavBoneFillet* fillet = ribbon.GetAsBoneFillet();
-      fillet && SUCCEEDED(ZavRiloAdvancedFilletUtilities::EvaluateDimensions(*fillet, size)))
-    return size.greatestRadius;
-  if (const ZavBoneChamfer* chamfer = ribbon.GetAsBoneChamfer();
-      chamfer && SUCCEEDED(ZavRiloAdvancedFilletUtilities::EvaluateDimensions(*chamfer, least, greatest)))
-    return greatest;
-  return {};
-}
-
-// Small ribbons mostly came last, and lean on large ones that may have to stay: the smaller half goes first, then half
-// of the others, until a step takes none off.
-void ZavfynDftrDefeatureEngine::RemoveSmallFirst(const ZavfynDftrRecognizedFeature& feature) {
-  if (feature.GetKind() != ZavfynDftrFeatureKind::Fillet && feature.GetKind() != ZavfynDftrFeatureKind::Chamfer) return;
-  constexpr std::size_t Few = 8;  // are tried one by one
-  for (bool goesOn = true; goesOn;) {
-    const ZavListPtrZavFace all = feature.GetFaces(_Current->GetPersistentBody(), false);
-    ZavListPtrZavDeclarativeManifold ribbons;
-    ZavRiloShapeUtilities::GetDeclManifolds(all, _Current->GetLiveBody(), ribbons);
-    std::vector<std::pair<double, ZavDeclarativeManifold*>> sized;
-    for (ZavDeclarativeManifold* ribbon : ribbons)
-      if (const std::optional<double> size = GetSize(*ribbon)) sized.emplace_back(*size, ribbon);
-    if (sized.size() < Few) return;
-    std::ranges::stable_sort(sized, {}, &std::pair<double, ZavDeclarativeManifold*>::first);
-    ZavListPtrZavFace small, large, corners;
-    for (std::size_t i = 0; i < sized.size(); i++) sized[i].second->GetFaces(2 * i < sized.size() ? small : large);
-    for (ZavFace* corner : all.Difference(small).Difference(large)) {
+// What does not go together with the others often goes alone, or ribbon by ribbon, and clears the way for its
+// neighbours. It takes much longer to fail than to succeed: nothing gets much before all have had their turn, nor
+// another one unless something beside it has changed.
+void ZavfynDftrDefeatureEngine::RemoveInTurn(const Features& features) {
+  constexpr double Little = 0.2, Much = 0.8;
+  for (const double most : {Little, Much}) {
+    std::set<std::vector<const ZavFace*>> tried;
+    const auto remove = [&](const ZavListPtrZavFace& faces) {
+      GetDefeatureContext().CheckInterruption(22308002);
+      if (faces.IsEmpty() || EditEffort::IsSpent()) return false;
       ZavListPtrZavFace around;
-      ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell({corner}), _Current->GetBody(), around);
-      if (around.Intersection(large).IsEmpty()) corners.Append(corner);
+      ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), _Current->GetBody(), around);
+      std::vector<const ZavFace*> place(faces.begin(), faces.end());
+      place.insert(place.end(), around.begin(), around.end());
+      if (!tried.insert(place).second) return false;
+      const EditEffort effort(most);
+      EditEffort::Spend(WorkOfFace * _Current->GetBody()->GetNbCells(2));
+      const ZavListPtrZavFace all = WithLedges(faces);
+      const bool isFree = _Current->GetFacesUnderRibbons(all).IsEmpty();
+      return Take(isFree ? _Current->CloseOver(all) : _Current->CloseWithRibbons(all));
+    };
+    for (bool goesOn = true; std::exchange(goesOn, false);) {
+      for (ZavfynDftrRecognizedFeature* feature : features) goesOn = remove(GetFaces({feature})) || goesOn;
+      for (const ZavListPtrZavPersistentFace& ribbon : GetRibbons(features)) {
+        ZavListPtrZavFace faces;
+        GetDefeatureContext().GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(
+            ribbon, _Current->GetPersistentBody(), faces);
+        goesOn = remove(faces) || goesOn;
+      }
     }
-    small.Append(corners);
-    goesOn = Remove(WithLedges(small), true);
-  }
-}
-
-// Of ribbons that hang together and can go neither at once nor by kind, some can go by themselves. Those that do not
-// touch each other are tried in one step, until a step takes none off.
-void ZavfynDftrDefeatureEngine::RemoveApart(const ZavfynDftrRecognizedFeature& feature) {
-  if (feature.GetKind() != ZavfynDftrFeatureKind::Fillet && feature.GetKind() != ZavfynDftrFeatureKind::Chamfer) return;
-  constexpr int MostWork = 40000;  // as above, with a tenth of the cost
-  ZavPersistentCellInfra& infra = *GetDefeatureContext().GetPersistentCellInfra();
-  ZavListPtrZavPersistentFace tried;
-  for (bool goesOn = true; goesOn;) {
-    GetDefeatureContext().CheckInterruption(22308002);
-    ZavPersistentBody* body = _Current->GetPersistentBody();
-    ZavListPtrZavFace known, apart, beside;
-    infra.GetListOfPersistentFacesRepresentation(tried, body, known);
-    ZavListPtrZavDeclarativeManifold ribbons;
-    ZavRiloShapeUtilities::GetDeclManifolds(feature.GetFaces(body, false).Difference(known), _Current->GetLiveBody(),
-                                            ribbons);
-    if (tried.IsEmpty() && (ribbons.Size() < 2 || ribbons.Size() * body->GetBody()->GetNbCells(2) > MostWork)) return;
-    for (const ZavDeclarativeManifold* ribbon : ribbons) {
-      ZavListPtrZavFace own;
-      ribbon->GetFaces(own);
-      if (!own.Intersection(beside).IsEmpty()) continue;
-      apart.Append(own);
-      ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(own), _Current->GetBody(), beside);
-    }
-    infra.GetListOfPersistentFacesInContainer(apart, body, tried);
-    goesOn = !apart.IsEmpty() && Remove(apart, true);
   }
 }
 
