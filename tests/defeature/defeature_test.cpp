@@ -1081,6 +1081,24 @@ TEST_F(Defeature, AHoleAtTheEndOfABevelledSlotGoes) {
   ExpectResult(*Create(bored), Volume(expected), FaceCount(bored) - 2);
 }
 
+// The same where the slot has nothing but sides that slope, and gets wider: they meet the cone at a small angle.
+TEST_F(Defeature, AHoleAtTheEndOfASlotWithSlopingSidesGoes) {
+  const double lean = 3 * ZavDegreeToRadian, from = 29.9, to = 61;
+  BRepOffsetAPI_ThruSections slot(true, true);
+  for (const double high : {0., 1.}) {
+    BRepBuilderAPI_MakePolygon border;
+    const auto halfWidth = [&](double x) { return 1.6 + high / std::cos(lean) + (x - 30) * std::tan(lean); };
+    for (const auto& [x, side] : {std::pair(from, -1), {to, -1}, {to, 1}, {from, 1}})
+      border.Add({x, 20 + side * halfWidth(x), 3.2 + high});
+    border.Close();
+    slot.AddWire(border);
+  }
+  ZavBody* expected = Cut(Cut(Block(60, 40, 4), ZavBodyOf(factory, slot.Shape())), Cone(30, 20, 1.6, 2.6, 1, 3.2));
+  AskForAllHoles();
+  ZavBody* bored = Drilled(expected, {{30, 20, 1.6}});
+  ExpectResult(*Create(bored), Volume(expected), FaceCount(bored) - 2);
+}
+
 // Each of them borders on both large faces, which have hundreds of edges.
 TEST_F(Defeature, ManyRoundedCornersOfAPlateGoAtOnce) {
   constexpr int Notches = 24;

@@ -26,7 +26,6 @@ using FaceToRemove = ZavfynDftrFaceToRemove;
 using Settings = ZavfynDefeatureSettings;
 
 static constexpr const char* TooLong = "It would take too long.";
-static constexpr double WorkOfFace = 3e-5;  // for each face of a body, whatever is tried on it
 
 static bool IsDraft(const ZavfynDftrRecognizedFeature* feature) {
   return feature->GetKind() == ZavfynDftrFeatureKind::Draft;
@@ -323,34 +322,32 @@ std::vector<ZavListPtrZavPersistentFace> ZavfynDftrDefeatureEngine::GetRibbons(c
 }
 
 // What does not go together with the others often goes alone, or ribbon by ribbon, and clears the way for its
-// neighbours. It takes much longer to fail than to succeed: nothing gets much before all have had their turn, nor
-// another one unless something beside it has changed.
+// neighbours. It takes much longer to fail than to succeed: nothing gets much, nor another turn unless something beside
+// it has changed.
 void ZavfynDftrDefeatureEngine::RemoveInTurn(const Features& features) {
-  constexpr double Little = 0.2, Much = 0.8;
-  for (const double most : {Little, Much}) {
-    std::set<std::vector<const ZavFace*>> tried;
-    const auto remove = [&](const ZavListPtrZavFace& faces) {
-      GetDefeatureContext().CheckInterruption(22308002);
-      if (faces.IsEmpty() || EditEffort::IsSpent()) return false;
-      ZavListPtrZavFace around;
-      ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), _Current->GetBody(), around);
-      std::vector<const ZavFace*> place(faces.begin(), faces.end());
-      place.insert(place.end(), around.begin(), around.end());
-      if (!tried.insert(place).second) return false;
-      const EditEffort effort(most);
-      EditEffort::Spend(WorkOfFace * _Current->GetBody()->GetNbCells(2));
-      const ZavListPtrZavFace all = WithLedges(faces);
-      const bool isFree = _Current->GetFacesUnderRibbons(all).IsEmpty();
-      return Take(isFree ? _Current->CloseOver(all) : _Current->CloseWithRibbons(all));
-    };
-    for (bool goesOn = true; std::exchange(goesOn, false);) {
-      for (ZavfynDftrRecognizedFeature* feature : features) goesOn = remove(GetFaces({feature})) || goesOn;
-      for (const ZavListPtrZavPersistentFace& ribbon : GetRibbons(features)) {
-        ZavListPtrZavFace faces;
-        GetDefeatureContext().GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(
-            ribbon, _Current->GetPersistentBody(), faces);
-        goesOn = remove(faces) || goesOn;
-      }
+  constexpr double Enough = 0.2, ForEachFace = 3e-5;  // of work; the second whatever is tried on a body
+  std::set<std::vector<const ZavFace*>> tried;
+  const auto remove = [&](const ZavListPtrZavFace& faces) {
+    GetDefeatureContext().CheckInterruption(22308002);
+    if (faces.IsEmpty() || EditEffort::IsSpent()) return false;
+    ZavListPtrZavFace around;
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), _Current->GetBody(), around);
+    std::vector<const ZavFace*> place(faces.begin(), faces.end());
+    place.insert(place.end(), around.begin(), around.end());
+    if (!tried.insert(place).second) return false;
+    const EditEffort effort(Enough);
+    EditEffort::Spend(ForEachFace * _Current->GetBody()->GetNbCells(2));
+    const ZavListPtrZavFace all = WithLedges(faces);
+    const bool isFree = _Current->GetFacesUnderRibbons(all).IsEmpty();
+    return Take(isFree ? _Current->CloseOver(all) : _Current->CloseWithRibbons(all));
+  };
+  for (bool goesOn = true; std::exchange(goesOn, false);) {
+    for (ZavfynDftrRecognizedFeature* feature : features) goesOn = remove(GetFaces({feature})) || goesOn;
+    for (const ZavListPtrZavPersistentFace& ribbon : GetRibbons(features)) {
+      ZavListPtrZavFace faces;
+      GetDefeatureContext().GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(
+          ribbon, _Current->GetPersistentBody(), faces);
+      goesOn = remove(faces) || goesOn;
     }
   }
 }

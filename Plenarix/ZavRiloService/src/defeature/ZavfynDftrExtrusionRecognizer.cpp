@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "TopologicalBasic.h"
 #include "ZavDefeatureRunOptions.h"
 #include "ZavError.h"
 #include "ZavRiloShapeUtilities.h"
@@ -101,18 +102,29 @@ std::vector<ZavfynDftrExtrusionRecognizer::Parts> ZavfynDftrHoleRecognizer::GetF
   return features;
 }
 
+// Whether the face goes on beyond these as the bevel of something longer. Where a slot gets wider towards the hole, its
+// bevels meet the cone at the mouth at a small angle.
+static bool IsPartOfBevel(const ZavFace& face, const ZavListPtrZavFace& hole, const ZavLiveBody& live) {
+  constexpr double Smooth = 5 * ZavDegreeToRadian;
+  ZavListPtrZavCell edges;
+  face.GetCells(1, edges);
+  return std::any_of(edges.begin(), edges.end(), [&](ZavCell* cell) {
+    const ZavEdge* edge = cell->GetAsEdge();
+    ZavFace* next = live.GetBody()->GetAdjacentFace(&face, edge);
+    if (!next || hole.Contains(next)) return false;
+    ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(next);
+    return (feature && feature->GetAsBoneChamfer()) ||
+           TopologicalBasic::GetGlobalSharpness(edge, live.GetBody(), Smooth).IsSmooth();
+  });
+}
+
 // The cone at its mouth may be a piece of a bevel that runs on along a slot. That stays, and closes the slot there.
 ZavfynDftrHoleRecognizer::Faces ZavfynDftrHoleRecognizer::GetFacesToTakeOff(const Parts& parts) const {
   const Faces all = GetFacesOf(parts);
-  const ZavfynDftrWorkBody& body = GetWorkBody();
-  const auto isBevel = [&](const ZavFace* face) {
-    ZavDeclarativeManifold* feature = body.GetLiveBody()->GetDeclarativeManifold(face);
-    return feature && feature->GetAsBoneChamfer();
-  };
   Faces own;
   for (ZavFace* face : all)
     if (face->GetSurface()->GetCanonicalType() != ZavTypeId_Cone ||
-        std::ranges::none_of(GetFacesAround({face}, body.GetBody()).Difference(all), isBevel))
+        !IsPartOfBevel(*face, all, *GetWorkBody().GetLiveBody()))
       own.Append(face);
   return own.IsEmpty() ? all : own;
 }
