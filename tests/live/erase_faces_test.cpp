@@ -113,6 +113,12 @@ TEST_F(EraseFaces, WhatStoodThereIsGoneAndTheRestStays) {
             {{35, 35, 30}, {20, 35, 35}, {50, 35, 35}, {35, 20, 35}, {35, 50, 35}},
             240000,
             6},
+           {"a square boss without its bevelled foot",
+            scene.Chamfered(scene.Joined(block, scene.Block({43, 23, 39}, {57, 37, 50})),
+                            {{50, 23, 40}, {50, 37, 40}, {43, 30, 40}, {57, 30, 40}}, 1.2),
+            {{50, 23, 45}, {50, 37, 45}, {43, 30, 45}, {57, 30, 45}, {50, 30, 50}},
+            240000,
+            6},
            {"a boss", scene.Joined(block, scene.Cylinder(50, 30, 10, 50)), {{50, 20, 45}, {50, 30, 50}}, 240000, 6},
        }) {
     SCOPED_TRACE(each.what);

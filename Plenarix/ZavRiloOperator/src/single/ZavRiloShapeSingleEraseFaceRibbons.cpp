@@ -23,6 +23,34 @@
 #include "ZavfynFaceUtil.h"
 #include "ZavfynLiveContext.h"
 
+// A whole pocket or boss: the gap that it leaves closes without taking anything off before.
+static bool IsWholeForm(const ZavBody* body, const ZavListPtrZavFace& faces) {
+  using Mode = ZavRiloShapeSelectFacePropagateMode;
+  for (const Mode mode : {Mode::Depression, Mode::Protrusion}) {
+    ZavListPtrZavFace reached;
+    if (ZavRiloShapeSelectFaces(body, faces, mode, reached) == S_OK && reached.Size() == faces.Size()) return true;
+  }
+  return false;
+}
+
+// The bevels at the foot of a boss or the mouth of a pocket that is selected but for them: left alone they would run on
+// until they meet, as the slopes around the one face of a tip do.
+static ZavListPtrZavFace GetBevelsAround(const ZavBody& body, const ZavListPtrZavFace& selected) {
+  const ZavLiveBody* live = body.GetLiveBody();
+  ZavListPtrZavFace around;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(selected), &body, around);
+  around.Remove(selected);
+  const auto isBevel = [&](const ZavFace* face) {
+    const ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face);
+    return feature && feature->IsATypeOf(ZavTypeId_BoneChamfer);
+  };
+  if (!live || selected.Size() < 2 || around.IsEmpty() || !std::all_of(around.begin(), around.end(), isBevel))
+    return {};
+  ZavListPtrZavFace whole = selected;
+  whole.Append(around);
+  return IsWholeForm(&body, whole) ? around : ZavListPtrZavFace();
+}
+
 // The selected ribbons wait for the erase, which knows which of them go with other faces. On a body that nobody has
 // described, and beside a mirror, a face still takes along what continues it.
 // The top of a boss that loses its walls, where another boss stands on it: that comes down, instead of going as well.
@@ -48,6 +76,7 @@ void ZavRiloShapeSingleEraseFaceImpl::TreatmentBeforeRemoveFeature() {
   if (GetInputBody()->IsVolumic()) {
     ZavfynFaceUtil::AppendOtherHalves(*GetInputBody(), _FacesToModify);
     _FacesToModify.Append(GetLedges(*GetInputBody(), _FacesToModify));
+    _FacesToModify.Append(GetBevelsAround(*GetInputBody(), _FacesToModify));
   }
   if (!GetLiveBodyHox() || HasWumMirror())
     ZavRiloShapeSelectFaces(GetInputBody(), Faces(GetFacesToModify()), ZavRiloShapeSelectFacePropagateMode::SameSurface,
@@ -92,16 +121,6 @@ ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::Simulate
   infra.RunSameInfraOperator(remover.get(), unchanged, &GetLiveContextWithCheck());
   remover->GetListOfPropagatedFacesToRemove(ribbons);
   return ribbons;
-}
-
-// A whole pocket or boss: the gap that it leaves closes without taking anything off before.
-static bool IsWholeForm(const ZavBody* body, const ZavListPtrZavFace& faces) {
-  using Mode = ZavRiloShapeSelectFacePropagateMode;
-  for (const Mode mode : {Mode::Depression, Mode::Protrusion}) {
-    ZavListPtrZavFace reached;
-    if (ZavRiloShapeSelectFaces(body, faces, mode, reached) == S_OK && reached.Size() == faces.Size()) return true;
-  }
-  return false;
 }
 
 // A corner comes back with its ribbons. Without them it can only go like other faces.
