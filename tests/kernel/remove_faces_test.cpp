@@ -6,6 +6,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
@@ -19,7 +20,9 @@
 #include <Geom2d_Curve.hxx>
 #include <GeomAPI_PointsToBSplineSurface.hxx>
 #include <Geom_BSplineSurface.hxx>
+#include <Geom_BezierCurve.hxx>
 #include <Geom_Line.hxx>
+#include <TColgp_Array1OfPnt.hxx>
 #include <TColgp_Array2OfPnt.hxx>
 #include <TopExp_Explorer.hxx>
 #include <cmath>
@@ -400,6 +403,39 @@ TEST(RemoveFaces, TakesTheRoundAroundALoftedGripOff) {
     const std::vector<TopoDS_Face> round{FaceAt(rounded, 0, 9.5, 0.5), FaceAt(rounded, 0, -9.5, 0.5)};
     const double volume = M_PI * 14 * 10 * TOP * (1 + shareAt(TOP) + shareAt(TOP) * shareAt(TOP)) / 3;
     EXPECT_TRUE(IsSolid(RemoveFaces(rounded, round).shape, volume, 4, 0.001)) << bottom;
+  }
+}
+
+// A side that swings between flat pieces, stored up to the rounds above it.
+TEST(RemoveFaces, SidesThatEndBelowRoundsGrow) {
+  for (const int swings : {1, 8}) {
+    const double end = 20. * swings + 10, back = swings % 2 == 0 ? 0 : 6;
+    BRepBuilderAPI_MakeWire outline;
+    std::vector<gp_Pnt> round;
+    const auto add = [&](const TopoDS_Edge& edge) {
+      outline.Add(edge);
+      round.push_back(MiddlePoint(edge).Translated({0, 0.3, 7.7}));
+    };
+    for (int i = 0; i < swings; i++) {
+      const double x = 20 * i, from = i % 2 == 0 ? 0 : 6, to = 6 - from;
+      TColgp_Array1OfPnt poles(1, 4);
+      poles(1) = {x + 10, from, 0}, poles(2) = {x + 16, from, 0}, poles(3) = {x + 14, to, 0},
+      poles(4) = {x + 20, to, 0};
+      add(BRepBuilderAPI_MakeEdge(gp_Pnt(x, from, 0), poles(1)));
+      add(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)));
+    }
+    add(BRepBuilderAPI_MakeEdge(gp_Pnt(end - 10, back, 0), gp_Pnt(end, back, 0)));
+    outline.Add(BRepBuilderAPI_MakeEdge(gp_Pnt(end, back, 0), gp_Pnt(end, 20, 0)));
+    outline.Add(BRepBuilderAPI_MakeEdge(gp_Pnt(end, 20, 0), gp_Pnt(0, 20, 0)));
+    outline.Add(BRepBuilderAPI_MakeEdge(gp_Pnt(0, 20, 0), gp_Pnt(0, 0, 0)));
+    const TopoDS_Shape sharp =
+        BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 8)).Shape();
+    BRepFilletAPI_MakeFillet rounds(sharp);
+    rounds.Add(1, EdgeAt(sharp, 5, 0, 8));
+    const TopoDS_Shape solid = ToNormalForm(BRepBuilderAPI_NurbsConvert(rounds.Shape()).Shape()).shape;
+    std::vector<TopoDS_Face> faces;
+    for (const gp_Pnt& place : round) faces.push_back(FaceAt(solid, place));
+    EXPECT_TRUE(IsSolid(RemoveFaces(solid, faces).shape, Volume(sharp), FaceCount(sharp))) << swings;
   }
 }
 

@@ -68,8 +68,9 @@ static bool IsFlat(const Handle(Geom_Surface) & surface) {
 double CostOfCrossing(const Handle(Geom_Curve) & curve, const Handle(Geom_Surface) & surface) {
   if (IsSimple(surface)) return 3e-6;
   const GeomAdaptor_Surface form(surface);
-  if (GeomAdaptor_Curve(curve).GetType() != GeomAbs_BSplineCurve || form.GetType() != GeomAbs_BSplineSurface)
-    return 8e-3;
+  const GeomAbs_CurveType type = GeomAdaptor_Curve(curve).GetType();
+  if (type == GeomAbs_Line && form.GetType() == GeomAbs_Torus) return 1e-5;
+  if (type != GeomAbs_BSplineCurve || form.GetType() != GeomAbs_BSplineSurface) return 8e-3;
   constexpr double Usual = 7e-4, PerPole = 8.5e-6;  // the kernel samples every span of the surface anew
   return std::max(Usual, PerPole * form.NbUPoles() * form.NbVPoles());
 }
@@ -77,7 +78,7 @@ double CostOfCrossing(const Handle(Geom_Curve) & curve, const Handle(Geom_Surfac
 double CostOfCrossing(const Handle(Geom_Surface) & one, const Handle(Geom_Surface) & other) {
   const bool isFlat = IsFlat(one) || IsFlat(other);
   if (!IsSimple(one) || !IsSimple(other)) return isFlat ? 2e-3 : 1e-2;
-  return isFlat ? 5e-4 : 5e-5;
+  return IsFlat(one) && IsFlat(other) ? 1e-5 : isFlat ? 5e-4 : 5e-5;
 }
 
 double CostOfPassing(const Handle(Geom_Curve) & one, const Handle(Geom_Curve) & other) {

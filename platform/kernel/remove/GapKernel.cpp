@@ -27,10 +27,10 @@ bool IsPlausible(const GapRim& rim, const ClosedGap& closed) {
 }
 
 // Rather a plan that leaves all faces looking where they did, and at least leaves them.
-std::optional<ClosedGap> Close(const GapRim& rim, bool* twists) {
+std::optional<ClosedGap> Close(const GapRim& rim, bool* twists, bool cornersAlone = false) {
   std::optional<ClosedGap> closed, turning, losing;
   bool any = false;
-  GapSearch(rim).Run([&](const GapPlan& plan) {
+  const auto accept = [&](const GapPlan& plan) {
     closed = MakeGapFaces(rim, plan, any);
     if (closed && !IsPlausible(rim, *closed)) closed.reset();
     if (!closed || (!closed->turnsFace && !closed->losesFace)) return closed.has_value();
@@ -38,25 +38,47 @@ std::optional<ClosedGap> Close(const GapRim& rim, bool* twists) {
     if (!second) second = closed;
     closed.reset();
     return false;
-  });
+  };
+  GapSearch(rim).Run(accept, cornersAlone);
   if (!closed) closed = turning ? turning : losing;
   if (twists) *twists = any && !closed;
   return closed;
 }
 
+using Surface = Handle(Geom_BoundedSurface);
+
+// Null where the surface is no free form.
+Surface FreeSurfaceOf(const TopoDS_Face& face) {
+  const Handle(Geom_Surface) surface = WholeSurfaceOf(face);
+  const bool isFree =
+      surface->IsKind(STANDARD_TYPE(Geom_BSplineSurface)) || surface->IsKind(STANDARD_TYPE(Geom_BezierSurface));
+  return isFree ? Surface::DownCast(surface) : Surface();
+}
+
+// A ring of rounds, or rounds all around a free-form side, as along an arm and at both of its feet. Elsewhere rounds do
+// not return beside free forms that have become longer.
+bool WouldReturn(const GapRim& rim) {
+  constexpr size_t Few = 10;
+  return rim.Loops().size() <= Few &&
+         (rim.Cycles().size() == 2 || std::ranges::any_of(rim.Cycles(), [&](const GapRim::Cycle& cycle) {
+            return cycle.size() == 1 && cycle.front().leave == GapRim::NONE &&
+                   !FreeSurfaceOf(rim.Face(cycle.front().face)).IsNull();
+          }));
+}
+
 }  // namespace
 
-std::optional<ClosedGap> CloseGap(const FaceNet& net, const std::vector<int>& removed, bool* twists) {
+std::optional<ClosedGap> CloseGap(const FaceNet& net, const std::vector<int>& removed, bool forNow, bool* twists) {
   try {
     OCC_CATCH_SIGNALS
     const GapRim rim(net, removed);
     if (const auto closed = Close(rim, twists)) return closed;
-    constexpr size_t FEW = 10;  // among more faces that have got longer the search takes seconds, and finds nothing
-    if (rim.Loops().size() > FEW) return {};
+    if (forNow && !WouldReturn(rim)) return {};
     FaceNet longer = net;
     const Handle(BRepTools_History) history = new BRepTools_History;
     if (!LengthenSurfaces(longer, rim, *history)) return {};
-    std::optional<ClosedGap> closed = Close(GapRim(longer, removed), twists);
+    // Among many free forms the search takes seconds: it stops at the first corner that stays open.
+    std::optional<ClosedGap> closed = Close(GapRim(longer, removed), twists, true);
     if (!closed) return {};
     history->Merge(closed->history);
     closed->history = history;
@@ -69,20 +91,10 @@ std::optional<ClosedGap> CloseGap(const FaceNet& net, const std::vector<int>& re
 
 namespace {
 
-using Surface = Handle(Geom_BoundedSurface);
-
 struct Side {  // where a surface ends
   bool inU, after;
 };
 constexpr Side Sides[] = {{true, false}, {true, true}, {false, false}, {false, true}};
-
-// Null where the surface is no free form.
-Surface FreeSurfaceOf(const TopoDS_Face& face) {
-  const Handle(Geom_Surface) surface = WholeSurfaceOf(face);
-  const bool isFree =
-      surface->IsKind(STANDARD_TYPE(Geom_BSplineSurface)) || surface->IsKind(STANDARD_TYPE(Geom_BezierSurface));
-  return isFree ? Surface::DownCast(surface) : Surface();
-}
 
 gp_Pnt EndOf(const Surface& surface, const Side& side, const gp_Pnt2d& from) {
   double u1 = 0, u2 = 0, v1 = 0, v2 = 0;
@@ -127,19 +139,9 @@ TopoDS_Face OnSurface(const TopoDS_Face& face, const Surface& longer) {
   return TopoDS::Face(moved.Oriented(face.Orientation()));
 }
 
-// A ring of rounds, or rounds all around a free-form side, as along an arm and at both of its feet. Elsewhere it takes
-// seconds to find that longer surfaces still do not meet.
-bool AreWorthIt(const GapRim& rim) {
-  return rim.Cycles().size() == 2 || std::ranges::any_of(rim.Cycles(), [&](const GapRim::Cycle& cycle) {
-           return cycle.size() == 1 && cycle.front().leave == GapRim::NONE &&
-                  !FreeSurfaceOf(rim.Face(cycle.front().face)).IsNull();
-         });
-}
-
 }  // namespace
 
 bool LengthenSurfaces(FaceNet& net, const GapRim& rim, BRepTools_History& history) {
-  if (!AreWorthIt(rim)) return false;
   constexpr double Most = 3;  // of its extent: a surface that gets much longer curls up, and is searched for ever
   const double reach = 2 * rim.Width();
   std::map<Surface, std::set<int>> beside;  // pieces of one surface stay on one
@@ -151,9 +153,9 @@ bool LengthenSurfaces(FaceNet& net, const GapRim& rim, BRepTools_History& histor
     Surface longer = surface;
     for (const Side& side : Sides) {
       if (std::ranges::none_of(faces, [&](int face) { return EndsBeside(rim, face, surface, side, reach); })) continue;
-      if (reach > Most * ExtentOf(surface, side.inU)) return false;
+      const double by = std::min(reach, Most * ExtentOf(surface, side.inU));
       if (longer == surface) longer = Surface::DownCast(surface->Copy());
-      GeomLib::ExtendSurfByLength(longer, reach, 2, side.inU, side.after);
+      GeomLib::ExtendSurfByLength(longer, by, 2, side.inU, side.after);
     }
     if (longer == surface) continue;
     any = true;

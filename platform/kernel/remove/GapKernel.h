@@ -27,9 +27,10 @@ struct ClosedGap {
 };
 
 // Keeps surfaces, lines and conics exact and touches only the faces around the gap. `removed` are connected faces of
-// the net. Nothing when the faces around do not close the gap; the net is left alone. `twists`
-// becomes true when they would meet, but with borders that run across each other.
-std::optional<ClosedGap> CloseGap(const FaceNet& net, const std::vector<int>& removed, bool* twists = nullptr);
+// the net. Nothing when the faces around do not close the gap; the net is left alone. With `forNow`, what was removed
+// shall return. `twists` becomes true when they would meet, but with borders that run across each other.
+std::optional<ClosedGap> CloseGap(const FaceNet& net, const std::vector<int>& removed, bool forNow = false,
+                                  bool* twists = nullptr);
 
 // Whether a new edge pierces a face that has nothing to do with the gap.
 bool RunsThroughOthers(const FaceNet& net, const std::vector<int>& removed, const ClosedGap& closed);

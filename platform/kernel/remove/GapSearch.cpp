@@ -18,8 +18,8 @@ using Bow = GapPlan::Bow;
 namespace {
 
 constexpr int NONE = GapPlan::NONE;
-constexpr int MAX_STEPS = 600, MAX_OFFERS = 12;
-constexpr double WORK_OF_STEP = 3e-5, WORK_OF_OFFER = 1e-3;
+constexpr int MAX_STEPS = 600, STEPS_OF_CORNER = 100, MAX_OFFERS = 12;
+constexpr double WORK_OF_STEP = 2e-5, WORK_OF_OFFER = 1e-3;
 constexpr double OFF_WEIGHT = 10;        // new corners lie near the old border, however far the fronts have to run
 constexpr double VagueTolerance = 1e-3;  // where a curve touches a face
 constexpr double FARTHEST = 20;          // how many widths of its strip a new edge may lie off
@@ -91,7 +91,7 @@ double BreadthOf(const GapRim& rim) {
 
 }  // namespace
 
-GapSearch::GapSearch(const GapRim& rim) : _Rim(rim), _Farthest(2 * FARTHEST * BreadthOf(rim)) {
+GapSearch::GapSearch(const GapRim& rim) : _Rim(rim), _Farthest(2 * FARTHEST * BreadthOf(rim)), _MostSteps(MAX_STEPS) {
   for (const GapRim::Cycle& stretches : rim.Cycles()) {
     Cycle cycle;
     for (const GapRim::Stretch& stretch : stretches) cycle.regions.push_back({stretch});
@@ -105,16 +105,42 @@ GapSearch::GapSearch(const GapRim& rim) : _Rim(rim), _Farthest(2 * FARTHEST * Br
   }
 }
 
-bool GapSearch::Run(const std::function<bool(const GapPlan&)>& accept) {
+bool GapSearch::Run(const std::function<bool(const GapPlan&)>& accept, bool cornersAlone) {
   if (_Cycles.empty()) return false;
-  _Accept = accept;
   std::vector<Cycle> joined = Joined();
+  constexpr size_t Many = 16;  // they would meet in too many ways
+  const bool areMany = std::ranges::any_of(joined, [](const Cycle& cycle) { return cycle.regions.size() > Many; });
+  const bool cornersFirst = areMany || cornersAlone;
+  if (cornersFirst) {
+    const auto closed = CloseCorners(joined, accept);
+    if (closed && (*closed || cornersAlone)) return *closed;
+  }
+  _Accept = accept;
   for (bool grow : {true, false}) {
     _FacesGrow = grow;
     if (Search(joined) || (_Cuts > 0 && Search(_Cycles))) return true;
   }
   _FacesGrow = true;
+  if (!cornersFirst && CloseCorners(joined, accept).value_or(false)) return true;
   return Bridge(joined) && Search(joined);
+}
+
+// Nothing where no strips run between corners.
+std::optional<bool> GapSearch::CloseCorners(const std::vector<Cycle>& joined,
+                                            const std::function<bool(const GapPlan&)>& accept) {
+  const std::vector<Cycle> corners = Divided(joined);
+  if (corners.size() == joined.size()) return {};
+  if (!std::ranges::all_of(corners, [&](const Cycle& corner) { return Closes(corner); })) return false;
+  _Accept = accept;
+  return Search(corners);
+}
+
+bool GapSearch::Closes(const Cycle& corner) {
+  _Accept = {};
+  _MostSteps = STEPS_OF_CORNER;
+  const bool closes = Search({corner});
+  _MostSteps = MAX_STEPS;
+  return closes;
 }
 
 // ---- Side edges
@@ -287,17 +313,16 @@ std::optional<std::pair<int, int>> GapSearch::Place(const Cycle& cycle, int remo
   return place;
 }
 
-// Merges b into a.
-bool GapSearch::Cut(Cycle& a, std::pair<int, int> atA, Cycle& b, std::pair<int, int> atB) {
-  const Region &regionA = a.regions[atA.first], &regionB = b.regions[atB.first];
-  if (_Rim.SameSurfaces(regionA.face, regionB.face)) return false;
-  const TopoDS_Edge &edgeA = _Rim.Halves()[regionA.run[atA.second]].edge,
-                    &edgeB = _Rim.Halves()[regionB.run[atB.second]].edge;
+// On the curve where two regions meet between these places of their borders: the front from the first one to the
+// second, and the one back. Nothing where they do not meet near there.
+std::optional<std::pair<GapSearch::Front, GapSearch::Front>> GapSearch::FrontsAcross(const Region& a, int atA,
+                                                                                     const Region& b, int atB) {
+  if (_Rim.SameSurfaces(a.face, b.face)) return {};
+  const TopoDS_Edge &edgeA = _Rim.Halves()[a.run[atA]].edge, &edgeB = _Rim.Halves()[b.run[atB]].edge;
   const gp_Pnt middleA = MiddlePoint(edgeA), middleB = MiddlePoint(edgeB);
   const gp_Pnt middle = middleA.Translated(gp_Vec(middleA, middleB) / 2);
-  const std::vector<Front> fronts =
-      FrontsNear(regionA.face, regionB.face, middle, FARTHEST * middleA.Distance(middleB));
-  if (fronts.empty()) return false;
+  const std::vector<Front> fronts = FrontsNear(a.face, b.face, middle, FARTHEST * middleA.Distance(middleB));
+  if (fronts.empty()) return {};
 
   Front front = fronts.front();
   const BRepAdaptor_Curve border(edgeA);
@@ -309,36 +334,111 @@ bool GapSearch::Cut(Cycle& a, std::pair<int, int> atA, Cycle& b, std::pair<int, 
   std::swap(back.faces[0], back.faces[1]);
   back.sense = -front.sense;
   back.id = _FrontIds++;
+  return std::pair(front, back);
+}
 
+// What lies before a place in its run, and what lies behind it.
+std::pair<GapSearch::Region, GapSearch::Region> GapSearch::Parted(const Region& region, int at) {
+  Region before = region, behind = region;
+  before.leave = behind.arrive = CutEnd(_CutEnds++);
+  before.sides[1] = behind.sides[0] = NONE;
+  before.run.resize(at + 1);
+  behind.run.erase(behind.run.begin(), behind.run.begin() + at);
+  return {before, behind};
+}
+
+// Merges b into a.
+bool GapSearch::Cut(Cycle& a, std::pair<int, int> atA, Cycle& b, std::pair<int, int> atB) {
+  const auto fronts = FrontsAcross(a.regions[atA.first], atA.second, b.regions[atB.first], atB.second);
+  if (!fronts) return false;
   Open(a, atA);
   Open(b, atB);
-  a.fronts.push_back(front);
+  a.fronts.push_back(fronts->first);
   a.regions.insert(a.regions.end(), b.regions.begin(), b.regions.end());
   a.fronts.insert(a.fronts.end(), b.fronts.begin(), b.fronts.end());
-  a.fronts.push_back(back);
+  a.fronts.push_back(fronts->second);
   return true;
 }
 
 // Turns the cycle until it begins and ends at the cut through one of its regions.
 void GapSearch::Open(Cycle& cycle, std::pair<int, int> at) {
   auto& [regions, fronts] = cycle;
-  const int end = CutEnd(_CutEnds++);
   std::rotate(regions.begin(), regions.begin() + at.first, regions.end());
   if (!fronts.empty()) std::rotate(fronts.begin(), fronts.begin() + at.first, fronts.end());
   Region& whole = regions.front();
   if (whole.arrive == NONE) {  // a whole loop
     std::rotate(whole.run.begin(), whole.run.begin() + at.second, whole.run.end());
     whole.run.push_back(whole.run.front());
-    whole.arrive = whole.leave = end;
+    whole.arrive = whole.leave = CutEnd(_CutEnds++);
     return;
   }
-  Region before = whole;
-  before.sides[1] = whole.sides[0] = NONE;
-  before.leave = end;
-  before.run.resize(at.second + 1);
-  whole.arrive = end;
-  whole.run.erase(whole.run.begin(), whole.run.begin() + at.second);
+  const auto [before, behind] = Parted(whole, at.second);
+  whole = behind;
   regions.push_back(before);
+}
+
+// Parts long cycles across the strips that go, where the faces on their long sides are sure to meet underneath. What is
+// left are the corners between them, each with a few faces around it.
+std::vector<GapSearch::Cycle> GapSearch::Divided(std::vector<Cycle> cycles) {
+  constexpr size_t Few = 4;
+  constexpr double Long = 0.5;  // of the border of the strip
+  for (const int removed : _Rim.Removed()) {
+    double around = 0;
+    for (TopExp_Explorer edge(_Rim.Face(removed), TopAbs_EDGE); edge.More(); edge.Next())
+      around += MeasureLength(edge.Current()).amount;
+    for (size_t c = 0; c < cycles.size(); c++) {
+      if (cycles[c].regions.size() <= Few) continue;
+      const auto sides = SidesOf(cycles[c], removed);
+      if (!sides || sides->length < Long * around || !Divide(cycles, c, sides->places[0], sides->places[1])) continue;
+      break;
+    }
+  }
+  return cycles;
+}
+
+// The two regions that a cycle passes longest along a removed face.
+std::optional<GapSearch::Sides> GapSearch::SidesOf(const Cycle& cycle, int removed) const {
+  std::map<int, std::pair<double, int>> longest;  // by region, with the place in its run
+  for (int i = 0; i < int(cycle.regions.size()); i++)
+    for (size_t k = 0; k < cycle.regions[i].run.size(); k++) {
+      const TopoDS_Edge& edge = _Rim.Halves()[cycle.regions[i].run[k]].edge;
+      if (_Rim.Across(edge, cycle.regions[i].face) != removed) continue;
+      auto& [length, at] = longest[i];
+      if (const double own = MeasureLength(edge).amount; own > length) length = own, at = int(k);
+    }
+  if (longest.size() < 2) return {};
+  std::vector<std::pair<int, std::pair<double, int>>> sorted(longest.begin(), longest.end());
+  std::ranges::stable_sort(sorted, [](auto& a, auto& b) { return a.second.first > b.second.first; });
+  sorted.resize(2);
+  std::ranges::sort(sorted);
+  Sides sides;
+  for (int i : {0, 1}) {
+    sides.places[i] = {sorted[i].first, sorted[i].second.second};
+    sides.length += sorted[i].second.first;
+  }
+  return sides;
+}
+
+bool GapSearch::Divide(std::vector<Cycle>& cycles, size_t at, std::pair<int, int> first, std::pair<int, int> second) {
+  const auto [regions, fronts] = cycles[at];
+  const auto across = FrontsAcross(regions[second.first], second.second, regions[first.first], first.second);
+  if (!across) return false;
+  const auto [arriving, leaving] = Parted(regions[first.first], first.second);
+  const auto [ending, beginning] = Parted(regions[second.first], second.second);
+  Cycle between{{leaving}, {}}, around{{beginning}, {}};
+  const int n = int(regions.size());
+  const auto add = [&](Cycle& to, int from, int end, const Region& last, const Front& front) {
+    for (int i = from; i % n != end; i++) {
+      to.fronts.push_back(fronts[i % n]);
+      to.regions.push_back((i + 1) % n == end ? last : regions[(i + 1) % n]);
+    }
+    to.fronts.push_back(front);
+  };
+  add(between, first.first, second.first, ending, across->first);
+  add(around, second.first, first.first, arriving, across->second);
+  cycles[at] = between;
+  cycles.push_back(around);
+  return true;
 }
 
 // ---- Growing the fronts
@@ -699,13 +799,13 @@ bool GapSearch::Search(const std::vector<Cycle>& cycles) {
     state.plan = _Start;
     state.doubts = doubts;
     if (TakeUp(state, cycles, 0)) return true;
-    if (_Offers >= MAX_OFFERS || _Steps > MAX_STEPS) return false;
+    if (_Offers >= MAX_OFFERS || _Steps > _MostSteps) return false;
   }
   return false;
 }
 
 bool GapSearch::TakeUp(State& state, const std::vector<Cycle>& cycles, size_t next) {
-  if (next == cycles.size()) return Offer(state.plan);
+  if (next == cycles.size()) return !_Accept || Offer(state.plan);
   static_cast<Cycle&>(state) = cycles[next];
   state.closed += HashOf({int(next)}, {});
   if (!state.fronts.empty()) return Advance(state, cycles, next);
@@ -736,7 +836,7 @@ bool GapSearch::Advance(const State& state, const std::vector<Cycle>& cycles, si
   if (state.regions.size() < 2) return false;
   const auto [known, isNew] = _Explored.try_emplace(state.closed, state.doubts);
   if (!isNew && std::exchange(known->second, std::max(known->second, state.doubts)) >= state.doubts) return false;
-  if (++_Steps > MAX_STEPS) return false;
+  if (++_Steps > _MostSteps) return false;
   if (state.regions.size() == 2) {
     State joined = state;
     return Join(joined, 1) && TakeUp(joined, cycles, current + 1);
@@ -751,7 +851,7 @@ bool GapSearch::Advance(const State& state, const std::vector<Cycle>& cycles, si
   State closer = state;
   for (const auto& [meeting, i] : choices) {
     if (Close(closer, i, meeting, cycles, current)) return true;
-    if (closer.doubts-- == 0 || _Offers >= MAX_OFFERS || _Steps > MAX_STEPS) return false;
+    if (closer.doubts-- == 0 || _Offers >= MAX_OFFERS || _Steps > _MostSteps) return false;
   }
   return false;
 }

@@ -6,6 +6,9 @@
 // where its two regions meet. Where the fronts on both sides of a region arrive at one point, that region is closed,
 // and its neighbours go on with a new front between them, until two regions are left and their fronts join.
 //
+// Along a strip, the faces on its long sides are sure to meet: long chains are parted there, and closed corner by
+// corner.
+//
 // A ring of removed faces has a cycle on either side. It is cut across one of its faces into a single cycle; the cut
 // lies on the curve where the regions on its two sides meet, and its vertex disappears again in the end.
 
@@ -21,8 +24,9 @@ class GapSearch {
  public:
   explicit GapSearch(const GapRim& rim);
 
-  // Offers plans, the likeliest first, until one is accepted.
-  bool Run(const std::function<bool(const GapPlan&)>& accept);
+  // Offers plans, the likeliest first, until one is accepted. With `cornersAlone`, a chain of strips is closed corner
+  // by corner, or not at all.
+  bool Run(const std::function<bool(const GapPlan&)>& accept, bool cornersAlone = false);
 
  private:
   static constexpr int NONE = GapPlan::NONE;
@@ -69,8 +73,17 @@ class GapSearch {
   std::vector<Cycle> Joined();
   bool Bridge(std::vector<Cycle>& cycles);
   std::optional<std::pair<int, int>> Place(const Cycle& cycle, int removed) const;
+  std::optional<std::pair<Front, Front>> FrontsAcross(const Region& a, int atA, const Region& b, int atB);
+  std::pair<Region, Region> Parted(const Region& region, int at);
   bool Cut(Cycle& a, std::pair<int, int> atA, Cycle& b, std::pair<int, int> atB);
   void Open(Cycle& cycle, std::pair<int, int> at);
+  struct Sides {                    // of a strip
+    std::pair<int, int> places[2];  // regions, and places in their runs
+    double length = 0;
+  };
+  std::vector<Cycle> Divided(std::vector<Cycle> cycles);
+  std::optional<Sides> SidesOf(const Cycle& cycle, int removed) const;
+  bool Divide(std::vector<Cycle>& cycles, size_t at, std::pair<int, int> first, std::pair<int, int> second);
 
   double DistanceToBorder(const Front& front, const gp_Pnt& point) const;
   double DistanceToMiddle(const Front& front) const;
@@ -87,6 +100,8 @@ class GapSearch {
   std::vector<Front> Meet(State& state, int i, const gp_Pnt& point);
   bool Join(State& state, int i) const;
 
+  std::optional<bool> CloseCorners(const std::vector<Cycle>& joined, const std::function<bool(const GapPlan&)>& accept);
+  bool Closes(const Cycle& corner);
   bool Search(const std::vector<Cycle>& cycles);
   bool TakeUp(State& state, const std::vector<Cycle>& cycles, size_t next);
   bool Offer(const GapPlan& plan);
@@ -95,6 +110,7 @@ class GapSearch {
 
   const GapRim& _Rim;
   double _Farthest;  // no new corner lies farther from the old borders of its faces
+  int _MostSteps;
   GapPlan _Start;
   std::vector<Cycle> _Cycles;
   std::vector<Front> _SideFronts;

@@ -29,7 +29,8 @@ class HopelessGaps {
     HopelessGaps* const _Before;
   };
 
-  enum class By { Neighbours, Cells, CellsBesideAll, Kernel };  // who searched; the third lost no face around
+  // Who searched. Those for now left longer free forms out, those beside all lost no face around.
+  enum class By { Neighbours, NeighboursForNow, Cells, CellsBesideAll, Kernel };
   struct Gap {
     By by;
     std::vector<Handle(TopoDS_TShape)> faces;

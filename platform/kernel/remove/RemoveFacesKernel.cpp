@@ -190,11 +190,11 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
       EditEffort::RefuseWhenSpent();
       const auto close = [&] {
         auto closed = HopelessGaps::Run(
-            GapOf(HopelessGaps::By::Neighbours, net, group.faces),
-            [&] { return CloseGap(net, group.faces, &group.isTwisted); }, &group.isTwisted);
+            GapOf(forNow ? HopelessGaps::By::NeighboursForNow : HopelessGaps::By::Neighbours, net, group.faces),
+            [&] { return CloseGap(net, group.faces, forNow, &group.isTwisted); }, &group.isTwisted);
         if (!closed)
           if (const std::vector<int> more = WithIslands(net, group.faces); more.size() > group.faces.size())
-            if ((closed = CloseGap(net, more))) group.faces = more;
+            if ((closed = CloseGap(net, more, forNow))) group.faces = more;
         return closed;
       };
       auto closed =
