@@ -113,6 +113,16 @@ TEST_F(Walls, KeepTheirThicknessWhenOneSideIsOffset) {
     ASSERT_TRUE(result);
     EXPECT_NEAR(Volume(result), 105 * 60 * 40 - 101 * 56 * 38, 0.01);
   }
+  // The halves of the hole begin elsewhere than those of the tube around it.
+  ZavBody* tube = Hollow(scene.Drilled(block, {{40, 30, 8}}), 0, 2);
+  for (const double radius : {8, 10}) {
+    SCOPED_TRACE(radius);
+    const ZavListPtrZavFace halves{FaceAt(tube, {40, 30 + radius, 20}), FaceAt(tube, {40, 30 - radius, 20})};
+    ZavBody* result =
+        Run(ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, tube, halves, radius == 8 ? 0.5 : -0.5));
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(Volume(result), 35712 + pi * (9.5 * 9.5 * 38 - 7.5 * 7.5 * 40), 0.01);
+  }
 }
 
 TEST_F(Walls, AreRoundedAndBevelledOnBothSides) {

@@ -17,7 +17,6 @@
 #include "ZavRiloShapeUtilities.h"
 #include "ZavThick.h"
 #include "ZavTopOpIntError.h"
-#include "ZavfynModifyFaceUtil.h"
 
 using Specification = ZavPatternManifoldSpecificationAttribute;
 
@@ -183,8 +182,12 @@ double ZavRiloShapeHyperNavigator::ReplicateThicknessValue(ZavFace* face, double
   ZavListPtrZavFace images;
   if (!_Offset || !ReplicateCells(ZavListPtrZavFace{face}, images) || images.IsEmpty()) return value;
   const ZavBody* body = _Offset->GetLiveBody()->GetBody();
-  const ZavMathVector own = ZavfynModifyFaceUtil::ComputeNormalVsShell(face, body);
-  return own.Dot(ZavfynModifyFaceUtil::ComputeNormalVsShell(images[1], body)) < 0 ? -value : value;
+  ZavMathVector own, across;
+  ZavSurParam beside;  // the halves of a hole and of the tube around it may lie on other sides
+  const bool isKnown = body->GetOutwardNormal(face, face->GetInnerParam(), own) &&
+                       images[1]->GetSurface()->GetParamOfPoint(face->GetInnerPoint(), beside) &&
+                       body->GetOutwardNormal(images[1], beside, across);
+  return isKnown && own.Dot(across) < 0 ? -value : value;
 }
 
 ZavPersistentBody* ZavRiloShapeHyperNavigator::ReplicatePersistentBody(ZavPersistentBody* body,
