@@ -41,9 +41,8 @@ class Walls : public testing::Test {
     EXPECT_TRUE(result && IsValid(result));
     return result;
   }
-  ZavBody* Hollow(ZavBody* body, double from, double to) {
-    const auto op =
-        ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {50, 30, 40})});
+  ZavBody* Hollow(ZavBody* body, double from, double to, const ZavMathPoint& opening = {50, 30, 40}) {
+    const auto op = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, opening)});
     op->SetShellValues(from, to);
     return Run(op);
   }
@@ -114,7 +113,7 @@ TEST_F(Walls, KeepTheirThicknessWhenOneSideIsOffset) {
     EXPECT_NEAR(Volume(result), 105 * 60 * 40 - 101 * 56 * 38, 0.01);
   }
   // The halves of the hole begin elsewhere than those of the tube around it.
-  ZavBody* tube = Hollow(scene.Drilled(block, {{40, 30, 8}}), 0, 2);
+  ZavBody* tube = Hollow(scene.Drilled(block, {{40, 30, 8}}), 0, 2, {5, 5, 0});
   for (const double radius : {8, 10}) {
     SCOPED_TRACE(radius);
     const ZavListPtrZavFace halves{FaceAt(tube, {40, 30 + radius, 20}), FaceAt(tube, {40, 30 - radius, 20})};
