@@ -7,6 +7,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
@@ -208,6 +209,12 @@ const Case Cases[] = {
        return s.Cut(s.Cut(plate, s.Cylinder(37, 37, 2, 40, 10)), s.Cylinder(63, 37, 5, 40, 11));
      },
      {71250 - 6080 * pi, 3904 * pi, 3136 * pi, 1088 * pi, 1984 * pi, 768 * pi, 2100 * pi, 896 * pi, 1404 * pi}},
+    {"LidOfSplines",  // its rounds meet in mitres, which stay splines
+     [](Scene& s) {
+       ZavBody* lid = s.Filleted(s.Block(100, 60, 20), {{50, 0, 20}, {50, 60, 20}, {0, 30, 20}, {100, 30, 20}}, 3);
+       return ZavBodyOf(s.factory, BRepBuilderAPI_NurbsConvert(ZavShapeOf(*lid)).Shape());
+     },
+     {2322.74, 3306.7, 3306.7, 3306.7, 5629.45, 13600, 14580, 14580, 14580, 44180}},
     {"HolesApart",
      [](Scene& s) {
        ZavBody* drilled = s.Cut(s.Block(100, 60, 40), s.Cylinder(30, 30, 8, 50, -5));

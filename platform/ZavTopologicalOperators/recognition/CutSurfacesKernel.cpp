@@ -255,8 +255,9 @@ class Search {
     for (int i = 0; i < static_cast<int>(_Graph.Links().size()); ++i) {
       const FaceGraph::Link& link = _Graph.Links()[i];
       const CurveForm& curve = _Curves[i];
-      if (link.second < 0 || link.crowded || (curve.kind != CurveKind::Circle && curve.kind != CurveKind::Ellipse))
-        continue;
+      if (link.second < 0 || link.crowded) continue;
+      if (curve.kind == CurveKind::Free) FollowMitre(i);
+      if (curve.kind != CurveKind::Circle && curve.kind != CurveKind::Ellipse) continue;
       const auto isCylinder = [&](int face) { return _Forms[face].kind == SurfaceKind::Cylinder; };
       const bool isBetweenRound = !IsFlat(link.first) && !IsFlat(link.second),
                  isInRing = _IsInRing[link.first] || _IsInRing[link.second];
@@ -266,6 +267,18 @@ class Search {
       else if (curve.kind == CurveKind::Circle && !isCylinder(link.first) && !isCylinder(link.second) && IsExact(i))
         Add(Cylinder(gp_Ax3(curve.frame), curve.radius));
     }
+  }
+  // Files often have splines where rounds meet in a corner.
+  void FollowMitre(int link) {
+    const FaceGraph::Link& ends = _Graph.Links()[link];
+    if (!IsRound(ends.first) || !IsRound(ends.second) || KindOfEdge(_Graph, link) == EdgeKind::Smooth) return;
+    const BRepAdaptor_Curve curve(ends.edge);
+    const auto at = [&](double part) { return curve.Value(ParameterAt(ends.edge, part)); };
+    const gp_Vec normal = gp_Vec(at(0), at(0.5)).Crossed(gp_Vec(at(0), at(1)));
+    if (normal.Magnitude() < LengthTolerance * at(0).Distance(at(1))) return;
+    const gp_Pln plane(at(0), normal);
+    if (plane.Distance(at(0.25)) < LengthTolerance && plane.Distance(at(0.75)) < LengthTolerance)
+      Add(Plane(at(0), normal));
   }
   // A cylinder just beside the edge would leave a sliver there.
   bool IsExact(int link) const {
