@@ -2,10 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRep_Builder.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 #include <cmath>
 #include <gp_Circ.hxx>
@@ -109,6 +112,17 @@ TEST_F(OwnTrees, BendRodsAboutTheirOwnSide) {
   OwnShaft bend = Make<OwnShaft>(disc, {0, -1, 0}, 0, 90);
   const double pi = std::numbers::pi;
   EXPECT_NEAR(Volume(Build({&leg, &bend})), 4 * pi * (10 + pi), 1e-6);
+}
+
+// The kernel makes free forms of them where a direction is a hair off their axis, and then may search without end.
+TEST_F(OwnTrees, KeepRoundWallsRound) {
+  ZavBody* disc = ZavBodyOf(
+      scene.factory, BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(gp_Circ(gp_Ax2({5, 0, 0}, gp::DZ()), 4))).Wire());
+  OwnPad pad = Make<OwnPad>(disc, {1e-8, 0, 1}, 10);
+  const ZavBody* made = Build({&pad});
+  ASSERT_TRUE(made);
+  for (TopExp_Explorer face(ZavShapeOf(*made), TopAbs_FACE); face.More(); face.Next())
+    EXPECT_LE(BRepAdaptor_Surface(TopoDS::Face(face.Current())).GetType(), GeomAbs_Cylinder);
 }
 
 TEST_F(OwnTrees, MayHaveProfilesWithWindows) {

@@ -486,10 +486,14 @@ TEST_F(Reconstruction, StacksLayersBelowBevels) {
   for (const ZavEdge* edge : edges)
     if (const ZavMathPoint middle = edge->GetMiddlePoint(); std::abs(middle.GetZ() - 10) < 1e-6)
       top.push_back({middle.GetX(), middle.GetY(), middle.GetZ()});
-  const TreeMatch match = MatchTree(scene, scene.Chamfered(plate, top, 0.7));
-  EXPECT_LT(match.error, Exact);
-  EXPECT_FALSE(match.isOther);
-  EXPECT_LT(match.count, 18) << match.features;
+  ZavBody* bevelled = scene.Chamfered(plate, top, 0.7);
+  // A wide bore takes much of what the layers have.
+  for (ZavBody* solid : {bevelled, scene.Cut(bevelled, scene.Cylinder(25, 30, 9, 20, -5))}) {
+    const TreeMatch match = MatchTree(scene, solid);
+    EXPECT_LT(match.error, Exact);
+    EXPECT_FALSE(match.isOther);
+    EXPECT_LT(match.count, 19) << match.features;
+  }
 }
 
 // Of rods the straight legs are extruded and the bends turned by their own angle.

@@ -14,6 +14,7 @@
 #include "EdgeStepsKernel.h"
 #include "EditEffort.h"
 #include "EndConesKernel.h"
+#include "ExactFormsKernel.h"
 #include "GroupsKernel.h"
 #include "LayersKernel.h"
 #include "LogoFeaturesKernel.h"
@@ -281,17 +282,18 @@ void ZavSmallStepManifoldCreator::Declare(Declarer& declarer) const {
 void ZavStackManifoldCreator::Declare(Declarer& declarer) const {
   constexpr double MostSecondsToRemove = 0.5;  // of work
   const auto& [shape, graph] = std::tie(declarer.known.shape, declarer.known.graph);
-  const std::optional<MainDirection> main = MainDirectionOf(graph);
-  if (!main) return;
-  const auto without = [&](const std::vector<TopoDS_Face>& faces) {
-    const EditEffort effort(MostSecondsToRemove);
-    return faces.empty() ? shape : OrNone([&] { return RemoveFaces(shape, faces).shape; });
-  };
-  std::vector<TopoDS_Face> all = main->others;
+  std::vector<TopoDS_Face> holes, steps = FacesOfEdgeSteps(graph), left;
   for (const DrilledHole& hole : declarer.known.Holes())
-    for (const TopoDS_Face& face : hole.form.faces) AddOnce(all, face);
-  TopoDS_Shape before = without(all);
-  if (before.IsNull() && all.size() > main->others.size()) before = without(main->others);
+    for (const TopoDS_Face& face : hole.form.faces) holes.push_back(face), steps.push_back(face);
+  const std::optional<MainDirection> main = MainDirectionOf(graph, steps);
+  // No step makes free forms, and to take them off takes long.
+  if (!main || std::ranges::any_of(main->others, [](const TopoDS_Face& face) { return IsFree(face); })) return;
+  std::vector<TopoDS_Face> all = main->others;
+  for (const TopoDS_Face& face : holes) AddOnce(all, face);
+  const TopoDS_Shape before = [&] {
+    const EditEffort effort(MostSecondsToRemove);
+    return all.empty() ? shape : OrNone([&] { return RemoveFaces(shape, all, &left).shape; });
+  }();
   if (before.IsNull()) return;
   for (const Extrusion& layer : ExactLayersAlong(before, main->direction, graph))
     declarer.Declare(layer, layer.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);

@@ -32,6 +32,7 @@
 #include "CombineKernel.h"
 #include "CrossingSearchKernel.h"
 #include "DraftKernel.h"
+#include "ExactFormsKernel.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
 #include "NormalFormKernel.h"
@@ -557,7 +558,9 @@ struct ZavRebuiltFeatureTree::Kernel {
     Require(surface, "it has no profile to sweep");
     bool removes = false;
     surface->IsRemoveVolume(removes);
-    const TopoDS_Shape tool = ToolOf(feature, *surface);
+    // Where a direction or an axis is a hair off that of an arc, the kernel makes a free form of it, on which it takes
+    // a hundred times as long.
+    const TopoDS_Shape tool = WithExactForms(ToolOf(feature, *surface)).shape;
     if (removes != _Removes) Combine();
     _Removes = removes;
     _Tools.emplace_back(tool, place);
@@ -655,7 +658,7 @@ double ZavRebuiltFeatureTree::GetDifference(const ZavBody& solid) const {
     return OrNone([&] { return Coincide(wantedShape, _Kernel->shape); }) ? std::min(difference, same) : difference;
   if (OrNone(
           [&] { return HasBorderBeside(wantedShape, _Kernel->shape) || HasBorderBeside(_Kernel->shape, wantedShape); }))
-    return std::max(difference, Doubtful * same);
+    return Doubtful * same + difference;
   if (difference <= same) return difference;
   const double others =
       std::max(std::abs(made.Mass() / wanted.Mass() - 1), std::abs(MeasureArea(_Kernel->shape).amount / area - 1));

@@ -101,15 +101,18 @@ std::vector<Extrusion> LayersAlong(const TopoDS_Shape& solid, const FaceGraph& g
   return found;
 }
 
-std::optional<MainDirection> MainDirectionOf(const FaceGraph& graph) {
+std::optional<MainDirection> MainDirectionOf(const FaceGraph& graph, const std::vector<TopoDS_Face>& steps) {
   const std::vector<SurfaceForm> forms = FormsOf(graph);
   std::optional<MainDirection> best;
+  std::pair<std::ptrdiff_t, std::size_t> least;  // of them no steps, and all
   for (const WallDirection& one : WallDirections(graph)) {
     MainDirection main{one.direction, {}};
     for (int face = 0; face < graph.NbFaces(); ++face)
       if (!HasCell(one.walls, graph.Face(face)) && !IsAcross(forms[face], one.direction))
         main.others.push_back(graph.Face(face));
-    if (!best || main.others.size() < best->others.size()) best = std::move(main);
+    const auto isStep = [&](const TopoDS_Face& face) { return HasCell(steps, face); };
+    const std::pair count(std::ranges::count_if(main.others, std::not_fn(isStep)), main.others.size());
+    if (!best || count < least) best = std::move(main), least = count;
   }
   return best;
 }

@@ -10,12 +10,13 @@ inline namespace kernel {
 // Nothing for a solid of one layer.
 std::vector<Extrusion> LayersAlong(const TopoDS_Shape& solid, const FaceGraph& graph, const gp_Dir& direction);
 
-// The direction along which a solid was mostly built, with the faces that neither run along it nor lie across it.
+// The direction along which a solid was mostly built, with the faces that neither run along it nor lie across it. Steps
+// that came later, such as holes and rounds, do not tell it.
 struct MainDirection {
   gp_Dir direction;
   std::vector<TopoDS_Face> others;
 };
-std::optional<MainDirection> MainDirectionOf(const FaceGraph& graph);
+std::optional<MainDirection> MainDirectionOf(const FaceGraph& graph, const std::vector<TopoDS_Face>& steps);
 
 // The same for a solid before such faces were made: every layer counts, however thin, and each names the faces of the
 // solid as it is now. Nothing where they are too many.

@@ -13,6 +13,7 @@
 #include "ProfilesKernel.h"
 #include "ShapeBasics.h"
 #include "SilhouetteKernel.h"
+#include "StepsTowardsKernel.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
@@ -54,7 +55,11 @@ class Piece {
     std::vector<Prism> wholes;
     for (int face = 0; face < _Graph.NbFaces(); ++face)
       if (const std::optional<Prism> whole = SweptFrom(_Graph.Face(face))) wholes.push_back(*whole);
-    if (wholes.empty()) return PutTogether();
+    if (wholes.empty()) {
+      const auto around = [&] { return PrismAround(_Shape, _From.solid); };
+      const std::optional<Prism> one = _Sides.empty() ? OrNone(around) : std::nullopt;
+      return one ? CutPrisms{{*one}} : PutTogether();
+    }
     // From an open side down to the floor, as it would be milled.
     const auto merit = [&](const Prism& prism) {
       const gp_Pnt inner = InnerPoint(prism.profile);

@@ -264,19 +264,19 @@ static void Explain(const TopoDS_Shape& piece, bool adds, const CutSolid& from, 
   std::optional<TurnedPiece> turned = TurnedPieceOf(piece, adds, solid, graph);
   constexpr double Noise = 1e-5;  // part of the piece
   if (!turned || turned->left > Noise * MeasureVolume(piece).amount) {
-    const TopoDS_Shape whole = WithWholeFlatFaces(piece);
-    const CutPrisms straight = PrismsOf(whole, {}, from);
-    if (std::min(straight.left, turned ? turned->left : straight.left) > Noise * MeasureVolume(piece).amount)
-      if (const std::optional<Prism> around = OrNone([&] { return PrismAround(whole, from.solid); })) {
-        found.straight.push_back(SmallExtrusionOf(*around, adds, graph));
-        return;
-      }
+    const CutPrisms straight = PrismsOf(WithWholeFlatFaces(piece), {}, from);
     if (!turned || straight.left < turned->left) {
       for (const Prism& prism : straight.prisms) found.straight.push_back(SmallExtrusionOf(prism, adds, graph));
       return;
     }
   }
   found.turned.push_back(std::move(turned->turn));
+}
+
+static Bnd_Box WideBoxAround(const TopoDS_Shape& piece) {
+  Bnd_Box box = BoxOf(piece);
+  box.Enlarge(std::sqrt(box.SquareExtent()));
+  return box;
 }
 
 Differences DifferencesBetween(const TopoDS_Shape& made, const TopoDS_Shape& solid, const FaceGraph& graph) {
@@ -290,16 +290,26 @@ Differences DifferencesBetween(const TopoDS_Shape& made, const TopoDS_Shape& sol
   Differences found;
   const auto [missing, excess] = OrNone([&] { return BothDifferences(solid, other); });
   if (missing.IsNull()) return found;
+  constexpr double Most = 3, LeastForOne = 0.5;  // seconds of work: hard ones leave some for the others
+  std::size_t open = missing.NbChildren() + excess.NbChildren();
   // What has to be put on was lost by the room around.
   for (const bool adds : {false, true})
     OrNone([&] {
       const Stock stock{adds ? RoomAround(other, room) : other, {}};
-      const TopoDS_Shape left = adds ? RoomAround(solid, room) : solid;
-      CutSolid from(left, stock, {});
-      for (int face = 0; face < graph.NbFaces(); ++face) from.core.push_back(InnerPoint(graph.Face(face)));
-      for (const TopoDS_Shape& each : EachSolid(adds ? missing : excess))
-        if (MeasureVolume(each).amount > least)
-          OrNone([&] { Explain(each, adds, from, solid, graph, found); });  // others bring it nearer, too
+      for (const TopoDS_Shape& each : EachSolid(adds ? missing : excess)) {
+        const EditEffort effort(std::max(LeastForOne, EditEffort::Left(Most) / double(open--)));
+        if (MeasureVolume(each).amount <= least) continue;
+        OrNone([&] {  // others bring it nearer, too
+          // Of the solid only what is near the piece counts: all of it would take many times as long.
+          const Bnd_Box near = WideBoxAround(each);
+          const TopoDS_Shape there = BRepPrimAPI_MakeBox(near.CornerMin(), near.CornerMax()).Shape();
+          const TopoDS_Shape left = adds ? Minus(there, solid) : Overlap(there, solid);
+          CutSolid from(left, stock, {});
+          for (int face = 0; face < graph.NbFaces(); ++face)
+            if (const gp_Pnt inner = InnerPoint(graph.Face(face)); !near.IsOut(inner)) from.core.push_back(inner);
+          Explain(each, adds, from, solid, graph, found);
+        });
+      }
     });
   return found;
 }

@@ -1,6 +1,7 @@
 #include "PrismKernel.h"
 
 #include <BOPAlgo_BOP.hxx>
+#include <BOPAlgo_MakerVolume.hxx>
 #include <BOPAlgo_PaveFiller.hxx>
 #include <BRepAlgoAPI_BooleanOperation.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
@@ -8,12 +9,17 @@
 #include <Bnd_Box.hxx>
 
 #include "BordersOnPlanes.h"
+#include "Cells.h"
 #include "CompoundKernel.h"
 #include "CrossingSearchKernel.h"
+#include "FaceGraph.h"
 #include "GroupsKernel.h"
+#include "OrNoneKernel.h"
 #include "Patience.h"
+#include "RaysKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
+#include "SimplifyKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WorkTask.h"
 
@@ -104,9 +110,112 @@ static void SpendForFreeFaces(const TopoDS_Shape& one, const TopoDS_Shape& other
         EditEffort::Spend(face.isFree && their.isFree ? OfFreePair : OfPair);
 }
 
+namespace {
+
+// Neighbours on one surface, however they are parted.
+struct Side {
+  Side(const FaceGraph& graph, const TopoDS_Face& face)
+      : faces(ContinuedFace(graph, face)), form(FormOf(face)), measure(MeasureArea(CompoundOf(faces))) {}
+  std::vector<TopoDS_Face> faces;
+  SurfaceForm form;
+  Measure measure;
+
+  bool Holds(const gp_Pnt& place) const {
+    return std::ranges::any_of(faces, [&](const TopoDS_Face& face) { return LocateInFace(face, place) <= 0; });
+  }
+  bool HasBorderOf(const Side& other) const {
+    return std::ranges::all_of(other.faces, [&](const TopoDS_Face& theirs) {
+      return std::ranges::all_of(CellListOf(theirs, TopAbs_EDGE), [&](const TopoDS_Shape& edge) {
+        const auto has = [&](const TopoDS_Face& face) { return HasCell(CellListOf(face, TopAbs_EDGE), edge); };
+        if (std::ranges::count_if(other.faces, has) > 1) return true;  // between two of them
+        const gp_Pnt place = MiddlePoint(TopoDS::Edge(edge));
+        return std::ranges::any_of(faces, [&](const TopoDS_Face& face) { return LocateInFace(face, place) == 0; });
+      });
+    });
+  }
+  bool LooksAlike(const Side& other) const {  // the same way
+    const gp_Pnt place = InnerPoint(other.faces[0]);
+    return OutwardNormal(faces[0], place) * OutwardNormal(other.faces[0], place) > 0;
+  }
+  bool IsLike(const Side& other, double gap) const {
+    return std::abs(measure.amount - other.measure.amount) <= gap * std::max(1., std::sqrt(measure.amount)) &&
+           measure.centre.Distance(other.measure.centre) <= gap &&
+           (form.kind == SurfaceKind::Free ? form.kind == other.form.kind && Holds(InnerPoint(other.faces[0]))
+                                           : SameSurface(form, other.form, gap)) &&
+           LooksAlike(other) && HasBorderOf(other) && other.HasBorderOf(*this);
+  }
+};
+std::vector<Side> SidesOf(const TopoDS_Shape& solid) {
+  const FaceGraph graph(solid);
+  std::vector<Side> sides;
+  std::vector<bool> isKnown(graph.NbFaces());
+  for (int face = 0; face < graph.NbFaces(); ++face) {
+    if (isKnown[face]) continue;
+    sides.emplace_back(graph, graph.Face(face));
+    for (const TopoDS_Face& own : sides.back().faces) isKnown[graph.FindFace(own)] = true;
+  }
+  return sides;
+}
+
+gp_Pnt PlaceWithin(const TopoDS_Shape& solid) {
+  TopoDS_Face widest;
+  for (const TopoDS_Face& face : FacesIn(solid))
+    if (widest.IsNull() || MeasureArea(face).amount > MeasureArea(widest).amount) widest = face;
+  const gp_Pnt start = InnerPoint(widest);
+  const gp_Vec inwards = -gp_Vec(OutwardNormal(widest, start));
+  constexpr double Least = 1e-7, Far = 1e6;  // mm
+  const std::vector<double> ends = Rays(solid).Cross(gp_Lin(start, inwards), Least, Far);
+  return start.Translated(inwards * (ends.empty() ? LengthTolerance : ends.front() / 2));
+}
+
+// Faces that both have bound nothing of what only one has: the others alone take a tenth of the time. Nothing where
+// they are too many, or leave gaps.
+std::optional<std::pair<TopoDS_Shape, TopoDS_Shape>> DifferencesBesideSameFaces(const TopoDS_Shape& one,
+                                                                                const TopoDS_Shape& other, double gap) {
+  const std::vector<Side> sides[2] = {SidesOf(one), SidesOf(other)};
+  std::vector<bool> isSame[2] = {std::vector<bool>(sides[0].size()), std::vector<bool>(sides[1].size())};
+  for (std::size_t i = 0; i < sides[0].size(); ++i)
+    for (std::size_t k = 0; k < sides[1].size() && !isSame[0][i]; ++k)
+      if (!isSame[1][k] && sides[0][i].IsLike(sides[1][k], gap)) isSame[0][i] = isSame[1][k] = true;
+  BOPAlgo_MakerVolume maker;
+  std::size_t all = 0;
+  for (const int i : {0, 1})
+    for (std::size_t k = 0; k < sides[i].size(); ++k) {
+      all += sides[i][k].faces.size();
+      for (const TopoDS_Face& face : sides[i][k].faces)
+        if (!isSame[i][k]) maker.AddArgument(face);
+    }
+  if (maker.Arguments().IsEmpty()) return std::pair(CompoundOf({}), CompoundOf({}));
+  constexpr double Many = 0.7;
+  if (maker.Arguments().Extent() > Many * double(all)) return {};
+  maker.SetIntersect(true);
+  maker.SetAvoidInternalShapes(true);
+  if (gap > SameSurfaceGap) maker.SetFuzzyValue(gap);
+  maker.SetNonDestructive(true);
+  const BordersOnPlanes stored({maker.Arguments().begin(), maker.Arguments().end()});
+  maker.Perform((new Patience(MostSeconds, maker.Arguments()))->Start());
+  if (maker.HasErrors()) return {};
+  std::vector<TopoDS_Shape> missing, excess;
+  double gain = MeasureVolume(other).amount - MeasureVolume(one).amount;
+  for (const TopoDS_Shape& cell : EachSolid(maker.Shape())) {
+    const gp_Pnt place = PlaceWithin(cell);
+    const bool isInOne = LocateInSolid(one, place, 0) < 0, isInOther = LocateInSolid(other, place, 0) < 0;
+    if (isInOne == isInOther) continue;
+    (isInOne ? missing : excess).push_back(cell);
+    gain += MeasureVolume(cell).amount * (isInOne ? 1 : -1);
+  }
+  constexpr double Enough = 1e-4;  // of the volume: borders of free faces are less exact
+  if (std::abs(gain) > Enough * MeasureVolume(one).amount) return {};
+  return std::pair(CompoundOf(missing), CompoundOf(excess));
+}
+
+}  // namespace
+
 // Of bodies that nearly coincide, the kernel may find that they lie apart; then their surfaces count as one where they
 // are the same up to some last digits.
 std::pair<TopoDS_Shape, TopoDS_Shape> BothDifferences(const TopoDS_Shape& one, const TopoDS_Shape& other) {
+  for (const double gap : {SameSurfaceGap, LengthTolerance})
+    if (const auto found = OrNone([&] { return DifferencesBesideSameFaces(one, other, gap); })) return *found;
   SpendForFreeFaces(one, other);
   const double half = MeasureVolume(one).amount / 2;
   for (const double tolerance : {0., 1e-5, 1e-3}) {

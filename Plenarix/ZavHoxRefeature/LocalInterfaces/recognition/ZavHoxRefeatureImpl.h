@@ -60,8 +60,9 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   // features.
   void BringNearer(const ZavListPtrZavFace& unexplained);
   bool FindSmallSteps();  // as candidates; false for none
-  // The candidates that the search has left out and that bring the tree nearer, also from another start.
-  void AddOverlooked();
+  // The candidates that the search has left out and that bring the tree nearer, also from another start. Only among so
+  // many first ones.
+  void AddOverlooked(std::size_t among);
   bool AddHelpful(ZavRefeatureVolume::Sequence places);  // the best ones among these; false for none
   // The one of these that makes the tree exact, after the known ones; false for none.
   bool AddThinOne(const ZavRefeatureVolume::Sequence& known, const ZavRefeatureVolume::Sequence& places);

@@ -34,7 +34,8 @@ constexpr double LeastSecondsToFinish = 0.5;  // it, also where the search has u
 constexpr double MostSecondsForMore = 0.4;    // to look for rougher features
 constexpr double MostSecondsForShortest = 1;  // to look for a tree with fewer features
 constexpr double MostSecondsForStack = 3;     // to take it as a stack of layers
-constexpr double MostSecondsForPieces = 1;    // to explain where a tree that nearly gives the solid differs
+constexpr double MostSecondsForPieces = 2;    // to explain where a tree that nearly gives the solid differs: of a
+constexpr double MostSecondsForMany = 1;      // large one each takes longer, and there are more
 constexpr double MostSecondsToBuild = 2.2;    // a tree again, to compare it with the solid
 constexpr double MostSecondsToFinish = 0.6;   // one that does not give the solid
 constexpr double MostSecondsToCompare = 0.3;  // to show where both differ
@@ -50,6 +51,7 @@ constexpr double FewPieces = 0.05;  // part of the volume by which a tree may be
 constexpr int MostDifferences = 3;  // steps towards the solid, where one has left something
 
 constexpr std::size_t ManyFaces = 30;  // of a solid: to choose among all that fits takes longer than layers do
+constexpr std::size_t VeryManyFaces = 100;
 
 constexpr std::size_t FewSteps = 8;  // that may be tried one by one
 
@@ -145,12 +147,14 @@ int ZavHoxRefeatureImpl::RunOperator() {
     effort.emplace(std::max(left - EditEffort::Worked(), MostSecondsForMore));
   };
   const bool isLarge = _TrianglesOf.size() > ManyFaces;
+  const std::size_t withoutLayers = _Recognition->GetCandidates().size();
   if (isLarge) takeStack();
-  if (!isDone && (findsSteps || RoughErrorOf(_Outcome) <= NearEnough)) AddOverlooked();
+  if (!isDone && (findsSteps || RoughErrorOf(_Outcome) <= NearEnough)) AddOverlooked(withoutLayers);
   if (!isLarge && !IsExact(_Outcome)) takeStack();
   if (!IsExact(_Outcome) && RoughErrorOf(_Outcome) > NearEnough) BringNearer(FindUncoveredFaces());
   if (stack && !IsExact(_Outcome) && IsNearer(*stack, _Outcome)) static_cast<Attempt&>(_Outcome) = std::move(*stack);
-  effort.emplace(std::max(EditEffort::Left(MostSecondsForPieces), MostSecondsForPieces));
+  const double forPieces = _TrianglesOf.size() > VeryManyFaces ? MostSecondsForMany : MostSecondsForPieces;
+  effort.emplace(std::max(EditEffort::Left(forPieces), forPieces));
   for (int i = 0; i < MostDifferences && !IsExact(_Outcome) && AddDifferences(); ++i) continue;
   effort.emplace(std::max(EditEffort::Left(MostSecondsToFinish), LeastSecondsToFinish));
   FinishTree();
@@ -304,8 +308,9 @@ void ZavHoxRefeatureImpl::BringNearer(const ZavListPtrZavFace& unexplained) {
   }
   if (least > before) return;
   SetSequence(outcome, std::move(best));
-  if (!IsNearer(_Outcome, outcome)) _Outcome = std::move(outcome);
-  if (!IsExact(_Outcome)) AddOverlooked();
+  if (IsNearer(_Outcome, outcome)) static_cast<Attempt&>(outcome) = std::move(_Outcome);
+  _Outcome = std::move(outcome);  // it knows the new candidates, too
+  if (!IsExact(_Outcome)) AddOverlooked(candidates.size());
 }
 
 bool ZavHoxRefeatureImpl::FindSmallSteps() {
@@ -330,8 +335,9 @@ bool ZavHoxRefeatureImpl::IsNearerWith(const std::vector<unsigned>& places) {
 
 // The search goes by the faces that features explain, so small ones may seem not worth while. Those that leave the
 // solid as it is fit into any tree, also into one that began with something else.
-void ZavHoxRefeatureImpl::AddOverlooked() {
-  const QelCandidateList& candidates = _Recognition->GetCandidates();
+void ZavHoxRefeatureImpl::AddOverlooked(std::size_t among) {
+  QelCandidateList candidates = _Recognition->GetCandidates();
+  candidates.resize(std::min(among, candidates.size()));
   const ZavRefeatureVolume volume(_KnownVolume, candidates);
   ZavRefeatureVolume::Sequence fitting;
   for (unsigned place = 0; place < candidates.size(); ++place)
@@ -462,10 +468,12 @@ bool ZavHoxRefeatureImpl::TakeStack(std::optional<Attempt>& nearly) {
   ZavRefeatureVolume::Sequence layers(candidates.size() - first), fitting;
   std::iota(layers.begin(), layers.end(), first);
   SetSequence(_Outcome, SequenceOf(_Outcome, layers));
-  if (RoughErrorOf(_Outcome) <= FewPieces) {
-    const ZavRefeatureVolume volume(_KnownVolume, candidates);
-    for (unsigned place = 0; place < first; ++place)
-      if (volume.LeavesSolid(place)) fitting.push_back(place);
+  const ZavRefeatureVolume volume(_KnownVolume, candidates);
+  for (unsigned place = 0; place < first; ++place)
+    if (volume.LeavesSolid(place)) fitting.push_back(place);
+  ZavRefeatureVolume::Sequence together = layers;  // a wide bore may be most of what the layers have too much
+  std::ranges::copy(fitting, std::back_inserter(together));
+  if (volume.GetError(together) <= NearEnough) {
     for (int i = 0; i < MostDifferences && !IsExact(_Outcome) && AddHelpful(fitting); ++i) continue;
     if (IsExact(_Outcome)) return true;
     nearly = _Outcome;
@@ -522,6 +530,9 @@ bool ZavHoxRefeatureImpl::IsExact(Attempt& outcome) const {
 bool ZavHoxRefeatureImpl::IsNearer(Attempt& one, Attempt& other) const {
   constexpr double Visible = 5e-4;
   const double error = RoughErrorOf(one), otherError = RoughErrorOf(other);
+  constexpr double Broken = 0.3;  // features that meet badly may leave the kernel hardly anything
+  if (std::max(error, otherError) <= FewPieces && std::max(DifferenceOf(one), DifferenceOf(other)) > Broken)
+    return DifferenceOf(one) < DifferenceOf(other);
   if (std::min(error, otherError) > NearEnough || std::abs(error - otherError) > NearEnough) return error < otherError;
   if (IsExact(one) || IsExact(other) || std::abs(error - otherError) <= Visible)
     return DifferenceOf(one) < DifferenceOf(other);
@@ -566,7 +577,8 @@ ZavListPtrZavFace ZavHoxRefeatureImpl::FindUncoveredFaces() const {
   std::vector<char> isMade(_Mesh->getFaces().size());
   for (const unsigned region :
        _Outcome.sequence.getSequenceDomains().getDomainRegions(QelFeatureDomains::PositiveCover))
-    for (const unsigned triangle : GetPartition()[region]->getFaceIndices()) isMade[triangle] = true;
+    if (region < GetPartition().size())
+      for (const unsigned triangle : GetPartition()[region]->getFaceIndices()) isMade[triangle] = true;
   const double tolerance = 2 * SketchSag * _Mesh->computeBoundingSphere().second;
   for (const auto& [face, triangles] : _TrianglesOf) {
     double area = 0, made = 0;
@@ -612,6 +624,12 @@ void ZavHoxRefeatureImpl::LeaveOut(const std::map<int, std::string>& features) {
 
 void ZavHoxRefeatureImpl::FinishTree() {
   const EditEffort effort(MostSecondsToBuild);
+  // Candidates that came later cut the mesh into other regions.
+  const QelCandidateList &features = _Outcome.sequence.getSequenceFeatures(),
+                         &candidates = _Recognition->GetCandidates();
+  if (const auto places = PlacesOf(features, candidates);
+      places.size() == features.size() && candidates.size() == _Outcome.domains.size())
+    _Outcome.sequence = SequenceOf(_Outcome, places);
   const ZavRefeatureOrder order(_Outcome.sequence.getSequenceFeatures());
   const QelFeatureSequence before = _Outcome.sequence;
   auto rebuilt = RebuiltFrom(_Outcome);
