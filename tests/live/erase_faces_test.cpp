@@ -271,6 +271,12 @@ TEST_F(EraseFaces, ATipGrowsSharpBetweenItsSlopes) {
   EXPECT_FALSE(op->GetLastWarning());
 }
 
+TEST_F(EraseFaces, ASideIsNotReplacedByTheRoundOrBevelBesideIt) {
+  ZavBody* block = scene.Block(100, 60, 40);
+  for (ZavBody* blunt : {scene.Filleted(block, {{100, 0, 20}}, 4), scene.Chamfered(block, {{100, 0, 20}}, 4)})
+    EXPECT_NE(Erase(blunt, {{100, 30, 20}})->Run(), 0);
+}
+
 TEST_F(EraseFaces, TheSameOperatorRunsAgain) {
   ZavBody* round = scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}, {0, 30, 40}}, 5);
   for (const bool straight : {false, true}) {

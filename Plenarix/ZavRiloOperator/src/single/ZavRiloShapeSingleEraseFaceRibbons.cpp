@@ -278,6 +278,18 @@ static ZavListPtrZavFace FindLostSides(const ZavLiveBody* live, const ZavListPtr
   return AreaOf(sides) <= AreaOf(selected) ? ZavListPtrZavFace() : sides;
 }
 
+// Bevels that have closed the gap which a side left beside them.
+static ZavListPtrZavFace FindBevelsInPlaceOf(const ZavListPtrZavFace& selected, const ChangeReport& change,
+                                             const ZavListPtrZavFace& resized) {
+  constexpr double Far = 2;  // times as large
+  ZavListPtrZavFace bevels;
+  for (ZavFace* face : resized)
+    if (face->GetSurface()->IsPlane() && ZavRiloShapeUtilities::AreConnected(face, selected) &&
+        AreaOf(change.ImagesOf(face)) > Far * face->GetArea())
+      bevels.Append(face);
+  return bevels;
+}
+
 // Who erases one small round does not mean the whole outline that it belongs to. Empty when no more went than that.
 ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::FindTooMuchLoss(
     const ChangeReport& change) const {
@@ -360,6 +372,8 @@ void ZavRiloShapeSingleEraseFaceImpl::JudgeFurther(ZavPersistentBody& result, co
     });
   const Faces slopes = GetSlopesOfTip();  // may stay without the face that they ran along
   faults.resized.Remove(slopes), faults.altered.Remove(slopes);
+  if (const Faces grown = FindBevelsInPlaceOf(selected, change, faults.resized); !grown.IsEmpty())
+    return refuse("A bevel would take the place of the side that it runs along.", grown);
   faults.gone.RemoveAll();
   if (const Faces sides = FindLostSides(GetInputBody()->GetLiveBody(), selected, change.GetGone()); !sides.IsEmpty())
     return refuse("Far more would go than was selected.", sides);
