@@ -66,7 +66,7 @@ class CountedSurface : public GeomAdaptor_Surface {
 
  private:
   void Count() const {
-    constexpr int Usual = 500000, Some = 1000;
+    constexpr int Usual = 30000, Some = 1000;
     constexpr double CostOfPoint = 6e-7;
     if (++_Points <= Usual || _Points % Some != 0) return;
     EditEffort::Spend(Some * CostOfPoint);
