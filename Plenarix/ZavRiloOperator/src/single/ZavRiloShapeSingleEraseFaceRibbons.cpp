@@ -51,9 +51,8 @@ static ZavListPtrZavFace GetBevelsAround(const ZavBody& body, const ZavListPtrZa
   return IsWholeForm(&body, whole) ? around : ZavListPtrZavFace();
 }
 
-// The selected ribbons wait for the erase, which knows which of them go with other faces. On a body that nobody has
-// described, and beside a mirror, a face still takes along what continues it.
-// The top of a boss that loses its walls, where another boss stands on it: that comes down, instead of going as well.
+// The top of a boss that loses its walls, where another boss stands on it: that comes down, instead of going as well. A
+// round or bevel around the top is no wall.
 static ZavListPtrZavFace GetLedges(const ZavBody& body, const ZavListPtrZavFace& selected) {
   ZavListPtrZavFace beside, ledges;
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(selected), &body, beside);
@@ -62,16 +61,23 @@ static ZavListPtrZavFace GetLedges(const ZavBody& body, const ZavListPtrZavFace&
     ZavListPtrZavEdge all, outline;
     ZavRiloShapeUtilities::GetEdgesFromFaces({face}, all);
     ZavRiloShapeUtilities::GetEdgeFromOuterLoop(face, outline);
-    const auto isSelected = [&](const ZavEdge* edge) { return selected.Contains(body.GetAdjacentFace(face, edge)); };
+    const auto isSelectedWall = [&](const ZavEdge* edge) {
+      ZavFace* wall = body.GetAdjacentFace(face, edge);
+      ZavMathVector up, out;
+      return selected.Contains(wall) && body.GetOutwardNormal(face, face->GetInnerParam(), up) &&
+             body.GetOutwardNormal(wall, wall->GetInnerParam(), out) && std::abs(up.Dot(out)) < 0.5;
+    };
     const auto isFoot = [&](const ZavEdge* edge) {
       return TopologicalBasic::GetGlobalSharpness(edge, &body).GetConvexity() < 0;
     };
     const ZavListPtrZavEdge inner = all.Difference(outline);
-    if (std::ranges::all_of(outline, isSelected) && std::ranges::all_of(inner, isFoot)) ledges.Append(face);
+    if (std::ranges::all_of(outline, isSelectedWall) && std::ranges::all_of(inner, isFoot)) ledges.Append(face);
   }
   return ledges;
 }
 
+// The selected ribbons wait for the erase, which knows which of them go with other faces. On a body that nobody has
+// described, and beside a mirror, a face still takes along what continues it.
 void ZavRiloShapeSingleEraseFaceImpl::TreatmentBeforeRemoveFeature() {
   if (GetInputBody()->IsVolumic()) {
     ZavfynFaceUtil::AppendOtherHalves(*GetInputBody(), _FacesToModify);
