@@ -176,7 +176,7 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
   groups = Without(groups, [&](const auto& faces) { return DropInnerBorders(net, faces, history); });
   groups = Without(groups, [&](const auto& faces) { return DropPlainRibbons(net, faces, forNow, history, tidy); });
   std::ranges::stable_sort(groups, {}, [](const Group& group) { return group.faces.size(); });
-  double share = Little;
+  double share = groups.size() > 1 ? Little : Half;
   for (bool progress = true; progress && !groups.empty();) {
     progress = false;
     std::vector<Group> left;
