@@ -16,6 +16,7 @@ struct Done {
   std::vector<TopoDS_Face> left;
   std::exception_ptr refusal;
   std::shared_ptr<void> kept = {};
+  double given = 0;  // of work, for want of which some faces may have stayed
 };
 
 constexpr size_t MOST = 300;  // their shapes stay in memory
@@ -74,12 +75,18 @@ bool WorkTask::operator==(const WorkTask& other) const {
 
 KernelResult WorkTask::Answer(const std::function<KernelResult()>& work, std::vector<TopoDS_Face>* left) const {
   if (!Known) return work();
+  constexpr double Much = 2;  // times as much as before is worth another try
+  const double given = left ? EditEffort::Left(EditEffort::Enough) : 0;
+  const auto isWorthMore = [&](const Done& done) {
+    return given > Much * done.given && (done.refusal || !done.left.empty()) && done.task == *this;
+  };
+  std::erase_if(*Known, isWorthMore);
   if (const Done* known = Find(*this)) {
     if (left) *left = known->left;
     if (known->refusal) std::rethrow_exception(known->refusal);
     return CopyOf(known->result);
   }
-  Done done{*this, {}, {}, nullptr};
+  Done done{*this, {}, {}, nullptr, {}, given};
   try {
     done.result = work();
   } catch (...) {

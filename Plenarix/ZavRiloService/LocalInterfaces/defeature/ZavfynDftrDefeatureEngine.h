@@ -27,6 +27,7 @@ class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
   void RemoveFeatures(const Features& features, bool areAlone);
   std::vector<ZavListPtrZavPersistentFace> GetRibbons(const Features& features) const;
   void RemoveInTurn(const Features& features);
+  void RemoveWithPatience(const Features& features);
   void RemoveWithMouths(const ZavfynDftrRecognizedFeature& feature);
   bool NeedsSplit() const;
   void RemoveFeaturesInSplitBody(const Features& features);

@@ -139,6 +139,7 @@ void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features) {
   if (NeedsSplit()) RemoveFeaturesInSplitBody(alone);
   RemoveFeatures(alone, true);
   RemoveInTurn(features);
+  RemoveWithPatience(features);
   std::copy_if(alone.begin(), alone.end(), std::back_inserter(others),
                [](const auto* feature) { return feature->GetStatus() == ZavfynDftrRecognizedFeature::Pending; });
   std::erase_if(others, [&](const auto* feature) { return IsTooMuch(*feature); });
@@ -323,9 +324,10 @@ std::vector<ZavListPtrZavPersistentFace> ZavfynDftrDefeatureEngine::GetRibbons(c
 
 // What does not go together with the others often goes alone, or ribbon by ribbon, and clears the way for its
 // neighbours. It takes much longer to fail than to succeed: nothing gets much, nor another turn unless something beside
-// it has changed.
+// it has changed. A third of all work is left to those that need more.
 void ZavfynDftrDefeatureEngine::RemoveInTurn(const Features& features) {
-  constexpr double Enough = 0.2, ForEachFace = 3e-5;  // of work; the second whatever is tried on a body
+  constexpr double All = 3, Kept = 1, Enough = 0.2;  // of work
+  constexpr double ForEachFace = 3e-5;               // whatever is tried on a body
   std::set<std::vector<const ZavFace*>> tried;
   const auto remove = [&](const ZavListPtrZavFace& faces) {
     GetDefeatureContext().CheckInterruption(22308002);
@@ -335,7 +337,7 @@ void ZavfynDftrDefeatureEngine::RemoveInTurn(const Features& features) {
     std::vector<const ZavFace*> place(faces.begin(), faces.end());
     place.insert(place.end(), around.begin(), around.end());
     if (!tried.insert(place).second) return false;
-    const EditEffort effort(Enough);
+    const EditEffort effort(EditEffort::Left(All) > Kept ? Enough : 0);
     EditEffort::Spend(ForEachFace * _Current->GetBody()->GetNbCells(2));
     const ZavListPtrZavFace all = WithLedges(faces);
     const bool isFree = _Current->GetFacesUnderRibbons(all).IsEmpty();
@@ -349,6 +351,17 @@ void ZavfynDftrDefeatureEngine::RemoveInTurn(const Features& features) {
           ribbon, _Current->GetPersistentBody(), faces);
       goesOn = remove(faces) || goesOn;
     }
+  }
+}
+
+// Long chains of rounds go as a whole, or not at all.
+void ZavfynDftrDefeatureEngine::RemoveWithPatience(const Features& features) {
+  constexpr double ForEach = 1.4;  // of work
+  for (ZavfynDftrRecognizedFeature* feature : features) {
+    GetDefeatureContext().CheckInterruption(22308002);
+    const EditEffort effort(ForEach);
+    if (const ZavListPtrZavFace faces = GetFaces({feature}); !faces.IsEmpty() && !EditEffort::IsSpent())
+      Take(_Current->CloseOver(WithLedges(faces)));
   }
 }
 
