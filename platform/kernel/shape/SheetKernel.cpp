@@ -537,14 +537,6 @@ void AddImage(const TopoDS_Edge& edge, const Handle(Geom2d_Curve) & image, const
     BRep_Builder().UpdateEdge(forward, other, image, surface, location, tolerance);
 }
 
-CurvePiece PieceBetween(const CurvePiece& on, const gp_Pnt& from, const gp_Pnt& to) {
-  double first = NearestParameter(on, from), last = NearestParameter(on, to);
-  if (on.curve->IsPeriodic()) last += PeriodsTo(last, first, on.curve->Period());
-  const auto piece = PieceOf(on.curve, from, on.curve->Value((first + last) / 2), to);
-  if (!piece) throw KernelFailure("A curve does not reach between two points.");
-  return *piece;
-}
-
 CurvePiece StraightPiece(const gp_Pnt& from, const gp_Pnt& to) {
   return {new Geom_Line(from, gp_Dir(gp_Vec(from, to))), 0, from.Distance(to)};
 }

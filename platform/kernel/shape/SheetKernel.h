@@ -68,9 +68,6 @@ CurvePiece CurveThrough(const std::function<gp_Pnt(double)>& at, double within =
 std::optional<CurvePiece> PieceOf(const Handle(Geom_Curve) & curve, const gp_Pnt& from, const gp_Pnt& over,
                                   const gp_Pnt& to);
 
-// The piece of a curve between two of its points, the shorter way round.
-CurvePiece PieceBetween(const CurvePiece& on, const gp_Pnt& from, const gp_Pnt& to);
-
 CurvePiece StraightPiece(const gp_Pnt& from, const gp_Pnt& to);
 
 struct SheetNear {
