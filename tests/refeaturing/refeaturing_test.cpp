@@ -170,6 +170,20 @@ TEST_F(Refeaturing, AllRoundsOfAPocketComeOff) {
   }
 }
 
+// One end of the slot is in two pieces, which become one where the round comes off.
+TEST_F(Refeaturing, RoundsBesideSidesInPiecesComeOff) {
+  const auto end = [](double x) { return BRepPrimAPI_MakeCylinder(gp_Ax2({x, 30, -1}, gp::DZ()), 6, 30).Shape(); };
+  const TopoDS_Shape slot =
+      BRepAlgoAPI_Fuse(BRepAlgoAPI_Fuse(BRepPrimAPI_MakeBox({30, 24, -1}, 20, 12, 30), end(30)), end(50));
+  ZavBody* sharp = ZavBodyOf(factory, BRepAlgoAPI_Cut(BRepPrimAPI_MakeBox(80, 60, 20), slot));
+  ZavBody* rounded = Filleted(sharp, {{40, 24, 20}}, 1);
+  const Operator op = Found(rounded);
+  ASSERT_EQ(op->GetNbRekFeatures(), 1);
+  const ZavHoxFeatSpec* spec = SpecOf(*op, 1);
+  ASSERT_TRUE(spec);
+  EXPECT_NEAR(Volume(spec->GetInputBody()), Volume(sharp), 0.01);
+}
+
 TEST_F(Refeaturing, PassesSplitWhatDoesNotHangTogether) {
   struct {
     std::vector<EdgeAt> edges;

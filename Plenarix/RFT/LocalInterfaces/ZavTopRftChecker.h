@@ -14,7 +14,7 @@ class ZavTopRftChecker : public ZavRftObj {
   // The faces that were made stand for those of the feature from now on: each for the one that lay there, or nearest.
   // Features that lean on this one find it again that way.
   void Identify(const ZavPstFeatSpec& feature) const;
-  // As much material as before, in as many faces.
+  // As much material as before, in as many faces, whatever pieces these are in.
   bool Check() const;
 
  private:

@@ -5,6 +5,7 @@
 
 #include "ZavBodiesMapping.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavRiloShapeSelectFaces.h"
 #include "ZavTopRftContainer.h"
 
 void ZavTopRftChecker::Identify(const ZavPstFeatSpec& feature) const {
@@ -35,6 +36,18 @@ void ZavTopRftChecker::Identify(const ZavPstFeatSpec& feature) const {
   }
 }
 
+// What goes on over an edge on the same surface is one face: taking a feature off can join the pieces beside it.
+static int CountWhole(const ZavBody& body) {
+  ZavListPtrZavFace left, whole;
+  body.GetAllFaces(left);
+  int count = 0;
+  for (; !left.IsEmpty(); ++count) {
+    ZavRiloShapeSelectFaces(&body, {left[1]}, ZavRiloShapeSelectFacePropagateMode::SameSurface, whole);
+    left = left.Difference(whole);
+  }
+  return count;
+}
+
 bool ZavTopRftChecker::Check() const {
   // Fillets that come off together may differ a little in radius.
   constexpr double ShareOfFeature = 0.01, ShareOfBody = 1e-4, Rounding = 1e-9;
@@ -45,5 +58,5 @@ bool ZavTopRftChecker::Check() const {
 
   ZavListPtrZavFace wanted, there;
   _Before->GetBody()->GetAllFaces(wanted), _Again->GetBody()->GetAllFaces(there);
-  return wanted.Size() == there.Size();
+  return wanted.Size() == there.Size() || CountWhole(*_Before->GetBody()) == CountWhole(*_Again->GetBody());
 }
