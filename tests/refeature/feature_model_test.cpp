@@ -79,12 +79,16 @@ TEST(FeatureTree, ReadsBackWhatItWrote) {
   tree.addOther3DFeature(std::make_shared<QelCADSplit>(Pad(), true));
   tree.addOther3DFeature(std::make_shared<QelCADEdgeFillet>(QelCADEdgeFillet::PointLists{{{1, 2, 3}}, {}}, 5));
   tree.addOther3DFeature(std::make_shared<QelCADShell>(QelCADShell::PointLists{{{1, 2, 3}, {4, 5, 6}}}, 0.7));
+  tree.addOther3DFeature(std::make_shared<QelCADSplit>(Pad(), true));
+  auto upToSplit = Pad();
+  upToSplit->setLimitingFeature(tree.getFeatures().back(), QelCADProfileSurface::UpToSurface, true, 0);
+  tree.addProfileSurfaceFeature(upToSplit);
 
   const std::string text = Written(tree);
   EXPECT_THAT(text, HasSubstr("\"height limits\":[2.0,10.0]"));
   const QelCADFeatureTree read = Parse(text);
   EXPECT_EQ(Written(read), text);
-  EXPECT_EQ(read.getProfileSurfaceFeatures().size(), 3u);
+  EXPECT_EQ(read.getProfileSurfaceFeatures().size(), 4u);
   EXPECT_EQ(read.getProfileSurfaceFeatures().at(1)->getLimitingFeatures().first, read.getFeatures()[0]);
   EXPECT_TRUE(dynamic_cast<QelCADSplit&>(*read.getFeatures()[3]).getSideToKeep());
   EXPECT_EQ(dynamic_cast<QelCADEdgeFillet&>(*read.getFeatures()[4]).getRadius(), 5);

@@ -135,7 +135,8 @@ void QelCADProfileSurface::importFromJson(const ZavJexJsonParser& json) {
     if (!isUpToSurface || !json.Exist(keys.feature)) return limit;
     if (FAILED(json.ReadObject(keys.feature, feature)))
       QEL_UNREADABLE("QelCADProfileSurface : " + std::string(keys.feature) + "");
-    limit.limitingFeature = std::make_shared<QelCADFeature_3D>(feature);
+    limit.limitingFeature = feature.Exist("solid") ? std::make_shared<QelCADFeature_3D>(feature)
+                                                   : std::make_shared<QelCADFeature_3D>();  // splits don't tell
     return limit;
   };
   std::pair limits(readLimit(FirstKeys, upToSurface->first, profileSupport->first),
