@@ -576,6 +576,11 @@ TEST_F(SkinEdits, EndsOfWiresMove) {
     EXPECT_NEAR(Length(result), 100 + length, 0.001);
     EXPECT_TRUE(result->Contains(VertexNear(line, {0, 0, 0})));
   }
+  ZavBody* solid = scene.Block(100, 60, 40);
+  ZavBody* edge = ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavCell{EdgeNear(solid, {50, 0, 0})}, solid);
+  const auto alone = ZavCreateRiloShapeExtrapolOpe(factory, data, edge);
+  alone->AppendCell(VertexNear(edge, {0, 0, 0}), 10);
+  EXPECT_NEAR(Length(ResultOf(*alone)), 110, 0.001) << "a single edge, in no wire";
   // An end that comes again in another list gets the new length.
   ZavVertex *start = VertexNear(line, {0, 0, 0}), *end = VertexNear(line, {100, 0, 0});
   const auto op = ZavCreateRiloShapeExtrapolOpe(factory, data, line);

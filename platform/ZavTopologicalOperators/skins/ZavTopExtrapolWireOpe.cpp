@@ -3,14 +3,16 @@
 #include <TopoDS.hxx>
 
 #include "OperatorKernel.h"
+#include "ShapeBasics.h"
+#include "TolerancesKernel.h"
 #include "WiresKernel.h"
 #include "ZavCellKernel.h"
 
 ZavBody* ZavTopExtrapolWireOpe::Compute() {
   return ZavRunAlgorithm(*this, {_Wire}, "WireExtrapolation", "TopOpIntBadTopology", [&] {
     KernelResult result{ZavShapeOf(*_Wire)};
-    if (result.shape.IsNull() || result.shape.ShapeType() != TopAbs_WIRE)
-      throw KernelFailure("there is not exactly one wire", {result.shape});
+    if (result.shape.ShapeType() != TopAbs_WIRE)
+      result.Then(JoinWires(CellListOf(result.shape, TopAbs_EDGE), LengthTolerance));
     for (const Step& step : _Steps) {
       ZavCheckCells(*_Wire, {step.end});
       const std::vector<TopoDS_Vertex> ends =
