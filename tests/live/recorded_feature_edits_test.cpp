@@ -132,6 +132,16 @@ TEST_F(RecordedFeatureEdits, GiveTheSameAgain) {
          return op;
        },
        "299463 mm3, 7 faces"},
+      {"own edit that changes nothing",
+       [&]() -> Operator {
+         auto op = ZavCreateRiloShapeDRepDependencyUpdaterOpe(&scene.factory, &scene.topData, round,
+                                                              {FaceAt(round, {50, 30, 40})});
+         op->SetDRepBehavior(&scene.behavior);
+         EXPECT_EQ(op->Run(), 0);
+         op->AppendIntermediateBody(op->GetResult(), nullptr);
+         return op;
+       },
+       "239463 mm3, 7 faces"},
       {"selection",
        [&]() -> Operator {
          auto analyzer = ZavCreateRiloSelectionAnalyzer(&scene.factory, &scene.topData);

@@ -37,6 +37,7 @@ class ZavRiloShapeDRepDependencyUpdaterImpl : public ZavRiloShapeExtTopOperator 
   std::unique_ptr<ZavHoxJournalList> GetJournalFromBared() const;
   ZavPersistentBody* RunRedo();
   void SetResultWithJournal(ZavPersistentBody* result);
+  bool BeganOnBared() const;
 
   ZavPersistentBody* _Bared = nullptr;  // after the first run
   ZavBody* _Intermediate = nullptr;

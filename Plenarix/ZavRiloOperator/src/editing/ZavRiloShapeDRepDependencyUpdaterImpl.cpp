@@ -1,5 +1,7 @@
 #include "ZavRiloShapeDRepDependencyUpdaterImpl.h"
 
+#include <algorithm>
+
 #include "OperatorIdentifiers.h"
 #include "ZavHoxOutput.h"
 #include "ZavRiloInfra.h"
@@ -102,19 +104,23 @@ void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
   journal = ZavfynBodyUtil::UnStreamJournal(record.GetStream(), record.GetFactory(), nullptr);
 }
 
-// Whether cells are named that the input does not have.
-static bool StartsElsewhere(const ZavHoxJournalList& journal, const ZavBody& input) {
-  for (const ZavHoxJournalItem* item = journal.Next(nullptr); item; item = journal.Next(item))
+// Whether the caller's edit began there: it names cells that the input does not have, or has left some as they were.
+bool Impl::BeganOnBared() const {
+  if (!_Bared || !_Intermediate) return false;
+  const auto isNew = [&](const ZavCell* cell) { return cell && !GetInputBody()->Contains(cell); };
+  for (const ZavHoxJournalItem* item = _Journal.Next(nullptr); item; item = _Journal.Next(item))
     for (const ZavGeometry* first : item->GetFirstObjs())
-      if (const ZavCell* cell = ZavCast<ZavCell>(first); cell && !input.Contains(cell)) return true;
-  return false;
+      if (isNew(ZavCast<ZavCell>(first))) return true;
+  ZavListPtrZavFace faces;
+  _Intermediate->GetAllFaces(faces);
+  return std::ranges::any_of(faces, [&](const ZavFace* face) { return isNew(face) && _Bared->Contains(face); });
 }
 
 void Impl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeExtTopOperator::WriteInput(stream);
   auto journal = std::make_shared<ZavHoxJournalList>(GetSoftwareConfiguration());
   // Whoever reads the record bares the body anew, and knows nothing of this one.
-  const bool fromBared = _Bared && StartsElsewhere(_Journal, *GetInputBody());
+  const bool fromBared = BeganOnBared();
   if (fromBared) GetLiveInfra().FillHoxJournal(_Bared, journal.get(), {GetInputPersistentBody()});
   _Journal.Duplicate(journal.get());
   if (fromBared) journal->Tass();
