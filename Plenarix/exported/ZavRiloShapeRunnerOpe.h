@@ -33,7 +33,7 @@ class ZavRiloShapeRunnerOpe : public ZavRiloShapeVectorialOperator {
 };
 
 // The operators and systems stay the caller's and must outlive the runs. With `absorption`, what a result took in
-// leaves the systems. A preview does not, so that the final run can start from the same bodies.
+// leaves the systems, in a preview, too: the same runner then makes the final run, after SetPreviewMode(false).
 std::unique_ptr<ZavRiloShapeRunnerOpe> ZavCreateRiloShapeRunnerOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                                    const ZavListPtr<ZavRiloShapeOperator>& operators,
                                                                    const ZavListPtrZavRiloShapeBodySystem& systems,
