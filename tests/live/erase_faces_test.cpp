@@ -751,6 +751,14 @@ TEST_F(EraseFaces, ABossComesDownWithTheOneThatItStandsOn) {
   EXPECT_TRUE(IsSolid(erase->GetResult(), 244000, 11));
 }
 
+// The foot of the stud could close the plate without them, so that only the stud would be left.
+TEST_F(EraseFaces, DoNotTakeTheBodyAlong) {
+  ZavBody* plate = scene.Joined(scene.Block(100, 60, 20), scene.Cylinder(25, 30, 8, 21, 19));
+  const auto erase = Erase(plate, {{60, 10, 20}, {100, 30, 10}});
+  EXPECT_NE(erase->Run(), 0);
+  EXPECT_FALSE(erase->GetResult());
+}
+
 // A stud by its rim, and a square that is printed on a side by one of its lines.
 TEST_F(EraseFaces, ByAnEdgeGoesWhatItBounds) {
   ZavBody* block = scene.Block(100, 60, 40);
