@@ -68,6 +68,13 @@ TEST_F(RecordedFeatureEdits, GiveTheSameAgain) {
     for (ZavManifoldParameter* each : parameters)
       if (each->GetKey() == ZavManifoldParameter::FilletRadius) each->GetAsValue()->SetValue(8);
   };
+  const auto bared = [&] {  // for an edit of one's own on the top
+    auto op = ZavCreateRiloShapeDRepDependencyUpdaterOpe(&scene.factory, &scene.topData, round,
+                                                         {FaceAt(round, {50, 30, 40})});
+    op->SetDRepBehavior(&scene.behavior);
+    EXPECT_EQ(op->Run(), 0);
+    return op;
+  };
   const struct {
     const char* name;
     std::function<Operator()> create;
@@ -120,10 +127,7 @@ TEST_F(RecordedFeatureEdits, GiveTheSameAgain) {
        "CleanGeomTrace,Plan,6,0,0"},
       {"own edit",
        [&]() -> Operator {
-         auto op = ZavCreateRiloShapeDRepDependencyUpdaterOpe(&scene.factory, &scene.topData, round,
-                                                              {FaceAt(round, {50, 30, 40})});
-         op->SetDRepBehavior(&scene.behavior);
-         EXPECT_EQ(op->Run(), 0);
+         auto op = bared();
          const ZavTopData data(&scene.configuration, &raising);
          const auto raise = ZavCreateTopMoveFaces(&scene.factory, &data, op->GetResult());
          raise->Append(ZavListPtrZavFace{FaceAt(op->GetResult(), {50, 30, 40})}, Up(10));
@@ -134,10 +138,7 @@ TEST_F(RecordedFeatureEdits, GiveTheSameAgain) {
        "299463 mm3, 7 faces"},
       {"own edit that changes nothing",
        [&]() -> Operator {
-         auto op = ZavCreateRiloShapeDRepDependencyUpdaterOpe(&scene.factory, &scene.topData, round,
-                                                              {FaceAt(round, {50, 30, 40})});
-         op->SetDRepBehavior(&scene.behavior);
-         EXPECT_EQ(op->Run(), 0);
+         auto op = bared();
          op->AppendIntermediateBody(op->GetResult(), nullptr);
          return op;
        },

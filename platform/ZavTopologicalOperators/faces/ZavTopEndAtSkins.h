@@ -3,14 +3,15 @@
 
 #include "ZavBodyOperator.h"
 
-// Lets an edit end at skins, or at the borders of solids: the body has changed only where their normals point to, or
-// for a negative side where they do not. Elsewhere it is as it was, and a step lies between.
+// A skin, or the border of a solid: an edit reaches where its normals point to, or for a negative side where they do
+// not.
 struct ZavEditLimit {
   ZavBody* body;
   short side;
   bool grows;  // a skin goes on until it leaves the body; else it has to go right through
 };
 
+// Lets an edit end at such limits: elsewhere the body is as it was, and a step lies between.
 class ZavTopEndAtSkins : public ZavBodyOperator {
  public:
   ZavTopEndAtSkins(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* before, ZavBody* after,
