@@ -1,6 +1,7 @@
 #include "ZavManifoldParameter.h"
 
 #include <algorithm>
+#include <atomic>
 #include <iterator>
 
 #include "ZavBody.h"
@@ -11,6 +12,13 @@
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
+
+void ZavManifoldParameter::MarkChanged(int origin) {
+  static std::atomic<unsigned long> changes = 0;
+  _Changed = origin;
+  _LastChange = ++changes;
+  _Propagated = false;
+}
 
 void ZavManifoldParameter::SetActive(bool active, int origin) {
   if (origin == ByCaller && !_Editable) return;
@@ -32,6 +40,7 @@ HRESULT ZavManifoldParameter::TakeState(const ZavManifoldParameter& like) {
   _Changed = like._Changed;
   _Active = like._Active;
   _Propagated = like._Propagated;
+  _LastChange = like._LastChange;
   return S_OK;
 }
 

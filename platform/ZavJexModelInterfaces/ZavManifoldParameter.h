@@ -90,6 +90,7 @@ class ZavManifoldParameter : public ZavCounted {
   void SetEditable(bool editable) { _Editable = editable; }
   bool GetPropagated() const { return _Propagated; }  // its change has reached its siblings
   void SetPropagated(bool propagated) { _Propagated = propagated; }
+  bool IsNewerThan(const ZavManifoldParameter& other) const { return _LastChange > other._LastChange; }
 
   // Which instance of a pattern stays in place: the first one, unless the pattern is edited as the mirror image of one
   // that begins elsewhere or counts the other way round.
@@ -133,7 +134,7 @@ class ZavManifoldParameter : public ZavCounted {
   };
   State GetState() const { return {_Changed, _Active}; }
   void SetState(const State& state) { _Changed = state.changed, _Active = state.active; }
-  void MarkChanged(int origin) { _Changed = origin, _Propagated = false; }
+  void MarkChanged(int origin);
   virtual bool TakeValue(const ZavManifoldParameter& other) = 0;  // false for another kind of value
   virtual void WriteValue(ZavMathStream& stream) const = 0;
   virtual void DumpValue(ZavHoxOutput& output) const = 0;
@@ -145,6 +146,7 @@ class ZavManifoldParameter : public ZavCounted {
   std::string _Description;
   unsigned _Id = 0;
   int _Key, _Changed = 0;
+  unsigned long _LastChange = 0;  // counted over all values
   bool _Active = true, _Editable = true, _Propagated = false;
   short _KeptInstance = 0;
 };

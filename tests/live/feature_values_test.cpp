@@ -1692,6 +1692,31 @@ TEST_F(FeatureValues, OfAPlaceAlongAFilletAgree) {
   EXPECT_NEAR(Volume(editor->GetResult()), block - 2 * (block - one), Rough);
 }
 
+// Each edit of a series changes another one of those that exclude each other, and the last one counts.
+TEST_F(FeatureValues, ThatExcludeEachOtherFollowTheLastOne) {
+  const auto cap = Edit(Recognised(Capped(scene)), {0, 0, 45});
+  for (const auto& [key, value, volume] :
+       {std::tuple(Key::ButtonHeight, 5.5, 13517.422), std::tuple(Key::ButtonRadius, 14.5, 13228.2),
+        std::tuple(Key::ButtonHeight, 4.0, 13228.2)}) {
+    ValueOf(*cap, key)->SetValue(value);
+    ASSERT_EQ(cap->Run(), 0);
+    EXPECT_NEAR(Volume(cap->GetResult()), volume, 0.01);
+  }
+  const auto fillet = Edit(Recognised(Rounded(scene)), {50, 1.4, 38.6});
+  ZavManifoldValue* single = ValueOf(*fillet, Key::FilletRadius);
+  for (const bool switchesOn : {true, false}) {
+    RadiusAt(*fillet, 0)->SetActive(true);
+    RadiusAt(*fillet, 0)->SetValue(3);
+    ASSERT_EQ(fillet->Run(), 0);
+    EXPECT_GT(Volume(fillet->GetResult()), 239463.495);
+    switchesOn ? single->SetActive(true) : RadiusAt(*fillet, 0)->SetActive(false);
+    single->SetValue(8);
+    ASSERT_EQ(fillet->Run(), 0);
+    EXPECT_NEAR(Volume(fillet->GetResult()), 238626.548, 0.01);
+    single->SetValue(5);
+  }
+}
+
 // Both rows are counted from the left: the mirror image of the first hole is the last one of the other row.
 TEST_F(FeatureValues, OfAPatternReachAnImageThatCountsBackwards) {
   ZavBody* plate = WithRows(scene.Block(300, 60, 10), {{20, 30, 5}, {220, 30, 5}}, 30);

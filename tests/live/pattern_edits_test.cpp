@@ -136,6 +136,19 @@ TEST_F(Patterns, PinsStayEqualBesideOneThatWasCut) {
   }
 }
 
+// A groove right through leaves two halves.
+TEST_F(Patterns, OneOfTwoPinsMayFallApart) {
+  for (const double cut : {20, 45}) {
+    ZavBody* plate = scene.Joined(scene.Block(100, 60, 10), scene.Cylinder(20, 30, 5, 4, 10));
+    ZavBody* pair = Moved(plate, {{25, 30, 12}, {15, 30, 12}, {20, 30, 14}}, {25, 0, 0}, 1);
+    const auto groove = ZavCreateRiloShapeSingleBooleanOpe(&scene.factory, &scene.topData, pair,
+                                                           scene.Block({cut - 9, 28, 10}, {cut + 9, 32, 20}),
+                                                           ZavClashSolver_Difference);
+    ASSERT_EQ(groove->Run(), 0) << groove->GetLastErrorText();
+    EXPECT_NEAR(Volume(groove->GetResult()), 60000 + 200 * std::numbers::pi - 4 * 38.906, 0.01);
+  }
+}
+
 // Alone or with its row.
 // Turned by a quarter, the middle of an arc at its foot lies where the seam of the next pin begins.
 TEST_F(Patterns, FourPinsInARingAreRoundedTogether) {

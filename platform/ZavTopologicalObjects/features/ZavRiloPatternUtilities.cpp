@@ -117,7 +117,14 @@ static double AreaOf(const ZavListPtrZavFace& faces) {
   return area;
 }
 
-// The first one of those that are as most are, of the first few: a cut may have changed one alone.
+static size_t CountPieces(const ZavListPtrZavFace& instance) {
+  std::vector<ZavListPtrZavFace> pieces;
+  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(instance, pieces);
+  return pieces.size();
+}
+
+// The first one of those that are as most are, of the first few: a cut may have changed one alone. Of two that differ
+// it is the one in fewer pieces.
 static std::vector<ZavListPtrZavFace>::const_iterator GetTypical(const std::vector<ZavListPtrZavFace>& instances) {
   constexpr size_t Few = 5;
   std::vector<std::pair<double, size_t>> areas;
@@ -125,10 +132,14 @@ static std::vector<ZavListPtrZavFace>::const_iterator GetTypical(const std::vect
     if (!instances[i].IsEmpty()) areas.emplace_back(AreaOf(instances[i]), i);
   auto typical = instances.end();
   long most = 0;
+  double size = 0;  // of the typical one
   for (const auto& [area, place] : areas) {
     const auto isLike = [area = area](const auto& other) { return std::abs(other.first - area) <= 1e-6 * area; };
-    if (const long like = std::ranges::count_if(areas, isLike); like > most)
-      most = like, typical = instances.begin() + static_cast<std::ptrdiff_t>(place);
+    const long like = std::ranges::count_if(areas, isLike);
+    const auto instance = instances.begin() + static_cast<std::ptrdiff_t>(place);
+    const bool isOther = like == most && !isLike(std::pair(size, place));
+    if (like > most || (isOther && CountPieces(*instance) < CountPieces(*typical)))
+      most = like, size = area, typical = instance;
   }
   return typical;
 }
@@ -295,13 +306,11 @@ static void AddEnclosed(const ZavBody& body, ZavListPtrZavFace& instance) {
 
 // Whether an instance hangs together less than the reference does. A lug and the hole in it are two from the start.
 static bool HasFallenApart(const ZavListPtrZavFace& instance, const ZavCellManifoldPatternNavigator& pattern) {
-  std::vector<ZavListPtrZavFace> now, before;
-  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(instance, now);
-  if (now.size() < 2) return false;
+  const size_t now = CountPieces(instance);
+  if (now < 2) return false;
   ZavListPtrZavFace reference;
   if (const ZavLiveBody* live = pattern.GetReferenceLiveBody()) live->GetBody()->GetAllFaces(reference);
-  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(reference, before);
-  return now.size() > before.size();
+  return now > CountPieces(reference);
 }
 
 HRESULT ZavRiloPatternUtilities::UpdatePatternReferences(ZavBody* body) {
@@ -317,9 +326,11 @@ HRESULT ZavRiloPatternUtilities::UpdatePatternReferences(ZavBody* body) {
       if (!instance.IsEmpty()) AddEnclosed(*body, instance);
     const std::vector<ZavListPtrZavFace> larger = WithCommonRibbons(*live, instances);
     const auto isThere = [](const ZavListPtrZavFace& instance) { return !instance.IsEmpty(); };
+    const auto isWhole = [&](const auto& instance) { return isThere(instance) && !HasFallenApart(instance, *pattern); };
     const auto typical = GetTypical(larger);
-    const bool isInPieces = typical != larger.end() && HasFallenApart(*typical, *pattern);
-    if (isInPieces && std::ranges::count_if(larger, isThere) > 1) return E_FAIL;
+    const bool isInPieces = typical != larger.end() && !isWhole(*typical);
+    if (isInPieces && std::ranges::count_if(larger, isThere) > 1 && std::ranges::none_of(larger, isWhole))
+      return E_FAIL;
     const auto specification = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
         new ZavPatternManifoldSpecificationAttribute(pattern->GetSpecification()));
     const ZavCellManifoldGroup* old = pattern->GetNetworkGroup();

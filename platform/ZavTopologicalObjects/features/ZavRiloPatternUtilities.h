@@ -18,7 +18,7 @@ class ZavRiloPatternUtilities {
   static ZavCellManifoldGroup* DeclarePattern(ZavLiveBody& live, const std::vector<ZavListPtrZavFace>& instances,
                                               const SharedPtr<ZavPatternManifoldSpecificationAttribute>& specification);
   // After an edit: patterns whose first instance has changed take it as their new reference; those whose instances no
-  // longer repeat it are dissolved. S_OK also without patterns; E_FAIL when an instance fell apart.
+  // longer repeat it are dissolved. S_OK also without patterns; E_FAIL when all instances fell apart.
   static HRESULT UpdatePatternReferences(ZavBody* body);
 
   static ZavCellManifoldGroup* GetPatternGroup(const ZavLiveBody& live,

@@ -2,7 +2,7 @@
 #include "ZavManifoldUpdater.h"
 #include "ZavRiloShapeButtonData.h"
 
-// Buttons, caps over a circle: their radius and how high they are. The circle stays.
+// Buttons, caps over a circle: their radius or how high they are. The circle stays.
 class ZavButtonManifoldUpdater : public ZavManifoldUpdater {
  public:
   using ZavManifoldUpdater::ZavManifoldUpdater;
@@ -11,6 +11,7 @@ class ZavButtonManifoldUpdater : public ZavManifoldUpdater {
   bool HasButtons() const { return !_Buttons.empty(); }
 
   void ComputeParameters() override;
+  void PropagateParameterChanges() override;
   ZavPersistentBody* ModifyBRep(ZavPersistentBody* body, ZavfynPersistentContext* context) override;
 
  private:

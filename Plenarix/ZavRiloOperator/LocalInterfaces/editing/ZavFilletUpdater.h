@@ -12,5 +12,6 @@ class ZavFilletUpdater : public ZavManifoldUpdater {
 
  private:
   void MatchPlaces();
+  void MatchEnds();
   bool IsAtEnd(const ZavManifoldParameter& parameter) const;
 };

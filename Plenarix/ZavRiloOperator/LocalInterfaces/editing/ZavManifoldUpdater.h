@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <memory>
 
 #include "ZavHoxnull.h"
@@ -51,6 +52,10 @@ class ZavManifoldUpdater {
   ZavPersistentBody* GetBody() const { return _Body; }
   const ZavListPtrZavDeclarativeManifold& GetFeatures() const { return _Features; }
   ZavListPtrZavManifoldParameter GetChangedParameters() const;
+  // For two values that say the same in different ways: the one that was given last counts, and the other one follows.
+  // Of two copies to a repeated feature the first one does.
+  using Conversion = std::function<double(double)>;
+  static void Match(ZavManifoldValue& one, ZavManifoldValue& other, const Conversion& toOther, const Conversion& toOne);
   // What became of faces of the features' body.
   ZavListPtrZavFace GetFacesNow(const ZavListPtrZavFace& faces, ZavPersistentBody* body) const;
 

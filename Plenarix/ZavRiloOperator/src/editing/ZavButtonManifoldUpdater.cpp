@@ -1,6 +1,7 @@
 #include "ZavButtonManifoldUpdater.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "ZavBody.h"
 #include "ZavDeclarativeOperator.h"
@@ -45,6 +46,21 @@ void ZavButtonManifoldUpdater::ComputeParameters() {
   }
 }
 
+void ZavButtonManifoldUpdater::PropagateParameterChanges() {
+  for (const auto& [feature, button] : _Buttons) {
+    ZavManifoldValue *radius = nullptr, *height = nullptr;
+    for (const auto& each : _Parameters) {
+      if (each->GetDeclaration() != feature) continue;
+      if (each->GetKey() == Key::ButtonRadius) radius = each->GetAsValue();
+      if (each->GetKey() == Key::ButtonHeight) height = each->GetAsValue();
+    }
+    const double square = std::pow(button.GetCircularEdgeRadius(), 2);
+    Match(
+        *radius, *height, [&](double r) { return r - std::sqrt(std::max(0.0, r * r - square)); },
+        [&](double h) { return (h * h + square) / (2 * h); });
+  }
+}
+
 // The caps stay, as plain spheres.
 ZavPersistentBody* ZavButtonManifoldUpdater::RunNotAButton(ZavPersistentBody* body,
                                                            ZavfynPersistentContext* context) const {
@@ -65,11 +81,10 @@ ZavPersistentBody* ZavButtonManifoldUpdater::RunNotAButton(ZavPersistentBody* bo
   return infra.RunSameInfraOperator(op.get(), result, context) == 0 ? result : nullptr;
 }
 
-// Of two new values the later one starts from what the first has made.
 ZavPersistentBody* ZavButtonManifoldUpdater::ModifyBRep(ZavPersistentBody* body, ZavfynPersistentContext* context) {
   ZavRiloInfra& infra = GetInfra();
   for (ZavManifoldParameter* parameter : GetChangedParameters()) {
-    if (parameter->GetKey() == Key::ButtonRemoval) continue;
+    if (parameter->GetKey() == Key::ButtonRemoval || parameter->GetHasChangedSystem()) continue;
     if (!body->GetBody()->GetLiveBody() && infra.CreateManifolds(body, nullptr, context, {GetBody()}) == E_FAIL)
       return nullptr;
     const ZavTopData data(infra.GetSoftwareConfiguration());

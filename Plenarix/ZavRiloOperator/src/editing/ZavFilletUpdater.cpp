@@ -103,28 +103,35 @@ bool ZavFilletUpdater::IsAtEnd(const ZavManifoldParameter& parameter) const {
          situation == 1;
 }
 
-// A radius has one place, which may be given as a share of the way or as a length: the latest one counts, and the share
-// where both are new.
+// A radius has one place, which may be given as a share of the way or as a length.
 void ZavFilletUpdater::MatchPlaces() {
-  for (const int key : {Key::FilletLocalRatio, Key::FilletLocalDistance})
-    for (const auto& changed : _Parameters) {
-      if (changed->GetKey() != key || !changed->GetHasChanged() || changed->GetPropagated()) continue;
-      changed->SetPropagated(true);
-      const bool isShare = key == Key::FilletLocalRatio;
-      const double length = Utilities::ComputeLength(changed->GetDeclaration()->GetAsBoneFillet());
-      const double value = changed->GetAsValue()->GetValue();
-      for (const auto& other : _Parameters)
-        if (other->GetDeclaration() == changed->GetDeclaration() && other->GetId() == changed->GetId() &&
-            other->GetKey() == (isShare ? Key::FilletLocalDistance : Key::FilletLocalRatio)) {
-          other->GetAsValue()->SetValue(isShare ? value * length : value / length, ZavManifoldParameter::BySystem);
-          other->SetPropagated(true);
-        }
-    }
+  for (const auto& share : _Parameters) {
+    if (share->GetKey() != Key::FilletLocalRatio) continue;
+    const auto length = [&] { return Utilities::ComputeLength(share->GetDeclaration()->GetAsBoneFillet()); };
+    for (const auto& distance : _Parameters)
+      if (distance->GetKey() == Key::FilletLocalDistance && distance->GetDeclaration() == share->GetDeclaration() &&
+          distance->GetId() == share->GetId())
+        Match(
+            *share->GetAsValue(), *distance->GetAsValue(), [&](double part) { return part * length(); },
+            [&](double way) { return way / length(); });
+  }
+}
+
+// A single radius that was switched on again switches those off at the ends.
+void ZavFilletUpdater::MatchEnds() {
+  for (const auto& single : _Parameters) {
+    if (single->GetKey() != Key::FilletRadius || !single->GetHasChanged() || !single->GetActive()) continue;
+    for (const auto& each : _Parameters)
+      if (each->GetDeclaration() == single->GetDeclaration() && each->GetActive() && each->GetPropagated() &&
+          IsAtEnd(*each))
+        each->SetActive(false, ZavManifoldParameter::BySystem);
+  }
 }
 
 void ZavFilletUpdater::PropagateParameterChanges() {
   constexpr int BySystem = ZavManifoldParameter::BySystem;
   MatchPlaces();
+  MatchEnds();
   for (const auto& changed : _Parameters) {
     if (!changed->GetHasChanged() || changed->GetPropagated() || !IsAtEnd(*changed)) continue;
     ZavManifoldValue* single = nullptr;
@@ -141,8 +148,9 @@ void ZavFilletUpdater::PropagateParameterChanges() {
         other->SetActive(true, BySystem);
       }
     } else if (!changed->GetActive() && single && !single->GetActive()) {
+      const bool isGiven = single->GetHasChanged() && !single->GetHasChangedSystem();  // after it was switched off
       for (ZavManifoldHValue* other : others) {
-        single->SetValue(other->GetValue(), BySystem);
+        if (!isGiven) single->SetValue(other->GetValue(), BySystem);
         other->SetActive(false, BySystem);
       }
       single->SetActive(true, BySystem);

@@ -40,6 +40,21 @@ ZavListPtrZavManifoldParameter ZavManifoldUpdater::GetChangedParameters() const 
   return changed;
 }
 
+void ZavManifoldUpdater::Match(ZavManifoldValue& one, ZavManifoldValue& other, const Conversion& toOther,
+                               const Conversion& toOne) {
+  const auto isNew = [](const ZavManifoldValue& each) { return each.GetHasChanged() && !each.GetPropagated(); };
+  if (!isNew(one) && !isNew(other)) return;
+  const bool isOneOlder =
+      !isNew(one) || one.GetHasChangedSystem() || (!one.GetHasChangedSimilar() && other.IsNewerThan(one));
+  const bool isOtherLast = isNew(other) && !other.GetHasChangedSystem() && isOneOlder;
+  if (isOtherLast)
+    one.SetValue(toOne(other.GetValue()), ZavManifoldParameter::BySystem);
+  else
+    other.SetValue(toOther(one.GetValue()), ZavManifoldParameter::BySystem);
+  one.SetPropagated(true);
+  other.SetPropagated(true);
+}
+
 ZavListPtrZavFace ZavManifoldUpdater::GetFacesNow(const ZavListPtrZavFace& faces, ZavPersistentBody* body) const {
   ZavListPtrZavPersistentFace identities;
   ZavListPtrZavFace now;
