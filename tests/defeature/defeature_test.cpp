@@ -1071,6 +1071,13 @@ TEST_F(Defeature, TheCornersOfAFunnelGetSharpAllTheWay) {
   ExpectResult(*Create(opening(2)), Volume(opening(0)), FaceCount(opening(0)));
 }
 
+// The flat piece that cuts the countersink off has nothing to stand on without it.
+TEST_F(Defeature, ACountersinkThatIsCutOffAtOneSideGoesWithItsHole) {
+  ZavBody* sink = Cut(Cone(37, 20, 2, 6, 4, 6), Block({40, 0, 0}, {60, 40, 20}));
+  AskForAllHoles();
+  ExpectResult(*Create(Cut(Drilled(Block(60, 40, 10), {{37, 20, 2}}), sink)), 24000, 6);
+}
+
 // The bevel at its mouth runs on along the slot. It stays there, down to the floor of the slot.
 TEST_F(Defeature, AHoleAtTheEndOfABevelledSlotGoes) {
   ZavBody* slotted = Cut(Block(60, 40, 4), Block({30, 18.8, 2.6}, {60, 21.2, 4}));

@@ -1523,6 +1523,23 @@ TEST(Shares, OfAllFacesAddUpToTheVolume) {
   }
 }
 
+// Borders of files don't quite close, and some planes lie half a kilometre away.
+TEST(Shares, AreTheSameWhereverAPlaneWasPlaced) {
+  const gp_Pnt a(0, 0, 0), b(10, 0, 0), c(0, 10, 5), nearlyA(1e-5, 1e-5, 0);
+  const gp_Dir normal = gp_Vec(a, b).Crossed(gp_Vec(a, c));
+  const BRep_Builder builder;
+  TopoDS_Wire border;
+  builder.MakeWire(border);
+  for (const auto& [from, to] : {std::pair(a, b), {b, c}, {c, nearlyA}})
+    builder.Add(border, BRepBuilderAPI_MakeEdge(from, to).Edge());
+  for (const double away : {0., 5e5}) {
+    TopoDS_Face face;
+    builder.MakeFace(face, new Geom_Plane(a.Translated(gp_Vec(a, c).Normalized() * away), normal), 1e-4);
+    builder.Add(face, border);
+    EXPECT_NEAR(ShareOf(face, gp_Pln({0, 0, -1}, gp::DZ())).volume, 50 * (1 + 5. / 3), 1e-3) << away;
+  }
+}
+
 // Both poles of the sphere lie on the border of the flat side, here and below.
 TEST(MoveFaces, PlatesMoveUnderDomesAndAroundDimples) {
   const TopoDS_Shape ball = ToNormalForm(BRepPrimAPI_MakeSphere(gp_Ax2({20, 15, 20}, gp::DX()), 5).Solid()).shape;

@@ -21,6 +21,16 @@ int PiecesOf(const BRepAdaptor_Curve& curve) {
   return curve.GetType() == GeomAbs_Circle || curve.GetType() == GeomAbs_Ellipse ? 2 : 8;
 }
 
+// The point of the plane below a corner of the face: files may place a plane half a kilometre away, where nothing is left
+// of the digits that tell small areas apart.
+gp_Pnt PointNear(const TopoDS_Face& face, const gp_Pln& plane) {
+  const TopExp_Explorer corner(face, TopAbs_VERTEX);
+  if (!corner.More()) return plane.Location();
+  const gp_Pnt point = BRep_Tool::Pnt(TopoDS::Vertex(corner.Current()));
+  const gp_Vec normal(plane.Axis().Direction());
+  return point.Translated(normal * gp_Vec(point, plane.Location()).Dot(normal));
+}
+
 // All borders count, each by what lies to the left of it.
 FaceShare ShareOfPlane(const TopoDS_Face& face, const gp_Pln& plane, const gp_Pln& from,
                        const TopTools_MapOfShape& without) {
@@ -30,7 +40,7 @@ FaceShare ShareOfPlane(const TopoDS_Face& face, const gp_Pln& plane, const gp_Pl
   const gp_Vec slope = up - normal * up.Dot(normal);
   const gp_Vec across = slope.Magnitude() > 1e-9 ? slope.Normalized() : gp_Vec(plane.XAxis().Direction());
   const gp_Vec along = normal.Crossed(across);
-  const gp_Pnt& origin = plane.Location();
+  const gp_Pnt origin = PointNear(face, plane);
   const double height = gp_Vec(from.Location(), origin).Dot(up), steepness = across.Dot(up);
   double moment = 0;
   FaceShare share;

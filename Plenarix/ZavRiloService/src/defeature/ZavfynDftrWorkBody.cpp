@@ -353,6 +353,12 @@ bool ZavfynDftrWorkBody::BreaksThrough(const ZavListPtrZavFace& erased, const Ch
   });
 }
 
+// Whether a small flat face only ends the erased ones beside it, as where a wall reaches into a countersink, or stands
+// back beside a round corner.
+static bool IsNick(const ZavListPtrZavFace& faces, const ZavListPtrZavFace& erased) {
+  return faces.Size() == 1 && faces[1]->GetSurface()->IsPlane() && GetArea(faces) < GetArea(erased);
+}
+
 // Faces that lay between the erased ones go with them, unless the caller keeps them. But what ribbons run around, as
 // the hollow behind a chamfered rim, stays when these are erased. Erasing by hand is judged less strictly: who picks
 // faces sees what goes with them, and is warned.
@@ -365,6 +371,10 @@ bool ZavfynDftrWorkBody::HasLostOthers(const ZavListPtrZavFace& faces, const Cha
         ZavRiloBoneUtilities::IsRibbon(feature))
       feature->GetFaces(ribbons);
   lost.Remove(ribbons), erased.AppendIfAbsent(ribbons);
+  std::vector<ZavListPtrZavFace> groups;
+  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(lost, groups);
+  for (const ZavListPtrZavFace& group : groups)
+    if (IsNick(group, GetFacesAround(group, GetBody()).Intersection(erased))) lost.Remove(group);
   const ZavListPtrZavFace around = GetFacesAround(lost, GetBody());
   if (!around.Difference(erased).IsEmpty()) return true;
   const bool areRibbons = ZavRiloBoneUtilities::GetRibbons(GetLiveBody(), around).Size() == around.Size();
