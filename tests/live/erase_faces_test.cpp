@@ -463,15 +463,27 @@ TEST_F(EraseFaces, RoundsStoredAsFreeFormsGo) {
   EXPECT_NEAR(Volume(op->GetResult()), Volume(ZavBodyOf(scene.factory, rounded(two))), 0.01);
 }
 
+// Whatever else is picked that cannot go: the side beside a bevel as well, which the bevel could close as a wedge.
 TEST_F(EraseFaces, WhatStandsInASideMayGoWithoutIt) {
-  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{50, 30, 5}});
-  const auto op = Erase(plate, {{55, 30, 5}, {45, 30, 5}, {5, 5, 10}});
-  op->SetAllowPartialErase(true);
-  ASSERT_EQ(op->Run(), 0);
-  EXPECT_TRUE(IsSolid(op->GetResult(), 60000, 6));
-  ZavListPtrZavFace left;
-  op->GetNotErasedFaces(left);
-  EXPECT_EQ(left, ZavListPtrZavFace{FaceAt(plate, {5, 5, 10})});
+  const auto drill = [&](ZavBody* body) { return scene.Drilled(body, {{50, 30, 5}}); };
+  ZavBody* block = scene.Block(100, 60, 10);
+  ZavBody* bevelled = scene.Chamfered(block, {EdgeAt{100, 60, 5}}, 2);
+  const ZavMathPoint top(5, 5, 10), foot(5, 5, 0), side(100, 20, 5);
+  for (const auto& [body, staying] :
+       {std::pair(block, std::vector{top}), {block, {top, foot, side}}, {bevelled, {side}}, {bevelled, {top, side}}}) {
+    ZavBody* plate = drill(body);
+    std::vector<ZavMathPoint> picked = staying;
+    picked.insert(picked.end(), {{55, 30, 5}, {45, 30, 5}});
+    const auto op = Erase(plate, picked);
+    op->SetAllowPartialErase(true);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_TRUE(IsSolid(op->GetResult(), Volume(body), FaceCount(body)));
+    EXPECT_EQ(op->GetLastWarningText(), "");
+    ZavListPtrZavFace left, wanted;
+    op->GetNotErasedFaces(left);
+    for (const ZavMathPoint& at : staying) wanted.Append(FaceAt(plate, at));
+    EXPECT_TRUE(left.Size() == wanted.Size() && left.Difference(wanted).IsEmpty());
+  }
 }
 
 // Picked with the side that they lead to, or with all around them.
@@ -754,9 +766,14 @@ TEST_F(EraseFaces, ABossComesDownWithTheOneThatItStandsOn) {
 // The foot of the stud could close the plate without them, so that only the stud would be left.
 TEST_F(EraseFaces, DoNotTakeTheBodyAlong) {
   ZavBody* plate = scene.Joined(scene.Block(100, 60, 20), scene.Cylinder(25, 30, 8, 21, 19));
-  const auto erase = Erase(plate, {{60, 10, 20}, {100, 30, 10}});
-  EXPECT_NE(erase->Run(), 0);
-  EXPECT_FALSE(erase->GetResult());
+  ZavBody* shaft =
+      scene.Drilled(scene.Joined(scene.Cylinder(0, 0, 30, 20), scene.Cylinder(0, 0, 10, 31, 19)), {{20, 0, 3}});
+  for (const auto& [body, picked] : {std::pair(plate, std::vector<ZavMathPoint>{{60, 10, 20}, {100, 30, 10}}),
+                                     {shaft, {{23, 0, 10}, {17, 0, 10}, {0, 20, 20}}}}) {
+    const auto erase = Erase(body, picked);
+    EXPECT_NE(erase->Run(), 0);
+    EXPECT_FALSE(erase->GetResult());
+  }
 }
 
 // A stud by its rim, and a square that is printed on a side by one of its lines.

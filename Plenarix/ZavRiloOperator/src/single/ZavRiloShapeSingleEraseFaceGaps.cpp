@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ChangeReport.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
@@ -29,9 +30,51 @@ static ZavListPtrZavFace GetCarriers(const ZavListPtrZavFace& faces) {
     ZavListPtrZavEdge around, shared;
     ZavRiloShapeUtilities::GetEdgeFromOuterLoop(face, around);
     ZavRiloShapeUtilities::GetCommonEdges({face}, others, shared);
-    if (!shared.IsEmpty() && shared.Intersection(around).IsEmpty()) carriers.Append(face);
+    if (!shared.Difference(around).IsEmpty()) carriers.Append(face);
   }
   return carriers;
+}
+
+// Whether sides that nobody picked went with all the ground beside them, as when the foot of a stud is all that closes
+// a plate without its top. Of those that are only in the way, as the ends of a slope in a corner, the ground runs on.
+static bool IsLostHull(const ZavListPtrZavFace& group, const ChangeReport& change) {
+  ZavListPtrZavEdge borders;
+  ZavListPtrZavFace sides;
+  ZavRiloShapeUtilities::GetBorders(group, borders, &sides);
+  bool hasGround = false;
+  for (int i = 1; i <= borders.Size(); ++i) {
+    ZavFace* ground = change.GetBefore().GetAdjacentFace(sides[i], borders[i]);
+    const ZavListPtrZavFace now = ground ? change.ImagesOf(ground) : ZavListPtrZavFace();
+    const auto isThere = [&](const ZavFace* face) { return face->Locate(borders[i]->GetMiddlePoint()) <= 0; };
+    if (std::ranges::any_of(now, isThere)) return false;
+    hasGround = hasGround || !now.IsEmpty();
+  }
+  return hasGround;
+}
+
+// Whether a bevel has grown over the side beside it, as a wedge.
+static bool IsInPlaceOfSide(ZavFace* face, const ChangeReport& change) {
+  constexpr double Far = 2;  // times as large
+  const ZavLiveBody* live = change.GetBefore().GetLiveBody();
+  const ZavDeclarativeManifold* feature = live ? live->GetDeclarativeManifold(face) : nullptr;
+  if (!feature || !feature->IsATypeOf(ZavTypeId_BoneChamfer) || !face->GetSurface()->IsPlane()) return false;
+  double area = 0;
+  for (const ZavFace* now : change.ImagesOf(face)) area += now->GetArea();
+  return area > Far * face->GetArea();
+}
+
+// The erased faces whose gap only closes with what nobody picked.
+static ZavListPtrZavFace GetHolding(const ZavListPtrZavFace& erased, const ChangeReport& change, bool mayBevelsGrow) {
+  std::vector<ZavListPtrZavFace> groups;
+  ZavListPtrZavFace torn, around;
+  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(change.GetGone().Difference(erased), groups);
+  for (const ZavListPtrZavFace& group : groups)
+    if (IsLostHull(group, change)) torn.Append(group);
+  if (!mayBevelsGrow)
+    for (ZavFace* face : change.GetChanged())
+      if (IsInPlaceOfSide(face, change)) torn.Append(face);
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(torn), &change.GetBefore(), around);
+  return around.Intersection(erased);
 }
 
 // `open` receives the faces that are still there. A closure that failed, also in part, may succeed without the ribbons
@@ -43,7 +86,7 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CloseGap(ZavPersistentBody* 
   const Faces unclosable =
       _Dimension == 2 || MayChangeDimension() ? TakeOutUnclosable(body->GetBody(), faces) : Faces();
 
-  const auto close = [&](const Faces& those, Faces& left) {
+  const auto close = [&](const Faces& those, Faces& left, Faces& holding) {
     ZavHoxJournalList journal(GetSoftwareConfiguration());
     const ZavTopData data(GetSoftwareConfiguration(), &journal);
     const auto remover = ZavCreateTopRemoveFaceG1G2OpeBridge(GetFactory(), &data, body->GetBody(), those);
@@ -57,18 +100,26 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CloseGap(ZavPersistentBody* 
       if (error.Contains("TopOpInShellTwistInsideExtrapolatedFace_ERR_8451")) closure = Closure::Crossing;
       GetLiveInfra().SetLastError("TopOpInDirectEditEraseOpe_ERR_8805", ZavListPtrZavCell(those));
     }
+    if (closed && _Dimension == 3)
+      holding = GetHolding(those, ChangeReport(*body, *closed), !GetSlopesOfTip().IsEmpty());
+    if (!holding.IsEmpty()) closed = nullptr;
     if (closed)
       remover->GetNotRemovedFaces(left);
     else
       left = those;
     return closed;
   };
-  ZavPersistentBody* closed = faces.IsEmpty() ? nullptr : close(faces, open);
-  const Faces carriers = options.allowPartialErase ? GetCarriers(open) : Faces();
-  if (!carriers.IsEmpty()) {
-    Faces left;
-    if (ZavPersistentBody* rest = close(faces.Difference(carriers), left))
-      closed = rest, open = left, open.Append(carriers), closure = Closure::Failed;
+  ZavPersistentBody* closed = nullptr;
+  for (Faces staying; !faces.IsEmpty();) {
+    Faces left, holding;
+    if (ZavPersistentBody* rest = close(faces, left, holding); rest || !closed) {
+      closed = rest, open = left;
+      open.Append(staying);
+    }
+    if (!options.allowPartialErase) break;
+    holding.AppendIfAbsent(GetCarriers(left));
+    if (holding.IsEmpty()) break;
+    staying.Append(holding), faces.Remove(holding);
   }
   if (!open.IsEmpty() && closure == Closure::Done) closure = Closure::Failed;
   open.Append(unclosable);

@@ -249,13 +249,14 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::DecideAboutOpenGaps(ZavPersi
                                                                         bool startsOver) {
   ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
   const bool mayBecomeSkin = _Dimension == 3 && MayChangeDimension() && NeverClose(*before->GetBody(), open);
-  if (before == _OpenGap.body && _OpenGap.isCrossing && !mayBecomeSkin) {
+  const bool isCrossing = before == _OpenGap.body && _OpenGap.isCrossing && !mayBecomeSkin;
+  if (isCrossing && !options.allowPartialErase) {
     infra.SetLastError(CannotClose, ZavListPtrZavCell(open));
     return nullptr;
   }
   ZavListPtrZavPersistentFace identities;
   infra.GetListOfPersistentFacesInContainer(open, before, identities);
-  const bool mayOpen = !startsOver || Reaches("EraseFace", ZavRiloEraseLevel_HolesBesideRibbons);
+  const bool mayOpen = !isCrossing && (!startsOver || Reaches("EraseFace", ZavRiloEraseLevel_HolesBesideRibbons));
   if (mayOpen && options.closureMode != ZavRiloShapeEraseOptions::OnlyClosure &&
       (_Dimension != 3 || MayChangeDimension())) {
     ZavPersistentBody* rest = TakeOutOfShell(closed, Represent(identities, closed));

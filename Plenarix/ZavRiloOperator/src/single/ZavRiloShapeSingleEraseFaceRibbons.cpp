@@ -12,7 +12,6 @@
 #include "ZavGeoFactory.h"
 #include "ZavHashTable.h"
 #include "ZavLiveBody.h"
-#include "ZavMathBox.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloBoneUtilities.h"
@@ -285,34 +284,6 @@ static ZavListPtrZavFace FindLostSides(const ZavLiveBody* live, const ZavListPtr
   return AreaOf(sides) <= AreaOf(selected) ? ZavListPtrZavFace() : sides;
 }
 
-// Outer sides that nobody picked and that went with most of the solid, as when the foot of a stud is all that closes a
-// plate without its top.
-static ZavListPtrZavFace FindLostHull(const ZavBody& before, const ZavBody& after, const ZavListPtrZavFace& others) {
-  constexpr double Least = 0.5;  // of the volume
-  if (!before.IsVolumic() || !after.IsVolumic() || after.GetVolume() > Least * before.GetVolume()) return {};
-  const double resolution = before.GetFactory()->GetResolution();
-  ZavMathBox within = before.GetBoundingBox(), left = after.GetBoundingBox();
-  within.Inflate(-10 * resolution), left.Inflate(10 * resolution);
-  ZavListPtrZavFace hull;
-  for (ZavFace* face : others)
-    if (const ZavMathBox box = face->GetBoundingBox();
-        face->GetSurface()->IsPlane() && !within.IsIntersecting(box) && !left.IsIntersecting(box))
-      hull.Append(face);
-  return hull;
-}
-
-// Bevels that have closed the gap which a side left beside them.
-static ZavListPtrZavFace FindBevelsInPlaceOf(const ZavListPtrZavFace& selected, const ChangeReport& change,
-                                             const ZavListPtrZavFace& resized) {
-  constexpr double Far = 2;  // times as large
-  ZavListPtrZavFace bevels;
-  for (ZavFace* face : resized)
-    if (face->GetSurface()->IsPlane() && ZavRiloShapeUtilities::AreConnected(face, selected) &&
-        AreaOf(change.ImagesOf(face)) > Far * face->GetArea())
-      bevels.Append(face);
-  return bevels;
-}
-
 // Who erases one small round does not mean the whole outline that it belongs to. Empty when no more went than that.
 ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::FindTooMuchLoss(
     const ChangeReport& change) const {
@@ -379,7 +350,7 @@ void ZavRiloShapeSingleEraseFaceImpl::JudgeFurther(ZavPersistentBody& result, co
     faults.wrong = why, faults.refusal = CannotErase, faults.culprits = ZavListPtrZavCell(culprits);
   };
   if (HaveRibbonsComeBack(&result)) return refuse("What was erased came back.", GetFacesToModify());
-  Faces selected = Represent(GetPersistentFacesToModify(), GetInputPersistentBody());
+  Faces selected = Represent(GetPersistentFacesToModify(), GetInputPersistentBody()).Difference(GetNotErasedFaces());
   ZavListPtrZavCell borders = GetInputEdgesToModify();
   borders.Append(GetInputVerticesToModify());
   if (!borders.IsEmpty()) {  // the faces around go with them
@@ -395,11 +366,6 @@ void ZavRiloShapeSingleEraseFaceImpl::JudgeFurther(ZavPersistentBody& result, co
     });
   const Faces slopes = GetSlopesOfTip();  // may stay without the face that they ran along
   faults.resized.Remove(slopes), faults.altered.Remove(slopes);
-  if (const Faces grown = FindBevelsInPlaceOf(selected, change, faults.resized); !grown.IsEmpty())
-    return refuse("A bevel would take the place of the side that it runs along.", grown);
-  if (const Faces hull = FindLostHull(*GetInputBody(), *result.GetBody(), change.GetGone().Difference(selected));
-      !hull.IsEmpty())
-    return refuse("Far more would go than was selected.", hull);
   faults.gone.RemoveAll();
   if (const Faces sides = FindLostSides(GetInputBody()->GetLiveBody(), selected, change.GetGone()); !sides.IsEmpty())
     return refuse("Far more would go than was selected.", sides);
