@@ -623,6 +623,18 @@ TEST_F(SkinEdits, CornersAreRoundedEachWithItsOwnRadius) {
   EXPECT_EQ(op->GetLastWarningCells(), ZavListPtrZavCell{near});
 }
 
+TEST_F(SkinEdits, CornersOfABallsPatchTakeAnyRadius) {
+  ZavBody* piece = ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(60, 0, 0.5, 0.6).Solid());
+  ZavBody* patch = Skin(piece, {{56.2, 17.4, 11.9}});
+  for (const double radius : {1.0, 1.3, 3.5}) {
+    const auto op = ZavCreateRiloShapeCornerFaceOpe(factory, data, patch);
+    op->AppendVertex(VertexNear(patch, {60, 0, 0}), radius);
+    const ZavBody* rounded = ResultOf(*op);
+    ASSERT_TRUE(rounded) << radius;
+    EXPECT_NEAR(Area(patch) - Area(rounded), radius * radius * (1 - M_PI / 4), 0.02);
+  }
+}
+
 TEST_F(SkinEdits, AreDoneOnBothSidesOfAMirror) {
   ZavBody *sheet = Sheet(), *tube = Tube();
   ZavWumBaseServices across, above;

@@ -563,6 +563,18 @@ TEST_F(RenovationTest, RoundsMeetInCornersWithoutSpecksBetween) {
   EXPECT_TRUE(IsValid(op->GetResult()));
 }
 
+// Rounds that lay beside the edges of their sides touch these in the corner, where all would nearly do so beside it,
+// too.
+TEST_F(RenovationTest, CornersLieWhereTheirRoundsTouch) {
+  const double in = 5 - 5 / std::sqrt(2);
+  ConvertedSolid loose(scene.Filleted(Clean(scene), {{50, 0, 40}, {0, 30, 40}, {0, 0, 20}}, 5));
+  loose.Shift({50, in, 40 - in}, {0, 0.006, -0.006}).Shift({in, 30, 40 - in}, {-0.006, 0, 0.005});
+  const Renovation op = Create(loose.Put(scene), ZavRmbMode_Renovation, 2);
+  ASSERT_EQ(op->Run(), 0);
+  for (const ZavMathPoint& corner : {ZavMathPoint(5, 5, 40), {5, 0, 35}, {0, 5, 35}})
+    EXPECT_LT(VertexNear(op->GetResult(), corner)->GetPoint().DistanceTo(corner), 1e-5);
+}
+
 TEST_F(RenovationTest, FacesThatAWallStandsBetweenAreNoPieces) {
   ZavBody* pinned = scene.Glued({Clean(scene), scene.Cylinder(25, 30, 10, 20, 40)});
   const Renovation op = Create(pinned, ZavRmbMode_Renovation, 0);

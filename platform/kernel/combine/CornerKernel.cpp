@@ -135,6 +135,9 @@ TopoDS_Edge ArcBetween(const TopoDS_Face& face, const gp_Pnt& centre, double rad
     builder.Add(edge, (forward ? from : to).Oriented(TopAbs_FORWARD));
     builder.Add(edge, (forward ? to : from).Oriented(TopAbs_REVERSED));
     builder.Range(edge, std::min(*first, *last), std::max(*first, *last));
+    // Unlike a circle, a curve that was found step by step may miss its ends by a little.
+    builder.UpdateVertex(from, 2 * start.Distance(curve->Value(*first)));
+    builder.UpdateVertex(to, 2 * end.Distance(curve->Value(*last)));
     return forward ? edge : TopoDS::Edge(edge.Reversed());
   }
   throw KernelFailure("there is no arc on this surface", {face});

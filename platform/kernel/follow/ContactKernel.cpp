@@ -47,7 +47,8 @@ Contact ContactOf(FaceChanges& changes, int link, double fraction) {
     const Tube& ball = isSecond ? second : first;
     const Sheet::Foot foot =
         FootOfBall(changes.OldSheetOf(other), ball, point, changes.OldParameter(link, other, fraction));
-    const bool touches = ball.radius && foot.point.Distance(point) < 1e-4 + 1e-3 * ball.radius;
+    const double within = std::max(1e-4 + 1e-3 * ball.radius, ToleranceAt(changes, link));
+    const bool touches = ball.radius && foot.point.Distance(point) < within;
     return !touches ? 0 : foot.distance < 0 ? -1 : 1;
   };
   // A straight tube has a ball at any place: one that has come along with a bent face says where they touch now.

@@ -7,7 +7,7 @@
 #include <BRepTools_WireExplorer.hxx>
 #include <GC_MakeArcOfCircle.hxx>
 #include <GeomAPI_Interpolate.hxx>
-#include <GeomAdaptor_Curve.hxx>
+#include <Geom2d_Line.hxx>
 #include <GeomProjLib.hxx>
 #include <Geom_Plane.hxx>
 #include <TColStd_HArray1OfReal.hxx>
@@ -57,8 +57,9 @@ bool AddImage(const TopoDS_Face& face, const TopoDS_Edge& edge, const std::optio
   const BRep_Builder builder;
   builder.UpdateEdge(edge, image, own, place, std::max(tolerance, PRECISION));
   builder.Range(edge, own, place, first, last);
-  const GeomAbs_CurveType type = GeomAdaptor_Curve(curve).GetType();
-  if (type != GeomAbs_Line && type != GeomAbs_Circle) {
+  // A small arc on a ball or cone has a free form as its image.
+  const bool isExact = !IsFree(curve) && image->IsKind(STANDARD_TYPE(Geom2d_Line));
+  if (!isExact) {
     builder.SameParameter(edge, Standard_False);
     BRepLib::SameParameter(edge, 1e-6);
   }
