@@ -68,6 +68,32 @@ class MovedFaces : public testing::Test {
 
 }  // namespace
 
+// The top rises within its round corners.
+TEST_F(MovedFaces, APocketKeepsItsRoundCornersWhereAHumpBegins) {
+  ZavBody* hump =
+      scene.Cut(ZavBodyOf(scene.factory, BRepPrimAPI_MakeCylinder(gp_Ax2({110, 0, 10}, gp::DY()), 25, 60).Shape()),
+                scene.Block({80, -1, -20}, {140, 61, 1}));
+  ZavBody* ground = scene.Joined(scene.Block(150, 60, 20), hump);
+  const auto with = [&](double x) {
+    ZavBody* room = scene.Block({x, 22, 5}, {x + 16, 38, 60});
+    return scene.Cut(ground, scene.Filleted(room, {{x, 22, 30}, {x + 16, 22, 30}, {x, 38, 30}, {x + 16, 38, 30}}, 3));
+  };
+  const double in = 3 - 3 / std::sqrt(2);
+  const auto op = Move(with(42),
+                       {{50, 30, 5},
+                        {42, 30, 12},
+                        {58, 30, 12},
+                        {50, 22, 12},
+                        {50, 38, 12},
+                        {42 + in, 22 + in, 12},
+                        {58 - in, 22 + in, 12},
+                        {42 + in, 38 - in, 12},
+                        {58 - in, 38 - in, 12}},
+                       By(45, 0));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), Volume(with(87)), 0.01);
+}
+
 TEST_F(MovedFaces, APocketIsCopiedTwiceToTheSide) {
   ZavBody* plate = scene.Cut(scene.Block(100, 60, 10), scene.Block({10, 10, 5}, {20, 20, 15}));
   auto op = Move(plate, pocket, By(25, 0));

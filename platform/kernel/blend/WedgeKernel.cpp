@@ -367,6 +367,16 @@ std::optional<Seat> SeatOf(const FaceGraph& graph, int edge, double radius) {
   return Seat{lower, graph.Face(narrow)};
 }
 
+// Whether a side of an inner edge goes on beyond an end of it, within the round's width.
+bool RisesBeyond(const FaceGraph& graph, int edge, const Strip& strip, double radius) {
+  const FaceGraph::Link& link = graph.Links()[edge];
+  const gp_Vec beyond = gp_Vec(strip.from, strip.to).Normalized() * (10 * LengthTolerance);
+  for (const auto& [face, into] : {std::pair(link.first, strip.first), std::pair(link.second, strip.second)})
+    for (const gp_Pnt& end : {strip.from.Translated(-beyond), strip.to.Translated(beyond)})
+      if (LocateInFace(graph.Face(face), end.Translated(gp_Vec(into) * WidthOf(strip, radius))) == -1) return true;
+  return false;
+}
+
 }  // namespace
 
 std::optional<KernelResult> FilletByWedge(const TopoDS_Shape& solid, const FaceGraph& graph, const TopoDS_Edge& edge,
@@ -374,6 +384,7 @@ std::optional<KernelResult> FilletByWedge(const TopoDS_Shape& solid, const FaceG
   const int at = graph.FindLink(edge);
   const std::optional<Seat> seat = SeatOf(graph, at, radius);
   if (!seat) return {};
+  if (!seat->strip.isOuter && RisesBeyond(graph, at, seat->strip, radius)) return {};
   return OrNone([&]() -> std::optional<KernelResult> {
     const auto rounded = UseArc(solid, {edge}, seat->strip, radius);
     return rounded && OnlyChangesAround(solid, seat->around, *rounded->history) ? rounded : std::nullopt;
