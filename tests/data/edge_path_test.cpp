@@ -69,8 +69,9 @@ class EdgePath : public testing::Test {
       loop->GetAllEdges(rim);
       const auto fill = ZavCreateTopologicalAutomaticFill(&scene.factory, &scene.topData, loop, rim);
       EXPECT_EQ(fill->Run(), 0);
-      const bool raysFit = path->CloseWithHalfLines(infra.AppendInputBody(loop));
-      EXPECT_EQ(path->SetClosureBody(infra.AppendInputBody(fill->GetResult())), S_OK);
+      ZavPersistentBody* closure = infra.AppendInputBody(fill->GetResult());
+      const bool raysFit = path->CloseWithHalfLines(closure);
+      EXPECT_EQ(path->SetClosureBody(closure), S_OK);
       EXPECT_EQ(path->CheckMatterSide(input), S_OK);
       closures.push_back({std::round(Area(fill->GetResult())), raysFit, path->IsClosedOnMatterSide()});
     }

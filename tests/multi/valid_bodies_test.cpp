@@ -72,8 +72,18 @@ TEST_F(ValidBodies, GetTheFacesOfCrossingWires) {
   ZavBody* tail = rectangle({40, -30, 0}, {40, -40, 0}, {40, -50, 0}, {50, -50, 0}, false);
   ZavBody* over = rectangle({40, 50, 0}, {40, 80, 0}, {80, 80, 0}, {80, 50, 0}, true);
   ZavBody* standing = rectangle({40, 55, 0}, {40, 90, 0}, {40, 90, 30}, {40, 55, 30}, true);
-  const std::vector<std::tuple<ZavListPtrZavBody, double, int>> cases{
-      {{plate, low, aside}, 7600, 4}, {{plate, low, tail}, 7200, 2}, {{standing, plate, over}, 7850, 4}};
+  ZavBody* solid = scene.Block(100, 60, 10);  // with a top of 6000 and sides of 3200 besides
+  ZavBody* high = rectangle({20, 0, 0}, {20, -10, 0}, {40, -10, 0}, {40, 0, 0}, false);
+  // Both plates have one corner in common: what closes with their inner sides must not run around one of them.
+  ZavBody* beside = rectangle({100, 60, 0}, {150, 60, 0}, {150, 90, 0}, {100, 90, 0}, true);
+  ZavBody* angle = ZavBodyOf(scene.factory, BRepBuilderAPI_MakePolygon({0, 60, 0}, {0, 90, 0}, {100, 90, 0}).Shape());
+  const std::vector<std::tuple<ZavListPtrZavBody, double, int>> cases{{{plate, low, aside}, 7600, 4},
+                                                                      {{plate, low, tail}, 7200, 2},
+                                                                      {{standing, plate, over}, 7850, 4},
+                                                                      {{solid, low, aside}, 15200 + 1600, 9},
+                                                                      {{solid, low, high}, 15200 + 1200, 8},
+                                                                      {{plate, low, high}, 6000 + 1200, 3},
+                                                                      {{plate, beside, angle}, 6000 + 1500 + 3000, 3}};
   for (const auto& [bodies, area, faces] : cases) {
     const auto validate = ZavCreateRiloShapeValidate(&scene.factory, &scene.topData, bodies);
     ASSERT_EQ(validate->Run(), 0) << validate->GetLastErrorText();

@@ -381,7 +381,13 @@ KernelResult GeneralFuse(const std::vector<TopoDS_Shape>& shapes, bool keepsCell
   CheckGiven(shapes);
   const auto fuse = [&](bool onCopies) {
     BRepAlgoAPI_BuilderAlgo algorithm;
-    algorithm.SetArguments(ListOf(shapes));
+    TopTools_ListOfShape parts;  // the kernel divides nothing along what lies beside others in a compound
+    for (const TopoDS_Shape& shape : shapes)
+      if (shape.ShapeType() == TopAbs_COMPOUND)
+        for (const TopoDS_Shape& part : EachPart(shape)) parts.Append(part);
+      else
+        parts.Append(shape);
+    algorithm.SetArguments(parts);
     KernelResult cells = Combined(algorithm, shapes, false, onCopies);
     cells.shape = Unpacked(ArrangeCells(cells.shape));
     return cells;

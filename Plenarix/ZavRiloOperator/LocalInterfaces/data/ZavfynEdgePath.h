@@ -31,8 +31,8 @@ class ZavfynEdgePath {
 
   bool InitFromWire(const ZavDomain* wire);  // false for what is no open wire in a plane; the path is then dead
   void GetCandidateNextEdges(const ZavListPtrZavEdge& around, ZavListPtrZavEdge& candidates) const;
-  // Where the path could have taken another edge it keeps a ray along that one, for CloseWithHalfLines.
-  bool AcceptsNextEdge(const ZavEdge* edge) const;
+  // Where the path could have taken another edge it keeps that one, for CloseWithHalfLines.
+  bool AcceptsNextEdge(const ZavEdge* edge) const { return edge && IsAlive(); }
   bool UpdateLineMode(const ZavEdge* edge, const ZavListPtrZavEdge& candidates);
   HRESULT AddEdge(ZavEdge* edge);  // E_FAIL without edge and for a dead path
 
@@ -44,15 +44,15 @@ class ZavfynEdgePath {
   bool IsClosedOnMatterSide() const { return _State == ClosedOnMatterSide; }
   bool IsMarked() const { return _Marked; }
   void SetMarked(bool marked) { _Marked = marked; }
-  bool HasHalfLines() const { return !_HalfLines.empty(); }
+  bool HasHalfLines() const { return !_NotTaken.IsEmpty(); }
   bool IsSameAs(const ZavfynEdgePath* other) const;  // the same edges in any order
   bool IsCoplanarWith(const ZavfynEdgePath* other) const;
   void GetEdgesAsCells(ZavListPtrZavCell& cells) const;
 
   // E_FAIL for none and for a second one.
   HRESULT SetClosureBody(ZavPersistentBody* face);
-  // False when a ray leaves the closed wire on the wrong side.
-  bool CloseWithHalfLines(const ZavPersistentBody* closedWire) const;
+  // False when an edge that it did not take, or another face, lies inside the face over the closed path.
+  bool CloseWithHalfLines(const ZavPersistentBody* closure) const;
   // Settles the side of a closure along edges of holes. E_FAIL when it cannot be compared with the input.
   HRESULT CheckMatterSide(ZavPersistentBody* input);
 
@@ -82,8 +82,8 @@ class ZavfynEdgePath {
   ZavVertex *_Start, *_End, *_Current;
   std::optional<ZavMathPlane> _Plane;  // none while all curves lie on one line
   std::vector<Step> _Steps;
-  std::vector<ZavMathLine> _HalfLines;
+  ZavListPtrZavEdge _NotTaken;
   ZavPersistentBody* _Closure = nullptr;
   State _State = New;
-  bool _Marked = false, _MatterSideInDoubt = false, _LineMode = false;
+  bool _Marked = false, _MatterSideInDoubt = false;
 };

@@ -8,10 +8,7 @@
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavGeometricTools.h"
-#include "ZavMathBox.h"
 #include "ZavPersistentCellInfra.h"
-#include "ZavTopCurveOperator.h"
-#include "ZavTopIntersect.h"
 #include "ZavTopTools.h"
 #include "ZavfynUtilDebug.h"
 
@@ -48,12 +45,11 @@ Path::ZavfynEdgePath(const Path& other)
       _Current(other._Current),
       _Plane(other._Plane),
       _Steps(other._Steps),
-      _HalfLines(other._HalfLines),
+      _NotTaken(other._NotTaken),
       _Closure(other._Closure),
       _State(other._State),
       _Marked(other._Marked),
-      _MatterSideInDoubt(other._MatterSideInDoubt),
-      _LineMode(other._LineMode) {}
+      _MatterSideInDoubt(other._MatterSideInDoubt) {}
 
 const ZavBody& Path::GetBody() const {
   const ZavBody* body = _Infra->GetBodyFromPersistentBody(_Body);
@@ -115,8 +111,9 @@ bool Path::IsSharpInPlane(const ZavEdge* edge) const {
   if (!_Plane) return false;
   ZavListPtrZavFace faces;
   GetBody().GetBnddFaces(edge, faces);
-  if (faces.Size() != 2 || (!IsInPlane(faces[1]) && !IsInPlane(faces[2]))) return false;
-  if (faces[1]->GetSurface()->IsSameAs(faces[2]->GetSurface())) return true;
+  const auto inPlane = std::ranges::count_if(faces, [&](const ZavFace* face) { return IsInPlane(face); });
+  if (inPlane > 1) return true;
+  if (faces.Size() != 2 || inPlane == 0) return false;
   const ZavShell* shell = ZavTopTools::GetShell(&GetBody(), faces[1]);
   const ZavTopSharpness sharpness = TopologicalBasic::GetGlobalSharpness(edge, faces[1], faces[2], shell);
   return sharpness.GetKind() == ZavTopSharpness::Sharp && sharpness.GetConvexity() == -1;
@@ -193,49 +190,33 @@ HRESULT Path::AddEdge(ZavEdge* edge) {
 
 // --- Edges not taken --------------------------------------------------------------------------------------------
 
-bool Path::AcceptsNextEdge(const ZavEdge* edge) const {
-  if (!_LineMode) return true;
-  if (!edge || _Steps.empty()) return false;
-  return CountBoundedCells(_Steps.back().edge, GetBody()) == 0 && CountBoundedCells(edge, GetBody()) > 0;
-}
-
 bool Path::UpdateLineMode(const ZavEdge* edge, const ZavListPtrZavEdge& candidates) {
   if (!edge || _State != Open) return false;
-  _LineMode = true;
-  if (_Current && candidates.Contains(edge))
-    for (const ZavEdge* other : candidates) {
-      ZavMathVector tangent;
-      const ZavVertex* far = other && other != edge ? OtherVertex(other, _Current) : nullptr;
-      if (!far || !other->GetTangentAtVertex(_Current, tangent)) continue;
-      const ZavMathPoint from = _Current->GetPoint();
-      _HalfLines.emplace_back(from, tangent.Dot(far->GetPoint() - from) < 0 ? -tangent : tangent);
-    }
+  if (candidates.Contains(edge))
+    for (ZavEdge* other : candidates)
+      if (other != edge) _NotTaken.Append(other);
   return HasHalfLines();
 }
 
-bool Path::CloseWithHalfLines(const ZavPersistentBody* closedWire) const {
-  ZavBody* loop = closedWire ? _Infra->GetBodyFromPersistentBody(closedWire) : nullptr;
-  if (!loop) return true;
-  ZavGeoFactory* factory = _Infra->GetFactory();
-  const double length = 2 * loop->GetBoundingBox().GetDiagonal();
-  for (const ZavMathLine& ray : _HalfLines) {
-    // One that leads out of the plane says nothing about the loop.
-    if (_Plane && !ray.GetDirection().IsOrthogonal(_Plane->GetNormal(), GetTolerance())) continue;
-    ZavHoxJournalList journal(_Infra->GetSoftwareConfiguration());
-    const ZavTopData data(_Infra->GetSoftwareConfiguration(), &journal);
-    const auto line = ZavPJexCreateTopLineOperatorFromPoints(factory, &data, ray.GetOrigin(), ray.EvalPoint(length));
-    if (!line || line->Run() != 0) continue;
-    ZavBody* wire = line->GetResult();
-    const auto intersection = ZavCreateTopIntersect(factory, &data, loop, wire);
-    ZavBody* common = intersection && intersection->Run() == 0 ? intersection->GetResult() : nullptr;
-    ZavListPtrZavDomain points;
-    if (common) common->GetDomains(0, 0, points);
-    const bool isOdd = points.Size() % 2 == 1;
-    factory->Remove(common);
-    factory->Remove(wire);
-    if (!isOdd) return false;
-  }
-  return true;
+// Edges only meet at their ends: one that has its middle inside lies there as a whole. So do faces of the body in that
+// plane, unless the closure is one of them.
+bool Path::CloseWithHalfLines(const ZavPersistentBody* closure) const {
+  const ZavBody* body = closure ? _Infra->GetBodyFromPersistentBody(closure) : nullptr;
+  ZavListPtrZavFace faces, others;
+  if (!_Plane || !body) return true;
+  body->GetAllFaces(faces);
+  GetBody().GetAllFaces(others);
+  return std::ranges::none_of(faces, [&](const ZavFace* face) {
+    const auto runsThrough = [&](const ZavEdge* edge) {
+      const ZavMathPoint middle = edge->GetMiddlePoint();
+      return !Contains(edge) && _Plane->DistanceTo(middle) < GetTolerance() && face->Locate(middle) < 0;
+    };
+    const auto isCovered = [&](const ZavFace* other) {
+      constexpr double Less = 1 - 1e-6;
+      return IsInPlane(other) && face->Locate(other->GetInnerPoint()) < 0 && other->GetArea() < Less * face->GetArea();
+    };
+    return std::ranges::any_of(_NotTaken, runsThrough) || std::ranges::any_of(others, isCovered);
+  });
 }
 
 // --- The face over the closed path ------------------------------------------------------------------------------

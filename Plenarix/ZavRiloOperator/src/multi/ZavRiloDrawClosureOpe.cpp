@@ -211,11 +211,9 @@ ZavPersistentBody* DrawClosureImpl::Close(ZavfynEdgePath& path) {
   ZavListPtrZavCell edges;
   path.GetEdgesAsCells(edges);
   ZavPersistentBody* wire = infra.CreateExtractPersistentBody(Support(), edges);
-  ZavPersistentBody* face = nullptr;
-  if (wire && (!path.HasHalfLines() || path.CloseWithHalfLines(wire)))
-    face = FillClosedWire(wire, *GetPersistentContext());
-  else
-    _Traces.GiveUp(path, EdgePathTraces::MatterLine);
+  ZavPersistentBody* face = wire ? FillClosedWire(wire, *GetPersistentContext()) : nullptr;
+  if (face && !path.CloseWithHalfLines(face))
+    infra.RemoveBody(face), face = nullptr, _Traces.GiveUp(path, EdgePathTraces::MatterLine);
   if (face) {
     const bool fits =
         path.SetClosureBody(face) == S_OK && (path.CheckMatterSide(Support()), path.IsClosedOnMatterSide());
