@@ -6,6 +6,7 @@
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
+#include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
 #include <GeomConvert.hxx>
 #include <Geom_BSplineSurface.hxx>
@@ -14,6 +15,7 @@
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
 #include <TColgp_Array1OfPnt.hxx>
 #include <TopoDS_Compound.hxx>
+#include <TopoDS_Iterator.hxx>
 
 #include "KernelSolids.h"
 #include "RemoveFacesKernel.h"
@@ -102,4 +104,26 @@ TEST(SelfIntersection, IsNotFoundInSmoothBorders) {
     const TopoDS_Shape sharp = RemoveFaces(turned, {FaceAt(turned, gp_Pnt(0, -inner, inner).Transformed(turn))}).shape;
     EXPECT_FALSE(IntersectsItself(sharp, turned)) << angle;
   }
+}
+
+// A file has left an edge that is shorter than the corner at its end is wide. Another edge that starts there is
+// renewed.
+TEST(SelfIntersection, IsNotFoundAtEdgesThatAreShorterThanTheirCorners) {
+  constexpr double Wide = 3.5e-4;
+  BRepBuilderAPI_MakePolygon outline;
+  for (const gp_Pnt& corner :
+       {gp_Pnt(0, 0, 0), gp_Pnt(10, 0, 0), gp_Pnt(10, 10, 0), gp_Pnt(0, 10, 0), gp_Pnt(1.5e-4, 3.4e-4, 0)})
+    outline.Add(corner);
+  outline.Close();
+  const TopoDS_Shape plate =
+      BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 5)).Shape();
+  for (const TopoDS_Shape& corner : CellsOf(plate, TopAbs_VERTEX))
+    if (BRep_Tool::Pnt(TopoDS::Vertex(corner)).Distance({1.5e-4, 3.4e-4, 5}) < 1e-5)
+      BRep_Builder().UpdateVertex(TopoDS::Vertex(corner), Wide);
+  const TopoDS_Shape edge = EdgeAt(plate, 5, 0, 5).Oriented(TopAbs_FORWARD);
+  TopoDS_Shape again = edge.EmptyCopied();
+  for (TopoDS_Iterator corner(edge); corner.More(); corner.Next()) BRep_Builder().Add(again, corner.Value());
+  BRepTools_ReShape renewed;
+  renewed.Replace(edge, again);
+  EXPECT_FALSE(IntersectsItself(renewed.Apply(plate), plate));
 }

@@ -74,6 +74,7 @@ class Checker : public BOPAlgo_CheckerSI {
       it.Value().Indices(first, second);
       if (PDS()->IsNewShape(first) || PDS()->IsNewShape(second)) continue;
       if (_Old.Contains(PDS()->Shape(first)) && _Old.Contains(PDS()->Shape(second))) continue;
+      if (TouchAtOldEnd(PDS()->Shape(first), PDS()->Shape(second))) continue;
       if (!MeetInBorders(first, second)) return true;
     }
     return false;
@@ -117,6 +118,18 @@ class Checker : public BOPAlgo_CheckerSI {
     delete myIterator;
     myIterator = nullptr;
     myIterator = new NewPairs(myDS, _Old);
+  }
+
+  // Whether a corner only touches the edge near its end, another old corner: rough solids have edges that are as short
+  // as their corners are wide.
+  bool TouchAtOldEnd(const TopoDS_Shape& one, const TopoDS_Shape& other) const {
+    if (one.ShapeType() == TopAbs_EDGE && other.ShapeType() == TopAbs_VERTEX) return TouchAtOldEnd(other, one);
+    if (one.ShapeType() != TopAbs_VERTEX || other.ShapeType() != TopAbs_EDGE || !_Old.Contains(one)) return false;
+    const TopoDS_Vertex& corner = TopoDS::Vertex(one);
+    const double near = 2 * BRep_Tool::Tolerance(corner);
+    return std::ranges::any_of(EachVertex(other), [&](const TopoDS_Vertex& end) {
+      return _Old.Contains(end) && BRep_Tool::Pnt(end).Distance(BRep_Tool::Pnt(corner)) < near;
+    });
   }
 
   // Where two faces touch smoothly, the kernel may not know the border that they share for what it has found.

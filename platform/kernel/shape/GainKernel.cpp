@@ -21,8 +21,8 @@ int PiecesOf(const BRepAdaptor_Curve& curve) {
   return curve.GetType() == GeomAbs_Circle || curve.GetType() == GeomAbs_Ellipse ? 2 : 8;
 }
 
-// The point of the plane below a corner of the face: files may place a plane half a kilometre away, where nothing is left
-// of the digits that tell small areas apart.
+// The point of the plane below a corner of the face: files may place a plane half a kilometre away, where nothing is
+// left of the digits that tell small areas apart.
 gp_Pnt PointNear(const TopoDS_Face& face, const gp_Pln& plane) {
   const TopExp_Explorer corner(face, TopAbs_VERTEX);
   if (!corner.More()) return plane.Location();

@@ -10,6 +10,7 @@
 #include "ZavIPJexDynAdvancedFillet.h"
 #include "ZavManifold.h"
 #include "ZavMathBox.h"
+#include "ZavMathConstants.h"
 #include "ZavMessageCatalogue.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloBoneUtilities.h"
@@ -353,6 +354,12 @@ bool ZavfynDftrWorkBody::BreaksThrough(const ZavListPtrZavFace& erased, const Ch
   });
 }
 
+// What files leave behind where surfaces just miss each other.
+static bool IsDust(const ZavListPtrZavFace& faces) {
+  return std::all_of(faces.begin(), faces.end(),
+                     [](const ZavFace* face) { return face->GetBoundingBox().GetDiagonal() < ZavResolution; });
+}
+
 // Whether a small flat face only ends the erased ones beside it, as where a wall reaches into a countersink, or stands
 // back beside a round corner.
 static bool IsNick(const ZavListPtrZavFace& faces, const ZavListPtrZavFace& erased) {
@@ -374,7 +381,7 @@ bool ZavfynDftrWorkBody::HasLostOthers(const ZavListPtrZavFace& faces, const Cha
   std::vector<ZavListPtrZavFace> groups;
   ZavRiloShapeUtilities::GetGroupsOfConnexFaces(lost, groups);
   for (const ZavListPtrZavFace& group : groups)
-    if (IsNick(group, GetFacesAround(group, GetBody()).Intersection(erased))) lost.Remove(group);
+    if (IsDust(group) || IsNick(group, GetFacesAround(group, GetBody()).Intersection(erased))) lost.Remove(group);
   const ZavListPtrZavFace around = GetFacesAround(lost, GetBody());
   if (!around.Difference(erased).IsEmpty()) return true;
   const bool areRibbons = ZavRiloBoneUtilities::GetRibbons(GetLiveBody(), around).Size() == around.Size();
