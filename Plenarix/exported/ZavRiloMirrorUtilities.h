@@ -92,6 +92,7 @@ class ZavRiloMirrorUtilities {
   template <class T>
   void GetAllSymmetric(const ZavMathPlane& mirror, ZavListPtr<T>& cells) const;
   ZavListPtrZavCell GetImages(const ZavCell* cell, const ZavMathPlane& mirror) const;
+  ZavCell* FindAlike(const ZavCell* cell, const ZavMathPlane& mirror) const;  // with the same corners
 
   struct Place {
     double key;  // of the middle of its vertices

@@ -68,6 +68,7 @@
 #include <string>
 #include <vector>
 
+#include "Cells.h"
 #include "DivideClosedKernel.h"
 #include "EnclosureKernel.h"
 #include "ExactFormsKernel.h"
@@ -236,6 +237,16 @@ TEST(NormalForm, TurnedRingsStayWhole) {
                       {"bored ring", BRepAlgoAPI_Cut(turned, pin), 6},
                       {"ring with a spoke", BRepAlgoAPI_Fuse(turned, spoke), 7},
                       {"rod bent as tightly as it is thick", BRepPrimAPI_MakeRevol(rod, gp::OZ(), 1.5).Shape(), 4}});
+}
+
+// It encloses no volume that its halves could be compared by.
+TEST(NormalForm, ATurnedTubeWithAWindowEnters) {
+  const TopoDS_Shape tube = BRepPrimAPI_MakeCylinder(30, 41).Face(),
+                     window = BRepPrimAPI_MakeCylinder(gp_Ax2({0, 0, 29}, {-0.4, 0.9, 0}), 4.1, 99).Solid();
+  gp_Trsf turn;
+  turn.SetRotation(gp_Ax1({1, 2, 3}, {1, 1, 1}), 1);
+  const TopoDS_Shape turned = BRepBuilderAPI_Transform(BRepAlgoAPI_Cut(tube, window), turn, true).Shape();
+  EXPECT_EQ(CellsIn(ToNormalFormSoundly(turned).shape, TopAbs_FACE).Extent(), 2);
 }
 
 // The tip of a drilled hole just gets to the line where the bore below it is divided.

@@ -1893,6 +1893,7 @@ TEST(PlaneOfSymmetry, MapsFacesWhoseBordersAreDividedElsewhere) {
   for (const double z : {0, 40}) {
     ZavFace* face = FaceAt(plate, {50, 10, z});
     EXPECT_EQ(utilities.GetSymmetricFace(face, {{50, 30, 20}, {1, 0, 0}}), face);
+    EXPECT_EQ(utilities.GetSymmetricCell(face, {{50, 30, 20}, {1, 0, 0}}), face);
     EXPECT_EQ(utilities.GetSymmetricFace(face, {{50, 30, 20}, {0, 1, 0}}), nullptr);
   }
 }

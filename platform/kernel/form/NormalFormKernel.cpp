@@ -324,14 +324,16 @@ bool MissesSome(const TopoDS_Face& face) {
   return seen.Mass() < 0.99 * MeasureArea(face).amount;
 }
 
-// Whether a solid lost its soundness or some of its volume on the way into normal form. One that was unsound before may
+// Whether a solid lost its soundness or some of its volume on the way into normal form, or a skin, which encloses none,
+// some of its area. One that was unsound before may
 // stay so, but keeps its volume: one that the kernel damaged while it divided it looks as if it had been unsound, too.
 bool IsDamaged(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   const auto [gone, come] = FacesExchanged(before, after);
   const Gain gain = GainBetween(gone, come, gp_Pln());
   if (std::ranges::all_of(come, IsValid) && std::abs(gain.amount) <= 10 * gain.uncertain) return false;
-  const double old = MeasureVolume(before).amount;
-  if (std::abs(MeasureVolume(after).amount - old) > 1e-3 * std::abs(old)) return true;
+  const auto measure = TopExp_Explorer(before, TopAbs_SOLID).More() ? MeasureVolume : MeasureArea;
+  const double old = measure(before).amount;
+  if (std::abs(measure(after).amount - old) > 1e-3 * std::abs(old)) return true;
   return BRepCheck_Analyzer(before).IsValid() && !BRepCheck_Analyzer(after).IsValid();
 }
 

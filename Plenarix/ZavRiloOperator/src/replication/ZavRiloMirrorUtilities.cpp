@@ -88,7 +88,12 @@ void ZavRiloMirrorUtilities::SetBodiesInSession(const ZavListPtrZavBody& bodies)
 
 // --- The other side ---------------------------------------------------------------------------------------------
 
-ZavCell* ZavRiloMirrorUtilities::GetSymmetricCell(const ZavCell* cell, const ZavMathPlane& plane) const {
+ZavCell* ZavRiloMirrorUtilities::GetSymmetricCell(const ZavCell* cell, const ZavMathPlane& mirror) const {
+  if (cell && cell->GetDimension() == 2) return GetSymmetricFace(static_cast<const ZavFace*>(cell), mirror);
+  return FindAlike(cell, mirror);
+}
+
+ZavCell* ZavRiloMirrorUtilities::FindAlike(const ZavCell* cell, const ZavMathPlane& plane) const {
   if (!cell) return nullptr;
   const ZavMathTransformation mirror(plane);
   const std::vector<Place>& places = _Places[cell->GetDimension()];
@@ -137,7 +142,7 @@ bool ZavRiloMirrorUtilities::MirrorCells(const ZavListPtrZavCell& cells, const Z
 }
 
 ZavListPtrZavCell ZavRiloMirrorUtilities::GetImages(const ZavCell* cell, const ZavMathPlane& mirror) const {
-  if (ZavCell* image = GetSymmetricCell(cell, mirror)) return {image};
+  if (ZavCell* image = FindAlike(cell, mirror)) return {image};
   if (!cell || cell->GetDimension() == 0 || cell->GetDimension() == 3) return {};
   if (!_Wholes) _Wholes = std::make_shared<MirroredWholes>(_Bodies, _Tolerance);
   return _Wholes->GetImages(cell, ZavMathTransformation(mirror));
