@@ -1717,6 +1717,24 @@ TEST_F(FeatureValues, ThatExcludeEachOtherFollowTheLastOne) {
   }
 }
 
+// The circle below the cap goes up the ball as the pin gets thinner; the new height counts from there.
+TEST_F(FeatureValues, OfAPinAndItsCapReachTheNextPin) {
+  constexpr double pi = std::numbers::pi;
+  ZavBody* pins = scene.Block(60, 30, 10);
+  for (const double x : {15, 45}) {
+    const gp_Ax2 centre({x, 15, 14}, gp::DZ());
+    ZavBody* cap = ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(centre, 10, std::asin(0.6), pi / 2).Shape());
+    pins = scene.Joined(scene.Joined(pins, scene.Cylinder(x, 15, 8, 15, 5)), cap);
+  }
+  pins = Recognised(pins, ZavDRepBehavior::Patterns);
+  const auto editor = Edit(pins, {15, 15, 24});
+  editor->RetrieveManifoldUpdaters(ZavListPtrZavFace{FaceAt(pins, {15, 15, 24}), FaceAt(pins, {23, 15, 15})});
+  ValueOf(*editor, Key::CylinderRadius)->SetValue(6);
+  ValueOf(*editor, Key::ButtonHeight)->SetValue(3);
+  ASSERT_EQ(editor->Run(), 0);
+  EXPECT_NEAR(Volume(editor->GetResult()), 18000 + 2 * pi * (36 * 12 + 58.5), 0.01);
+}
+
 // Both rows are counted from the left: the mirror image of the first hole is the last one of the other row.
 TEST_F(FeatureValues, OfAPatternReachAnImageThatCountsBackwards) {
   ZavBody* plate = WithRows(scene.Block(300, 60, 10), {{20, 30, 5}, {220, 30, 5}}, 30);

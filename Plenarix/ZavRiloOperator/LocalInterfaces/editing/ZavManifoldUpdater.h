@@ -53,7 +53,7 @@ class ZavManifoldUpdater {
   const ZavListPtrZavDeclarativeManifold& GetFeatures() const { return _Features; }
   ZavListPtrZavManifoldParameter GetChangedParameters() const;
   // For two values that say the same in different ways: the one that was given last counts, and the other one follows.
-  // Of two copies to a repeated feature the first one does.
+  // Copies to a repeated feature come in the other order: first the given one.
   using Conversion = std::function<double(double)>;
   static void Match(ZavManifoldValue& one, ZavManifoldValue& other, const Conversion& toOther, const Conversion& toOne);
   // What became of faces of the features' body.

@@ -45,7 +45,7 @@ void ZavManifoldUpdater::Match(ZavManifoldValue& one, ZavManifoldValue& other, c
   const auto isNew = [](const ZavManifoldValue& each) { return each.GetHasChanged() && !each.GetPropagated(); };
   if (!isNew(one) && !isNew(other)) return;
   const bool isOneOlder =
-      !isNew(one) || one.GetHasChangedSystem() || (!one.GetHasChangedSimilar() && other.IsNewerThan(one));
+      !isNew(one) || one.GetHasChangedSystem() || (one.GetHasChangedSimilar() ? one.IsNewerThan(other) : other.IsNewerThan(one));
   const bool isOtherLast = isNew(other) && !other.GetHasChangedSystem() && isOneOlder;
   if (isOtherLast)
     one.SetValue(toOne(other.GetValue()), ZavManifoldParameter::BySystem);

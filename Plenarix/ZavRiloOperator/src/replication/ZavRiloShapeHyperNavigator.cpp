@@ -11,6 +11,7 @@
 #include "ZavLiveBody.h"
 #include "ZavManifoldParameter.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavRiloFilletUtilities.h"
 #include "ZavRiloMirrorUtilities.h"
 #include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloPatternUtilities.h"
@@ -352,11 +353,13 @@ bool ZavRiloShapeHyperNavigator::UpdateManifoldParameter(const ZavManifoldParame
     image.ReplicateValue(source);
     return true;
   }
-  if (source.GetKey() == ZavManifoldParameter::FilletLocalRatio) {
+  const bool isDistance = source.GetKey() == ZavManifoldParameter::FilletLocalDistance;
+  if (isDistance || source.GetKey() == ZavManifoldParameter::FilletLocalRatio) {
     const auto *fillet = ZavCast<ZavBoneFillet>(source.GetDeclaration()),
                *other = ZavCast<ZavBoneFillet>(image.GetDeclaration());
-    const double ratio = source.GetAs<ZavManifoldValue>()->GetValue();
-    const double there = fillet && other && RunsBackwards(*fillet, *other) ? 1 - ratio : ratio;
+    const double whole = isDistance && fillet ? ZavRiloFilletUtilities::ComputeLength(fillet) : 1;
+    const double place = source.GetAs<ZavManifoldValue>()->GetValue();
+    const double there = fillet && other && RunsBackwards(*fillet, *other) ? whole - place : place;
     auto* own = image.GetAs<ZavManifoldValue>();
     return own->GetValue() != there && own->SetValue(there, ZavManifoldParameter::ByReplication) == S_OK;
   }
