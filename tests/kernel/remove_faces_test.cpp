@@ -695,6 +695,40 @@ TEST(RemoveFaces, WhatTakesLongKeepsNothingElse) {
   EXPECT_TRUE(left[0].IsSame(bevel));
 }
 
+// Each is a few edges of the two large ends of the wheel, and all of them are judged at once.
+TEST(RemoveFaces, RoundsBetweenTheTeethOfAWheelGoInOnePass) {
+  constexpr int Teeth = 60;
+  constexpr double Inner = 40, Outer = 42, Radius = 0.5, Height = 5;
+  const auto wheel = [](double radius) {
+    const double turn = std::asin(radius / (Inner + radius)), foot = (Inner + radius) * std::cos(turn);
+    BRepBuilderAPI_MakeWire outline;
+    for (int i = 0; i < Teeth; i++) {
+      const double from = 2 * M_PI * i / Teeth, to = from + M_PI / Teeth, next = from + 2 * M_PI / Teeth;
+      const auto at = [](double away, double angle) {
+        return gp_Pnt(away * std::cos(angle), away * std::sin(angle), 0);
+      };
+      const auto arc = [&](const gp_Pnt& centre, double size, const gp_Pnt& first, const gp_Pnt& last) {
+        if (first.Distance(last) < 1e-9) return;
+        outline.Add(BRepBuilderAPI_MakeEdge(gp_Circ({centre, gp::DZ()}, size), first, last));
+      };
+      arc(at(Inner + radius, from + turn), radius, at(foot, from), at(Inner, from + turn));
+      arc(gp::Origin(), Inner, at(Inner, from + turn), at(Inner, to - turn));
+      arc(at(Inner + radius, to - turn), radius, at(Inner, to - turn), at(foot, to));
+      outline.Add(BRepBuilderAPI_MakeEdge(at(foot, to), at(Outer, to)));
+      arc(gp::Origin(), Outer, at(Outer, to), at(Outer, next));
+      outline.Add(BRepBuilderAPI_MakeEdge(at(Outer, next), at(foot, next)));
+    }
+    return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, Height)).Shape();
+  };
+  const TopoDS_Shape rounded = ToNormalForm(wheel(Radius)).shape;
+  const std::vector<TopoDS_Face> rounds = RoundFaces(rounded, Radius);
+  ASSERT_EQ(rounds.size(), 2 * Teeth);
+  const EditEffort effort(1);
+  std::vector<TopoDS_Face> left;
+  EXPECT_NEAR(Volume(RemoveFaces(rounded, rounds, &left).shape), Volume(wheel(0)), 1e-6);
+  EXPECT_TRUE(left.empty());
+}
+
 TEST(InputGuard, PutsEdgesBackThatWereWrittenTo) {
   const TopoDS_Shape rod = Cylinder({0, 0, 0}, 10, 20);
   {

@@ -76,14 +76,20 @@ double HeightOver(const BRepAdaptor_Surface& surface, const gp_Pnt& point) {
   }
 }
 
+// Between its points a piece comes as much nearer.
+double BulgeOf(const std::array<double, STEPS + 1>& heights, double slack) {
+  double bulge = slack;
+  for (int i = 2; i <= STEPS; i++)
+    bulge = std::max(bulge, slack + std::abs(heights[i - 1] - (heights[i - 2] + heights[i]) / 2));
+  return bulge;
+}
+
 // Whether a piece stays on one side of a whole surface.
 bool IsBeside(const Piece& piece, const BRepAdaptor_Surface& surface, double slack) {
   if (surface.GetType() > GeomAbs_Torus) return false;
   std::array<double, STEPS + 1> heights;
   for (int i = 0; i <= STEPS; i++) heights[i] = HeightOver(surface, piece.points[i]);
-  double bulge = slack;
-  for (int i = 2; i <= STEPS; i++)
-    bulge = std::max(bulge, slack + std::abs(heights[i - 1] - (heights[i - 2] + heights[i]) / 2));
+  const double bulge = BulgeOf(heights, slack);
   const auto [lowest, highest] = std::ranges::minmax(heights);
   return lowest > bulge || highest < -bulge;
 }
@@ -92,8 +98,9 @@ bool IsBeside(const Piece& piece, const BRepAdaptor_Surface& surface, double sla
 
 EdgeClearance::Side& EdgeClearance::Known(const TopoDS_Face& face) {
   if (!_Sides.IsBound(face)) {
-    Side side{BRepAdaptor_Surface(face, false), {}, {}, BRep_Tool::Tolerance(face)};
+    Side side{BRepAdaptor_Surface(face, false), {}, {}, {}, BRep_Tool::Tolerance(face)};
     for (const TopoDS_Vertex& corner : EachVertex(face)) side.corners.Add(corner);
+    for (const TopoDS_Edge& edge : EachEdge(face)) side.edges.Add(edge);
     _Sides.Bind(face, side);
   }
   return _Sides.ChangeFind(face);
@@ -144,6 +151,48 @@ bool EdgeClearance::IsClear(const TopoDS_Edge& edge, const TopoDS_Face& face) {
     }
   }
   return true;
+}
+
+bool EdgeClearance::MeetInEdges(const TopoDS_Shape& one, const TopoDS_Shape& other) {
+  if (one.ShapeType() != TopAbs_FACE || other.ShapeType() != TopAbs_FACE) return false;
+  return StandsOn(TopoDS::Face(one), TopoDS::Face(other)) || StandsOn(TopoDS::Face(other), TopoDS::Face(one));
+}
+
+// Through each point of a ruled face runs a line to its border: nothing of it is nearer to the plane than that.
+static bool IsRuled(const BRepAdaptor_Surface& surface) {
+  const GeomAbs_SurfaceType type = surface.GetType();
+  return type <= GeomAbs_Cone || type == GeomAbs_SurfaceOfExtrusion ||
+         (type == GeomAbs_BSplineSurface && std::min(surface.NbUPoles(), surface.NbVPoles()) == 2);
+}
+
+bool EdgeClearance::StandsOn(const TopoDS_Face& wall, const TopoDS_Face& flat) {
+  const Side &floor = Known(flat), &side = Known(wall);
+  if (floor.surface.GetType() != GeomAbs_Plane || !IsRuled(side.surface)) return false;
+  const gp_Ax1 up = floor.surface.Plane().Axis();
+  const double slack = 2 * (side.tolerance + floor.tolerance) + Precision::Confusion();
+  double lowest = 0, highest = 0;
+  for (const TopoDS_Edge& edge : EachEdge(wall)) {
+    if (floor.edges.Contains(edge)) continue;
+    const BRepAdaptor_Curve curve(edge);
+    const std::vector<Piece> pieces = PiecesOf(curve, slack);
+    if (pieces.empty()) return false;
+    const bool isLine = curve.GetType() == GeomAbs_Line;
+    for (const Piece& piece : pieces) {
+      std::array<double, STEPS + 1> heights;
+      for (int i = 0; i <= STEPS; i++) heights[i] = HeightOver(up, gp_Pnt(piece.points[i]));
+      const auto [least, most] = std::ranges::minmax(heights);
+      const double bulge = isLine ? 0 : BulgeOf(heights, slack);
+      const bool isAway = least - bulge > slack || most + bulge < -slack;
+      lowest = std::min(lowest, least), highest = std::max(highest, most);
+      if (isAway) continue;
+      // Else it may only rise from a corner that both have.
+      const bool atStart = std::abs(heights.front()) <= slack;
+      const TopoDS_Edge along = TopoDS::Edge(edge.Oriented(TopAbs_FORWARD));
+      const TopoDS_Vertex foot = atStart ? TopExp::FirstVertex(along) : TopExp::LastVertex(along);
+      if (!isLine || std::max(most, -least) <= slack || !floor.corners.Contains(foot)) return false;
+    }
+  }
+  return lowest >= -slack || highest <= slack;
 }
 
 }  // namespace kernel

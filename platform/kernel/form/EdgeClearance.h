@@ -14,13 +14,17 @@ class EdgeClearance {
  public:
   // False also where that cannot be told soon, and for other cells than an edge and a face.
   bool MeetInCorners(const TopoDS_Shape& one, const TopoDS_Shape& other);
+  // The same of a flat face and one that stands on it, as walls do: they meet in the edges that they share. The kernel
+  // would look in the whole border of the flat one for each wall.
+  bool MeetInEdges(const TopoDS_Shape& one, const TopoDS_Shape& other);
 
  private:
   bool IsClear(const TopoDS_Edge& edge, const TopoDS_Face& face);
+  bool StandsOn(const TopoDS_Face& wall, const TopoDS_Face& flat);
   struct Side {
     BRepAdaptor_Surface surface;
     std::shared_ptr<FacePatches> patches;  // once they are needed
-    TopTools_MapOfShape corners;
+    TopTools_MapOfShape corners, edges;
     double tolerance = 0;
   };
   Side& Known(const TopoDS_Face& face);

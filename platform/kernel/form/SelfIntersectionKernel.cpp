@@ -10,6 +10,7 @@
 #include <TopoDS_Compound.hxx>
 #include <iterator>
 
+#include "BordersOnPlanes.h"
 #include "Cells.h"
 #include "CompoundKernel.h"
 #include "EdgeClearance.h"
@@ -35,7 +36,8 @@ class NewPairs : public BOPDS_IteratorSI {
     EdgeClearance clearance;
     const auto isKnown = [&](int first, int second) {
       const TopoDS_Shape &one = shapes->Shape(first), &other = shapes->Shape(second);
-      return (old.Contains(one) && old.Contains(other)) || clearance.MeetInCorners(one, other);
+      return (old.Contains(one) && old.Contains(other)) || clearance.MeetInCorners(one, other) ||
+             clearance.MeetInEdges(one, other);
     };
     for (int kind = 0; kind < myLists.Length(); kind++) {
       const BOPDS_VectorOfPair all = myLists(kind);
@@ -64,7 +66,12 @@ class Checker : public BOPAlgo_CheckerSI {
     SetNonDestructive(Standard_True);
   }
   bool FindsCrossing(double seconds) {
-    const Handle(Patience) patience = new Patience(seconds, Arguments());
+    std::vector<TopoDS_Shape> known, others;
+    for (const TopoDS_Face& face : EachFace(Arguments().First()))
+      (_Old.Contains(face) ? known : others).push_back(face);
+    TopTools_ListOfShape sides;  // pairs of one side are hardly looked at
+    sides.Append(CompoundOf(known)), sides.Append(CompoundOf(others));
+    const Handle(Patience) patience = new Patience(seconds, sides);
     Perform(patience->Start());
     if (HasErrors()) return true;
     for (const TopoDS_Face& face : EachFace(Arguments().First()))
@@ -222,6 +229,7 @@ static bool CrossNear(const std::vector<Bnd_Box>& changes, const TopTools_Indexe
   if (const auto answer = std::static_pointer_cast<bool>(task.Kept())) return *answer;
   try {
     OCC_CATCH_SIGNALS
+    const BordersOnPlanes stored({suspects});
     const bool isCrossing = Checker(suspects, known).FindsCrossing(seconds);
     if (!EditEffort::IsSpent()) task.Keep(std::make_shared<bool>(isCrossing));
     return isCrossing;

@@ -127,6 +127,7 @@ struct Ribbon {
   int face = NONE, sides[2] = {NONE, NONE}, ends[2] = {NONE, NONE};
   TopoDS_Edge tracks[2], tips[2];  // its borders there
   gp_Pnt corners[2];               // that it leaves beside its ends
+  CurvePiece edge;                 // between them
   Leading leading[2][2];           // by end and side
 };
 
@@ -158,9 +159,43 @@ std::optional<Leading> LeadTo(const TopoDS_Edge& edge, const TopoDS_Vertex& from
   return Leading{edge, from, *t};
 }
 
-// With these two borders along flat sides; nothing when the sides do not meet behind the face.
+gp_Pnt NearestOn(const Handle(Geom_Curve) & curve, const gp_Pnt& point) {
+  return curve->Value(*ParameterOn(curve, point, Precision::Infinite()));
+}
+
+// The line or conic in which the sides of a ribbon meet, nearest to a point of it. Null where that may take a search,
+// or where they hardly bend against each other: they would meet far out.
+Handle(Geom_Curve)
+    MeetingOf(const TopoDS_Face& one, const TopoDS_Face& other, const TopoDS_Face& ribbon, const gp_Pnt& middle) {
+  constexpr double LeastBend = 0.15;
+  const auto bends = [&](const gp_Vec& a, const gp_Vec& b) { return a.CrossMagnitude(b) >= LeastBend; };
+  const BRepAdaptor_Surface a(one, false), b(other, false);
+  if (a.GetType() == GeomAbs_Plane && b.GetType() == GeomAbs_Plane) {
+    if (!bends(a.Plane().Axis().Direction(), b.Plane().Axis().Direction())) return {};
+    const IntAna_QuadQuadGeo meeting(a.Plane(), b.Plane(), 1e-12, 1e-12);
+    if (!meeting.IsDone() || meeting.TypeInter() != IntAna_Line) return {};
+    return new Geom_Line(meeting.Line(1));
+  }
+  const auto isTube = [](const BRepAdaptor_Surface& side) { return side.GetType() == GeomAbs_Cylinder; };
+  const auto isSimple = [](const BRepAdaptor_Surface& side) { return side.GetType() <= GeomAbs_Sphere; };
+  const bool isPlain = (a.GetType() == GeomAbs_Plane && isSimple(b)) || (b.GetType() == GeomAbs_Plane && isSimple(a)) ||
+                       (isTube(a) && isTube(b) && a.Cylinder().Axis().IsParallel(b.Cylinder().Axis(), 1e-9));
+  if (!isPlain) return {};
+  Bnd_Box region;
+  for (const TopoDS_Vertex& corner : EachVertex(ribbon)) region.Add(BRep_Tool::Pnt(corner));
+  region.Enlarge(3 * std::sqrt(region.SquareExtent()));
+  Handle(Geom_Curve) nearest;
+  double least = 1e100;
+  for (const Handle(Geom_Curve) & curve : CrossingsOf(WholeSurfaceOf(one), WholeSurfaceOf(other), region))
+    if (const double off = NearestOn(curve, middle).Distance(middle); !IsFree(curve) && off < least)
+      least = off, nearest = curve;
+  if (nearest.IsNull()) return {};
+  const gp_Pnt there = NearestOn(nearest, middle);
+  return bends(OutwardNormal(one, there), OutwardNormal(other, there)) ? nearest : Handle(Geom_Curve)();
+}
+
+// With these two borders along its sides; nothing when the sides do not meet plainly behind the face.
 std::optional<Ribbon> RibbonAlong(const FaceNet& net, int face, const std::array<TopoDS_Edge, 4>& edges, int first) {
-  constexpr double LeastBend = 0.15;  // between the sides: they meet far out otherwise
   Ribbon ribbon;
   ribbon.face = face;
   for (int i : {0, 1}) {
@@ -169,14 +204,11 @@ std::optional<Ribbon> RibbonAlong(const FaceNet& net, int face, const std::array
   }
   const std::set<int> around{ribbon.sides[0], ribbon.sides[1], ribbon.ends[0], ribbon.ends[1]};
   if (around.size() < 4 || around.contains(NONE) || around.contains(face)) return {};
-  for (const int side : ribbon.sides)
-    if (!IsFlat(net.Face(side))) return {};
-  const gp_Pln planes[] = {BRepAdaptor_Surface(net.Face(ribbon.sides[0]), false).Plane(),
-                           BRepAdaptor_Surface(net.Face(ribbon.sides[1]), false).Plane()};
-  if (gp_Vec(planes[0].Axis().Direction()).CrossMagnitude(planes[1].Axis().Direction()) < LeastBend) return {};
-  const IntAna_QuadQuadGeo meeting(planes[0], planes[1], 1e-12, 1e-12);
-  if (!meeting.IsDone() || meeting.TypeInter() != IntAna_Line) return {};
-  const Handle(Geom_Line) line = new Geom_Line(meeting.Line(1));
+  const gp_Pnt middles[] = {MiddlePoint(ribbon.tracks[0]), MiddlePoint(ribbon.tracks[1])};
+  const gp_Pnt middle = middles[0].Translated(gp_Vec(middles[0], middles[1]) / 2);
+  const Handle(Geom_Curve) line =
+      MeetingOf(net.Face(ribbon.sides[0]), net.Face(ribbon.sides[1]), net.Face(face), middle);
+  if (line.IsNull()) return {};
   for (int end : {0, 1}) {
     const TopoDS_Face& at = net.Face(ribbon.ends[end]);
     if (BRepAdaptor_Surface(at, false).GetType() > GeomAbs_Torus) return {};
@@ -199,6 +231,9 @@ std::optional<Ribbon> RibbonAlong(const FaceNet& net, int face, const std::array
   const gp_Vec now(ribbon.corners[0], ribbon.corners[1]);
   const gp_Vec before(MiddlePoint(ribbon.tips[0]), MiddlePoint(ribbon.tips[1]));
   if (now.Magnitude() < 2 * LengthTolerance || now * before <= 0) return {};
+  const auto edge = PieceOf(line, ribbon.corners[0], NearestOn(line, middle), ribbon.corners[1]);
+  if (!edge) return {};
+  ribbon.edge = *edge;
   return ribbon;
 }
 
@@ -299,7 +334,7 @@ class Closure {
       }
     }
     const gp_Vec along(ribbon.corners[0], ribbon.corners[1]);
-    const TopoDS_Edge edge = EdgeAlong(StraightPiece(ribbon.corners[0], ribbon.corners[1]), corners[0], corners[1]);
+    const TopoDS_Edge edge = EdgeAlong(ribbon.edge, corners[0], corners[1]);
     _New.push_back(edge);
     for (const TopoDS_Edge& track : ribbon.tracks) {
       const gp_Vec before(BRep_Tool::Pnt(TopExp::FirstVertex(track)), BRep_Tool::Pnt(TopExp::LastVertex(track)));
@@ -360,8 +395,7 @@ bool RunsThroughOthers(const FaceNet& net, const Ribbon& ribbon) {
     BndLib_Add3dCurve::Add(GeomAdaptor_Curve(curve, stretch.from, stretch.to), 0, stretch.box);
     closed.stretches.push_back(stretch);
   };
-  const gp_Vec along(ribbon.corners[0], ribbon.corners[1]);
-  add(new Geom_Line(ribbon.corners[0], along), 0, along.Magnitude());
+  add(ribbon.edge.curve, ribbon.edge.first, ribbon.edge.last);
   for (const auto& end : ribbon.leading)
     for (const Leading& leading : end)
       add(WholeCurveOf(leading.edge), BRep_Tool::Parameter(leading.from, leading.edge), leading.t);
@@ -404,7 +438,8 @@ std::vector<bool> DropPlainRibbons(FaceNet& net, const std::vector<std::vector<i
       closure.Apply(net, history);
       for (const Ribbon& ribbon : ribbons) {
         gone[ribbon.group] = true;
-        onlyFlat = onlyFlat && IsFlat(net.Face(ribbon.ends[0])) && IsFlat(net.Face(ribbon.ends[1]));
+        for (int i : {0, 1})
+          onlyFlat = onlyFlat && IsFlat(net.Face(ribbon.sides[i])) && IsFlat(net.Face(ribbon.ends[i]));
       }
       break;
     }
