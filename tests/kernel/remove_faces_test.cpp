@@ -199,6 +199,17 @@ TEST(RemoveFaces, TakesABevelOffBesideRounds) {
   EXPECT_TRUE(IsSolid(without, Volume(rounded(block)), 8, 1e-3));
 }
 
+// Where one of them ends at the other, a free-form patch with a point lies between them.
+TEST(RemoveFaces, TheRoundsAtTheFootAndAtTheEdgeOfAPostGoOneByOne) {
+  const TopoDS_Shape post = Boolean(BooleanKind::Union, Block(60, 60, 20), Block(30, 30, 40)).shape;
+  BRepFilletAPI_MakeFillet rounds(post);
+  rounds.Add(2, EdgeAt(post, 15, 30, 20)), rounds.Add(3, EdgeAt(post, 30, 30, 30));
+  const TopoDS_Shape both = ToNormalForm(rounds.Shape()).shape;
+  const double atFoot = (4 - M_PI) * 30, atEdge = (M_PI / 4 - 1) * 9 * 20;  // quarters of 2 and of 3
+  EXPECT_TRUE(IsSolid(RemoveFaces(both, {FaceAt(both, 29.1, 29.1, 33)}).shape, 90000 + atFoot, 10));
+  EXPECT_TRUE(IsSolid(RemoveFaces(both, {FaceAt(both, 10, 30, 21)}).shape, 90000 + atEdge, 10));
+}
+
 TEST(RemoveFaces, LeavesTheEdgeThatIsRoundedAgain) {
   const TopoDS_Shape block = Block(100, 60, 40);
   const TopoDS_Shape upright = Fillet(block, {{{EdgeAt(block, 100, 0, 20)}, 10}}).shape;

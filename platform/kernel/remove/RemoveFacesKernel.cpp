@@ -99,6 +99,25 @@ std::vector<int> WithIslands(const FaceNet& net, std::vector<int> faces) {
   return faces;
 }
 
+// The faces with the patches in which they end smoothly, where these have a point: between two rounds that meet in a
+// corner, such a patch cannot go on, and is nothing without them.
+std::vector<int> WithPointedEnds(const FaceNet& net, std::vector<int> faces) {
+  constexpr double Rough = 0.1;  // radians: files fit such patches in as well as they can
+  const std::set<int> removed(faces.begin(), faces.end());
+  const auto isPointed = [&](int face) {
+    return std::ranges::any_of(EachEdge(net.Face(face)), [](const auto& edge) { return BRep_Tool::Degenerated(edge); });
+  };
+  std::set<int> ends;
+  for (const int face : removed)
+    for (const TopoDS_Edge& edge : EachEdge(net.Face(face)))
+      if (const int other = net.Across(edge, face); other >= 0 && !removed.contains(other) && !ends.contains(other))
+        if (isPointed(other) && RoughAreaOf(net.Face(other)) < RoughAreaOf(net.Face(face)) &&
+            KindOfEdge(edge, net.Face(face), net.Face(other), Rough) == EdgeKind::Smooth)
+          ends.insert(other);
+  faces.insert(faces.end(), ends.begin(), ends.end());
+  return faces;
+}
+
 // Whether a gap only closes as nothing is left of the solid.
 bool TakesAll(const FaceNet& net, const Group& group, const ClosedGap& closed) {
   std::set<int> gone(group.faces.begin(), group.faces.end());
@@ -189,12 +208,16 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
       }
       EditEffort::RefuseWhenSpent();
       const auto close = [&] {
+        const std::vector<int> withEnds = forNow ? group.faces : WithPointedEnds(net, group.faces);
+        if (withEnds.size() > group.faces.size())
+          if (auto closed = CloseGap(net, withEnds)) return group.faces = withEnds, closed;
         auto closed = HopelessGaps::Run(
             GapOf(forNow ? HopelessGaps::By::NeighboursForNow : HopelessGaps::By::Neighbours, net, group.faces),
             [&] { return CloseGap(net, group.faces, forNow, &group.isTwisted); }, &group.isTwisted);
         if (!closed)
           if (const std::vector<int> more = WithIslands(net, group.faces); more.size() > group.faces.size())
             if ((closed = CloseGap(net, more, forNow))) group.faces = more;
+        if (!closed) group.faces = withEnds;
         return closed;
       };
       auto closed =

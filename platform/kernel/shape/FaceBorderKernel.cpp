@@ -6,9 +6,10 @@
 #include <BRepLib.hxx>
 #include <BRepTools_WireExplorer.hxx>
 #include <GC_MakeArcOfCircle.hxx>
-#include <GeomAPI_Interpolate.hxx>
 #include <Geom2d_Line.hxx>
+#include <GeomAPI_Interpolate.hxx>
 #include <GeomProjLib.hxx>
+#include <Geom_Conic.hxx>
 #include <Geom_Plane.hxx>
 #include <TColStd_HArray1OfReal.hxx>
 #include <TColgp_HArray1OfPnt.hxx>
@@ -57,8 +58,10 @@ bool AddImage(const TopoDS_Face& face, const TopoDS_Edge& edge, const std::optio
   const BRep_Builder builder;
   builder.UpdateEdge(edge, image, own, place, std::max(tolerance, PRECISION));
   builder.Range(edge, own, place, first, last);
-  // A small arc on a ball or cone has a free form as its image.
-  const bool isExact = !IsFree(curve) && image->IsKind(STANDARD_TYPE(Geom2d_Line));
+  // A small arc on a ball or cone has a free form as its image. So has a straight edge that leans a little on a round
+  // face, but that one follows it.
+  const bool isExact =
+      !IsFree(curve) && (image->IsKind(STANDARD_TYPE(Geom2d_Line)) || !curve->IsKind(STANDARD_TYPE(Geom_Conic)));
   if (!isExact) {
     builder.SameParameter(edge, Standard_False);
     BRepLib::SameParameter(edge, 1e-6);
