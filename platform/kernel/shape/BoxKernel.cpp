@@ -4,6 +4,7 @@
 #include "BoxKernel.h"
 
 #include <BRepBndLib.hxx>
+#include <BRepTopAdaptor_FClass2d.hxx>
 #include <BndLib_Add3dCurve.hxx>
 #include <ElSLib.hxx>
 
@@ -85,24 +86,31 @@ class Bulges {
       for (int k = 0; k <= _Along; k++) _Net.push_back(At(PlaceOf(i, k)));
   }
 
-  // Where the face bulges out of a box. It is as far out nowhere else but on its border.
-  void AddTo(Bnd_Box& box) const {
+  // Where the face bulges out of a box, which holds its border. It is as far out nowhere else.
+  void AddTo(Bnd_Box& box) {
     for (int side = 0; side < 6; side++) {
       const auto height = [side](const gp_Pnt& point) { return (side < 3 ? 1 : -1) * point.Coord(side % 3 + 1); };
+      const double known = height(side < 3 ? box.CornerMax() : box.CornerMin()) + Precision::Confusion();
+      std::vector<std::pair<double, gp_XY>> tops;
       for (int i = 0; i <= _Across; i++)
         for (int k = 0; k <= _Along; k++) {
-          const double known = height(side < 3 ? box.CornerMax() : box.CornerMin());
           if (MostNear(i, k, height) <= known) continue;
           const gp_XY top = TopNear(PlaceOf(i, k), height);
-          if (height(At(top)) > known && LocateInFace(_Face, gp_Pnt2d(top), Precision::Confusion()) != 1)
-            box.Add(At(top));
+          if (const double reached = height(At(top)); reached > known) tops.emplace_back(reached, top);
         }
+      std::ranges::stable_sort(tops, std::greater(), [](const auto& top) { return top.first; });
+      const auto highest = std::ranges::find_if(tops, [&](const auto& top) { return IsInside(top.second); });
+      if (highest != tops.end()) box.Add(At(highest->second));
     }
   }
 
  private:
   gp_XY PlaceOf(int i, int k) const { return _Low + _Step.Multiplied(gp_XY(i, k)); }
   gp_Pnt At(const gp_XY& place) const { return _Surface.Value(place.X(), place.Y()); }
+  bool IsInside(const gp_XY& place) {
+    if (!_Borders) _Borders.emplace(_Face, 1e-9);
+    return _Borders->Perform(place) == TopAbs_IN;
+  }
 
   // What the surface can reach around a place of the net that is higher than those beside it. Nothing for others.
   template <class Height>
@@ -140,6 +148,7 @@ class Bulges {
   gp_XY _Low, _High, _Step;
   int _Across, _Along;
   std::vector<gp_Pnt> _Net;
+  std::optional<BRepTopAdaptor_FClass2d> _Borders;  // made once, as many places may be asked for
 };
 
 // Other faces are made of straight lines, so that their borders reach as far.
