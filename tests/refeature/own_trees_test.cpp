@@ -19,6 +19,7 @@
 #include "ZavBodyKernel.h"
 #include "ZavHoxOutput.h"
 #include "ZavMathPoint.h"
+#include "ZavRebuiltFeatureTree.h"
 #include "ZavRefeatureOpe.h"
 
 namespace {
@@ -138,6 +139,17 @@ TEST_F(OwnTrees, MayHaveProfilesWithWindows) {
     OwnPad pad = Make<OwnPad>(frameOf(window), {0, 0, 1}, 10);
     EXPECT_NEAR(Volume(Build({&pad})), 3000, 1e-6);
   }
+}
+
+TEST_F(OwnTrees, GoOnFromWhatAnotherOneCouldBuild) {
+  OwnPad base = Make<OwnPad>(square, {0, 0, 1}, 5), lone = Make<OwnPad>(nullptr, {0, 0, 1}, 5);
+  OwnPad more = Make<OwnPad>(square, {0, 0, -1}, 2), cut = Make<OwnPad>(square, {0, 0, 1}, 1);
+  cut.removes = true;
+  const OwnTree first({&base, &lone, &more}), second({&base, &more, &cut});
+  const ZavRebuiltFeatureTree begun(first), rebuilt(second, &begun);
+  EXPECT_EQ(begun.GetUnbuilt(), std::set{1});
+  EXPECT_TRUE(rebuilt.IsComplete());
+  EXPECT_NEAR(Volume(rebuilt.CreateBody(scene.factory)), 400 * 6, 1e-6);
 }
 
 TEST_F(OwnTrees, NameWhatCannotBeBuilt) {

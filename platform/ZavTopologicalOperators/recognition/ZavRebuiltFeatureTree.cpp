@@ -38,6 +38,7 @@
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
 #include "Patience.h"
+#include "PrismKernel.h"
 #include "ProfilesKernel.h"
 #include "RaysKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -506,24 +507,24 @@ ZavBody* BodyOf(ZavGeoFactory& factory, const TopoDS_Shape& shape) {
 
 struct ZavRebuiltFeatureTree::Kernel {
   Kernel(std::vector<ZavIPJexFeature*> its, const Kernel* before) : features(std::move(its)) {
-    if (before) shape = before->shape, failed = before->failed, isComplete = before->isComplete;
-    Build(before ? before->features.size() : 0);
+    if (before) shape = before->shape;
+    Build(before ? before->features.size() - before->unbuilt.size() : 0);
   }
 
   // Whether borders cross each other takes long to find out. So it is asked when all is done, and only if they do after
   // each step.
   bool MakeSound() {
     if (_IsCareful || shape.IsNull() || BRepCheck_Analyzer(shape).IsValid()) return true;
-    shape.Nullify(), failed.clear(), isComplete = true;
+    shape.Nullify(), failed.clear(), unbuilt.clear();
     _IsCareful = true;
     Build(0);
-    return isComplete;
+    return unbuilt.empty();
   }
 
   const std::vector<ZavIPJexFeature*> features;
   TopoDS_Shape shape;
   std::map<int, std::string> failed;
-  bool isComplete = true;
+  std::set<int> unbuilt;
 
  private:
   // Neighbours in the order that do the same are built together, which takes far less than one after the other.
@@ -543,7 +544,7 @@ struct ZavRebuiltFeatureTree::Kernel {
     try {
       Guarded("the kernel cannot make it", {}, work);
     } catch (const KernelFailure& failure) {
-      isComplete = false;
+      unbuilt.insert(place);
       if (!EditEffort::IsSpent()) failed.emplace(place, failure.what());
     }
   }
@@ -565,29 +566,33 @@ struct ZavRebuiltFeatureTree::Kernel {
     _Removes = removes;
     _Tools.emplace_back(tool, place);
   }
+  using Tools = std::vector<std::pair<TopoDS_Shape, int>>;
   void Combine() {
-    const std::vector<std::pair<TopoDS_Shape, int>> tools = std::exchange(_Tools, {});
-    const bool isFirst = shape.IsNull() && !_Removes;
-    TopTools_ListOfShape all;
-    for (std::size_t i = isFirst; i < tools.size(); ++i) all.Append(tools[i].first);
-    if (isFirst && !tools.empty()) shape = tools[0].first;
-    if (all.IsEmpty()) return;
-    const auto isLeft = [](const TopoDS_Shape& made) { return TopExp_Explorer(made, TopAbs_SOLID).More(); };
-    const TopoDS_Shape together = shape.IsNull() ? shape : Combined(shape, all);
-    if (!together.IsNull() && isLeft(together)) {
-      shape = together;
-      return;
-    }
-    for (std::size_t i = isFirst; i < tools.size(); ++i)
-      Try(tools[i].second, [&] {
-        Require(!shape.IsNull(), "there is nothing yet to take from");
-        TopTools_ListOfShape one;
-        one.Append(tools[i].first);
-        const TopoDS_Shape made = all.Extent() == 1 ? together : Combined(shape, one);
-        Require(!made.IsNull(), "the kernel cannot combine it with the others");
-        Require(isLeft(made), "it takes the whole body away");
-        shape = made;
-      });
+    const Tools tools = std::exchange(_Tools, {});
+    const bool isFirst = shape.IsNull() && !_Removes && !tools.empty();
+    if (isFirst) shape = tools[0].first;
+    Combine(tools.begin() + isFirst, tools.end());
+  }
+  // Where the kernel cannot combine all, halves of them, and so on: few are at fault. Also with little work left, which
+  // may not do for all.
+  void Combine(Tools::const_iterator first, Tools::const_iterator last) {
+    if (first == last) return;
+    const auto combine = [&] {
+      Require(!shape.IsNull(), "there is nothing yet to take from");
+      TopTools_ListOfShape all;
+      for (auto tool = first; tool != last; ++tool) all.Append(tool->first);
+      const TopoDS_Shape made = Combined(shape, all);
+      Require(!made.IsNull(), "the kernel cannot combine it with the others");
+      Require(TopExp_Explorer(made, TopAbs_SOLID).More(), "it takes the whole body away");
+      shape = made;
+      return true;
+    };
+    if (last - first == 1) return Try(first->second, combine);
+    constexpr int Many = 8;
+    constexpr double Little = 1.5;
+    if ((last - first <= Many || EditEffort::Left(2 * Little) > Little) && OrNone(combine)) return;
+    const auto middle = first + (last - first) / 2;
+    Combine(first, middle), Combine(middle, last);
   }
   TopoDS_Shape Combined(const TopoDS_Shape& body, const TopTools_ListOfShape& tools) const {
     TopoDS_Shape made = body;
@@ -596,7 +601,7 @@ struct ZavRebuiltFeatureTree::Kernel {
     return made;
   }
 
-  std::vector<std::pair<TopoDS_Shape, int>> _Tools;  // to combine with the shape, with their places
+  Tools _Tools;  // to combine with the shape, with their places
   bool _Removes = false, _IsCareful = false;
 };
 
@@ -612,7 +617,11 @@ ZavRebuiltFeatureTree::ZavRebuiltFeatureTree(const ZavIPJexFeatureTree& tree, co
 ZavRebuiltFeatureTree::~ZavRebuiltFeatureTree() = default;
 
 bool ZavRebuiltFeatureTree::IsComplete() const {
-  return _Kernel->isComplete;
+  return _Kernel->unbuilt.empty();
+}
+
+const std::set<int>& ZavRebuiltFeatureTree::GetUnbuilt() const {
+  return _Kernel->unbuilt;
 }
 
 const std::map<int, std::string>& ZavRebuiltFeatureTree::GetFailed() const {
@@ -630,7 +639,7 @@ double ZavRebuiltFeatureTree::GetSame(const ZavBody& solid) {
     isFree = BRepAdaptor_Surface(TopoDS::Face(face.Current()), false).GetType() > GeomAbs_Torus;
   // Where round faces cross, the kernel draws their border anew each time, only nearly the same.
   for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More() && !isFree; edge.Next())
-    isFree = BRepAdaptor_Curve(TopoDS::Edge(edge.Current())).GetType() > GeomAbs_Parabola;
+    isFree = BRepAdaptor_Curve(TopoDS::Edge(edge.Current())).GetType() > GeomAbs_Ellipse;
   return isFree ? 1e-5 : 1e-7;
 }
 
@@ -669,6 +678,7 @@ ZavListPtrZavBody ZavRebuiltFeatureTree::CreateDifferences(const ZavBody& solid,
   ZavListPtrZavBody bodies;
   const TopoDS_Shape &wanted = ZavShapeOf(solid), &made = _Kernel->shape;
   if (made.IsNull()) return bodies;
+  SpendForLongEdges(wanted);
   for (const auto& [more, less] : {std::pair(wanted, made), std::pair(made, wanted)}) {
     const TopoDS_Shape rest = OrNone([&] { return Boolean(BooleanKind::Difference, more, less, false).shape; });
     if (ZavBody* body = BodyOf(factory, rest)) bodies.Append(body);

@@ -1,6 +1,7 @@
 #pragma once
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -17,7 +18,8 @@ class ZavIPJexFeatureTree;
 //   if (!rebuilt.IsSameAs(*solid)) show(rebuilt.CreateDifferences(*solid, factory));
 class ZavRebuiltFeatureTree {
  public:
-  // With `before`, another tree whose features are the first ones of this one: only the others are built.
+  // With `before`, another tree: what could be built of it are the first features of this one. Only the others are
+  // built then.
   explicit ZavRebuiltFeatureTree(const ZavIPJexFeatureTree& tree, const ZavRebuiltFeatureTree* before = nullptr);
   ~ZavRebuiltFeatureTree();
   ZavRebuiltFeatureTree(const ZavRebuiltFeatureTree&) = delete;
@@ -26,6 +28,7 @@ class ZavRebuiltFeatureTree {
   // from 0 with the reasons, but for those that had no time left.
   bool IsComplete() const;
   const std::map<int, std::string>& GetFailed() const;
+  const std::set<int>& GetUnbuilt() const;            // the places of both
   ZavBody* CreateBody(ZavGeoFactory& factory) const;  // null when there is nothing
 
   // How far volume, centre and inertia are from those of a solid, as parts of them: the largest of these differences.

@@ -203,6 +203,7 @@ Cuts CutsFrom(const Stock& stock, const TopoDS_Shape& solid, const FaceGraph& gr
   if (stock.block) found.forms.stock.push_back(ExtrusionOf(*stock.block, true, graph));
   const CutSolid around = cutter.Surroundings(solid, stock);
   if (!cutter.OpenSides().empty()) {
+    SpendForLongEdges(solid);
     const KernelResult rest = OrNone([&] { return Boolean(BooleanKind::Difference, stock.solid, solid, false); });
     if (rest.shape.IsNull()) return found;
     const double least = ExactVolume * MeasureVolume(stock.solid).amount;

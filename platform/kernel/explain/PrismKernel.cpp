@@ -90,6 +90,15 @@ static std::pair<TopoDS_Shape, TopoDS_Shape> BothDifferences(const TopoDS_Shape&
   return {first, lessThan(BOPAlgo_CUT21)};
 }
 
+void SpendForLongEdges(const TopoDS_Shape& solid) {
+  constexpr int Many = 15;  // poles
+  constexpr double OfOne = 0.012;
+  for (const TopoDS_Shape& edge : CellListOf(solid, TopAbs_EDGE))
+    if (const BRepAdaptor_Curve curve(TopoDS::Edge(edge));
+        curve.GetType() == GeomAbs_BSplineCurve && curve.NbPoles() >= Many)
+      EditEffort::Spend(OfOne);
+}
+
 // Those that lie on each other take longest: the kernel looks for where they cross all over.
 static void SpendForFreeFaces(const TopoDS_Shape& one, const TopoDS_Shape& other) {
   constexpr double OfPair = 0.1, OfFreePair = 1;

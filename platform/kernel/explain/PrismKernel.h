@@ -44,4 +44,8 @@ inline TopoDS_Shape Overlap(const TopoDS_Shape& a, const TopoDS_Shape& b) {
 // What one has and the other has not, and the other way round, for the price of one of them.
 std::pair<TopoDS_Shape, TopoDS_Shape> BothDifferences(const TopoDS_Shape& one, const TopoDS_Shape& other);
 
+// Edges that wind around a solid, as those of threads do, take the kernel far longer than it counts, whatever they are
+// combined with: to be asked before what can be done without.
+void SpendForLongEdges(const TopoDS_Shape& solid);
+
 }  // namespace kernel

@@ -1,7 +1,6 @@
 #pragma once
 #include <map>
 #include <optional>
-#include <string>
 #include <unordered_map>
 
 #include "QelFeatureTreeInference.h"
@@ -85,7 +84,10 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   // Puts the body first, builds the tree again and warns when that does not give the solid.
   void FinishTree();
   QelFeatureSequence InOrder(const ZavRefeatureOrder& order) const;
-  void LeaveOut(const std::map<int, std::string>& features);  // by their places in the tree
+  // Callers shall be able to build the tree: what nobody had work left for comes last, and what cannot be built goes.
+  void MakeBuildable();
+  // By their places in the tree, in this order; the first ones may be built already.
+  void KeepOnly(const std::vector<int>& features, std::shared_ptr<const ZavRebuiltFeatureTree> begun);
   static std::shared_ptr<const ZavRebuiltFeatureTree> RebuiltFrom(Attempt& outcome);
   double DifferenceOf(Attempt& outcome) const;
   double RoughErrorOf(Attempt& outcome) const;

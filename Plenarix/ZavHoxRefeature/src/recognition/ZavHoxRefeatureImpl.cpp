@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numeric>
 #include <optional>
+#include <ranges>
 #include <tuple>
 
 #include "EditEffort.h"
@@ -30,6 +31,8 @@ namespace {
 
 // Of work. Plain solids need a tenth; free forms that nothing explains would take minutes.
 constexpr double MostSeconds = 3;             // to find the tree
+constexpr double MostSecondsInAll = 8;        // for the whole run; hardly any comes near
+constexpr double MostSecondsToGive = 3.7;     // until the end, when what is left goes into building the tree
 constexpr double LeastSecondsToFinish = 0.5;  // it, also where the search has used up all, or more
 constexpr double MostSecondsForMore = 0.4;    // to look for rougher features
 constexpr double MostSecondsForShortest = 1;  // to look for a tree with fewer features
@@ -37,12 +40,12 @@ constexpr double MostSecondsForStack = 3;     // to take it as a stack of layers
 constexpr double MostSecondsForPieces = 2;    // to explain where a tree that nearly gives the solid differs: of a
 constexpr double MostSecondsForMany = 1;      // large one each takes longer, and there are more
 constexpr double MostSecondsToBuild = 2.2;    // a tree again, to compare it with the solid
-constexpr double MostSecondsToFinish = 0.6;   // one that does not give the solid
 constexpr double MostSecondsToCompare = 0.3;  // to show where both differ
 constexpr double SketchSag = 0.0005;  // of the mesh's size: a quarter of how far a feature may lie from the mesh
 
 constexpr double UsualTriangles = 60000, ManyTriangles = 180000;
 constexpr double WorkOfTriangle = 1e-5;  // beyond the usual ones
+constexpr double WorkOfFace = 4e-3;      // for what comes before the search
 constexpr double MostLonger = 3;         // times, where there are more
 
 constexpr double NearEnough = 0.01;  // part of the volume by which rounded edges, which no feature makes, may be off
@@ -125,6 +128,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   PassCheckpoint(5);
   if (ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) _PreferExtrude = false;
 
+  const EditEffort whole(MostSecondsInAll);
   std::optional<EditEffort> effort(std::in_place, MostSeconds);
   EditEffort::Spend(WorkOfTriangle * std::max(0., double(_Mesh->getFaces().size()) - UsualTriangles));
   const WorkOnce once;
@@ -140,11 +144,12 @@ int ZavHoxRefeatureImpl::RunOperator() {
   const bool isShort = (findsSteps || (isExact && HasSplits())) && TakeShortest();
   bool isDone = isExact || isShort;
   std::optional<Attempt> stack;  // that is nearly exact
+  const auto restart = [&](double work) { effort.reset(), effort.emplace(work); };
   const auto takeStack = [&] {
-    const double left = EditEffort::Left(MostSeconds);
-    effort.emplace(MostSecondsForStack);
+    const double left = EditEffort::Left(MostSeconds), before = EditEffort::Worked();
+    restart(MostSecondsForStack);
     isDone = isDone || TakeStack(stack);
-    effort.emplace(std::max(left - EditEffort::Worked(), MostSecondsForMore));
+    restart(std::max(left - (EditEffort::Worked() - before), MostSecondsForMore));
   };
   const bool isLarge = _TrianglesOf.size() > ManyFaces;
   const std::size_t withoutLayers = _Recognition->GetCandidates().size();
@@ -154,9 +159,10 @@ int ZavHoxRefeatureImpl::RunOperator() {
   if (!IsExact(_Outcome) && RoughErrorOf(_Outcome) > NearEnough) BringNearer(FindUncoveredFaces());
   if (stack && !IsExact(_Outcome) && IsNearer(*stack, _Outcome)) static_cast<Attempt&>(_Outcome) = std::move(*stack);
   const double forPieces = _TrianglesOf.size() > VeryManyFaces ? MostSecondsForMany : MostSecondsForPieces;
-  effort.emplace(std::max(EditEffort::Left(forPieces), forPieces));
+  restart(forPieces);
   for (int i = 0; i < MostDifferences && !IsExact(_Outcome) && AddDifferences(); ++i) continue;
-  effort.emplace(std::max(EditEffort::Left(MostSecondsToFinish), LeastSecondsToFinish));
+  const double known = EditEffort::Worked() + WorkOfFace * static_cast<double>(_TrianglesOf.size());
+  restart(std::max(MostSecondsToGive - known, LeastSecondsToFinish));
   FinishTree();
   CheckCoverage();
   NameGivenFaces();
@@ -608,18 +614,50 @@ QelFeatureSequence ZavHoxRefeatureImpl::InOrder(const ZavRefeatureOrder& order) 
   return sequence;
 }
 
-void ZavHoxRefeatureImpl::LeaveOut(const std::map<int, std::string>& features) {
-  const QelFeatureSequence& all = _Outcome.sequence;
-  QelFeatureSequence rest;
-  int place = 0;  // in the tree, which has none for a candidate that the search left out
-  for (std::size_t i = 0; i < all.getSequenceFeatures().size(); ++i) {
-    const auto& feature = all.getSequenceFeatures()[i];
-    if (!feature || features.contains(place++)) continue;
-    const std::vector<unsigned>& numbers = all.getSequenceFeaturesIdx();
-    rest.addFeatureToSequence(feature, i < numbers.size() ? numbers[i] : 0, all.getSequenceFeaturesDomains().at(i),
-                              GetPartition());
+void ZavHoxRefeatureImpl::KeepOnly(const std::vector<int>& features,
+                                   std::shared_ptr<const ZavRebuiltFeatureTree> begun) {
+  const QelFeatureSequence all = _Outcome.sequence;
+  std::vector<std::size_t> places;  // of the tree, which has none for a candidate that the search left out
+  for (std::size_t i = 0; i < all.getSequenceFeatures().size(); ++i)
+    if (all.getSequenceFeatures()[i]) places.push_back(i);
+  QelFeatureSequence kept;
+  const std::vector<unsigned>& numbers = all.getSequenceFeaturesIdx();
+  for (const int feature : features) {
+    const std::size_t i = places.at(feature);
+    kept.addFeatureToSequence(all.getSequenceFeatures()[i], i < numbers.size() ? numbers[i] : 0,
+                              all.getSequenceFeaturesDomains().at(i), GetPartition());
   }
-  SetSequence(_Outcome, std::move(rest));
+  SetSequence(_Outcome, std::move(kept));
+  _Outcome.begun = std::move(begun);
+}
+
+void ZavHoxRefeatureImpl::MakeBuildable() {
+  const auto builtOf = [&](const ZavRebuiltFeatureTree& rebuilt) {
+    const int count = static_cast<int>(_Outcome.model->getFeatures().size());
+    std::vector<int> built;
+    for (int place = 0; place < count; ++place)
+      if (!rebuilt.GetUnbuilt().contains(place)) built.push_back(place);
+    return built;
+  };
+  if (_Outcome.rebuilt && _Outcome.rebuilt->GetFailed().empty() && builtOf(*_Outcome.rebuilt).empty())
+    _Outcome.rebuilt.reset();  // the search had no work left for it
+  const auto begun = RebuiltFrom(_Outcome);
+  const std::vector<int> built = builtOf(*begun);
+  if (begun->IsComplete() || built.empty()) return;  // a single feature tells more than none
+  if (begun->GetFailed().size() < begun->GetUnbuilt().size()) {
+    const Attempt before = _Outcome;
+    const double error = RoughErrorOf(_Outcome);
+    std::vector<int> all = built;
+    std::ranges::set_difference(begun->GetUnbuilt(), std::views::keys(begun->GetFailed()), std::back_inserter(all));
+    KeepOnly(all, begun);
+    if (RoughErrorOf(_Outcome) <= error + NearEnough) {
+      const auto rebuilt = RebuiltFrom(_Outcome);
+      if (!rebuilt->IsComplete()) KeepOnly(builtOf(*rebuilt), rebuilt);
+      return;
+    }
+    static_cast<Attempt&>(_Outcome) = before;
+  }
+  KeepOnly(built, begun);
 }
 
 void ZavHoxRefeatureImpl::FinishTree() {
@@ -630,26 +668,21 @@ void ZavHoxRefeatureImpl::FinishTree() {
   if (const auto places = PlacesOf(features, candidates);
       places.size() == features.size() && candidates.size() == _Outcome.domains.size())
     _Outcome.sequence = SequenceOf(_Outcome, places);
-  const ZavRefeatureOrder order(_Outcome.sequence.getSequenceFeatures());
-  const QelFeatureSequence before = _Outcome.sequence;
+  if (const ZavRefeatureOrder order(_Outcome.sequence.getSequenceFeatures()); order.isSure && !_Outcome.rebuilt)
+    SetSequence(_Outcome, InOrder(order));
+  MakeBuildable();
   auto rebuilt = RebuiltFrom(_Outcome);
-  if (!rebuilt->IsComplete() && rebuilt->GetFailed().empty()) {  // the search had no work left for it
-    _Outcome.rebuilt.reset();
-    rebuilt = RebuiltFrom(_Outcome);
-  }
-  if (!std::is_sorted(order.places.begin(), order.places.end())) {
+  const ZavRefeatureOrder order(_Outcome.sequence.getSequenceFeatures());
+  if (!std::ranges::is_sorted(order.places)) {
+    const QelFeatureSequence before = _Outcome.sequence;
     SetSequence(_Outcome, InOrder(order));
     const auto other = order.isSure ? nullptr : RebuiltFrom(_Outcome);
-    if (other && other->GetDifference(*_Body) > rebuilt->GetDifference(*_Body) + ZavRebuiltFeatureTree::GetSame(*_Body))
+    if (other &&
+        (other->IsComplete() < rebuilt->IsComplete() ||
+         other->GetDifference(*_Body) > rebuilt->GetDifference(*_Body) + ZavRebuiltFeatureTree::GetSame(*_Body)))
       SetSequence(_Outcome, before);
     else if (other)
       rebuilt = other;
-  }
-  // A single feature tells more than none, even where the kernel cannot build it.
-  if (const std::size_t failed = rebuilt->GetFailed().size();
-      failed > 0 && failed < _Outcome.model->getFeatures().size()) {
-    LeaveOut(rebuilt->GetFailed());
-    rebuilt = RebuiltFrom(_Outcome);
   }
   _MakesSolid = rebuilt->IsSameAs(*_Body) || (_Body != _Given && rebuilt->IsSameAs(*_Given));
   if (_MakesSolid)
