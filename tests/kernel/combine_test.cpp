@@ -14,6 +14,7 @@
 #include <BRep_Builder.hxx>
 #include <BRep_TEdge.hxx>
 #include <Geom_BezierCurve.hxx>
+#include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <ShapeCustom.hxx>
 #include <TColgp_Array1OfPnt.hxx>
@@ -122,6 +123,17 @@ TEST(Combine, CutsWithAConeThatTouches) {
                                  .shape;
   const double whole = MeasureVolume(block.shape).amount;
   EXPECT_NEAR(whole - MeasureVolume(Boolean(BooleanKind::Difference, block.shape, drill).shape).amount, 995.608, 0.001);
+}
+
+// The kernel takes the chord for one of the arcs along which they cross, 0.04 beside it.
+TEST(Combine, AWideBladeThatGrazesAConeCutsItExactly) {
+  const TopoDS_Shape cone = ToNormalForm(BRepPrimAPI_MakeCone(4.9, 3.8, 1.1).Solid()).shape;
+  const Handle(Geom_Surface) side = new Geom_CylindricalSurface(gp_Ax3({-126.9, 1.55, 0}, gp::DZ()), 123.3);
+  const TopoDS_Face blade = BRepBuilderAPI_MakeFace(side, -0.2, 0.2, -10, 10, 1e-6);
+  const TopoDS_Shape pieces = CutBySkin(cone, blade).shape;
+  EXPECT_EQ(CellsOf(pieces, TopAbs_SOLID).size(), 2u);
+  for (const TopoDS_Shape& edge : CellsOf(pieces, TopAbs_EDGE))
+    EXPECT_LT(BRep_Tool::Tolerance(TopoDS::Edge(edge)), 1e-5);
 }
 
 // Two blocks as shells of one solid: where they overlap, the kernel loses its way and does not say so.

@@ -468,9 +468,13 @@ TEST_F(EraseFaces, WhatStandsInASideMayGoWithoutIt) {
   const auto drill = [&](ZavBody* body) { return scene.Drilled(body, {{50, 30, 5}}); };
   ZavBody* block = scene.Block(100, 60, 10);
   ZavBody* bevelled = scene.Chamfered(block, {EdgeAt{100, 60, 5}}, 2);
+  ZavBody* sunk = scene.Chamfered(scene.Drilled(block, {{20, 40, 6}}), {EdgeAt{20, 46, 10}, EdgeAt{20, 34, 10}}, 2);
   const ZavMathPoint top(5, 5, 10), foot(5, 5, 0), side(100, 20, 5);
-  for (const auto& [body, staying] :
-       {std::pair(block, std::vector{top}), {block, {top, foot, side}}, {bevelled, {side}}, {bevelled, {top, side}}}) {
+  for (const auto& [body, staying] : {std::pair(block, std::vector{top}),
+                                      {block, {top, foot, side}},
+                                      {bevelled, {side}},
+                                      {bevelled, {top, side}},
+                                      {sunk, {top}}}) {
     ZavBody* plate = drill(body);
     std::vector<ZavMathPoint> picked = staying;
     picked.insert(picked.end(), {{55, 30, 5}, {45, 30, 5}});

@@ -454,7 +454,8 @@ TopTools_IndexedMapOfShape PartsOf(const TopoDS_Shape& shape, const KernelImages
   return parts;
 }
 
-KernelResult Contact(const TopoDS_Shape& a, const TopoDS_Shape& b) {
+KernelResult Contact(const TopoDS_Shape& packed, const TopoDS_Shape& b) {
+  const TopoDS_Shape a = Unpacked(packed);
   const TopTools_ListOfShape sheets = a.ShapeType() == TopAbs_SOLID ? SheetsOf(b) : TopTools_ListOfShape();
   const bool isCut = sheets.Extent() == 1 && !TopExp_Explorer(b, TopAbs_SOLID).More();
   const auto crossings = isCut ? CrossingsOf(a, sheets.First()) : nullptr;

@@ -6,6 +6,7 @@
 #include <BOPDS_Tools.hxx>
 #include <GeomAdaptor_Surface.hxx>
 #include <Geom_BSplineCurve.hxx>
+#include <Geom_TrimmedCurve.hxx>
 #include <IntPatch_Intersection.hxx>
 #include <IntSurf_ListOfPntOn2S.hxx>
 #include <IntTools_TopolTool.hxx>
@@ -17,6 +18,7 @@
 #include "EditEffort.h"
 #include "Patience.h"
 #include "ShapeBasics.h"
+#include "SheetKernel.h"
 #include "TolerancesKernel.h"
 #include "WorkTask.h"
 
@@ -130,7 +132,47 @@ bool HasNoEnd(const TopoDS_Face& one, const TopoDS_Face& other, IntSurf_ListOfPn
   return hasNoEnd;
 }
 
+// Where a wide round surface grazes a narrow one, the kernel may take the chord for their crossing, and tells only how
+// far that is off.
+void RenewRoughCurves(BOPDS_DS& found) {
+  constexpr double Rough = 1e-5;
+  for (BOPDS_InterfFF& crossing : found.InterfFF()) {
+    int faces[2];
+    crossing.Indices(faces[0], faces[1]);
+    for (BOPDS_Curve& rough : crossing.ChangeCurves()) {
+      const Handle(Geom_Curve) old = rough.Curve().Curve();
+      if (rough.Tolerance() < Rough || !old->IsKind(STANDARD_TYPE(Geom_BSplineCurve))) continue;
+      const Sheet one(BRep_Tool::Surface(TopoDS::Face(found.Shape(faces[0])))),
+          other(BRep_Tool::Surface(TopoDS::Face(found.Shape(faces[1]))));
+      if (one.Type() > GeomAbs_Torus || other.Type() > GeomAbs_Torus) continue;
+      const double first = old->FirstParameter(), length = old->LastParameter() - first;
+      double off = 0;
+      const CurvePiece exact = CurveThrough([&](double share) {
+        const gp_Pnt from = old->Value(first + share * length);
+        const auto there = MeetingPoint(from, {{&one, {}}, {&other, {}}}, {}, 2 * rough.Tolerance());
+        if (!there) off = HUGE_VAL;
+        return there.value_or(from);
+      });
+      constexpr int Places = 37;
+      for (int i = 1; i < Places; i++)
+        for (const Sheet* sheet : {&one, &other}) {
+          const gp_Pnt point = exact.curve->Value(exact.first + (exact.last - exact.first) * i / Places);
+          off = std::max(off, std::abs(sheet->FootOf(point, {}).distance));
+        }
+      if (off > rough.Tolerance() / 2) continue;
+      rough.SetCurve(IntTools_Curve(new Geom_TrimmedCurve(exact.curve, exact.first, exact.last), {}, {},
+                                    std::max(Precision::Confusion(), off), rough.TangentialTolerance()));
+      rough.SetTolerance(rough.Curve().Tolerance());
+    }
+  }
+}
+
 }  // namespace
+
+void ExactSearch::PerformFF(const Message_ProgressRange& range) {
+  BOPAlgo_PaveFiller::PerformFF(range);
+  RenewRoughCurves(*myDS);
+}
 
 void CrossingSearch::Init(const Message_ProgressRange& range) {
   BOPAlgo_PaveFiller::Init(range);
@@ -195,6 +237,7 @@ void CrossingSearch::PerformFF(const Message_ProgressRange& range) {
     BOPAlgo_PaveFiller::PerformFF(pairs.Next());
     for (int i = known; i < myDS->InterfFF().Length(); i++) EditEffort::Spend(CostOfCurves(myDS->InterfFF()(i)));
   }
+  RenewRoughCurves(*myDS);
   HeedAllFaces();
 }
 
@@ -231,7 +274,7 @@ std::shared_ptr<BOPAlgo_PaveFiller> CrossingsOf(const TopoDS_Shape& solid, const
   if (const auto known = std::static_pointer_cast<BOPAlgo_PaveFiller>(task.Kept())) return known;
   EditEffort::RefuseWhenSpent();
   const TopTools_ListOfShape both = ListOf({solid, sheet});
-  const auto crossings = std::make_shared<BOPAlgo_PaveFiller>();
+  const auto crossings = std::make_shared<ExactSearch>();
   crossings->SetArguments(both);
   crossings->SetNonDestructive(true);
   crossings->SetRunParallel(false);

@@ -6,6 +6,11 @@
 
 inline namespace kernel {
 
+// The kernel's own search, with exact curves between round surfaces.
+class ExactSearch : public BOPAlgo_PaveFiller {
+  void PerformFF(const Message_ProgressRange& range) override;
+};
+
 // Finds where shapes cross each other, for the builders of the kernel that cut them there. Pairs that are known to meet
 // along common edges alone are left out: smooth neighbours would take it longest.
 class CrossingSearch : public BOPAlgo_PaveFiller {

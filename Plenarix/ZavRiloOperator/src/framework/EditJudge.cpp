@@ -23,6 +23,7 @@ EditJudge::EditJudge(ZavRiloShapeSingleModifyFaceImpl& op, ZavPersistentBody& re
                                                                        _Op.GetInputPersistentBody(), _Edit.meant);
   _Edit.meant.AppendIfAbsent(_Op.GetFacesToModify());
   _Edit.meant.AppendIfAbsent(_Op.GetFacesTakenAway());
+  _Edit.meant.Remove(_Op.GetErasure().left);
   if (_Op.EditsZone()) _Edit.expected.mayEmpty = true;  // previews may show the zone alone
 }
 

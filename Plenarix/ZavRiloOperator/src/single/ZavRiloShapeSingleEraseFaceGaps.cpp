@@ -1,6 +1,7 @@
 // Closing the gap that erased faces leave, and edges and vertices that go by themselves.
 
 #include <algorithm>
+#include <numeric>
 
 #include "ChangeReport.h"
 #include "ZavError.h"
@@ -36,7 +37,8 @@ static ZavListPtrZavFace GetCarriers(const ZavListPtrZavFace& faces) {
 }
 
 // Whether sides that nobody picked went with all the ground beside them, as when the foot of a stud is all that closes
-// a plate without its top. Of those that are only in the way, as the ends of a slope in a corner, the ground runs on.
+// a plate without its top. What is merely filled up, or in the way as the ends of a slope in a corner, leaves that
+// ground.
 static bool IsLostHull(const ZavListPtrZavFace& group, const ChangeReport& change) {
   ZavListPtrZavEdge borders;
   ZavListPtrZavFace sides;
@@ -44,10 +46,9 @@ static bool IsLostHull(const ZavListPtrZavFace& group, const ChangeReport& chang
   bool hasGround = false;
   for (int i = 1; i <= borders.Size(); ++i) {
     ZavFace* ground = change.GetBefore().GetAdjacentFace(sides[i], borders[i]);
-    const ZavListPtrZavFace now = ground ? change.ImagesOf(ground) : ZavListPtrZavFace();
-    const auto isThere = [&](const ZavFace* face) { return face->Locate(borders[i]->GetMiddlePoint()) <= 0; };
-    if (std::ranges::any_of(now, isThere)) return false;
-    hasGround = hasGround || !now.IsEmpty();
+    if (!ground || change.ImagesOf(ground).IsEmpty()) continue;
+    if (change.GetAfter().Locate(borders[i]->GetMiddlePoint()) <= 0) return false;
+    hasGround = true;
   }
   return hasGround;
 }
@@ -57,24 +58,32 @@ static bool IsInPlaceOfSide(ZavFace* face, const ChangeReport& change) {
   constexpr double Far = 2;  // times as large
   const ZavLiveBody* live = change.GetBefore().GetLiveBody();
   const ZavDeclarativeManifold* feature = live ? live->GetDeclarativeManifold(face) : nullptr;
-  if (!feature || !feature->IsATypeOf(ZavTypeId_BoneChamfer) || !face->GetSurface()->IsPlane()) return false;
+  if (!feature || !feature->IsATypeOf(ZavTypeId_BoneChamfer)) return false;
   double area = 0;
   for (const ZavFace* now : change.ImagesOf(face)) area += now->GetArea();
   return area > Far * face->GetArea();
 }
 
-// The erased faces whose gap only closes with what nobody picked.
+// The erased faces whose gap only closes with what nobody picked: those that bound most of it.
 static ZavListPtrZavFace GetHolding(const ZavListPtrZavFace& erased, const ChangeReport& change, bool mayBevelsGrow) {
-  std::vector<ZavListPtrZavFace> groups;
-  ZavListPtrZavFace torn, around;
-  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(change.GetGone().Difference(erased), groups);
-  for (const ZavListPtrZavFace& group : groups)
-    if (IsLostHull(group, change)) torn.Append(group);
+  std::vector<ZavListPtrZavFace> torn;
+  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(change.GetGone().Difference(erased), torn);
+  std::erase_if(torn, [&](const ZavListPtrZavFace& group) { return !IsLostHull(group, change); });
   if (!mayBevelsGrow)
     for (ZavFace* face : change.GetChanged())
-      if (IsInPlaceOfSide(face, change)) torn.Append(face);
-  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(torn), &change.GetBefore(), around);
-  return around.Intersection(erased);
+      if (IsInPlaceOfSide(face, change)) torn.push_back({face});
+  ZavListPtrZavFace holding;
+  for (const ZavListPtrZavFace& group : torn) {
+    const auto sharedWith = [&](ZavFace* face) {
+      ZavListPtrZavEdge shared;
+      ZavRiloShapeUtilities::GetCommonEdges({face}, group, shared);
+      return std::accumulate(shared.begin(), shared.end(), 0.,
+                             [](double sum, auto* e) { return sum + e->GetLength(); });
+    };
+    ZavFace* const most = *std::ranges::max_element(erased, {}, sharedWith);
+    if (sharedWith(most) > 0) holding.AppendIfAbsent(most);
+  }
+  return holding;
 }
 
 // `open` receives the faces that are still there. A closure that failed, also in part, may succeed without the ribbons
@@ -117,7 +126,7 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CloseGap(ZavPersistentBody* 
       open.Append(staying);
     }
     if (!options.allowPartialErase) break;
-    holding.AppendIfAbsent(GetCarriers(left));
+    if (holding.IsEmpty()) holding = GetCarriers(left);
     if (holding.IsEmpty()) break;
     staying.Append(holding), faces.Remove(holding);
   }
