@@ -542,6 +542,18 @@ TEST(Blend, ChamfersRunIntoPockets) {
   EXPECT_NEAR(Volume(uneven.shape), 238400 - 800 * std::sqrt(3) + 20 * 2 * std::sqrt(3), 0.01);
 }
 
+// Either half of a hole's wall stands for all of it, wherever the chamfer begins.
+TEST(Blend, ChamfersAreMeasuredOnWholeWalls) {
+  const TopoDS_Shape hole = Cylinder({30, 20, -1}, 7, 50);
+  const TopoDS_Shape plate = Boolean(BooleanKind::Difference, Block(60, 40, 20), hole).shape;
+  for (const double edge : {13., 27.})
+    for (const double wall : {13., 27.}) {
+      const KernelResult bevel =
+          Chamfer(plate, {{{EdgeAt(plate, 30, edge, 20)}, 1, 2, 0, {FaceAt(plate, 30, wall, 10)}}});
+      EXPECT_NEAR(Volume(plate) - Volume(bevel.shape), M_PI * (7 * 2 + 4. / 3), 1e-3);
+    }
+}
+
 // On the rim of a pocket and down into it.
 // Also where the angle is so small that the kernel's builder takes more from one side, or gives up.
 TEST(Blend, ChamfersAreAsWideOnBothSidesOfARod) {

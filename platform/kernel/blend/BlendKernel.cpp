@@ -678,6 +678,30 @@ KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& 
   return (WorkTask("Fillet") << solid << inAnyOrder << safe).Answer(build);
 }
 
+// A chamfer is measured on one side of all its edges, which may consist of several faces, as the wall of a slot does:
+// those that lie across the same faces as the given ones, or go on beside them.
+static void CompleteSupports(const FaceGraph& graph, ChamferRibbon& ribbon) {
+  std::vector<FaceGraph::Link> links;
+  for (const std::vector<TopoDS_Edge>& chain : ChainsOf(graph, ribbon.edges))
+    for (const TopoDS_Edge& edge : chain) links.push_back(graph.Links()[graph.FindLink(edge)]);
+  std::set<int> measured, across;
+  const auto add = [&](std::set<int>& side, int face) {
+    for (const TopoDS_Face& piece : ContinuedFace(graph, graph.Face(face))) side.insert(graph.FindFace(piece));
+  };
+  for (const TopoDS_Face& face : ribbon.faces)
+    if (const int given = graph.FindFace(face); given >= 0) add(measured, given);
+  for (bool grows = true; grows;) {
+    const size_t known = measured.size() + across.size();
+    for (const FaceGraph::Link& link : links)
+      for (const auto& [one, other] : {std::pair(link.first, link.second), {link.second, link.first}})
+        if ((measured.contains(one) || across.contains(other)) && !measured.contains(other) && !across.contains(one))
+          add(measured, one), add(across, other);
+    grows = measured.size() + across.size() > known;
+  }
+  ribbon.faces.clear();
+  for (const int face : measured) ribbon.faces.push_back(graph.Face(face));
+}
+
 static KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& asked) {
   const RehearsedStage stage;
   const FaceGraph graph(solid);
@@ -685,6 +709,7 @@ static KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<C
   double reach = 0;
   for (ChamferRibbon& ribbon : ribbons) {
     CheckEdges(graph, ribbon.edges);
+    CompleteSupports(graph, ribbon);
     if (!(ribbon.length > 0) || ribbon.otherLength < 0 || ribbon.angle < 0)
       throw KernelFailure("lengths and angles must be positive", EdgesOf<ChamferRibbon>({ribbon}));
     for (double* length : {&ribbon.length, &ribbon.otherLength})
