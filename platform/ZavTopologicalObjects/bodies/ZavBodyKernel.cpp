@@ -12,6 +12,7 @@
 #include "Cells.h"
 #include "EnclosureKernel.h"
 #include "FaceGraph.h"
+#include "FileFaultsKernel.h"
 #include "GainKernel.h"
 #include "NormalFormKernel.h"
 #include "OwnErrors.h"
@@ -97,6 +98,7 @@ void Normalise(const ZavGeoFactory& factory, KernelResult& result, bool isFromOu
   flaws.Search(factory.GetKernel(), result.shape);
   if (flaws.turned) result.shape = WithTurnedShells(result.shape);
   if (flaws.location || flaws.closed) result.Then(WithoutLocations(result.shape));  // which readies turned outlines
+  if (flaws.closed && isFromOutside) result.Then(WithSeamsMet(result.shape));
   if (flaws.closed) result.Then(isFromOutside ? ToNormalFormSoundly(result.shape) : ToNormalForm(result.shape));
 }
 
