@@ -215,6 +215,15 @@ const Case Cases[] = {
        return ZavBodyOf(s.factory, BRepBuilderAPI_NurbsConvert(ZavShapeOf(*lid)).Shape());
      },
      {2322.74, 3306.7, 3306.7, 3306.7, 5629.45, 13600, 14580, 14580, 14580, 44180}},
+    {"BlockRoundedAllOver",  // balls at its corners: a core, and half rings around it
+     [](Scene& s) {
+       std::vector<EdgeAt> edges;
+       for (const double i : {0, 1})
+         for (const double j : {0, 1})
+           edges.insert(edges.end(), {{30, 40 * i, 20 * j}, {60 * i, 20, 20 * j}, {60 * i, 40 * j, 10}});
+       return s.Filleted(s.Block(60, 40, 20), edges, 4);
+     },
+     {40128.1, 3154.72, 3154.72}},
     {"HolesApart",
      [](Scene& s) {
        ZavBody* drilled = s.Cut(s.Block(100, 60, 40), s.Cylinder(30, 30, 8, 50, -5));

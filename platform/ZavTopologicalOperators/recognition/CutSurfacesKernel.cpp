@@ -107,6 +107,17 @@ class Search {
     else
       ++known->places;
   }
+  // The rounds above and below a wall lead to the same one.
+  void AddColumn(const gp_Ax3& ground, const TopoDS_Wire& outline) {
+    const auto isSame = [&](const Found& found) {
+      if (found.surface.outline.IsNull() || !AreParallel(found.surface.frame.Direction(), ground.Direction()))
+        return false;
+      const gp_Vec apart(MeasureLength(found.surface.outline).centre, MeasureLength(outline).centre);
+      return apart.Crossed(gp_Vec(ground.Direction())).Magnitude() < LengthTolerance &&
+             std::abs(MeasureLength(found.surface.outline).amount - MeasureLength(outline).amount) < LengthTolerance;
+    };
+    if (std::ranges::none_of(_Found, isSame)) _Found.push_back({Column(ground, outline)});
+  }
   bool IsFlat(int face) const { return _Forms[face].kind == SurfaceKind::Plane; }
   const gp_Dir& DirectionOf(int face) const { return _Forms[face].frame.Direction(); }
 
@@ -149,7 +160,9 @@ class Search {
       }
   }
   bool IsHalfRound(int face) const {  // as both faces of a whole hole are
-    if (_Forms[face].kind != SurfaceKind::Cylinder) return false;
+    return _Forms[face].kind == SurfaceKind::Cylinder && ReachesHalfRound(face);
+  }
+  bool ReachesHalfRound(int face) const {
     double from, to, low, high;
     BRepTools::UVBounds(_Graph.Face(face), from, to, low, high);
     return to - from > pi - SmoothAngle;
@@ -158,8 +171,8 @@ class Search {
   void GoAlongRoundedBorders() {
     for (const RoundedBorder& border : FindRoundedBorders(_Graph)) {
       for (const int round : border.rounds) _IsInRing[round] = true;
-      for (const TopoDS_Wire& outline : border.outlines) _Found.push_back({Column(border.ground, outline)});
-      HalveRing(border.outlines.front());
+      for (const TopoDS_Wire& outline : border.outlines) AddColumn(border.ground, outline);
+      HalveRing(border.border);
     }
   }
   // Square to its longest side.
@@ -293,9 +306,10 @@ class Search {
     return _Graph.PointOf(ends.start).Distance(_Graph.PointOf(ends.end)) > 2 * _Curves[link].radius - LengthTolerance;
   }
 
+  // Not a corner of the solid, which ends in a point of a ball, too.
   bool IsTip(int face) const {
     for (TopExp_Explorer edge(_Graph.Face(face), TopAbs_EDGE); edge.More(); edge.Next())
-      if (BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) return true;
+      if (BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) return ReachesHalfRound(face);
     return false;
   }
 

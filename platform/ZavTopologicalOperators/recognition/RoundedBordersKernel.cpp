@@ -10,8 +10,10 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <map>
 #include <optional>
 #include <set>
+#include <tuple>
 
 #include "FlatRegionKernel.h"
 #include "GainKernel.h"
@@ -36,6 +38,21 @@ std::vector<int> RoundsAlong(const FaceGraph& graph, const TopoDS_Shape& border,
   }
   const auto isSame = [&](const SurfaceForm& form) { return SameSurface(form, forms.front()); };
   return std::ranges::all_of(forms, isSame) ? std::vector<int>() : rounds;
+}
+
+// What two rounds run out into where they meet: it has a corner at the flat face, but no edge.
+std::vector<int> BallsBetween(const FaceGraph& graph, const std::vector<int>& rounds, int ground) {
+  std::map<int, std::set<int>> meeting;
+  for (const int round : rounds)
+    for (const int link : graph.LinksOf(round))
+      if (const int other = graph.Across(link, round); other >= 0 && KindOfEdge(graph, link) == EdgeKind::Smooth)
+        meeting[other].insert(round);
+  std::vector<int> balls;
+  for (const auto& [face, beside] : meeting)
+    if (face != ground && beside.size() > 1 && std::ranges::find(rounds, face) == rounds.end() &&
+        FormOf(graph.Face(face)).kind == SurfaceKind::Sphere)
+      balls.push_back(face);
+  return balls;
 }
 
 // Where the rounds lead to walls.
@@ -93,10 +110,8 @@ double RoomAround(const FaceGraph& graph, const Walls& walls, std::set<int> pock
   return room;
 }
 
-// In the middle of the material behind the walls. None where that has no room for one.
-std::vector<TopoDS_Wire> OutlinesWithinWalls(const FaceGraph& graph, const Walls& walls, bool isPocket,
-                                             const std::set<int>& around) {
-  const double away = isPocket ? RoomAround(graph, walls, around) / 2 : -RoomWithin(walls) / 2;
+// Beside the feet of the walls. None where that has no room for one.
+std::vector<TopoDS_Wire> OutlinesBeside(const Walls& walls, double away) {
   std::vector<TopoDS_Wire> outlines;
   if (std::isinf(away)) return outlines;
   try {
@@ -120,10 +135,13 @@ bool LookInwards(const FaceGraph& graph, const Walls& walls, const FlatRegion& w
 
 // Nothing where no rounds run along it, or where the solid has no room for the ring.
 std::optional<RoundedBorder> BorderAlong(const FaceGraph& graph, const TopoDS_Wire& wire, int ground) {
-  const std::vector<int> rounds = RoundsAlong(graph, wire, ground);
+  std::vector<int> rounds = RoundsAlong(graph, wire, ground);
+  const std::vector<int> balls = BallsBetween(graph, rounds, ground);
+  rounds.insert(rounds.end(), balls.begin(), balls.end());
   const Walls walls = rounds.empty() ? Walls() : WallsBeyond(graph, rounds, ground);
   if (walls.section.IsNull()) return {};
-  RoundedBorder border{rounds, FormOf(graph.Face(ground)).frame, {wire}};
+  RoundedBorder border{rounds, balls, FormOf(graph.Face(ground)).frame, wire, {wire}};
+  if (!balls.empty()) border.outlines = OutlinesBeside(walls, -RoomWithin(walls) / 2);
   const FlatRegion within(walls.section);
   const TopoDS_Edge first = TopoDS::Edge(TopExp_Explorer(wire, TopAbs_EDGE).Current());
   const bool isPocket = LookInwards(graph, walls, within),
@@ -131,7 +149,9 @@ std::optional<RoundedBorder> BorderAlong(const FaceGraph& graph, const TopoDS_Wi
   if (!isConcave) return border;
   std::set<int> around(rounds.begin(), rounds.end());
   around.insert(ground);
-  const std::vector<TopoDS_Wire> outlines = OutlinesWithinWalls(graph, walls, isPocket, around);
+  // In the middle of the material behind them.
+  const std::vector<TopoDS_Wire> outlines =
+      OutlinesBeside(walls, isPocket ? RoomAround(graph, walls, around) / 2 : -RoomWithin(walls) / 2);
   if (outlines.empty()) return {};
   border.outlines.insert(border.outlines.end(), outlines.begin(), outlines.end());
   return border;
@@ -140,12 +160,26 @@ std::optional<RoundedBorder> BorderAlong(const FaceGraph& graph, const TopoDS_Wi
 }  // namespace
 
 std::vector<RoundedBorder> FindRoundedBorders(const FaceGraph& graph) {
+  std::vector<std::tuple<int, double, int>> grounds;  // how many borders, how large, which face
+  for (int face = 0; face < graph.NbFaces(); ++face)
+    if (IsFlat(graph.Face(face)))
+      grounds.emplace_back(-graph.Face(face).NbChildren(), -RoughAreaOf(graph.Face(face)), face);
+  std::ranges::sort(grounds);
+  // Three flat faces end at a ball, and it needs a ring around one of them: that with the bores, or else the largest.
+  std::map<int, gp_Dir> ringed;
   std::vector<RoundedBorder> found;
-  for (int ground = 0; ground < graph.NbFaces(); ++ground) {
-    if (!IsFlat(graph.Face(ground))) continue;
-    for (TopExp_Explorer wire(graph.Face(ground), TopAbs_WIRE); wire.More(); wire.Next())
-      if (const auto border = BorderAlong(graph, TopoDS::Wire(wire.Current()), ground)) found.push_back(*border);
-  }
+  for (const auto& [borders, size, ground] : grounds)
+    for (TopExp_Explorer wire(graph.Face(ground), TopAbs_WIRE); wire.More(); wire.Next()) {
+      const auto border = BorderAlong(graph, TopoDS::Wire(wire.Current()), ground);
+      if (!border) continue;
+      const gp_Dir& along = border->ground.Direction();
+      const auto isRinged = [&](int ball) {
+        return ringed.contains(ball) && !ringed.at(ball).IsParallel(along, SmoothAngle);
+      };
+      if (std::ranges::any_of(border->balls, isRinged)) continue;
+      for (const int ball : border->balls) ringed.emplace(ball, along);
+      found.push_back(*border);
+    }
   return found;
 }
 

@@ -9,10 +9,13 @@ inline namespace kernel {
 // A border of a flat face, with smooth rounds all along, that isn't a circle: around the foot or the top of a neck, the
 // mouth or the floor of a pocket. What they round can be swept around it, as a ring.
 struct RoundedBorder {
-  std::vector<int> rounds;  // faces of the graph
-  gp_Ax3 ground;            // the plane of the flat face
-  // Square to that plane, they bound the ring: the border itself; around a foot or a floor, where the ring goes on in
-  // the walls, also one in the middle of these.
+  std::vector<int> rounds;  // faces of the graph, with the balls between them
+  std::vector<int> balls;
+  gp_Ax3 ground;  // the plane of the flat face
+  TopoDS_Wire border;
+  // Square to that plane, they bound the ring: the border itself, or one half way up the rounds where these meet in
+  // balls, which have no fourth side along it; around a foot or a floor, where the ring goes on in the walls, also one
+  // in the middle of these.
   std::vector<TopoDS_Wire> outlines;
 };
 std::vector<RoundedBorder> FindRoundedBorders(const FaceGraph& graph);

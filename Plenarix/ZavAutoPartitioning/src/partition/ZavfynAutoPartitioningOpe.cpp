@@ -12,6 +12,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavPolesAside.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTopCheckJournal.h"
 #include "ZavUnicodeString.h"
@@ -81,6 +82,7 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
   const char* GetTitle() const override { return "|     Auto Partitioning Operator    |"; }
   int GetTraceNumber() const override { return 73; }
   ZavListPtrZavCell GetMovedVolumes(const ZavPersistentBody& moved) const;
+  ZavPersistentBody& WithPolesAside(ZavPersistentBody& body);
   struct Partition {
     std::unique_ptr<Tree> tree;
     ZavListPtrZavFace inconsistent;
@@ -120,8 +122,9 @@ int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   GetPersistentContext()->SetProgress(0);
   RemoveAllWarnings();
   const MeasuredOnce faces;
+  ZavPersistentBody& body = WithPolesAside(moved ? *moved : *GetInputPersistentBody());
   const auto [made, inconsistent, isMerged] =
-      CutUnlessStopped(moved ? *moved : *GetInputPersistentBody(), moved ? GetMovedVolumes(*moved) : toPartition);
+      CutUnlessStopped(body, &body == GetInputPersistentBody() ? toPartition : GetMovedVolumes(body));
   Tree& tree = *made;
   _Found = {};
   for (const ZavFace* face : inconsistent) _Found.inconsistent.push_back(static_cast<int>(face->GetTag()));
@@ -141,8 +144,9 @@ int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
     return Refuse(tree.IsTooComplex() ? "TopOpInAutoPartitioningTooComplex"
                                       : "TopOpInAutoPartitioningZeroPartition_ERR_9120");
   if (!isSweepable && tree.HasZeroLength()) return Refuse("TopOpInAutoPartitioningBadQualityPartition_ERR_9121");
-  SetPartition(moved ? ZavfynAPUtilities::ApplyInverseAlgoStabilityTransformation(tree.GetLatestGlobalBody())
-                     : tree.GetLatestGlobalBody());
+  SetPartition(moved   ? ZavfynAPUtilities::ApplyInverseAlgoStabilityTransformation(tree.GetLatestGlobalBody())
+               : isCut ? tree.GetLatestGlobalBody()
+                       : GetInputPersistentBody());
   if (GetFYNProjectStatus(43))
     if (const auto mesher = ZavCreatefynKestrumMeshabilityChecker(GetFactory()))
       mesher->CheckMeshability(GetResult());   // for its own protocol: the partition stands either way
@@ -150,6 +154,14 @@ int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   WarnOfUnswept(tree);
   GetPersistentContext()->SetProgress(100);
   return 0;
+}
+
+// Balls in corners can be walls of a sweep when no pole of their surface lies on them.
+ZavPersistentBody& ZavfynAutoPartitioningImpl::WithPolesAside(ZavPersistentBody& body) {
+  const ZavTopData data(GetSoftwareConfiguration());
+  const auto turn = ZavCreateBodyOperator<ZavPolesAside>(GetFactory(), &data, body.GetBody());
+  ZavPersistentBody* turned = GetPersistentCellInfra()->RunTopOperator(turn.get(), {&body}, GetPersistentContext());
+  return turned ? *turned : body;
 }
 
 // On the body that developers have moved to see whether it is cut in the same way. It keeps the order of its volumes.
