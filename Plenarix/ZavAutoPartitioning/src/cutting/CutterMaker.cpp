@@ -55,7 +55,7 @@ static std::vector<const ZavGeometry*> KeyOf(const Lists&... lists) {
 // take seconds and lead nowhere.
 template <class Operator>
 ZavBody* CutterMaker::Run(const std::unique_ptr<Operator>& op, double work) {
-  if (CuttingEffort::IsSpent()) return _Reason = "the effort for this volume is spent", nullptr;
+  if (work > CuttingEffort::GetLeft()) return _Reason = "the effort for this volume is spent", nullptr;
   CuttingEffort::Spend(work);
   try {
     return op && op->Run() == 0 ? Keep(op->GetResult()) : nullptr;
@@ -108,8 +108,12 @@ ZavBody* CutterMaker::GoOnTogether(const Faces& faces, const Edges& beyond) {
   Edges borders;
   Utilities::GetBorders(faces, borders);
   if (!beyond.IsEmpty()) borders = borders.Intersection(beyond);
-  return Once(_Longer, KeyOf(faces, borders), [&] {
+  return Once(_Longer, KeyOf(faces, borders), [&]() -> ZavBody* {
+    constexpr int MostFaces = 16, MostPatches = 4;  // threads and the like take minutes, and lead nowhere
     ZavBody* skin = Extract(faces);
+    const CuttingEffort::Size size = CuttingEffort::SizeOf(skin);
+    if (size.faces > MostFaces || size.patches > MostPatches)
+      return _Reason = "the walls are too rough to go on", nullptr;
     if (borders.IsEmpty()) return skin;
     ZavBody* box =
         Keep(ZavfynModifyFaceUtil::ComputeBodyFromBoundingBox(_Volume.GetBoundingBox(), _Volume.GetFactory()));
@@ -117,7 +121,7 @@ ZavBody* CutterMaker::GoOnTogether(const Faces& faces, const Edges& beyond) {
     const auto extension = ZavCreateFuzzyExtrapolOpe(_Volume.GetFactory(), &data, skin);
     extension->Append(borders, box);
     extension->SetRemoveHoles(true);
-    ZavBody* longer = Run(extension, 1 + 15 * CuttingEffort::SizeOf(skin).patches);
+    ZavBody* longer = Run(extension, 1 + 15 * size.patches);
     return longer || GetWeekVersioning("AP_IR1230016_3", 0, false) ? longer : skin;
   });
 }

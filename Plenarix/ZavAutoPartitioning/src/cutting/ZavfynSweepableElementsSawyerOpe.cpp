@@ -259,7 +259,9 @@ bool ZavfynSweepableElementsSawyerImpl::Cut(ZavBody* cutter, const std::string& 
   if (!cutter) return false;
   if (_Refused.contains(attempt)) return _Reason = "it was tried before", false;
   const CuttingEffort::Size size = CuttingEffort::SizeOf(cutter), ofAll = CuttingEffort::SizeOf(partition->GetBody());
-  CuttingEffort::Spend(10 + 3 * size.faces + 25 * size.patches + 0.2 * ofAll.faces + 2.7 * ofAll.patches);
+  const double work = 10 + 3 * size.faces + 25 * size.patches + 0.2 * ofAll.faces + 2.7 * ofAll.patches;
+  if (element && work > CuttingEffort::GetLeft()) return _Reason = "the effort for this volume is spent", false;
+  CuttingEffort::Spend(work);
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   GetPersistentCellInfra()->CleanLastError();  // of cuts before
   ZavPersistentBody* result = RelimitByVolume(cutter, ZavTopData(GetSoftwareConfiguration(), &journal));
