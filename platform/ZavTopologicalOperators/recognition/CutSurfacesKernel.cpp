@@ -309,7 +309,8 @@ class Search {
   // Not a corner of the solid, which ends in a point of a ball, too.
   bool IsTip(int face) const {
     for (TopExp_Explorer edge(_Graph.Face(face), TopAbs_EDGE); edge.More(); edge.Next())
-      if (BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) return ReachesHalfRound(face);
+      if (BRep_Tool::Degenerated(TopoDS::Edge(edge.Current())))
+        return _Forms[face].kind != SurfaceKind::Sphere || ReachesHalfRound(face);
     return false;
   }
 
