@@ -210,6 +210,23 @@ TEST(RemoveFaces, TheRoundsAtTheFootAndAtTheEdgeOfAPostGoOneByOne) {
   EXPECT_TRUE(IsSolid(RemoveFaces(both, {FaceAt(both, 10, 30, 21)}).shape, 90000 + atEdge, 10));
 }
 
+// Two low walls meet in a rounded corner. A higher one stands on the first, level with its side, and just reaches past
+// the corner: the side below grows until it is one with that above.
+TEST(RemoveFaces, ACornerGetsSharpBelowAWallThatIsLevelWithOneSide) {
+  const auto box = [](const gp_Pnt& a, const gp_Pnt& b) { return BRepPrimAPI_MakeBox(a, b).Solid(); };
+  const TopoDS_Shape low = box({-20, 0, 0}, {0, 30, 20}), other = box({0, -10, 0}, {30, 0, 25}),
+                     high = box({-20, -10, 0}, {0, 1, 40});
+  const TopoDS_Shape sharp = Join({low, other, high}).shape;
+  const TopoDS_Shape filling =
+      Boolean(BooleanKind::Difference, box({0, 0, 0}, {5, 5, 20}), Cylinder({5, 5, -1}, 5, 30)).shape;
+  const TopoDS_Shape rounded = ToNormalForm(Join({sharp, filling}).shape).shape;
+  const TopoDS_Face round = FaceAt(rounded, 1.5, 1.5, 10);
+  std::vector<TopoDS_Face> left;
+  EXPECT_TRUE(IsSolid(RemoveFaces(rounded, {round}).shape, 27900, FaceCount(sharp)));
+  EXPECT_TRUE(IsSolid(RemoveFaces(rounded, {round}, &left).shape, 27900, FaceCount(sharp)));
+  EXPECT_TRUE(CloseGap(FaceNet(rounded), {FaceNet(rounded).FindFace(round)})) << "without the kernel's remover";
+}
+
 TEST(RemoveFaces, LeavesTheEdgeThatIsRoundedAgain) {
   const TopoDS_Shape block = Block(100, 60, 40);
   const TopoDS_Shape upright = Fillet(block, {{{EdgeAt(block, 100, 0, 20)}, 10}}).shape;

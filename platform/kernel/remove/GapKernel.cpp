@@ -27,12 +27,13 @@ bool IsPlausible(const GapRim& rim, const ClosedGap& closed) {
 }
 
 // Rather a plan that leaves all faces looking where they did, and at least leaves them.
-std::optional<ClosedGap> Close(const GapRim& rim, bool* twists, bool cornersAlone = false) {
+// What shall return needs the neighbours that it had.
+std::optional<ClosedGap> Close(const GapRim& rim, bool forNow, bool* twists, bool cornersAlone = false) {
   std::optional<ClosedGap> closed, turning, losing;
   bool any = false;
   const auto accept = [&](const GapPlan& plan) {
     closed = MakeGapFaces(rim, plan, any);
-    if (closed && !IsPlausible(rim, *closed)) closed.reset();
+    if (closed && ((forNow && !closed->beside.empty()) || !IsPlausible(rim, *closed))) closed.reset();
     if (!closed || (!closed->turnsFace && !closed->losesFace)) return closed.has_value();
     std::optional<ClosedGap>& second = closed->losesFace ? losing : turning;
     if (!second) second = closed;
@@ -72,13 +73,13 @@ std::optional<ClosedGap> CloseGap(const FaceNet& net, const std::vector<int>& re
   try {
     OCC_CATCH_SIGNALS
     const GapRim rim(net, removed);
-    if (const auto closed = Close(rim, twists)) return closed;
+    if (const auto closed = Close(rim, forNow, twists)) return closed;
     if (forNow && !WouldReturn(rim)) return {};
     FaceNet longer = net;
     const Handle(BRepTools_History) history = new BRepTools_History;
     if (!LengthenSurfaces(longer, rim, *history)) return {};
     // Among many free forms the search takes seconds: it stops at the first corner that stays open.
-    std::optional<ClosedGap> closed = Close(GapRim(longer, removed), twists, true);
+    std::optional<ClosedGap> closed = Close(GapRim(longer, removed), forNow, twists, true);
     if (!closed) return {};
     history->Merge(closed->history);
     closed->history = history;

@@ -23,6 +23,7 @@ struct ClosedGap {
   bool turnsFace = false;            // the other side of a face bounds the solid now
   bool losesFace = false;            // nothing is left between the neighbours of a face, as of the sides of a rib
   std::vector<TopoDS_Shape> parted;  // its corners that now lie within an edge
+  std::vector<TopoDS_Shape> beside;  // edges where other faces than before meet now, perhaps on one surface
   bool endsMidway = false;  // an edge goes on beyond such a face: what was removed ended there, and could not return
 };
 

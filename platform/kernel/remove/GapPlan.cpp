@@ -60,7 +60,7 @@ class GapFaces {
       : _Rim(rim), _Plan(plan), _Absorbers(plan.bows.size(), NONE), _Twists(twists) {}
 
   std::optional<ClosedGap> Make() {
-    if (!MergeBows() || !MakeEdges()) return {};
+    if (!MergeBows() || !MakeEdges() || !LeaveToOthers()) return {};
     ClosedGap closed;
     closed.history = new BRepTools_History;
     for (const std::set<int>& members : Groups()) {
@@ -79,6 +79,9 @@ class GapFaces {
         closed.history->AddModified(_Rim.Face(member), face);
       }
     }
+    for (const auto& ends : _Beyond)
+      for (const TopoDS_Edge& old : ends)
+        if (!old.IsNull()) closed.beside.push_back(old);
     closed.stretches = NewStretches();
     if (CrossEachOther(closed.stretches, closed.faces)) {
       _Twists = true;
@@ -217,6 +220,79 @@ class GapFaces {
     return true;
   }
 
+  // A new edge may run back over another one beside it, as where a sharp corner reaches along a ledge up to a wall that
+  // stands level with its side. There the ledge is gone: the longer edge ends where the other one does, and that lies
+  // between the faces beyond.
+  bool LeaveToOthers() {
+    _Beyond.resize(_Plan.bows.size());
+    for (size_t i = 0; i < _Plan.bows.size(); i++)
+      for (const int end : {0, 1}) {
+        if (_Absorbers[i] != NONE || _Edges[i].IsNull()) continue;
+        Bow& bow = _Plan.bows[i];
+        const TopoDS_Edge below = EdgeBelow(i, end);
+        if (below.IsNull()) continue;
+        const TopoDS_Vertex far = FarEndOf(below, VertexOf(bow.node[end]));
+        AdmitDistance(below, bow);
+        bow.t[end] = *PlaceOn(bow, BRep_Tool::Pnt(far));
+        bow.node[end] = static_cast<int>(_Plan.nodes.size());
+        _Plan.nodes.push_back({BRep_Tool::Pnt(far), far});
+        _Edges[i] = MakeEdge(bow);
+        if (_Edges[i].IsNull()) return false;
+        _Beyond[i][end] = below;
+      }
+    return true;
+  }
+
+  // The faces beyond may miss each other a little.
+  static void AdmitDistance(const TopoDS_Edge& edge, const Bow& bow) {
+    const gp_Pnt middle = MiddlePoint(edge);
+    const double off = 2 * middle.Distance(bow.curve->Value(*PlaceOn(bow, middle)));
+    if (off < VertexSize) return;
+    BRep_Builder().UpdateEdge(edge, off);
+    for (const TopoDS_Vertex& end : EachVertex(edge)) BRep_Builder().UpdateVertex(end, off);
+  }
+
+  // In the turn in which the bow begins.
+  static std::optional<double> PlaceOn(const Bow& bow, const gp_Pnt& point) {
+    auto t = ParameterOn(bow.curve, point, GapTolerance);
+    if (const double period = PeriodOf(bow.curve); t && period > 0) *t -= period * std::floor((*t - bow.t[0]) / period);
+    return t;
+  }
+
+  static TopoDS_Vertex FarEndOf(const TopoDS_Edge& edge, const TopoDS_Shape& near) {
+    const TopoDS_Vertex first = TopExp::FirstVertex(edge);
+    return first.IsSame(near) ? TopExp::LastVertex(edge) : first;
+  }
+
+  // A shorter edge of the same face that begins where the bow ends, and lies on it. Null where there is none.
+  TopoDS_Edge EdgeBelow(size_t index, int end) {
+    const Bow& bow = _Plan.bows[index];
+    const TopoDS_Vertex& corner = VertexOf(bow.node[end]);
+    const auto isInside = [&](const gp_Pnt& point) {
+      const auto t = PlaceOn(bow, point);
+      return t && bow.t[0] < *t && *t < bow.t[1] && bow.curve->Value(bow.t[1 - end]).Distance(point) > GapTolerance;
+    };
+    const auto isBelow = [&](const TopoDS_Edge& edge) {
+      return std::ranges::any_of(EachVertex(edge), [&](const auto& it) { return it.IsSame(corner); }) &&
+             isInside(BRep_Tool::Pnt(FarEndOf(edge, corner))) && isInside(MiddlePoint(edge));
+    };
+    const auto isBeside = [&](int face) { return face == bow.faces[0] || face == bow.faces[1]; };
+    const auto isNew = [&](size_t i) { return !_Edges[i].IsSame(_Plan.bows[i].old); };
+    for (size_t i = 0; i < _Plan.bows.size(); i++) {
+      if (i == index || _Absorbers[i] != NONE || _Edges[i].IsNull() || (!isNew(i) && !isNew(index))) continue;
+      if ((isBeside(_Plan.bows[i].faces[0]) || isBeside(_Plan.bows[i].faces[1])) && isBelow(_Edges[i]))
+        return _Edges[i];
+    }
+    if (!isNew(index)) return {};
+    for (const GapRim::Half& half : _Rim.Halves()) {
+      const auto isSide = [&](const Bow& each) { return each.old.IsSame(half.edge); };
+      if (!half.gone && isBeside(_Rim.Loops()[half.loop].face) && isBelow(half.edge) &&
+          std::ranges::none_of(_Plan.bows, isSide))
+        return half.edge;
+    }
+    return {};
+  }
+
   // The kernel does not see that two faces meet in an arc of an ellipse when that begins before the first turn.
   static void BeginInFirstTurn(Bow& bow) {
     const double period = PeriodOf(bow.curve);
@@ -269,8 +345,30 @@ class GapFaces {
   }
 
   void Append(RunningEdges& border, int bow, TopAbs_Orientation orientation) const {
-    if (_Absorbers[bow] == NONE && !_Edges[bow].IsNull())
-      border.push_back(TopoDS::Edge(_Edges[bow].Oriented(orientation)));
+    if (_Absorbers[bow] != NONE || _Edges[bow].IsNull()) return;
+    const int from = orientation == TopAbs_REVERSED ? 1 : 0;
+    const auto addBeyond = [&](int end) {
+      const TopoDS_Edge& old = _Beyond[bow][end];
+      if (old.IsNull()) return;
+      const bool leaves = TopExp::FirstVertex(old).IsSame(_Plan.nodes[_Plan.bows[bow].node[end]].old);
+      border.push_back(TopoDS::Edge(old.Oriented(leaves == (end == from) ? TopAbs_REVERSED : TopAbs_FORWARD)));
+    };
+    addBeyond(from);
+    border.push_back(TopoDS::Edge(_Edges[bow].Oriented(orientation)));
+    addBeyond(1 - from);
+  }
+
+  // An edge that a border runs along to and fro is none of its own.
+  static void DropRetraced(RunningEdges& border) {
+    for (size_t i = 0; i < border.size() && border.size() > 2;) {
+      const size_t next = (i + 1) % border.size();
+      if (!border[i].IsSame(border[next]) || border[i].Orientation() == border[next].Orientation()) {
+        i++;
+        continue;
+      }
+      border.erase(border.begin() + std::max(i, next)), border.erase(border.begin() + std::min(i, next));
+      i = 0;
+    }
   }
 
   // The edge of the half as it is now.
@@ -315,6 +413,7 @@ class GapFaces {
       if (seen.contains(start)) continue;
       RunningEdges border;
       if (!Follow(start, seen, border)) return {};
+      DropRetraced(border);
       if (!border.empty()) borders.push_back(border);
     }
     return borders;
@@ -382,6 +481,8 @@ class GapFaces {
   // `turnsFace` becomes true when the other side of a flat face bounds the solid now: a wall that stood back under a
   // rounded edge stands out under the sharp one.
   TopoDS_Face MakeFace(const std::set<int>& members, bool& turnsFace) const {
+    const TopoDS_Face& first = _Rim.Face(*members.begin());
+    if (!std::ranges::all_of(members, [&](int member) { return LookAlike(first, _Rim.Face(member)); })) return {};
     const auto borders = Borders(members);
     if (!borders) return {};
     if (RunOverEachOther(*borders)) {
@@ -429,6 +530,8 @@ class GapFaces {
           BRep_Builder().Continuity(edge, left, right, BRep_Tool::Continuity(bow.old, left, right));
       }
       for (const TopoDS_Vertex& vertex : EachVertex(edge)) lasting.Add(vertex);
+      for (const TopoDS_Edge& old : _Beyond[i])
+        if (!old.IsNull()) lasting.Add(TopExp::FirstVertex(old)), lasting.Add(TopExp::LastVertex(old));
     }
     for (int removed : _Rim.Removed()) {
       history.Remove(_Rim.Face(removed));
@@ -491,6 +594,7 @@ class GapFaces {
   GapPlan _Plan;
   std::vector<int> _Absorbers;  // the bow that each bow became part of
   std::vector<TopoDS_Edge> _Edges;
+  std::vector<std::array<TopoDS_Edge, 2>> _Beyond;  // old edges at the ends of a bow, which was shortened by them
   bool& _Twists;
 };
 

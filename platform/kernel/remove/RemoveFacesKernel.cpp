@@ -187,11 +187,13 @@ WorkTask TaskOf(const char* name, const FaceNet& net, const std::vector<int>& fa
 }
 
 // Closes what can be closed; a gap may open the way for another one. The groups that are left are returned. `tidy`
-// stays true while only flat faces have changed: those are in normal form. `parted` are the corners that gaps have left
+// stays true while only flat faces have changed: those are in normal form. `beside` are edges where other faces meet
+// now, `parted` the corners that gaps have left
 // within edges. Without it, none may be left there: what comes off could not return. Where some may stay, the quick
 // ones go first.
 std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow, bool someMayStay,
-                            BRepTools_History& history, bool& tidy, std::vector<TopoDS_Shape>* parted = nullptr) {
+                            BRepTools_History& history, bool& tidy, std::vector<TopoDS_Shape>& beside,
+                            std::vector<TopoDS_Shape>* parted = nullptr) {
   groups = Without(groups, [&](const auto& faces) { return DropInnerBorders(net, faces, history); });
   groups = Without(groups, [&](const auto& faces) { return DropPlainRibbons(net, faces, forNow, history, tidy); });
   std::ranges::stable_sort(groups, {}, [](const Group& group) { return group.faces.size(); });
@@ -237,6 +239,7 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
       }
       for (const auto& [face, by] : closed->faces) net.Exchange(face, by);
       history.Merge(closed->history);
+      beside.insert(beside.end(), closed->beside.begin(), closed->beside.end());
       if (parted) parted->insert(parted->end(), closed->parted.begin(), closed->parted.end());
       progress = true;
     }
@@ -297,10 +300,14 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
   std::optional<EditEffort> effort;  // what goes has to be judged in the end
   if (someMayStay) effort.emplace(Most * EditEffort::Left(EditEffort::Enough));
   bool tidy = true;
-  std::vector<TopoDS_Shape> parted;
+  std::vector<TopoDS_Shape> parted, beside;
   const std::vector<Group> hard =
-      CloseAll(net, groups, forNow, someMayStay, *steps.history, tidy, forNow || left ? nullptr : &parted);
+      CloseAll(net, groups, forNow, someMayStay, *steps.history, tidy, beside, forNow || left ? nullptr : &parted);
   steps.shape = net.Solid();
+  if (!forNow && !beside.empty()) {
+    const TopTools_IndexedMapOfShape edges = CellsIn(steps.shape, TopAbs_EDGE);
+    std::ranges::copy_if(beside, std::back_inserter(parted), [&](const auto& edge) { return edges.Contains(edge); });
+  }
   if (FellApart(solid, steps.shape)) throw ApartFailure("the solid would fall apart", {faces.begin(), faces.end()});
   if (!parted.empty()) steps.Then(Simplify(steps.shape, SameSurfaceGap, parted));
   if (isJudged && hard.size() < groups.size()) {

@@ -362,8 +362,19 @@ static bool IsDust(const ZavListPtrZavFace& faces) {
 
 // Whether a small flat face only ends the erased ones beside it, as where a wall reaches into a countersink, or stands
 // back beside a round corner.
-static bool IsNick(const ZavListPtrZavFace& faces, const ZavListPtrZavFace& erased) {
-  return faces.Size() == 1 && faces[1]->GetSurface()->IsPlane() && GetArea(faces) < GetArea(erased);
+static bool IsNick(const ZavListPtrZavFace& faces, const ZavListPtrZavFace& erased, const ZavBody* body) {
+  constexpr double Least = 0.3;  // of its border
+  if (faces.Size() != 1 || !faces[1]->GetSurface()->IsPlane()) return false;
+  const ZavListPtrZavFace beside = GetFacesAround(faces, body).Intersection(erased);
+  ZavListPtrZavCell edges;
+  faces[1]->GetCells(1, edges);
+  double length = 0, shared = 0;
+  for (ZavCell* cell : edges) {
+    const ZavEdge* edge = cell->GetAsEdge();
+    length += edge->GetLength();
+    if (beside.Contains(body->GetAdjacentFace(faces[1], edge))) shared += edge->GetLength();
+  }
+  return shared > Least * length && GetArea(faces) < GetArea(beside);
 }
 
 // Faces that lay between the erased ones go with them, unless the caller keeps them. But what ribbons run around, as
@@ -381,7 +392,7 @@ bool ZavfynDftrWorkBody::HasLostOthers(const ZavListPtrZavFace& faces, const Cha
   std::vector<ZavListPtrZavFace> groups;
   ZavRiloShapeUtilities::GetGroupsOfConnexFaces(lost, groups);
   for (const ZavListPtrZavFace& group : groups)
-    if (IsDust(group) || IsNick(group, GetFacesAround(group, GetBody()).Intersection(erased))) lost.Remove(group);
+    if (IsDust(group) || IsNick(group, erased, GetBody())) lost.Remove(group);
   const ZavListPtrZavFace around = GetFacesAround(lost, GetBody());
   if (!around.Difference(erased).IsEmpty()) return true;
   const bool areRibbons = ZavRiloBoneUtilities::GetRibbons(GetLiveBody(), around).Size() == around.Size();
