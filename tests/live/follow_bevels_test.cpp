@@ -386,8 +386,8 @@ TEST_F(BevelsBesideEditedFaces, GiveTheWallBackThatTheyHaveSwallowed) {
     return scene.Filleted(pocket, {{14, 18.2, depth}, {14, 11.8, depth}}, 1.8);
   };
   ZavBody* turned = scene.Cut(fromBelow(3.1), scene.Cone(14, 15, 5, 2.8, 2.2));
-  const auto raise =
-      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, turned, {FaceAt(turned, {14, 15, 3.1})}, Up(2));
+  const auto raise = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, turned,
+                                                        {FaceAt(turned, {14, 15, 3.1})}, Up(2));
   EXPECT_TRUE(IsSolid(Run(*raise), Volume(scene.Cut(fromBelow(5.1), scene.Cone(14, 15, 5, 3.2, 1.8))), 13));
 }
 
@@ -810,6 +810,19 @@ TEST_F(BevelsBesideEditedFaces, EndAtTheTopBeforeAPocket) {
   const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {10, 0, 4})},
                                                        ZavMathTransformation(ZavMathVector(0, -4, 0)));
   EXPECT_TRUE(IsSolid(Run(*move), Volume(expected), FaceCount(expected)));
+}
+
+// The foot of a stud passes the sides of its plate, where nothing is below it; then the stud itself does.
+TEST_F(BevelsBesideEditedFaces, EndAtTheSidesOfTheirPlate) {
+  ZavBody* plate = scene.Joined(scene.Block(100, 80, 30), scene.Cylinder(50, 40, 10, 18, 20));
+  ZavBody* body = scene.Chamfered(plate, {{50, 50, 30}, {50, 30, 30}}, 2);
+  for (const auto& [radius, volume] : {std::pair(38.5, 277743.497), {41., 282677.973}, {45., 291283.844}}) {
+    const auto grow = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body,
+                                                         {FaceAt(body, {60, 40, 35})}, radius - 10);
+    ZavBody* result = Run(*grow);
+    ASSERT_TRUE(result) << radius;
+    EXPECT_NEAR(Volume(result), volume, 0.01);
+  }
 }
 
 // A bore beside a wall cuts the bevel at its foot: when the wall gets there, the bore goes on up along it.

@@ -389,6 +389,7 @@ class BevelCut {
   struct Rails {
     Stretch::Sides sides;
     std::array<gp_Pnt, 2> at;
+    gp_Pnt inside;  // the bevel's section there
   };
 
  public:
@@ -404,12 +405,19 @@ class BevelCut {
     if (std::ranges::any_of(_Stretches, needsSlope)) _Slope = SlopeUnder(graph, chain, length);
   }
 
-  // Whether the sides reach as far as the bevel. To find that out afterwards takes a hundred times as long.
-  bool HasRoom() const {
-    return std::ranges::all_of(_Rails, [&](const Rails& rails) {
-      return LocateInFace(rails.sides[0], rails.at[0], MostOff * _Length) <= 0 &&
-             LocateInFace(rails.sides[1], rails.at[1], MostOff * _Length) <= 0;
-    });
+  // Whether the sides reach as far as the bevel, or end at a wall that can end it, too. To find that out afterwards
+  // takes a hundred times as long.
+  bool HasRoom() {
+    std::vector<Rails> within;
+    for (const Rails& rails : _Rails)
+      if (!IsOff(rails, 0) && !IsOff(rails, 1))
+        within.push_back(rails);
+      else if (!FindWallsBeyond(rails))
+        return false;
+    if (within.empty()) return _Rails.empty();  // a cone up to its tip has none
+    _Rails = std::move(within);
+    if (!_IsOuter) FindWallsBeside();
+    return true;
   }
 
   // The wedge runs on beyond open ends, far enough for faces that lean away, but no further than to these ones.
@@ -418,6 +426,11 @@ class BevelCut {
     SweptWedge wedge = _Slope ? WedgeAlong(*_Slope, IsRing(_Chain), _Length, Beyond)
                               : WedgeAlong(_Stretches, IsRing(_Chain), _Length, Beyond);
     if (!IsRing(_Chain) && !(EndAt(false, wedge.whole, ends) && EndAt(true, wedge.whole, ends))) return {};
+    for (const TopoDS_Face& wall : _Walls) {
+      const KernelResult within = CutAt(wall, wedge.whole.shape, _Rails[0].inside);
+      if (within.shape.IsNull()) return {};
+      wedge.whole.Then(within);
+    }
     const KernelResult cut = CombinedWith(wedge.whole.shape);
     const TopoDS_Shape& shape = cut.shape;
     if (shape.IsNull() || !ChangeIsSound(_Solid, shape) || !ShellsAreSound(shape)) return {};
@@ -457,10 +470,43 @@ class BevelCut {
     return end ? TopExp::LastVertex(_Chain.back(), true) : TopExp::FirstVertex(_Chain.front(), true);
   }
 
+  bool IsOff(const Rails& rails, int side) const {
+    return LocateInFace(rails.sides[side], rails.at[side], MostOff * _Length) > 0;
+  }
+
+  // Where the ground of an inner edge ends before the bevel does, this would hang over.
+  bool FindWallsBeyond(const Rails& rails) {
+    if (_IsOuter) return false;
+    for (const int side : {0, 1}) {
+      if (!IsOff(rails, side)) continue;
+      const int ground = _Graph.FindFace(rails.sides[side]);
+      const auto distanceTo = [&](int link) { return ProjectOnEdge(_Graph.Edge(link), rails.at[side]).distance; };
+      const int border = ground < 0 ? -1 : *std::ranges::min_element(_Graph.LinksOf(ground), {}, distanceTo);
+      if (border < 0 || KindOfEdge(_Graph, border) != EdgeKind::Convex) return false;
+      const TopoDS_Face& wall = _Graph.Face(_Graph.Across(border, ground));
+      if (!HasCell(_Walls, wall)) _Walls.push_back(wall);
+    }
+    return true;
+  }
+
+  // The same where the bevel only just passes one. Those that the edge ends at are no such.
+  void FindWallsBeside() {
+    for (const Stretch& stretch : _Stretches)
+      for (const TopoDS_Face& side : stretch.Beside())
+        for (const auto [border, wall] : _Graph.Around(_Graph.FindFace(side))) {
+          if (KindOfEdge(_Graph, border) != EdgeKind::Convex || HasCell(_Walls, _Graph.Face(wall))) continue;
+          const double gap = NearestPoints(_Graph.Edge(border), stretch.Edge()).distance;
+          if (gap > LengthTolerance && gap < _Length) _Walls.push_back(_Graph.Face(wall));
+        }
+  }
+
+  static gp_Pnt InsideOf(const Section& section) {
+    return (section[0].XYZ() + section[1].XYZ() + section[2].XYZ()) / 3;
+  }
+
   bool EndAt(bool end, KernelResult& wedge, Ends ends) const {
     const Stretch& last = end ? _Stretches.back() : _Stretches.front();
-    const Section section = last.SectionAt(0.5);
-    const gp_Pnt inside((section[0].XYZ() + section[1].XYZ() + section[2].XYZ()) / 3);
+    const gp_Pnt inside = InsideOf(last.SectionAt(0.5));
     for (const TopoDS_Face& face : EndsOf(_Graph, VertexAt(end), last, _IsOuter, ends)) {
       const KernelResult cut = CutAt(face, wedge.shape, inside);
       if (cut.shape.IsNull()) return false;
@@ -491,7 +537,7 @@ class BevelCut {
       for (const TopoDS_Face& each :
            EndsOf(_Graph, VertexAt(end), end ? _Stretches.back() : _Stretches.front(), _IsOuter, Ends::InTheWay))
         if (OnSameSurface(face, each)) return true;
-    return false;
+    return std::ranges::any_of(_Walls, [&](const TopoDS_Face& wall) { return OnSameSurface(face, wall); });
   }
 
   // At ends and mitres the bevel is not told by its sides.
@@ -507,7 +553,8 @@ class BevelCut {
     std::vector<Rails> all;
     for (const Stretch* stretch : plain)
       for (const double at : {0.5, 0.1, 0.3, 0.7, 0.9}) {
-        const Rails rails{stretch->Beside(), {stretch->RailAt(0, at), stretch->RailAt(1, at)}};
+        const Rails rails{
+            stretch->Beside(), {stretch->RailAt(0, at), stretch->RailAt(1, at)}, InsideOf(stretch->SectionAt(at))};
         const auto isNear = [&](const gp_Pnt& end) { return end.Distance(rails.at[0]) < 3 * _Length; };
         if (at == 0.5 || std::ranges::none_of(ends, isNear)) all.push_back(rails);
       }
@@ -534,7 +581,8 @@ class BevelCut {
   bool _IsOuter;
   std::vector<Stretch> _Stretches;
   std::vector<Rails> _Rails;
-  std::optional<Slope> _Slope;  // where only that lets the bevel end in a tip
+  std::vector<TopoDS_Face> _Walls;  // beyond which the sides don't reach as far as the bevel
+  std::optional<Slope> _Slope;      // where only that lets the bevel end in a tip
 };
 
 }  // namespace

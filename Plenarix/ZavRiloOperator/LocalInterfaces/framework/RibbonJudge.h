@@ -46,6 +46,8 @@ class RibbonJudge {
   bool IsCutByTheNextWall(const Ribbon& ribbon) const;
   bool HasGivenWayToAnother(const Ribbon& ribbon) const;
   Faces GetCutShort(const Ribbon& ribbon) const;
+  Faces GetBacksBeside(const Ribbon& ribbon, const Faces& faces, const ZavBody& body) const;
+  bool HangsOver(const Ribbon& ribbon) const;
   Faces GetUndercutWalls(const Ribbon& ribbon) const;
   bool HasGoneElsewhere(const Ribbon& round) const;
   bool OutlivesASide(const Ribbon& ribbon) const;

@@ -252,21 +252,26 @@ RibbonJudge::Faces RibbonJudge::GetUndercutWalls(const Ribbon& ribbon) const {
   return undercut;
 }
 
+// Faces beside some of a ribbon that show the other side of a wall along it.
+RibbonJudge::Faces RibbonJudge::GetBacksBeside(const Ribbon& ribbon, const Faces& faces, const ZavBody& body) const {
+  Faces beside, backs;
+  const Faces walls = ribbon.along.Difference(_Meant);
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), &body, beside);
+  for (ZavFace* face : beside)
+    if ((&body == &_Before || !_Before.Contains(face)) &&
+        std::ranges::any_of(walls, [&](const ZavFace* wall) { return IsTurnedOver(*wall, _Before, *face, body); }))
+      backs.Append(face);
+  return backs;
+}
+
+// Whether a ribbon now reaches beyond the face that it stands on, where nothing is below it.
+bool RibbonJudge::HangsOver(const Ribbon& ribbon) const {
+  return !GetBacksBeside(ribbon, ribbon.now, _After).IsEmpty() && GetBacksBeside(ribbon, ribbon.own, _Before).IsEmpty();
+}
+
 // What ran on over a ribbon as far as that let it, as the top of a rib does, and ends at the wall below it now: nothing
 // tells where else. Nor does it of a gusset that ended below the ribbon: it stands out behind that now.
 RibbonJudge::Faces RibbonJudge::GetCutShort(const Ribbon& ribbon) const {
-  const Faces walls = ribbon.along.Difference(_Meant);
-  const auto isBack = [&](const ZavFace* face, const ZavBody& body) {
-    return std::any_of(walls.begin(), walls.end(),
-                       [&](const ZavFace* wall) { return IsTurnedOver(*wall, _Before, *face, body); });
-  };
-  const auto backsBeside = [&](const Faces& faces, const ZavBody& body) {
-    Faces beside, backs;
-    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), &body, beside);
-    for (ZavFace* face : beside)
-      if ((&body == &_Before || !_Before.Contains(face)) && isBack(face, body)) backs.Append(face);
-    return backs;
-  };
   Faces ends, cutShort;
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbon.own), &_Before, ends);
   ends.Remove(ribbon.along), ends.Remove(_Meant), ends.Remove(ZavRiloBoneUtilities::GetRibbons(_Live, ends));
@@ -275,10 +280,10 @@ RibbonJudge::Faces RibbonJudge::GetCutShort(const Ribbon& ribbon) const {
   for (ZavFace* end : ends) {
     const Faces now = _Change.ImagesOf(end);
     if (_After.Contains(end) || now.IsEmpty() || !now.Intersection(besideNow).IsEmpty()) continue;
-    if (!backsBeside(now, _After).IsEmpty()) cutShort.Append(end);
+    if (!GetBacksBeside(ribbon, now, _After).IsEmpty()) cutShort.Append(end);
   }
-  const Faces backs = backsBeside(ribbon.now, _After);
-  if (backs.IsEmpty() || !backsBeside(ribbon.own, _Before).IsEmpty()) return cutShort;  // a groove that was there
+  if (!HangsOver(ribbon)) return cutShort;
+  const Faces backs = GetBacksBeside(ribbon, ribbon.now, _After);
   Faces standing;
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(backs), &_After, standing);
   standing.Remove(ribbon.now);
@@ -448,7 +453,7 @@ void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
   if (_Expected.MovesFaces() && OutlivesAMovedSide(ribbon))
     faults.wrong = "A round or bevel would outlive the face that it runs along.";
   // Another way is better then, if there is one: pieces that lean with their walls look alike.
-  if (_Op.FollowsInPlace() && HasLeftAPieceBehind(ribbon)) faults.resized.AppendIfAbsent(own);
+  if (_Op.FollowsInPlace() && (HasLeftAPieceBehind(ribbon) || HangsOver(ribbon))) faults.resized.AppendIfAbsent(own);
   if (_Expected.MovesFaces()) {
     if (IsCutByTheNextWall(ribbon)) faults.resized.AppendIfAbsent(own);
     if (_Expected.replacements.empty() && StandsOutOfASide(ribbon, _Change)) faults.resized.AppendIfAbsent(own);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 
+#include "TopologicalBasic.h"
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
@@ -318,6 +319,22 @@ class BordersOfPickedFaces {
   bool _AsManyChains = false, _Precise = false;
 };
 
+// A stud that has got past the side of its plate hangs over there: its foot is an outer edge then, which had no ribbon.
+void RemoveTurnedOver(Edges& edges, ZavRiloBoneFollower& follower, ZavPersistentBody& bared,
+                      const ZavPersistentBody& body) {
+  Edges before;
+  bared.GetInfra()->GetListOfPersistentEdgesRepresentation(follower.GetEdgesToFillet(), &bared, before);
+  if (edges.Size() < 2 || before.IsEmpty()) return;
+  const auto convexityOf = [](const ZavEdge* edge, const ZavPersistentBody& in) {
+    return TopologicalBasic::GetGlobalSharpness(edge, in.GetBody()).GetConvexity();
+  };
+  const short own = convexityOf(before[1], bared);
+  Edges turned;
+  for (ZavEdge* edge : edges)
+    if (own != 0 && convexityOf(edge, body) == -own) turned.Append(edge);
+  if (turned.Size() < edges.Size()) edges.Remove(turned);
+}
+
 ZavMathPoint MiddleOf(const ZavListPtrZavCell& cells) {
   ZavMathBox box = cells[1]->GetBoundingBox();
   for (const ZavCell* cell : cells) box.AddInside(cell->GetBoundingBox());
@@ -417,6 +434,8 @@ ZavRiloRedoSpecificRibbons::RibbonPlaces ZavRiloRedoSpecificRibbons::GetEdgesToF
     place.edges.Remove(around);
     for (ZavEdge* edge : Edges(place.edges))
       if (WasSharp(edge, body)) place.edges.Remove(edge);
+    RemoveTurnedOver(place.edges, *place.follower, *place.follower->GetInitialPersistentBodyWithoutContextualFeature(),
+                     body);
   }
 
   // An edge that one ribbon has alone is not taken by a longer one.
