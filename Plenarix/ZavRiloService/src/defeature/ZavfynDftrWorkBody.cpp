@@ -355,26 +355,28 @@ bool ZavfynDftrWorkBody::BreaksThrough(const ZavListPtrZavFace& erased, const Ch
 }
 
 // What files leave behind where surfaces just miss each other.
-static bool IsDust(const ZavListPtrZavFace& faces) {
-  return std::all_of(faces.begin(), faces.end(),
-                     [](const ZavFace* face) { return face->GetBoundingBox().GetDiagonal() < ZavResolution; });
+static bool IsDust(const ZavFace& face) {
+  return face.GetBoundingBox().GetDiagonal() < ZavResolution;
 }
 
-// Whether a small flat face only ends the erased ones beside it, as where a wall reaches into a countersink, or stands
-// back beside a round corner.
-static bool IsNick(const ZavListPtrZavFace& faces, const ZavListPtrZavFace& erased, const ZavBody* body) {
-  constexpr double Least = 0.3;  // of its border
-  if (faces.Size() != 1 || !faces[1]->GetSurface()->IsPlane()) return false;
-  const ZavListPtrZavFace beside = GetFacesAround(faces, body).Intersection(erased);
+// Whether a small face only ends the erased ones beside it: a flat one where a wall reaches into a countersink, or
+// stands back beside a round corner, or the piece of a bevel that bends between them.
+static bool IsNick(const ZavFace& face, const ZavListPtrZavFace& erased, const ZavBody& body) {
+  constexpr int MostEdges = 5;  // of a bend
+  const bool isFlat = face.GetSurface()->IsPlane();
+  const double least = isFlat ? 0.3 : 0.5;  // of its border
   ZavListPtrZavCell edges;
-  faces[1]->GetCells(1, edges);
+  face.GetCells(1, edges);
+  if (!isFlat && edges.Size() > MostEdges) return false;
+  ZavListPtrZavFace beside;
   double length = 0, shared = 0;
   for (ZavCell* cell : edges) {
     const ZavEdge* edge = cell->GetAsEdge();
     length += edge->GetLength();
-    if (beside.Contains(body->GetAdjacentFace(faces[1], edge))) shared += edge->GetLength();
+    ZavFace* next = body.GetAdjacentFace(&face, edge);
+    if (erased.Contains(next)) shared += edge->GetLength(), beside.AppendIfAbsent(next);
   }
-  return shared > Least * length && GetArea(faces) < GetArea(beside);
+  return shared > least * length && face.GetArea() < GetArea(beside);
 }
 
 // Faces that lay between the erased ones go with them, unless the caller keeps them. But what ribbons run around, as
@@ -389,10 +391,10 @@ bool ZavfynDftrWorkBody::HasLostOthers(const ZavListPtrZavFace& faces, const Cha
         ZavRiloBoneUtilities::IsRibbon(feature))
       feature->GetFaces(ribbons);
   lost.Remove(ribbons), erased.AppendIfAbsent(ribbons);
-  std::vector<ZavListPtrZavFace> groups;
-  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(lost, groups);
-  for (const ZavListPtrZavFace& group : groups)
-    if (IsDust(group) || IsNick(group, erased, GetBody())) lost.Remove(group);
+  ZavListPtrZavFace nicks;
+  for (ZavFace* face : lost)
+    if (IsDust(*face) || IsNick(*face, erased, *GetBody())) nicks.Append(face);
+  lost.Remove(nicks);
   const ZavListPtrZavFace around = GetFacesAround(lost, GetBody());
   if (!around.Difference(erased).IsEmpty()) return true;
   const bool areRibbons = ZavRiloBoneUtilities::GetRibbons(GetLiveBody(), around).Size() == around.Size();
