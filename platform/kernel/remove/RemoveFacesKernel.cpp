@@ -105,7 +105,8 @@ std::vector<int> WithPointedEnds(const FaceNet& net, std::vector<int> faces) {
   constexpr double Rough = 0.1;  // radians: files fit such patches in as well as they can
   const std::set<int> removed(faces.begin(), faces.end());
   const auto isPointed = [&](int face) {
-    return std::ranges::any_of(EachEdge(net.Face(face)), [](const auto& edge) { return BRep_Tool::Degenerated(edge); });
+    return !IsFlat(net.Face(face)) &&
+           std::ranges::any_of(EachEdge(net.Face(face)), [](const auto& edge) { return BRep_Tool::Degenerated(edge); });
   };
   std::set<int> ends;
   for (const int face : removed)
