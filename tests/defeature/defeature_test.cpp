@@ -854,6 +854,33 @@ TEST_F(Defeature, RoundsGoWithoutTheFilletsThatTheyEndIn) {
   EXPECT_EQ(CountsOf(*op).NbUnremovableFaces, 2);
 }
 
+TEST_F(Defeature, TheRoundsOfManySlotsGoWhileTheirRimsStayRound) {
+  AskForAllFillets();
+  options->SetFilletRadiusInterval(0.9, 1.1);
+  constexpr int Slots = 14;
+  ZavBody* plate = Block(10 * Slots, 20, 5);
+  std::vector<EdgeAt> corners, rims;
+  for (int i = 0; i < Slots; i++) {
+    const double x = 10 * i + 2;
+    plate = Cut(plate, Block({x, 5, -1}, {x + 6, 15, 6}));
+    for (const double y : {5., 15.}) {
+      corners.push_back({x, y, 2.5}), corners.push_back({x + 6, y, 2.5});
+      rims.push_back({x + 3, y, 5});
+    }
+    rims.push_back({x, 10, 5}), rims.push_back({x + 6, 10, 5});
+  }
+  ZavBody* sharp = Filleted(plate, rims, 0.4);
+  for (int i = 0; i < Slots; i++)
+    for (const double x : {10. * i + 2, 10. * i + 8})
+      for (const double y : {5., 15.}) {
+        const double middle = 1 - std::sqrt(0.5);
+        rims.push_back({x + (x == 10. * i + 2 ? middle : -middle), y + (y == 5 ? middle : -middle), 5});
+      }
+  const auto op = Create(Filleted(Filleted(plate, corners, 1), rims, 0.4));
+  ExpectResult(*op, Volume(sharp), FaceCount(sharp));
+  EXPECT_EQ(CountsOf(*op).NbRemovedFilletRibbons, 4 * Slots);
+}
+
 // Holes of electronic parts have a radius of 10 at most, those of engines 75.
 TEST_F(Defeature, KindsOfPartsLimitWhatIsAHole) {
   AskForAllHoles();

@@ -53,21 +53,12 @@ static KernelResult RemoveAmongSimpleForms(const TopoDS_Shape& body, const std::
   } catch (const KernelFailure&) {  // it may work as it is
     stuck = simple;
   }
-  const auto settleFor = [&] {  // some have gone, and the search may have no time for another try
-    left.clear();
-    for (size_t i = 0; i < faces.size(); i++)
-      if (std::ranges::any_of(stuck, [&](const TopoDS_Face& face) { return face.IsSame(simple[i]); }))
-        left.push_back(faces[i]);
-    return removed;
-  };
-  const bool haveSomeGone = stuck.size() < faces.size();
-  try {
-    KernelResult asItIs = remove(body, faces, left);
-    return haveSomeGone && left.size() > stuck.size() ? settleFor() : asItIs;
-  } catch (const KernelFailure&) {
-    if (!haveSomeGone) throw;
-    return settleFor();
-  }
+  if (stuck.size() == faces.size()) return remove(body, faces, left);
+  left.clear();  // some have gone: those that stay are not worth another try with all
+  for (size_t i = 0; i < faces.size(); i++)
+    if (std::ranges::any_of(stuck, [&](const TopoDS_Face& face) { return face.IsSame(simple[i]); }))
+      left.push_back(faces[i]);
+  return removed;
 }
 
 // The solids of a body that has several and nothing else; else none. `walls` are the faces that two of them share.

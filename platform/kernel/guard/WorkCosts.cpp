@@ -96,7 +96,7 @@ static int CountEdges(const TopoDS_Shape& shape) {
 }
 
 double CostOfCheck(const TopoDS_Shape& face) {
-  return 3.5e-5 * CountEdges(face);
+  return 1e-4 + 1.2e-5 * CountEdges(face);
 }
 
 // Each edge is seen from two faces, and looked at before and after, too.

@@ -15,9 +15,9 @@ inline namespace kernel {
 std::vector<bool> DropInnerBorders(FaceNet& net, const std::vector<std::vector<int>>& groups,
                                    BRepTools_History& history);
 
-// Rounds and bevels between two flat sides, with a plain end on either side of them: they leave a straight edge. Where
-// the sides would run through other faces, a ribbon stays for those who look closer, unless it returns (`forNow`).
-// `onlyFlat` becomes false when other faces than flat ones have changed.
+// Rounds and bevels whose sides meet in a line or conic, with a plain end on either side of them. Where the sides would
+// run through other faces, a ribbon stays for those who look closer, unless it returns (`forNow`). `onlyFlat` becomes
+// false when other faces than flat ones have changed.
 std::vector<bool> DropPlainRibbons(FaceNet& net, const std::vector<std::vector<int>>& groups, bool forNow,
                                    BRepTools_History& history, bool& onlyFlat);
 

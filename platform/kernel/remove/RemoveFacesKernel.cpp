@@ -30,10 +30,31 @@ namespace {
 
 struct Group {  // connected faces of a net
   std::vector<int> faces;
-  bool isBlocked = false;  // what closes the gap runs through other faces
-  bool isTwisted = false;  // or across itself
-  bool hasRunOut = false;  // of time
+  bool isBlocked = false;                    // what closes the gap runs through other faces
+  bool isTwisted = false;                    // or across itself
+  bool hasRunOut = false;                    // of time
+  std::vector<const void*> triedAmong = {};  // the edges that ended there when no way was found
+  double triedWith = 0;                      // the share of the work that it had
 };
+
+// Those of the faces around that end at some connected ones: they tell how the gap closes.
+std::vector<const void*> EdgesEndingAt(const FaceNet& net, const std::vector<int>& faces) {
+  TopTools_MapOfShape corners;
+  std::set<int> around;
+  for (const int face : faces)
+    for (const TopoDS_Edge& edge : EachEdge(net.Face(face))) {
+      around.insert(net.Across(edge, face));
+      for (const TopoDS_Vertex& corner : EachVertex(edge)) corners.Add(corner);
+    }
+  std::vector<const void*> ending;
+  for (const int face : around)
+    if (face >= 0)
+      for (const TopoDS_Edge& edge : EachEdge(net.Face(face)))
+        if (corners.Contains(TopExp::FirstVertex(edge)) || corners.Contains(TopExp::LastVertex(edge)))
+          ending.push_back(edge.TShape().get());
+  std::ranges::sort(ending);
+  return ending;
+}
 
 // None at all where a face belongs to another solid.
 std::set<int> NumbersIn(const FaceNet& net, const std::vector<TopoDS_Face>& faces) {
@@ -210,6 +231,11 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
         continue;
       }
       EditEffort::RefuseWhenSpent();
+      std::vector<const void*> ending = EdgesEndingAt(net, group.faces);
+      if (someMayStay && ending == group.triedAmong && (!group.hasRunOut || share <= group.triedWith)) {
+        left.push_back(group);
+        continue;
+      }
       const auto close = [&] {
         const std::vector<int> withEnds = forNow ? group.faces : WithPointedEnds(net, group.faces);
         if (withEnds.size() > group.faces.size())
@@ -228,6 +254,8 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
       if (closed && (TakesAll(net, group, *closed) || (!parted && closed->endsMidway))) closed.reset();
       group.isBlocked = closed && !forNow &&
                         (RunsThroughOthers(net, group.faces, *closed) || (someMayStay && MovesFaces(net, *closed)));
+      group.triedAmong = closed || group.isTwisted ? std::vector<const void*>() : std::move(ending);
+      group.triedWith = share;
       if (!closed || group.isBlocked) {
         left.push_back(group);
         continue;

@@ -26,6 +26,8 @@ class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
   bool IsTooMuch(const ZavfynDftrRecognizedFeature& feature) const;  // says so of its faces
   void RemoveFeatures(const Features& features, bool areAlone);
   std::vector<ZavListPtrZavPersistentFace> GetRibbons(const Features& features) const;
+  bool CloseOver(const ZavListPtrZavFace& faces);
+  void RemoveBesideRibbons(const Features& features);
   void RemoveInTurn(const Features& features);
   void RemoveWithPatience(const Features& features);
   void RemoveWithMouths(const ZavfynDftrRecognizedFeature& feature);

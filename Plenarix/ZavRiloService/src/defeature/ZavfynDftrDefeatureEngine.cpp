@@ -31,6 +31,10 @@ static bool IsDraft(const ZavfynDftrRecognizedFeature* feature) {
   return feature->GetKind() == ZavfynDftrFeatureKind::Draft;
 }
 
+static bool IsPending(const ZavfynDftrRecognizedFeature* feature) {
+  return feature->GetStatus() == ZavfynDftrRecognizedFeature::Pending;
+}
+
 static bool IsLogo(const ZavfynDftrRecognizedFeature* feature) {
   return feature->GetKind() == ZavfynDftrFeatureKind::Logo;
 }
@@ -138,10 +142,10 @@ void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features) {
     (GetFaces({feature}).Intersection(beside).IsEmpty() ? alone : others).push_back(feature);
   if (NeedsSplit()) RemoveFeaturesInSplitBody(alone);
   RemoveFeatures(alone, true);
+  RemoveBesideRibbons(others);
   RemoveInTurn(features);
   RemoveWithPatience(features);
-  std::copy_if(alone.begin(), alone.end(), std::back_inserter(others),
-               [](const auto* feature) { return feature->GetStatus() == ZavfynDftrRecognizedFeature::Pending; });
+  std::copy_if(alone.begin(), alone.end(), std::back_inserter(others), IsPending);
   std::erase_if(others, [&](const auto* feature) { return IsTooMuch(*feature); });
   RemoveFeatures(others, false);
 }
@@ -265,8 +269,7 @@ void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features, bool ar
   const bool areLastTwo = !areAlone && features.size() == 2;
   const bool isAccepted = !areLastTwo && Remove(faces, areAlone);
   Features left;
-  std::copy_if(features.begin(), features.end(), std::back_inserter(left),
-               [](const auto* feature) { return feature->GetStatus() == ZavfynDftrRecognizedFeature::Pending; });
+  std::copy_if(features.begin(), features.end(), std::back_inserter(left), IsPending);
   if (features.size() < 2 || (isAccepted && (areAlone || left.size() == features.size()))) {
     for (const ZavfynDftrRecognizedFeature* feature : left)
       if (!areAlone && !EditEffort::IsSpent()) RemoveWithMouths(*feature);
@@ -322,12 +325,37 @@ std::vector<ZavListPtrZavPersistentFace> ZavfynDftrDefeatureEngine::GetRibbons(c
   return identities;
 }
 
+// Mostly their neighbours just close the gap, and the ribbons beside them get a corner.
+bool ZavfynDftrDefeatureEngine::CloseOver(const ZavListPtrZavFace& faces) {
+  const ZavListPtrZavFace all = WithLedges(faces);
+  const bool isFree = _Current->GetFacesUnderRibbons(all).IsEmpty();
+  return Take(isFree ? _Current->CloseOver(all) : _Current->CloseWithRibbons(all));
+}
+
+// The rounds of a hundred slots whose rims stay round, or bevelled: one by one, each would be judged on the whole body.
+void ZavfynDftrDefeatureEngine::RemoveBesideRibbons(const Features& features) {
+  constexpr size_t Few = 4;  // they are tried alone soon
+  GetDefeatureContext().CheckInterruption(22308002);
+  if (features.size() < Few || EditEffort::IsSpent()) return;
+  if (CloseOver(GetFaces(features))) {
+    Features left;
+    std::copy_if(features.begin(), features.end(), std::back_inserter(left), IsPending);
+    if (4 * left.size() <= 3 * features.size()) RemoveBesideRibbons(left);  // there was no time for more
+    return;
+  }
+  const EditEffort effort(EditEffort::Left(EditEffort::Enough) / 2);
+  const auto middle = features.begin() + static_cast<std::ptrdiff_t>(features.size() / 2);
+  RemoveBesideRibbons({features.begin(), middle});
+  RemoveBesideRibbons({middle, features.end()});
+}
+
 // What does not go together with the others often goes alone, or ribbon by ribbon, and clears the way for its
 // neighbours. It takes much longer to fail than to succeed: nothing gets much, nor another turn unless something beside
-// it has changed. A third of all work is left to those that need more.
+// it has changed. Most of the work is left to those that need more.
 void ZavfynDftrDefeatureEngine::RemoveInTurn(const Features& features) {
-  constexpr double All = 3, Kept = 1, Enough = 0.2;  // of work
-  constexpr double ForEachFace = 3e-5;               // whatever is tried on a body
+  constexpr double Enough = 0.2;  // of work
+  const double kept = std::min(1., EditEffort::Left(EditEffort::Enough) * 2 / 3);
+  constexpr double ForEachFace = 3e-5;  // whatever is tried on a body
   std::set<std::vector<const ZavFace*>> tried;
   const auto remove = [&](const ZavListPtrZavFace& faces) {
     GetDefeatureContext().CheckInterruption(22308002);
@@ -337,11 +365,9 @@ void ZavfynDftrDefeatureEngine::RemoveInTurn(const Features& features) {
     std::vector<const ZavFace*> place(faces.begin(), faces.end());
     place.insert(place.end(), around.begin(), around.end());
     if (!tried.insert(place).second) return false;
-    const EditEffort effort(EditEffort::Left(All) > Kept ? Enough : 0);
+    const EditEffort effort(EditEffort::Left(EditEffort::Enough) > kept ? Enough : 0);
     EditEffort::Spend(ForEachFace * _Current->GetBody()->GetNbCells(2));
-    const ZavListPtrZavFace all = WithLedges(faces);
-    const bool isFree = _Current->GetFacesUnderRibbons(all).IsEmpty();
-    return Take(isFree ? _Current->CloseOver(all) : _Current->CloseWithRibbons(all));
+    return CloseOver(faces);
   };
   for (bool goesOn = true; std::exchange(goesOn, false);) {
     for (ZavfynDftrRecognizedFeature* feature : features) goesOn = remove(GetFaces({feature})) || goesOn;
