@@ -823,6 +823,14 @@ TEST_F(BevelsBesideEditedFaces, EndAtTheSidesOfTheirPlate) {
     ASSERT_TRUE(result) << radius;
     EXPECT_NEAR(Volume(result), volume, 0.01);
   }
+  for (const auto& [way, volume] : {std::pair(29., 155644.758), {32., 146616.537}}) {  // the side gets below it
+    const auto move =
+        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {5, 0, 15})},
+                                           ZavMathTransformation(ZavMathVector(0, way, 0)));
+    ZavBody* result = Run(*move);
+    ASSERT_TRUE(result) << way;
+    EXPECT_NEAR(Volume(result), volume, 0.01);
+  }
 }
 
 // A bore beside a wall cuts the bevel at its foot: when the wall gets there, the bore goes on up along it.

@@ -15,6 +15,8 @@ class EditJudge {
   EditFaults FindFaults(bool compares) const;
   // Whether the moved faces are where they should be. The result may still lack its rounds and bevels.
   bool HaveFacesArrived() const;
+  // Rounds and bevels that reach beyond what they stand on now, where nothing is below them.
+  ZavListPtrZavDeclarativeManifold GetHangingRibbons() const;
 
  private:
   using Faces = ZavListPtrZavFace;

@@ -24,6 +24,8 @@ class RibbonJudge {
               const ChangeReport& change);
 
   void Compare(const Ribbon& ribbon, EditFaults& faults) const;
+  bool HangsOver(const Ribbon& ribbon) const;
+  bool FillsACorner(const Ribbon& ribbon) const { return ConvexityOf(ribbon) == -1; }
   // The radius that it had, or that the edit asks for.
   bool HasItsSize(const Ribbon& ribbon) const;
   // Whether rounds that a corner led into each other meet at a sharp edge now that it is gone.
@@ -37,6 +39,7 @@ class RibbonJudge {
   static bool IsTurnedOver(const ZavFace& face, const ZavBody& before, const ZavFace& now, const ZavBody& after);
 
  private:
+  short ConvexityOf(const Ribbon& ribbon) const;  // of its edge
   bool HasTurnedOver(const Ribbon& ribbon) const;
   bool HasLostAPiece(const Ribbon& ribbon) const;
   bool IsCarriedAlong(const Ribbon& ribbon) const;
@@ -47,7 +50,6 @@ class RibbonJudge {
   bool HasGivenWayToAnother(const Ribbon& ribbon) const;
   Faces GetCutShort(const Ribbon& ribbon) const;
   Faces GetBacksBeside(const Ribbon& ribbon, const Faces& faces, const ZavBody& body) const;
-  bool HangsOver(const Ribbon& ribbon) const;
   Faces GetUndercutWalls(const Ribbon& ribbon) const;
   bool HasGoneElsewhere(const Ribbon& round) const;
   bool OutlivesASide(const Ribbon& ribbon) const;

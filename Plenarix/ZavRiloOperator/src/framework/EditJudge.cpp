@@ -291,6 +291,26 @@ EditJudge::Faces EditJudge::JudgeGone(const Faces& ribbons, EditFaults& faults) 
   return passed;
 }
 
+// At the foot of a stud, when the side of its plate has got below it, or it beyond that.
+ZavListPtrZavDeclarativeManifold EditJudge::GetHangingRibbons() const {
+  ZavListPtrZavDeclarativeManifold hanging;
+  if (!_Edit.live || _Edit.after.GetNbDomains() == 0) return hanging;
+  Faces after, beside, ribbons;
+  _Edit.after.GetAllFaces(after);
+  for (ZavFace* face : after)
+    if (!_Edit.before.Contains(face)) ZavRiloShapeUtilities::GetAdjacentFaces({face}, &_Edit.after, beside);
+  for (ZavFace* face : beside)
+    ribbons.AppendIfAbsent(_Edit.before.Contains(face) ? Faces{face} : _Edit.change.OriginsOf({face}));
+  const RibbonJudge judge(_Op, _Edit.expected, _Edit.meant, _Edit.change);
+  for (ZavFace* face : ZavRiloBoneUtilities::GetRibbons(_Edit.live, ribbons)) {
+    ZavDeclarativeManifold* ribbon = _Edit.live->GetDeclarativeManifold(face);
+    if (ribbon->GetAsJointFillet() || hanging.Contains(ribbon)) continue;
+    const RibbonChange now(*ribbon, _Edit.change);
+    if (judge.FillsACorner(now) && judge.HangsOver(now)) hanging.Append(ribbon);
+  }
+  return hanging;
+}
+
 void EditJudge::CompareFaces(EditFaults& faults) const {
   const CarriedFaces carried(_Edit);
   const VanishedForms forms(_Edit);
@@ -312,6 +332,11 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
 
   const RibbonJudge judge(_Op, _Edit.expected, _Edit.meant, _Edit.change);
   for (ZavDeclarativeManifold* ribbon : ribbons.kept) judge.Compare({*ribbon, _Edit.change}, faults);
+  for (const ZavDeclarativeManifold* ribbon : GetHangingRibbons()) {
+    Faces own;
+    ribbon->GetFaces(own);
+    faults.resized.AppendIfAbsent(own);
+  }
   for (ZavFace* corner : ribbons.corners)
     if (judge.IsCreaseWithout(corner)) faults.lost.Append(corner);
   for (ZavFace* face : _Edit.meant)

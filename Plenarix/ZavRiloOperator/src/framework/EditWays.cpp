@@ -538,7 +538,10 @@ bool EditWays::DescribeEdited() {
       _Now.edited = _Op.GetLiveInfra().CreatePersistentBodyWithSameCells(_Now.edited);
     ZavListPtrZavPersistentBody origins;
     _Op.GetInputPersistentBodiesForResultBeforeRedoFeature(origins);
-    return Describe(_Now.edited, origins);
+    if (!Describe(_Now.edited, origins)) return false;
+    if (_Now.further == Further::None && !LeavesFeatures() && _Op.GetExpectation().MovesFaces())
+      AskForDeformedFeatures(EditJudge(_Op, *_Now.edited).GetHangingRibbons(), {_Op.GetInputPersistentBody()});
+    return true;
   });
 }
 

@@ -134,13 +134,16 @@ bool RibbonJudge::AreConical(const Faces& faces) {
                      [](const ZavFace* face) { return face->GetSurface()->GetCanonicalType() == ZavTypeId_Cone; });
 }
 
+short RibbonJudge::ConvexityOf(const Ribbon& ribbon) const {
+  if (ZavBoneFillet* fillet = ribbon.feature.GetAsBoneFillet())
+    return ZavRiloFilletUtilities::GetFilletBoneConvexity(fillet, &_Before);
+  return ZavRiloChamferUtilities::GetChamferBoneConvexity(ribbon.feature.GetAsBoneChamfer(), &_Before);
+}
+
 // Whether an outer edge has become an inner corner or the other way round, as where the top of a boss sinks below its
 // ground: that is another edge.
 bool RibbonJudge::HasTurnedOver(const Ribbon& ribbon) const {
-  ZavBoneFillet* const fillet = ribbon.feature.GetAsBoneFillet();
-  const short before =
-      fillet ? ZavRiloFilletUtilities::GetFilletBoneConvexity(fillet, &_Before)
-             : ZavRiloChamferUtilities::GetChamferBoneConvexity(ribbon.feature.GetAsBoneChamfer(), &_Before);
+  const short before = ConvexityOf(ribbon);
   ZavListPtrZavEdge edges;
   ZavRiloShapeUtilities::GetCommonBoundingEdges(ribbon.sidesNow[0], ribbon.sidesNow[1], edges);
   return before != 0 && std::all_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) {
@@ -453,7 +456,7 @@ void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
   if (_Expected.MovesFaces() && OutlivesAMovedSide(ribbon))
     faults.wrong = "A round or bevel would outlive the face that it runs along.";
   // Another way is better then, if there is one: pieces that lean with their walls look alike.
-  if (_Op.FollowsInPlace() && (HasLeftAPieceBehind(ribbon) || HangsOver(ribbon))) faults.resized.AppendIfAbsent(own);
+  if (_Op.FollowsInPlace() && HasLeftAPieceBehind(ribbon)) faults.resized.AppendIfAbsent(own);
   if (_Expected.MovesFaces()) {
     if (IsCutByTheNextWall(ribbon)) faults.resized.AppendIfAbsent(own);
     if (_Expected.replacements.empty() && StandsOutOfASide(ribbon, _Change)) faults.resized.AppendIfAbsent(own);
