@@ -46,6 +46,7 @@
 #include "SurfaceFormKernel.h"
 #include "SweptFeaturesKernel.h"
 #include "VolumeKernel.h"
+#include "WorkTask.h"
 #include "ZavBodyKernel.h"
 #include "ZavCellManifoldHoleNavigatorInterface.h"
 #include "ZavError.h"
@@ -459,14 +460,29 @@ Places PlacesAllOver(const TopoDS_Shape& shape) {
   }
   return places;
 }
-// Whether one of the places lies away from the faces of a solid.
+// Whether one of the places lies away from the faces of a solid. Most are at one of its corners, or far from most
+// planes.
 bool IsAnyBeside(const Places& places, const TopoDS_Shape& solid, double beside) {
-  std::vector<std::pair<TopoDS_Face, Bnd_Box>> faces;
-  for (const TopoDS_Face& face : FacesIn(solid)) faces.emplace_back(face, WideBoxOf(face)).second.Enlarge(beside);
+  struct Face {
+    TopoDS_Face face;
+    Bnd_Box box;
+    std::optional<gp_Pln> plane;
+  };
+  std::vector<Face> faces;
+  for (const TopoDS_Face& face : FacesIn(solid)) {
+    faces.push_back({face, WideBoxOf(face), {}});
+    faces.back().box.Enlarge(beside);
+    if (const BRepAdaptor_Surface surface(face, false); surface.GetType() == GeomAbs_Plane)
+      faces.back().plane = surface.Plane();
+  }
+  const Places corners = FaceGraph(solid).Points();
   return std::ranges::any_of(places, [&](const gp_Pnt& place) {
+    if (std::ranges::any_of(corners, [&](const gp_Pnt& corner) { return corner.Distance(place) < beside; }))
+      return false;
     const TopoDS_Vertex vertex = BRepBuilderAPI_MakeVertex(place);
-    return std::ranges::none_of(faces, [&](const auto& face) {
-      return !face.second.IsOut(place) && NearestPoints(vertex, face.first).distance < beside;
+    return std::ranges::none_of(faces, [&](const Face& face) {
+      return !face.box.IsOut(place) && (!face.plane || face.plane->Distance(place) < beside) &&
+             NearestPoints(vertex, face.face).distance < beside;
     });
   });
 }
@@ -649,29 +665,37 @@ bool ZavRebuiltFeatureTree::IsSameAs(const ZavBody& solid) const {
   return _Kernel->shape.IsSame(made) || GetDifference(solid) <= GetSame(solid);
 }
 
-double ZavRebuiltFeatureTree::GetDifference(const ZavBody& solid) const {
-  if (_Kernel->shape.IsNull()) return 1;
-  const GProp_GProps wanted = EnclosedBy(ZavShapeOf(solid)), made = EnclosedBy(_Kernel->shape);
-  const double difference = Difference(wanted, made), same = GetSame(solid);
+static double DifferenceBetween(const TopoDS_Shape& solid, const TopoDS_Shape& rebuilt, double same) {
+  const GProp_GProps wanted = EnclosedBy(solid), made = EnclosedBy(rebuilt);
+  const double difference = Difference(wanted, made);
   constexpr double Surely = 1e-9;
   constexpr double Doubtful = 5;  // times as much: inertia is measured less exactly than volume and area
   // Where the kernel left a wall between two features, they enclose as much as one solid.
-  if (NbSolidsIn(_Kernel->shape) > NbSolidsIn(ZavShapeOf(solid))) return std::max(difference, Doubtful * same);
+  if (NbSolidsIn(rebuilt) > NbSolidsIn(solid)) return std::max(difference, Doubtful * same);
   // Files keep the planes of one side this far apart, in mm: where walls are thin, that is much of the volume.
   constexpr double OnAverage = 2e-6;
-  const double area = MeasureArea(ZavShapeOf(solid)).amount, uneven = OnAverage * area / wanted.Mass();
-  const TopoDS_Shape& wantedShape = ZavShapeOf(solid);
+  const double area = MeasureArea(solid).amount, uneven = OnAverage * area / wanted.Mass();
   constexpr double Measured = 5e-4;  // by which measures may be wrong
   if (difference <= Surely || difference > Measured) return difference;
   if (difference > Doubtful * std::max(same, uneven))
-    return OrNone([&] { return Coincide(wantedShape, _Kernel->shape); }) ? std::min(difference, same) : difference;
-  if (OrNone(
-          [&] { return HasBorderBeside(wantedShape, _Kernel->shape) || HasBorderBeside(_Kernel->shape, wantedShape); }))
+    return OrNone([&] { return Coincide(solid, rebuilt); }) ? std::min(difference, same) : difference;
+  if (OrNone([&] { return HasBorderBeside(solid, rebuilt) || HasBorderBeside(rebuilt, solid); }))
     return Doubtful * same + difference;
   if (difference <= same) return difference;
   const double others =
-      std::max(std::abs(made.Mass() / wanted.Mass() - 1), std::abs(MeasureArea(_Kernel->shape).amount / area - 1));
+      std::max(std::abs(made.Mass() / wanted.Mass() - 1), std::abs(MeasureArea(rebuilt).amount / area - 1));
   return others <= std::max(same, uneven) ? std::min(others, same) : difference;
+}
+
+double ZavRebuiltFeatureTree::GetDifference(const ZavBody& solid) const {
+  if (_Kernel->shape.IsNull()) return 1;
+  const WorkTask task = WorkTask("GetDifference") << ZavShapeOf(solid) << _Kernel->shape;
+  auto known = std::static_pointer_cast<double>(task.Kept());
+  if (!known) {
+    known = std::make_shared<double>(DifferenceBetween(ZavShapeOf(solid), _Kernel->shape, GetSame(solid)));
+    task.Keep(known);
+  }
+  return *known;
 }
 
 ZavListPtrZavBody ZavRebuiltFeatureTree::CreateDifferences(const ZavBody& solid, ZavGeoFactory& factory) const {

@@ -100,23 +100,22 @@ void SpendForLongEdges(const TopoDS_Shape& solid) {
 }
 
 // Those that lie on each other take longest: the kernel looks for where they cross all over.
-static void SpendForFreeFaces(const TopoDS_Shape& one, const TopoDS_Shape& other) {
-  constexpr double OfPair = 0.1, OfFreePair = 1;
+static void SpendForFreeFaces(const std::vector<TopoDS_Face>& some, const std::vector<TopoDS_Face>& others,
+                              double ofPair, double ofFreePair) {
   struct Face {
     Bnd_Box box;
     bool isFree;
   };
-  const auto facesOf = [](const TopoDS_Shape& shape) {
-    std::vector<Face> faces;
-    for (const TopoDS_Face& face : FacesIn(shape))
-      faces.push_back({WideBoxOf(face), FormOf(face).kind == SurfaceKind::Free});
-    return faces;
+  const auto boxesOf = [](const std::vector<TopoDS_Face>& faces) {
+    std::vector<Face> all;
+    for (const TopoDS_Face& face : faces) all.push_back({WideBoxOf(face), FormOf(face).kind == SurfaceKind::Free});
+    return all;
   };
-  const std::vector<Face> others = facesOf(other);
-  for (const Face& face : facesOf(one))
-    for (const Face& their : others)
-      if ((face.isFree || their.isFree) && !face.box.IsOut(their.box))
-        EditEffort::Spend(face.isFree && their.isFree ? OfFreePair : OfPair);
+  const std::vector<Face> theirs = boxesOf(others);
+  for (const Face& face : boxesOf(some))
+    for (const Face& other : theirs)
+      if ((face.isFree || other.isFree) && !face.box.IsOut(other.box))
+        EditEffort::Spend(face.isFree && other.isFree ? ofFreePair : ofPair);
 }
 
 namespace {
@@ -186,17 +185,21 @@ std::optional<std::pair<TopoDS_Shape, TopoDS_Shape>> DifferencesBesideSameFaces(
   for (std::size_t i = 0; i < sides[0].size(); ++i)
     for (std::size_t k = 0; k < sides[1].size() && !isSame[0][i]; ++k)
       if (!isSame[1][k] && sides[0][i].IsLike(sides[1][k], gap)) isSame[0][i] = isSame[1][k] = true;
-  BOPAlgo_MakerVolume maker;
+  std::vector<TopoDS_Face> left;
   std::size_t all = 0;
   for (const int i : {0, 1})
     for (std::size_t k = 0; k < sides[i].size(); ++k) {
       all += sides[i][k].faces.size();
       for (const TopoDS_Face& face : sides[i][k].faces)
-        if (!isSame[i][k]) maker.AddArgument(face);
+        if (!isSame[i][k]) left.push_back(face);
     }
-  if (maker.Arguments().IsEmpty()) return std::pair(CompoundOf({}), CompoundOf({}));
-  constexpr double Many = 0.7;
-  if (maker.Arguments().Extent() > Many * double(all)) return {};
+  if (left.empty()) return std::pair(CompoundOf({}), CompoundOf({}));
+  constexpr double Many = 0.7, OfPair = 0.02;
+  if (double(left.size()) > Many * double(all)) return {};
+  SpendForFreeFaces(left, left, OfPair, OfPair);
+  EditEffort::RefuseWhenSpent();
+  BOPAlgo_MakerVolume maker;
+  for (const TopoDS_Face& face : left) maker.AddArgument(face);
   maker.SetIntersect(true);
   maker.SetAvoidInternalShapes(true);
   if (gap > SameSurfaceGap) maker.SetFuzzyValue(gap);
@@ -225,7 +228,7 @@ std::optional<std::pair<TopoDS_Shape, TopoDS_Shape>> DifferencesBesideSameFaces(
 std::pair<TopoDS_Shape, TopoDS_Shape> BothDifferences(const TopoDS_Shape& one, const TopoDS_Shape& other) {
   for (const double gap : {SameSurfaceGap, LengthTolerance})
     if (const auto found = OrNone([&] { return DifferencesBesideSameFaces(one, other, gap); })) return *found;
-  SpendForFreeFaces(one, other);
+  SpendForFreeFaces(FacesIn(one), FacesIn(other), 0.1, 1);
   const double half = MeasureVolume(one).amount / 2;
   for (const double tolerance : {0., 1e-5, 1e-3}) {
     const auto found = BothDifferences(one, other, tolerance);

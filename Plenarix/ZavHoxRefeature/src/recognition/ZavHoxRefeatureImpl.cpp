@@ -31,13 +31,12 @@ namespace {
 
 // Of work. Plain solids need a tenth; free forms that nothing explains would take minutes.
 constexpr double MostSeconds = 3;             // to find the tree
-constexpr double MostSecondsInAll = 8;        // for the whole run; hardly any comes near
-constexpr double MostSecondsToGive = 3.7;     // until the end, when what is left goes into building the tree
+constexpr double MostSecondsToGive = 3.5;     // until the end, when what is left goes into building the tree
 constexpr double LeastSecondsToFinish = 0.5;  // it, also where the search has used up all, or more
 constexpr double MostSecondsForMore = 0.4;    // to look for rougher features
 constexpr double MostSecondsForShortest = 1;  // to look for a tree with fewer features
 constexpr double MostSecondsForStack = 3;     // to take it as a stack of layers
-constexpr double MostSecondsForPieces = 2;    // to explain where a tree that nearly gives the solid differs: of a
+constexpr double MostSecondsForPieces = 1.5;  // to explain where a tree that nearly gives the solid differs: of a
 constexpr double MostSecondsForMany = 1;      // large one each takes longer, and there are more
 constexpr double MostSecondsToBuild = 2.2;    // a tree again, to compare it with the solid
 constexpr double MostSecondsToCompare = 0.3;  // to show where both differ
@@ -128,7 +127,8 @@ int ZavHoxRefeatureImpl::RunOperator() {
   PassCheckpoint(5);
   if (ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) _PreferExtrude = false;
 
-  const EditEffort whole(MostSecondsInAll);
+  constexpr double Endless = 1e6;
+  const EditEffort whole(Endless);  // counts, while others limit
   std::optional<EditEffort> effort(std::in_place, MostSeconds);
   EditEffort::Spend(WorkOfTriangle * std::max(0., double(_Mesh->getFaces().size()) - UsualTriangles));
   const WorkOnce once;
@@ -159,10 +159,11 @@ int ZavHoxRefeatureImpl::RunOperator() {
   if (!IsExact(_Outcome) && RoughErrorOf(_Outcome) > NearEnough) BringNearer(FindUncoveredFaces());
   if (stack && !IsExact(_Outcome) && IsNearer(*stack, _Outcome)) static_cast<Attempt&>(_Outcome) = std::move(*stack);
   const double forPieces = _TrianglesOf.size() > VeryManyFaces ? MostSecondsForMany : MostSecondsForPieces;
+  const double known = EditEffort::Worked() + WorkOfFace * static_cast<double>(_TrianglesOf.size());
   restart(forPieces);
   for (int i = 0; i < MostDifferences && !IsExact(_Outcome) && AddDifferences(); ++i) continue;
-  const double known = EditEffort::Worked() + WorkOfFace * static_cast<double>(_TrianglesOf.size());
-  restart(std::max(MostSecondsToGive - known, LeastSecondsToFinish));
+  const double left = MostSecondsToGive - known - (forPieces - EditEffort::Left(forPieces));
+  restart(std::max(left, LeastSecondsToFinish));
   FinishTree();
   CheckCoverage();
   NameGivenFaces();
@@ -495,7 +496,8 @@ bool ZavHoxRefeatureImpl::AddDifferences() {
   const QelCandidateList& candidates = _Recognition->GetCandidates();
   auto place = static_cast<unsigned>(candidates.size());
   const bool findsSome = [&] {
-    const EditEffort effort(MostSecondsToBuild);
+    constexpr double ToFind = 0.7;  // the rest is left to build them
+    const EditEffort effort(ToFind * EditEffort::Left(MostSecondsToBuild));
     return _Recognition->RecognizeDifferences(*made);
   }();
   GetFactory()->Remove(made);
