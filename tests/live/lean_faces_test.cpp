@@ -103,6 +103,22 @@ TEST_F(Drafts, LeanTheSidesAroundANeutralFaceThatIsNamedAlone) {
   EXPECT_NEAR(Volume(Lean(block, {}, 5)), 240000 - 256000 * t + 256000 * t * t / 3, 0.01);
 }
 
+// Of what overlaps the last one wins, whether the sides are named or stand around what is neutral.
+TEST_F(Drafts, OfOneSideAndOfAllAroundTakeTheNewestValue) {
+  ZavFace *foot = FaceAt(block, {50, 30, 0}), *side = FaceAt(block, {50, 0, 20});
+  for (const bool allFirst : {true, false}) {
+    const auto op = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, block);
+    for (const bool all : {allFirst, !allFirst})
+      op->AppendInputDomain(all ? ZavListPtrZavFace() : ZavListPtrZavFace{side}, {0, 0, 1},
+                            (all ? 3 : 1) * ZavDegreeToRadian, ZavListPtrZavFace{foot});
+    ASSERT_EQ(op->Run(), 0);
+    const double wide = std::tan(3 * ZavDegreeToRadian), other = std::tan((allFirst ? 1 : 3) * ZavDegreeToRadian);
+    const double along = 2 * wide, across = wide + other;  // what the section loses with each mm of height
+    EXPECT_NEAR(Volume(op->GetResult()), 240000 - 800 * (60 * along + 100 * across) + 64000. / 3 * along * across,
+                0.01);
+  }
+}
+
 // The triangular sides of a wedge get smaller away from its slope, which cuts the boxes around them in halves.
 TEST_F(Drafts, LeanAwayFromASlope) {
   const double t = std::tan(5 * ZavDegreeToRadian);

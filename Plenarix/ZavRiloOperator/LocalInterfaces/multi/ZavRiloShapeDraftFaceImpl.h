@@ -51,6 +51,7 @@ class ZavRiloShapeDraftFaceImpl : public ZavRiloShapeInputsImpl {
   void Dump(ZavHoxOutput& output) override;
 
  protected:
+  void FillSpecificInputDataWithCellManifoldData() override;
   const char* GetReasonWithoutInputs() const override { return "There is no face to lean."; }
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
   void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;

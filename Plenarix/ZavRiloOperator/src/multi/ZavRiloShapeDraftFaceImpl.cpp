@@ -110,6 +110,29 @@ void Impl::JustBeforeRunPersistentOperator() {
   ZavRiloShapeInputsImpl::JustBeforeRunPersistentOperator();
 }
 
+// The sides around neutral faces, without what rounds or bevels their feet.
+static ZavListPtrZavFace GetSidesAround(const ZavListPtrZavFace& neutral, const ZavBody& body) {
+  ZavListPtrZavFace around, sides;
+  ZavRiloShapeUtilities::GetConnectedFaces(neutral, &body, around);
+  const ZavLiveBody* live = body.GetLiveBody();
+  for (ZavFace* face : around) {
+    const ZavDeclarativeManifold* feature = live ? live->GetDeclarativeManifold(face) : nullptr;
+    if (!feature || !feature->IsContextual()) sides.AppendIfAbsent(face);
+  }
+  return sides.Difference(neutral);
+}
+
+// Where all belongs to one part, the sides that a neutral face alone stands for are known now, so that those of them
+// that have got another draft since keep that one.
+void Impl::FillSpecificInputDataWithCellManifoldData() {
+  const ZavBody& body = *GetInputBodyWithCheck();
+  if (IsNonManifold()) return;
+  _Drafts.ChangeGiven([&](Draft& draft) {
+    if (!draft.faces.Difference(draft.neutralFaces).IsEmpty() || !body.Contains(draft.faces[1])) return;
+    if (const ZavListPtrZavFace sides = GetSidesAround(draft.neutralFaces, body); !sides.IsEmpty()) draft.faces = sides;
+  });
+}
+
 // Both sides of a wall stay parallel: each leans about a hinge of its own.
 bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   if (!navigator.IsOffsetNavigator()) return ZavRiloShapeInputsImpl::ReplicateParam(navigator, i);
@@ -137,18 +160,6 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
 std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(ZavPersistentBody* part) {
   const ZavTopData data = CreateTopDataForSon();
   return ZavCreateRiloShapeSingleDraftFaceOpe(GetFactory(), &data, part, &GetLiveInfra());
-}
-
-// The sides around neutral faces, without what rounds or bevels their feet.
-static ZavListPtrZavFace GetSidesAround(const ZavListPtrZavFace& neutral, const ZavBody& body) {
-  ZavListPtrZavFace around, sides;
-  ZavRiloShapeUtilities::GetConnectedFaces(neutral, &body, around);
-  const ZavLiveBody* live = body.GetLiveBody();
-  for (ZavFace* face : around) {
-    const ZavDeclarativeManifold* feature = live ? live->GetDeclarativeManifold(face) : nullptr;
-    if (!feature || !feature->IsContextual()) sides.AppendIfAbsent(face);
-  }
-  return sides.Difference(neutral);
 }
 
 void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) {
