@@ -710,6 +710,26 @@ TEST(PartitioningOf, WallsOfABlindHoleGoOnTogether) {
   EXPECT_EQ(FacesThrough(BoxOf(block), surfaces.back()).size(), 3u);
 }
 
+// Each is cut out by itself, so that their number does not matter: all surfaces at once would take minutes.
+TEST(PartitioningOf, ABlockWithManyFeaturesFromFourSidesSweepsAll) {
+  Scene scene;
+  ZavBody* body = scene.Block(140, 80, 30);
+  for (int i = 0; i < 12; ++i) {
+    const double x = 12 + 20 * (i % 6), y = i < 6 ? 14 : 64;
+    ZavBody* const tool = i % 3 == 0   ? scene.Cylinder(x, y, 4, 9, 21)
+                          : i % 3 == 1 ? scene.Block({x - 5, y - 3, -1}, {x + 4, y + 4, 7.0 + i})
+                                       : scene.Cylinder(x, y, 3, 32, -1);
+    body = scene.Cut(body, tool);
+  }
+  body = scene.Cut(body, Lying(scene, scene.Cylinder(0, 0, 3, 20), {22, 81, 10}));
+  body = scene.Cut(body, Lying(scene, scene.Cylinder(0, 0, 3, 20), {82, 19, 18}));
+  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  const std::vector<int> directions = SweptVolumes(scene, op->GetResult()).GetDirections();
+  EXPECT_LT(directions.size(), 25u);
+  for (const int each : directions) EXPECT_GT(each, 0);
+}
+
 // Around a square neck or pocket they leave a ring.
 TEST(PartitioningOf, RoundsAlongSquareBordersSweepAll) {
   const std::vector<EdgeAt> corners = {{30, 30, 50}, {30, 70, 50}, {70, 30, 50}, {70, 70, 50}};

@@ -536,6 +536,7 @@ std::optional<CutSurface> FindHalvingPlane(const TopoDS_Shape& solid) {
 }
 
 std::vector<TopoDS_Face> FacesThrough(const Bnd_Box& box, const CutSurface& surface) {
+  if (!surface.part.IsNull()) return {surface.part};
   const double reach = 1.2 * std::sqrt(box.SquareExtent());
   const gp_Pnt middle((box.CornerMin().XYZ() + box.CornerMax().XYZ()) / 2), origin = surface.frame.Location();
   const gp_Vec along(surface.frame.Direction());
@@ -546,7 +547,7 @@ std::vector<TopoDS_Face> FacesThrough(const Bnd_Box& box, const CutSurface& surf
   }
   if (!surface.outline.IsNull()) {
     gp_Trsf down;
-    down.SetTranslation(height - reach * along);
+    if (!surface.isBelow) down.SetTranslation(height - reach * along);
     const TopoDS_Shape start = surface.outline.Moved(down);
     std::vector<TopoDS_Face> walls;
     for (TopExp_Explorer wall(BRepPrimAPI_MakePrism(start, 2 * reach * along).Shape(), TopAbs_FACE); wall.More();

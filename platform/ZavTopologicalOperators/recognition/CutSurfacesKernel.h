@@ -13,7 +13,9 @@ inline namespace kernel {
 
 // A plane, a cylinder, or what an outline of other forms sweeps over along the normal of its plane.
 struct CutSurface : SurfaceForm {
-  TopoDS_Wire outline;  // of a column, else null
+  TopoDS_Wire outline = {};  // of a column, else null
+  bool isBelow = false;      // the column begins at its outline
+  TopoDS_Face part = {};     // all that cuts, where the surface does not go on
 };
 
 // Each once. The plain ones do for most solids.

@@ -1,10 +1,12 @@
 #include "SweepCells.h"
 
 #include <BRepAlgoAPI_Splitter.hxx>
+#include <BRep_Builder.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_DataMapOfShapeInteger.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Solid.hxx>
 #include <algorithm>
 #include <map>
 #include <numeric>
@@ -12,12 +14,40 @@
 
 #include "CompoundKernel.h"
 #include "FaceGraph.h"
+#include "GainKernel.h"
 #include "Patience.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
 #include "VolumeOutline.h"
 
 inline namespace kernel {
+
+// With all of them at once.
+static void Cut(BRepAlgoAPI_Splitter& cut, const TopoDS_Shape& solid, const TopTools_ListOfShape& tools) {
+  TopTools_ListOfShape arguments;
+  arguments.Append(solid);
+  cut.SetArguments(arguments), cut.SetTools(tools);
+  cut.SetNonDestructive(true);
+  BuildInTime(cut);
+  if (cut.HasErrors()) throw KernelFailure("the solid cannot be cut so often", {solid});
+}
+
+CutSolid CutApart(const TopoDS_Shape& solid, const std::vector<CutSurface>& surfaces) {
+  TopTools_ListOfShape tools;
+  for (const CutSurface& surface : surfaces)
+    for (const TopoDS_Face& face : FacesThrough(BoxOf(solid), surface)) tools.Append(face);
+  BRepAlgoAPI_Splitter cut;
+  Cut(cut, solid, tools);
+  CutSolid made;
+  TopTools_MapOfShape known;
+  for (TopExp_Explorer piece(cut.Shape(), TopAbs_SOLID); piece.More(); piece.Next()) {
+    made.pieces.push_back(piece.Current());
+    for (const TopoDS_Face& face : FacesIn(piece.Current()))
+      if (!known.Add(face)) made.walls.push_back(face);
+  }
+  return made;
+}
 
 SweepCells::SweepCells(const TopoDS_Shape& solid, const std::vector<CutSurface>& surfaces,
                        const SweepNeighbourAt& neighbourAt) {
@@ -29,22 +59,23 @@ SweepCells::SweepCells(const TopoDS_Shape& solid, const std::vector<CutSurface>&
     const auto [number, roles] = neighbourAt(face);
     given.push_back({static_cast<int>(given.size()), VolumeNet::Outside - 1 - number, roles});
   }
-  TopTools_ListOfShape arguments, tools;
-  arguments.Append(solid);
+  TopTools_ListOfShape tools;
   const Bnd_Box box = BoxOf(solid);
   for (const CutSurface& surface : surfaces) _IsRound.push_back(surface.kind == SurfaceKind::Cylinder);
-  for (size_t i = 0; i < surfaces.size(); ++i)
+  for (size_t i = 0; i < surfaces.size(); ++i) {
+    const auto isSame = [&](const CutSurface& other) {
+      return !other.part.IsNull() && SameSurface(other, surfaces[i]);
+    };
+    size_t first = i;
+    if (!surfaces[i].part.IsNull()) first = std::find_if(surfaces.begin(), surfaces.end(), isSame) - surfaces.begin();
     for (const TopoDS_Face& face : FacesThrough(box, surfaces[i])) {
       tools.Append(face);
       wholes.push_back(face);
-      _SurfaceOf.push_back(static_cast<int>(i)), _IsSliver.push_back(false);
+      _SurfaceOf.push_back(static_cast<int>(std::min(first, i))), _IsSliver.push_back(false);
     }
+  }
   BRepAlgoAPI_Splitter cut;
-  cut.SetArguments(arguments), cut.SetTools(tools);
-  cut.SetNonDestructive(true);
-  BuildInTime(cut);
-  if (cut.HasErrors()) throw KernelFailure("the solid cannot be cut so often", {solid});
-
+  Cut(cut, solid, tools);
   TopTools_DataMapOfShapeInteger wholeOf;
   for (int i = 0; i < static_cast<int>(wholes.size()); ++i) {
     TopTools_ListOfShape pieces = cut.Modified(wholes[i]);
@@ -52,7 +83,7 @@ SweepCells::SweepCells(const TopoDS_Shape& solid, const std::vector<CutSurface>&
     for (const TopoDS_Shape& piece : pieces)
       if (!wholeOf.IsBound(piece)) wholeOf.Bind(piece, i);  // a surface along the skin of the solid adds nothing there
   }
-  std::vector<TopoDS_Shape> cells;
+  std::vector<TopoDS_Shape>& cells = _Shapes;
   for (TopExp_Explorer cell(cut.Shape(), TopAbs_SOLID); cell.More(); cell.Next()) {
     cells.push_back(cell.Current());
     _Sizes.push_back(MeasureVolume(cell.Current()).amount);
@@ -71,6 +102,35 @@ SweepCells::SweepCells(const TopoDS_Shape& solid, const std::vector<CutSurface>&
       if (const int edge = _Net->edgeShapes.FindIndex(piece); edge > 0)
         _Net->edges[edge - 1].whole = i, _Net->edges[edge - 1].isGiven = piece.IsSame(edges(i));
   }
+}
+
+SweepCells::Joined SweepCells::Join(const Cells& cells, const std::function<int(int)>& behind) const {
+  std::vector<TopoDS_Face> skin;
+  std::map<int, std::vector<int>> facesAt;  // by edge
+  for (const int cell : cells)
+    for (const TopoDS_Face& face : FacesIn(_Shapes[cell])) {
+      const int number = _Net->faceShapes.FindIndex(face) - 1, other = _Net->Across(number, cell);
+      if (other >= 0 && std::binary_search(cells.begin(), cells.end(), other)) continue;
+      skin.push_back(face);
+      for (const int edge : _Net->faces[number].edges) facesAt[edge].push_back(number);
+    }
+  TopoDS_Solid solid;
+  BRep_Builder().MakeSolid(solid);
+  BRep_Builder().Add(solid, ShellOf(skin));
+  std::vector<TopoDS_Shape> seams;
+  for (const auto& [edge, around] : facesAt)
+    if (around.size() == 2 && _Net->faces[around[0]].origin.whole == _Net->faces[around[1]].origin.whole &&
+        behind(around[0]) == behind(around[1]) &&
+        IsFlat(TopoDS::Face(_Net->faceShapes(around[0] + 1))))  // round ones would close
+      seams.push_back(_Net->edgeShapes(edge + 1));
+  constexpr size_t Many = 20;  // which can take the kernel too long
+  KernelResult joined{solid};
+  if (!seams.empty() && seams.size() <= Many) joined = Simplify(solid, SameSurfaceGap, seams);
+  TopTools_DataMapOfShapeInteger numbers;
+  for (const TopoDS_Face& face : skin)
+    for (const TopoDS_Face& image : ImagesOf(std::vector{face}, *joined.history))
+      numbers.Bind(image, _Net->faceShapes.FindIndex(face) - 1);
+  return {joined.shape, [numbers](const TopoDS_Shape& face) { return numbers.Find(face); }};
 }
 
 int SweepCells::SurfaceOf(int face) const {
@@ -102,6 +162,27 @@ std::vector<SweepCells::Way> SweepCells::WaysToCut(const Cells& volume) const {
   std::vector<Way> ways;
   for (const auto& [parts, alongCylinder] : isRound) ways.push_back({parts, alongCylinder});
   return ways;
+}
+
+std::vector<std::vector<int>> SweepCells::GroupsOfWalls(const std::vector<int>& volumeOf) const {
+  std::map<int, std::vector<int>> ofSurface;
+  std::map<std::pair<int, int>, std::vector<int>> ofPair;
+  for (int face = 0; face < static_cast<int>(_Net->faces.size()); ++face) {
+    const auto& [first, second] = _Net->faces[face].cells;
+    if (second < 0 || volumeOf[first] == volumeOf[second]) continue;
+    ofSurface[SurfaceOf(face)].push_back(face);
+    ofPair[std::minmax(volumeOf[first], volumeOf[second])].push_back(face);
+  }
+  std::set<std::vector<int>> known;
+  std::vector<std::vector<int>> groups;
+  const auto add = [&](const std::vector<int>& walls) {
+    if (known.insert(walls).second) groups.push_back(walls);
+  };
+  for (const auto& [surface, walls] : ofSurface) add(walls);
+  for (const auto& [surface, walls] : ofSurface)
+    for (const std::vector<int>& section : FindSections(walls)) add(section);
+  for (const auto& [volumes, walls] : ofPair) add(walls);
+  return groups;
 }
 
 std::vector<SweepCells::Cells> SweepCells::Part(const Cells& volume, const std::vector<int>& walls) const {

@@ -15,6 +15,12 @@ struct SweepNeighbour {
 };
 using SweepNeighbourAt = std::function<SweepNeighbour(const TopoDS_Face&)>;
 
+struct CutSolid {
+  std::vector<TopoDS_Shape> pieces;
+  std::vector<TopoDS_Face> walls;  // between them
+};
+CutSolid CutApart(const TopoDS_Shape& solid, const std::vector<CutSurface>& surfaces);
+
 class SweepCells {
  public:
   using Cells = std::vector<int>;  // of the net, in order
@@ -22,6 +28,13 @@ class SweepCells {
 
   const VolumeNet& Net() const { return *_Net; }
   int Count() const { return static_cast<int>(_Net->facesOf.size()); }
+  // Cells as one solid, without the borders that nobody behind them needs. `numberOf` tells the face of the net that
+  // one of its faces comes from.
+  struct Joined {
+    TopoDS_Shape solid;
+    std::function<int(const TopoDS_Shape&)> numberOf;
+  };
+  Joined Join(const Cells& cells, const std::function<int(int)>& behind) const;
   double SizeOf(const Cells& volume) const;
   double SizeOfAll() const;
   bool IsPieceOfSliver(int face) const { return _IsSliver[_Net->faces[face].origin.whole]; }
@@ -31,6 +44,8 @@ class SweepCells {
     bool isRound;  // along a cylinder
   };
   std::vector<Way> WaysToCut(const Cells& volume) const;
+  // Walls between volumes that can go together, first those of whole surfaces. `volumeOf` names that of each cell.
+  std::vector<std::vector<int>> GroupsOfWalls(const std::vector<int>& volumeOf) const;
   // The walls between volumes, as faces that end where they end.
   TopoDS_Shape SkinBetween(const std::vector<Cells>& volumes) const;
 
@@ -40,10 +55,11 @@ class SweepCells {
   std::vector<std::vector<int>> FindSections(const std::vector<int>& faces) const;
 
   std::unique_ptr<VolumeNet> _Net;
-  std::vector<int> _SurfaceOf;  // by what the faces are pieces of
-  std::vector<bool> _IsSliver;  // likewise
-  std::vector<bool> _IsRound;   // by surface
-  std::vector<double> _Sizes;   // volumes, by cell
+  std::vector<int> _SurfaceOf;        // by what the faces are pieces of
+  std::vector<bool> _IsSliver;        // likewise
+  std::vector<bool> _IsRound;         // by surface
+  std::vector<TopoDS_Shape> _Shapes;  // by cell
+  std::vector<double> _Sizes;         // their volumes
 };
 
 }  // namespace kernel

@@ -17,8 +17,9 @@ struct SweepPlan {
 
 // First the solid is cut by all surfaces that might do, into far too many cells. Then, with numbers alone, the best way
 // to put these together is searched for: volumes are cut one by one where that takes away most of what keeps them from
-// being swept. Where that leads nowhere, or would take more than `enough` work, the solid is cut in halves for plans of
-// their own, or by some of the surfaces. `neighbourAt` tells which solids touch it.
+// being swept. Solids with many features, and those where that leads nowhere, are cut feature by feature instead; then
+// only what cannot be swept is planned like that. At last, or where all would take more than `enough` work, the solid is
+// cut in halves for plans of their own, or by some of the surfaces. `neighbourAt` tells which solids touch it.
 SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbourAt& neighbourAt, double enough);
 
 }  // namespace kernel

@@ -112,7 +112,7 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
 
 // Ordinary parts take the little one; those with hundreds of faces, or free-form ones, are done within some seconds.
 // All ways to cut a solid share the last one.
-constexpr double LittleEffort = 300, EnoughEffort = 900, PlanEffort = 2000, MostEffort = 4500;
+constexpr double LittleEffort = 300, EnoughEffort = 900, PlanEffort = 3500, MostEffort = 6000;
 
 int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   for (const ZavCell* volume : toPartition)
@@ -175,11 +175,11 @@ ZavListPtrZavCell ZavfynAutoPartitioningImpl::GetMovedVolumes(const ZavPersisten
 
 // --- Ways to cut ------------------------------------------------------------------------------------------------
 
-// In percent of the material. A partition without rest is worth some more, and even more with a good mesh: beside a
+// In percent of the material. A partition without rest is worth far more, and even more with a good mesh: beside a
 // rest that cannot be swept, the grade of the others says little. Each further volume has to bring something. Least of
 // all is one that was not even tried to cut, or that would be refused.
 double ZavfynAutoPartitioningImpl::Partition::GetWorth() const {
-  constexpr double OfAll = 20, OfGrade = 5, OfVolume = 0.5;
+  constexpr double OfAll = 1000, OfGrade = 5, OfVolume = 0.5;
   const double share = tree->GetSweptShare();
   const bool isRefused = !IsWhole() && tree->HasZeroLength();
   if (isRefused || (share == 0 && tree->GetStep() == 0))

@@ -1,0 +1,258 @@
+#include "SolidLayers.h"
+
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRep_Tool.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <gp_Trsf.hxx>
+#include <map>
+
+#include "FaceGraph.h"
+#include "GainKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SweepCells.h"
+#include "VolumeOutline.h"
+
+inline namespace kernel {
+
+namespace {
+
+using Ways = unsigned;  // directions, as bits by number
+
+class LayerSearch {
+ public:
+  explicit LayerSearch(const TopoDS_Shape& solid) : _Graph(solid) {
+    for (int face = 0; face < _Graph.NbFaces(); ++face) _Forms.push_back(FormOf(_Graph.Face(face)));
+    FindDirections();
+    for (int face = 0; face < _Graph.NbFaces(); ++face) _Fits.push_back(FindFits(face));
+    _StandsOut.resize(_Fits.size());
+    for (int link = 0; link < static_cast<int>(_Graph.Links().size()); ++link) MarkWhatStandsOut(link);
+  }
+
+  // The way that most of the solid leads; none when it has no flat faces.
+  std::optional<gp_Dir> FindUp() const {
+    std::optional<gp_Dir> up;
+    double least = std::numeric_limits<double>::infinity();
+    for (size_t i = 0; i < _Directions.size(); ++i) {
+      double misfits = 0;
+      for (const Ways fits : _Fits) misfits += (fits >> i & 1) == 0;
+      if (misfits < least) least = misfits, up = _Directions[i];
+    }
+    return up;
+  }
+
+  struct Box {
+    gp_Dir along, across, up;
+    std::array<double, 4> sides;  // least and most across, and upwards
+
+    bool Contains(const gp_Pnt& point) const {
+      const double x = point.XYZ() * across.XYZ(), y = point.XYZ() * up.XYZ();
+      return sides[0] < x && x < sides[1] && sides[2] < y && y < sides[3];
+    }
+    CutSurface AsColumn() const {
+      BRepBuilderAPI_MakePolygon outline;
+      for (const auto& [x, y] : {std::pair(0, 2), std::pair(1, 2), std::pair(1, 3), std::pair(0, 3)})
+        outline.Add(gp_Pnt(sides[x] * across.XYZ() + sides[y] * up.XYZ()));
+      outline.Close();
+      return {{SurfaceKind::Free, gp_Ax3(gp_Pnt(), along), 0, 0, 0}, outline.Wire()};
+    }
+  };
+  // Around features that lead another way.
+  std::vector<Box> FindBoxes(const gp_Dir& up) const {
+    const Ways own = BitOf(up);
+    Clusters features(_Fits.size());
+    for (int i = 0; i < static_cast<int>(_Graph.Links().size()); ++i) {
+      const auto& [edge, first, second, start, end, crowded] = _Graph.Links()[i];
+      if (second < 0) continue;
+      const bool areMisfits = ((_Fits[first] | _Fits[second]) & own) == 0 && (_Fits[first] & _Fits[second]) != 0;
+      const bool isOfOne = ((_StandsOut[first] & own) != 0 || (_StandsOut[second] & own) != 0) &&
+                           KindOfEdge(_Graph, i) == EdgeKind::Convex;
+      if (areMisfits || isOfOne) features.Join(first, second);
+    }
+    std::map<int, Ways> fits;
+    for (int face = 0; face < _Graph.NbFaces(); ++face)
+      if ((_Fits[face] & own) == 0) fits.emplace(features.Of(face), ~0U).first->second &= _Fits[face];
+    std::vector<Box> boxes;
+    for (const auto& [feature, ways] : fits) {
+      if (ways == 0) continue;
+      const gp_Dir along = _Directions[std::countr_zero(ways)];
+      if (!along.IsNormal(up, SmoothAngle)) continue;
+      Box box{along, up.Crossed(along), up, {1e300, -1e300, 1e300, -1e300}};
+      for (int face = 0; face < _Graph.NbFaces(); ++face)
+        if (features.Of(face) == feature) Widen(box, ReachOf(face, box));
+      boxes.push_back(box);
+    }
+    JoinOverlapping(boxes);
+    for (Box& box : boxes) KeepRoom(box);
+    JoinOverlapping(boxes);
+    return boxes;
+  }
+
+  // Below flat faces that look up or down, as far as walls stand on them.
+  std::vector<CutSurface> FindColumns(const gp_Dir& up) const {
+    std::vector<CutSurface> columns;
+    for (int floor = 0; floor < _Graph.NbFaces(); ++floor) {
+      if (!IsFlat(floor) || !DirectionOf(floor).IsParallel(up, SmoothAngle)) continue;
+      const gp_Vec out = OutwardNormal(_Graph.Face(floor), InnerParameter(_Graph.Face(floor)));
+      for (TopExp_Explorer wire(_Graph.Face(floor), TopAbs_WIRE); wire.More(); wire.Next())
+        if (HasStandingWall(wire.Current())) {
+          const gp_Ax3 down(_Forms[floor].frame.Location(), -out);
+          columns.push_back({{SurfaceKind::Free, down, 0, 0, 0}, TopoDS::Wire(wire.Current()), true});
+        }
+    }
+    return columns;
+  }
+
+ private:
+  bool IsFlat(int face) const { return _Forms[face].kind == SurfaceKind::Plane; }
+  const gp_Dir& DirectionOf(int face) const { return _Forms[face].frame.Direction(); }
+  Ways BitOf(const gp_Dir& direction) const {
+    for (size_t i = 0; i < _Directions.size(); ++i)
+      if (direction.IsParallel(_Directions[i], SmoothAngle)) return 1U << i;
+    return 0;
+  }
+
+  void FindDirections() {
+    constexpr size_t Most = 8;
+    std::vector<std::pair<double, gp_Dir>> areas;
+    for (int face = 0; face < _Graph.NbFaces(); ++face) {
+      if (!IsFlat(face)) continue;
+      const double area = RoughAreaOf(_Graph.Face(face));
+      const auto known = std::find_if(areas.begin(), areas.end(), [&](const auto& each) {
+        return each.second.IsParallel(DirectionOf(face), SmoothAngle);
+      });
+      if (known == areas.end())
+        areas.emplace_back(area, DirectionOf(face));
+      else
+        known->first += area;
+    }
+    std::stable_sort(areas.begin(), areas.end(), [](const auto& a, const auto& b) { return a.first > b.first; });
+    for (size_t i = 0; i < areas.size() && i < Most; ++i) _Directions.push_back(areas[i].second);
+  }
+
+  // Those in which a face stands upright, lies flat or is round; all where none is: no box would help it.
+  Ways FindFits(int face) const {
+    if (IsFlat(face)) {
+      Ways fits = 0;
+      for (size_t i = 0; i < _Directions.size(); ++i)
+        if (DirectionOf(face).IsParallel(_Directions[i], SmoothAngle) ||
+            DirectionOf(face).IsNormal(_Directions[i], SmoothAngle))
+          fits |= 1U << i;
+      return fits;
+    }
+    const Ways axis = _Forms[face].kind == SurfaceKind::Free ? 0 : BitOf(DirectionOf(face));
+    return axis == 0 ? ~0U : axis;
+  }
+
+  // What stands out of the middle of a wall would print on it, if both were swept along the wall.
+  void MarkWhatStandsOut(int link) {
+    const FaceGraph::Link& ends = _Graph.Links()[link];
+    if (ends.second < 0 || ends.crowded || KindOfEdge(_Graph, link) != EdgeKind::Concave) return;
+    for (const auto& [flat, wall] : {std::pair(ends.first, ends.second), std::pair(ends.second, ends.first)})
+      if (IsFlat(flat) && IsUpright(_Graph.Face(wall), DirectionOf(flat)) && GoesOnPast(link, wall))
+        _StandsOut[flat] = BitOf(DirectionOf(flat)), _Fits[flat] &= ~_StandsOut[flat];
+  }
+  bool GoesOnPast(int link, int face) const {  // on either side of an edge at its border
+    const TopoDS_Edge edge = _Graph.EdgeOn(link, face);
+    for (const int other : _Graph.LinksOf(face)) {
+      if (other == link) continue;
+      const TopoDS_Edge next = _Graph.EdgeOn(other, face);
+      for (const auto& [from, to] : {std::pair(edge, next), std::pair(next, edge)}) {
+        const TopoDS_Vertex corner = TopExp::LastVertex(from, true);
+        if (!corner.IsSame(TopExp::FirstVertex(to, true))) continue;
+        const gp_Dir out = OutwardNormal(_Graph.Face(face), BRep_Tool::Pnt(corner));
+        if (Along(from, 0.999).Crossed(Along(to, 0.001)).Dot(out) < -std::sin(VolumeOutline::Corner)) return true;
+      }
+    }
+    return false;
+  }
+  static gp_Vec Along(const TopoDS_Edge& edge, double fraction) {
+    return TangentAt(edge, ParameterAt(edge, edge.Orientation() == TopAbs_REVERSED ? 1 - fraction : fraction));
+  }
+
+  bool HasStandingWall(const TopoDS_Shape& border) const {
+    for (TopExp_Explorer edge(border, TopAbs_EDGE); edge.More(); edge.Next())
+      if (const int link = _Graph.FindLink(edge.Current()); link >= 0 && _Graph.Links()[link].second >= 0)
+        if (const EdgeKind kind = KindOfEdge(_Graph, link); kind == EdgeKind::Concave || kind == EdgeKind::Mixed)
+          return true;
+    return false;
+  }
+
+  using Sides = std::array<double, 4>;
+  Sides ReachOf(int face, const Box& of) const {
+    gp_Trsf turn;
+    turn.SetTransformation(gp_Ax3(gp_Pnt(), of.along, of.across));
+    const Bnd_Box box = BoxOf(_Graph.Face(face).Moved(turn));
+    return {box.CornerMin().X(), box.CornerMax().X(), box.CornerMin().Y(), box.CornerMax().Y()};
+  }
+  static void Widen(Box& box, const Sides& by) {
+    for (const int i : {0, 2})
+      box.sides[i] = std::min(box.sides[i], by[i]), box.sides[i + 1] = std::max(box.sides[i + 1], by[i + 1]);
+  }
+  static void JoinOverlapping(std::vector<Box>& boxes) {
+    const auto overlap = [](const Box& a, const Box& b) {
+      return a.along.IsParallel(b.along, SmoothAngle) && a.sides[0] < b.sides[1] && b.sides[0] < a.sides[1] &&
+             a.sides[2] < b.sides[3] && b.sides[2] < a.sides[3];
+    };
+    for (size_t i = 0; i < boxes.size(); ++i)
+      for (size_t j = i + 1; j < boxes.size(); ++j)
+        if (overlap(boxes[i], boxes[j])) {
+          Widen(boxes[i], boxes[j].sides);
+          boxes.erase(boxes.begin() + static_cast<std::ptrdiff_t>(j));
+          i = static_cast<size_t>(-1);
+          break;
+        }
+  }
+
+  // Half way to what lies beside it; all the way, and out, where that is the end of the solid.
+  void KeepRoom(Box& box) const {
+    constexpr double Least = 10 * ShortestEdge;
+    std::vector<double> stops[2];  // across and upwards
+    for (int face = 0; face < _Graph.NbFaces(); ++face) {
+      const Sides reach = ReachOf(face, box);
+      for (int i = 0; i < 4; ++i) stops[i / 2].push_back(reach[i]);
+    }
+    for (int i = 0; i < 4; ++i) {
+      const double out = i % 2 == 0 ? -1 : 1, side = box.sides[i];
+      double room = std::numeric_limits<double>::infinity(), end = 0;
+      for (const double stop : stops[i / 2]) {
+        const double distance = out * (stop - side);
+        if (distance > Least) room = std::min(room, distance);
+        end = std::max(end, distance);
+      }
+      box.sides[i] += out * (room < end - Least ? room / 2 : end + 1);
+    }
+  }
+
+  const FaceGraph _Graph;
+  std::vector<SurfaceForm> _Forms;  // by face
+  std::vector<gp_Dir> _Directions;
+  std::vector<Ways> _Fits;       // by face
+  std::vector<Ways> _StandsOut;  // likewise: those that it does not fit for that
+};
+
+}  // namespace
+
+std::vector<CutSurface> FindLayers(const TopoDS_Shape& solid) {
+  const LayerSearch whole(solid);
+  const std::optional<gp_Dir> up = whole.FindUp();
+  std::vector<CutSurface> surfaces;
+  if (!up) return surfaces;
+  const std::vector<LayerSearch::Box> boxes = whole.FindBoxes(*up);
+  if (boxes.empty()) return whole.FindColumns(*up);
+  for (const LayerSearch::Box& box : boxes) surfaces.push_back(box.AsColumn());
+  for (const TopoDS_Shape& piece : CutApart(solid, surfaces).pieces) {
+    const gp_Pnt centre = MeasureVolume(piece).centre;
+    const auto own = std::find_if(boxes.begin(), boxes.end(), [&](const auto& box) { return box.Contains(centre); });
+    const std::vector<CutSurface> columns = LayerSearch(piece).FindColumns(own == boxes.end() ? *up : own->along);
+    if (columns.empty()) continue;
+    for (const TopoDS_Face& wall : CutApart(piece, columns).walls) surfaces.push_back({FormOf(wall), {}, false, wall});
+  }
+  return surfaces;
+}
+
+}  // namespace kernel

@@ -1,0 +1,13 @@
+#pragma once
+// How an engineer cuts solids with many holes, steps, pockets and bosses for sweep meshing: feature by feature.
+
+#include "CutSurfacesKernel.h"
+
+inline namespace kernel {
+
+// Most of the solid leads one way. What leads another way is cut out within a box that goes through along it. Then each
+// piece is made of layers, and the floors of its features go on through it as columns, which all can be swept. None of
+// that cuts what lies beside it, so that hundreds of features take no more than their sum.
+std::vector<CutSurface> FindLayers(const TopoDS_Shape& solid);
+
+}  // namespace kernel

@@ -1,0 +1,221 @@
+#include "VolumeMerge.h"
+
+#include <TopoDS.hxx>
+#include <algorithm>
+
+#include "EditEffort.h"
+
+inline namespace kernel {
+
+VolumeMerge::VolumeMerge(const SweepCells& cells) : JudgedVolumes(cells) {
+  for (int cell = 0; cell < _Cells.Count(); ++cell) _OwnerOf.push_back(cell), _Members.push_back({{cell}});
+  FindAllWays();
+}
+
+void VolumeMerge::Merge(double enough) {
+  const double end = _Work + enough;
+  for (bool changes = true; changes && _Work < end;) {
+    changes = false;
+    for (const std::vector<int>& walls : _Cells.GroupsOfWalls(_OwnerOf)) {
+      if (_Work >= end || EditEffort::IsStopped()) break;
+      changes = TryWithout(walls) || changes;
+    }
+    if (changes) FindAllWays();
+  }
+  std::vector<int> volumes;
+  for (const Member& member : _Members)
+    if (!member.cells.empty()) volumes.push_back(NumberOf(member.cells));
+  double grade = 0;
+  if (FindUnswept().empty() && FindMisfits(volumes, grade).empty())
+    NoteWhole(volumes, grade);
+  else
+    NotePart(volumes);
+}
+
+// --- What came of it --------------------------------------------------------------------------------------------
+
+std::vector<int> VolumeMerge::FindUnswept() const {
+  std::vector<int> volumes;
+  for (int i = 0; i < static_cast<int>(_Members.size()); ++i)
+    if (!_Members[i].cells.empty() && _Members[i].ways.empty()) volumes.push_back(i);
+  return volumes;
+}
+
+std::set<int> VolumeMerge::NeighboursOf(int volume) const {
+  std::set<int> around;
+  for (const int cell : _Members[volume].cells)
+    for (const int face : _Cells.Net().facesOf[cell])
+      if (const int other = _Cells.Net().Across(face, cell); other >= 0 && _OwnerOf[other] != volume)
+        around.insert(_OwnerOf[other]);
+  return around;
+}
+
+VolumeMerge::Solid VolumeMerge::AsOne(const std::set<int>& volumes) const {
+  const VolumeNet& net = _Cells.Net();
+  Cells cells;
+  for (const int volume : volumes)
+    cells.insert(cells.end(), _Members[volume].cells.begin(), _Members[volume].cells.end());
+  std::sort(cells.begin(), cells.end());
+  const auto behind = [this, &net, volumes](int face) {  // those outside are negative
+    for (const int cell : net.faces[face].cells)
+      if (cell >= 0 && !volumes.contains(_OwnerOf[cell])) return _OwnerOf[cell];
+    return net.faces[face].origin.beyond;
+  };
+  const auto [solid, numberOf] = _Cells.Join(cells, behind);
+  return {solid, [this, &net, behind, numberOf = numberOf](const TopoDS_Face& shape) {
+            const int face = numberOf(shape), other = behind(face);
+            if (other >= 0) return SweepNeighbour{other, RolesLeftBy(other, face)};
+            const auto& [whole, beyond, roles] = net.faces[face].origin;
+            return SweepNeighbour{beyond == VolumeNet::Outside ? -1 : _Cells.Count() - beyond, roles};
+          }};
+}
+
+unsigned VolumeMerge::RolesLeftBy(int volume, int face) const {
+  const Member& member = _Members[volume];
+  if (member.ways.empty()) return VolumeNet::AnyRole;
+  const auto own = std::lower_bound(member.faces.begin(), member.faces.end(), std::pair(face, -1));
+  unsigned roles = 0;
+  for (const SweepEnd end : {SweepEnd::None, SweepEnd::Start, SweepEnd::Target})
+    if (std::any_of(member.ways.begin(), member.ways.end(),
+                    [&](const SweepWay& way) { return DoFit(end, way.ends[own->second]); }))
+      roles |= 1U << static_cast<int>(end);
+  return roles;
+}
+
+std::vector<TopoDS_Face> VolumeMerge::FindWalls(const std::vector<std::set<int>>& without) const {
+  std::vector<TopoDS_Face> walls;
+  for (int face = 0; face < static_cast<int>(_Cells.Net().faces.size()); ++face) {
+    const auto& [first, second] = _Cells.Net().faces[face].cells;
+    if (second < 0 || _OwnerOf[first] == _OwnerOf[second]) continue;
+    const int one = _OwnerOf[first], other = _OwnerOf[second];
+    if (std::none_of(without.begin(), without.end(),
+                     [&](const std::set<int>& all) { return all.contains(one) && all.contains(other); }))
+      walls.push_back(TopoDS::Face(_Cells.Net().faceShapes(face + 1)));
+  }
+  return walls;
+}
+
+// --- Ways that go together --------------------------------------------------------------------------------------
+
+void VolumeMerge::FindWays(Member& member) {
+  const VolumeOutline outline(_Cells.Net(), member.cells, _OwnerOf);
+  ++_Work;
+  member.ways = FindSweepWays(_Cells.Net(), outline);
+  member.faces.clear();
+  for (size_t face = 0; face < outline.faces.size(); ++face)
+    for (const int piece : outline.faces[face].pieces) member.faces.emplace_back(piece, static_cast<int>(face));
+  std::sort(member.faces.begin(), member.faces.end());
+}
+
+void VolumeMerge::FindAllWays() {
+  std::set<int> all;
+  for (int i = 0; i < static_cast<int>(_Members.size()); ++i) {
+    if (_Members[i].cells.empty()) continue;
+    FindWays(_Members[i]);
+    if (Get(NumberOf(_Members[i].cells)).isFlawed) _Members[i].ways.clear();
+    all.insert(i);
+  }
+  LetFitFrom(all, nullptr);
+}
+
+// Takes the ways of one that fit none of the other's, and says whether there were any.
+bool VolumeMerge::LetFit(int own, int other) {
+  std::vector<SweepWay>& ways = _Members[own].ways;
+  const std::vector<SweepWay>& theirs = _Members[other].ways;
+  if (ways.empty() || theirs.empty()) return false;
+  std::set<std::pair<int, int>> shared;  // faces of both outlines
+  const auto &faces = _Members[own].faces, &others = _Members[other].faces;
+  for (auto a = faces.begin(), b = others.begin(); a != faces.end() && b != others.end();)
+    if (a->first == b->first)
+      shared.emplace((a++)->second, (b++)->second);
+    else
+      ++(a->first < b->first ? a : b);
+  const auto doFit = [&](const SweepWay& way, const SweepWay& their) {
+    return std::all_of(shared.begin(), shared.end(),
+                       [&](const auto& face) { return DoFit(way.ends[face.first], their.ends[face.second]); });
+  };
+  return std::erase_if(ways, [&](const SweepWay& way) {
+           return std::none_of(theirs.begin(), theirs.end(), [&](const SweepWay& their) { return doFit(way, their); });
+         }) > 0;
+}
+
+// Goes on from some volumes until all agree. Where two cannot, the smaller one is given up; or all is, and what was
+// changed is kept for that.
+bool VolumeMerge::LetFitFrom(std::set<int> open, Kept* before) {
+  while (!open.empty()) {
+    const int one = *open.begin();
+    open.erase(open.begin());
+    for (const int other : NeighboursOf(one))
+      for (const auto& [own, their] : {std::pair(one, other), std::pair(other, one)}) {
+        if (before) before->emplace(own, _Members[own]);
+        std::vector<SweepWay> ways = _Members[own].ways;
+        if (!LetFit(own, their)) continue;
+        const bool isLost = _Members[own].ways.empty();
+        if (isLost && before) return false;
+        const bool isLarger = isLost && SizeOf(own) > SizeOf(their);
+        if (isLarger) _Members[own].ways = std::move(ways), _Members[their].ways.clear();
+        open.insert(isLarger ? their : own);
+      }
+  }
+  return true;
+}
+
+// --- Fewer walls ------------------------------------------------------------------------------------------------
+
+// The new volumes, by the least number among those that each is made of.
+std::map<int, VolumeMerge::Cells> VolumeMerge::JoinAcross(const std::vector<int>& walls, Kept& before) const {
+  Clusters joined(_Members.size());
+  for (const int wall : walls) {
+    const auto& [first, second] = _Cells.Net().faces[wall].cells;
+    if (_OwnerOf[first] == _OwnerOf[second]) continue;  // by now
+    joined.Join(_OwnerOf[first], _OwnerOf[second]);
+    for (const int cell : {first, second}) before.emplace(_OwnerOf[cell], _Members[_OwnerOf[cell]]);
+  }
+  std::map<int, Cells> made;
+  for (const auto& [volume, member] : before) {
+    Cells& cells = made[joined.Of(volume)];
+    cells.insert(cells.end(), member.cells.begin(), member.cells.end());
+  }
+  for (auto& [volume, cells] : made) std::sort(cells.begin(), cells.end());
+  return made;
+}
+
+bool VolumeMerge::TryWithout(const std::vector<int>& walls) {
+  Kept before;
+  const std::map<int, Cells> made = JoinAcross(walls, before);
+  const auto canBeSwept = [&](const auto& each) {  // by itself, which is soon known
+    const Volume& volume = Get(NumberOf(each.second));
+    return volume.trouble == 0 && !volume.isFlawed;
+  };
+  if (made.empty() || !std::all_of(made.begin(), made.end(), canBeSwept)) return false;
+  for (const auto& [volume, member] : before) _Members[volume] = {};
+  for (const auto& [volume, cells] : made) {
+    _Members[volume].cells = cells;
+    for (const int cell : cells) _OwnerOf[cell] = volume;
+  }
+  if (CanTake(made, before)) return true;
+  for (const auto& [volume, member] : before) {
+    _Members[volume] = member;
+    for (const int cell : member.cells) _OwnerOf[cell] = volume;
+  }
+  return false;
+}
+
+bool VolumeMerge::CanTake(const std::map<int, Cells>& made, Kept& before) {
+  std::set<int> changed;
+  for (const auto& [volume, cells] : made) {
+    FindWays(_Members[volume]);
+    if (_Members[volume].ways.empty()) return false;
+    changed.insert(volume);
+  }
+  for (const auto& [volume, cells] : made)
+    for (const int other : NeighboursOf(volume)) {
+      if (_Members[other].ways.empty() || !changed.insert(other).second) continue;
+      before.emplace(other, _Members[other]);
+      FindWays(_Members[other]);
+      if (_Members[other].ways.empty()) return false;
+    }
+  return LetFitFrom(changed, &before);
+}
+
+}  // namespace kernel

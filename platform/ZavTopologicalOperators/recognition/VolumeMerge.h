@@ -1,0 +1,51 @@
+#pragma once
+// Puts the cells of a solid together to volumes that can be swept.
+
+#include <set>
+
+#include "JudgedVolumes.h"
+
+inline namespace kernel {
+
+// Starts from all cells. Its time grows with the number of cuts, not with that of their combinations. Volumes have the
+// number of one of their cells.
+class VolumeMerge : public JudgedVolumes {
+ public:
+  explicit VolumeMerge(const SweepCells& cells);
+
+  // As long as the new volumes can be swept, and their neighbours, too.
+  void Merge(double enough);
+
+  std::vector<int> FindUnswept() const;
+  std::set<int> NeighboursOf(int volume) const;
+  double SizeOf(int volume) const { return _Cells.SizeOf(_Members[volume].cells); }
+  struct Solid {
+    TopoDS_Shape solid;
+    SweepNeighbourAt neighbourAt;  // with what the other volumes leave for it
+  };
+  Solid AsOne(const std::set<int>& volumes) const;
+  // Between volumes, but for those that both are in one of some sets.
+  std::vector<TopoDS_Face> FindWalls(const std::vector<std::set<int>>& without) const;
+
+ private:
+  struct Member {  // none has no cells
+    Cells cells;
+    std::vector<SweepWay> ways = {};              // that fit those of its neighbours; none when it cannot be swept
+    std::vector<std::pair<int, int>> faces = {};  // of the net, in order, each with that of the outline
+  };
+  using Kept = std::map<int, Member>;
+
+  void FindWays(Member& member);
+  void FindAllWays();
+  bool LetFit(int own, int other);
+  bool LetFitFrom(std::set<int> open, Kept* before);
+  std::map<int, Cells> JoinAcross(const std::vector<int>& walls, Kept& before) const;
+  bool TryWithout(const std::vector<int>& walls);
+  bool CanTake(const std::map<int, Cells>& made, Kept& before);
+  unsigned RolesLeftBy(int volume, int face) const;
+
+  std::vector<Member> _Members;
+  std::vector<int> _OwnerOf;  // by cell
+};
+
+}  // namespace kernel
