@@ -833,6 +833,18 @@ TEST_F(BevelsBesideEditedFaces, EndAtTheSidesOfTheirPlate) {
   }
 }
 
+// One with a round foot that cannot be built again there is still all there.
+TEST_F(BevelsBesideEditedFaces, LetAStudHangOverTheSideOfItsPlate) {
+  ZavBody* plate = scene.Joined(scene.Block(100, 80, 20), scene.Cylinder(50, 40, 12.4, 13.7, 10));
+  ZavBody* body = scene.Filleted(plate, {{50, 52.4, 20}, {50, 27.6, 20}}, 2.4);
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body,
+                                                       {FaceAt(body, {62.4, 40, 23}), FaceAt(body, {50, 40, 23.7})},
+                                                       ZavMathTransformation(ZavMathVector(-25.1, -29.3, 0)));
+  move->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(move->Run(), 0);
+  EXPECT_GT(Volume(move->GetResult()), Volume(plate) - 0.01);
+}
+
 // A bore beside a wall cuts the bevel at its foot: when the wall gets there, the bore goes on up along it.
 TEST_F(BevelsBesideEditedFaces, LetBoresAtTheFootGoOn) {
   const auto make = [&](double wall) {

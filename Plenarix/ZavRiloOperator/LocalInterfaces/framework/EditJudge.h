@@ -29,6 +29,7 @@ class EditJudge {
   bool IsRibbonMeant() const;
   ZavReason FindWhatIsWrong() const;
   bool LooksBack() const;
+  bool IsCutOffInTheOpen() const;
   bool HasTurnedHollowsOver() const;
   void CompareFaces(EditFaults& faults) const;
   Ribbons SortFaces(EditFaults& faults) const;

@@ -84,6 +84,7 @@ bool EditJudge::IsRibbonMeant() const {
 ZavReason EditJudge::FindWhatIsWrong() const {
   if (ZavReason fault = _Edit.expected.FindFault(_Edit.change); !fault.IsNone()) return fault;
   if (LooksBack()) return "A part of a face would look the other way.";
+  if (IsCutOffInTheOpen()) return "A part of what moves would be cut off.";
   const bool isSpoilt = _Edit.after.GetNbDomains() > 0 && _Op.MayHaveCrossingRibbons() && _Edit.change.IsSpoilt();
   return isSpoilt ? "The fillets and chamfers that return would cross other faces." : "";
 }
@@ -106,6 +107,21 @@ bool EditJudge::LooksBack() const {
              const std::optional<ZavMathVector> after = JudgedEdit::DirectionOf(image, _Edit.after);
              return after && before->Dot(*after) < Opposite && !image->GetSurface()->IsSameAs(face->GetSurface());
            });
+  });
+}
+
+// Whether an outer edge between moved faces is not all there in its new place, as where a stud gets beyond the side of
+// its plate and ends at that. What runs into others is inside of them there.
+bool EditJudge::IsCutOffInTheOpen() const {
+  ZavListPtrZavEdge edges;
+  if (!_Op.IsOn(&EditWays::StayInPlace) || _Edit.expected.mayCut || _Edit.after.GetNbDomains() == 0) return false;
+  for (const Expectation::Move& move : _Edit.expected.moves) ZavRiloShapeUtilities::GetInternalEdges(move.faces, edges);
+  return std::ranges::any_of(edges, [&](const ZavEdge* edge) {
+    Faces sides;
+    _Edit.before.GetBnddFaces(edge, sides);
+    const std::optional<ZavMathVector> shift = sides.Size() == 2 ? _Edit.expected.ShiftOf(sides[1]) : std::nullopt;
+    return shift && TopologicalBasic::GetGlobalSharpness(edge, &_Edit.before).GetConvexity() == 1 &&
+           _Edit.after.Locate(edge->GetMiddlePoint() + *shift) > 0;
   });
 }
 
