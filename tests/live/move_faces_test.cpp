@@ -37,6 +37,7 @@
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
+#include "ZavRiloShapeSingleTransformFaceOpe.h"
 #include "ZavRiloShapeTransformFaceImpl.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavRiloShapeVariationalTransformCellOpe.h"
@@ -688,10 +689,10 @@ TEST_F(MovedFaces, FurtherRunsBeginAtTheInput) {
   }
 }
 
-// Also for faces that were named at creation, or for some of them.
+// Also for faces that were named at creation, or for some of them, and for those that come again with others.
 TEST_F(MovedFaces, TheNewestValueOfAFaceCounts) {
   ZavBody* block = scene.Block(100, 60, 40);
-  ZavFace *right = FaceAt(block, {100, 30, 20}), *back = FaceAt(block, {50, 60, 20});
+  ZavFace *right = FaceAt(block, {100, 30, 20}), *back = FaceAt(block, {50, 60, 20}), *top = FaceAt(block, {50, 30, 40});
   const auto check = [&](auto op) {
     op->SetDRepBehavior(&scene.behavior);
     const auto expect = [&](double volume) {
@@ -704,9 +705,16 @@ TEST_F(MovedFaces, TheNewestValueOfAFaceCounts) {
     expect(120 * 90 * 40);
     op->AppendOtherTransformation({back}, By(0, -10));
     expect(120 * 50 * 40);
+    op->AppendOtherTransformation({back, top}, By(0, 10, 10));
+    expect(120 * 70 * 50);
+    op->AppendOtherTransformation({top}, Up(20));
+    expect(120 * 70 * 60);
+    op->AppendOtherTransformation({right, back}, By(5, 5));
+    expect(105 * 65 * 60);
   };
   check(ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, block, {right, back}, By(5, 5)));
   check(ZavCreateRiloShapeVariationalTransformCellOpe(&scene.factory, &scene.topData, block, {right, back}, By(5, 5)));
+  check(ZavCreateRiloShapeSingleTransformFaceOpe(&scene.factory, &scene.topData, block, {right, back}, By(5, 5)));
 }
 
 TEST_F(MovedFaces, SkinsAreMovedExtrudedAndPutInPlace) {

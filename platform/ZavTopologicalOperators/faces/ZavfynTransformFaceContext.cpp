@@ -36,10 +36,9 @@ ZavfynTransformFaceInputFaceList& ZavfynTransformFaceContext::RecordFaces(const 
                                                                           ZavfynTransformFaceInputFaceList::Kind kind) {
   ZavfynTransformFaceInputFaceList* list =
       GetFaceLists().Find([&](const auto& each) { return each.HasSameList(faces); });
-  if (!list) {
-    list = new ZavfynTransformFaceInputFaceList(this, GetFaceLists().GetChain());
-    list->faces = list->given = faces;
-  }
+  for (ZavfynTransformFaceInputFaceList& each : GetFaceLists()) each.faces.Remove(faces);
+  if (!list) list = new ZavfynTransformFaceInputFaceList(this, GetFaceLists().GetChain());
+  list->faces = list->given = faces;
   list->kind = kind;
   return *list;
 }
@@ -48,6 +47,7 @@ ZavfynTransformFaceInputCellList& ZavfynTransformFaceContext::RecordCells(const 
                                                                           int dimension) {
   const CellLists lists = dimension == 1 ? GetEdgeLists() : GetVertexLists();
   ZavfynTransformFaceInputCellList* list = lists.Find([&](const auto& each) { return each.cells.IsSameSet(cells); });
+  for (ZavfynTransformFaceInputCellList& each : lists) each.cells.Remove(cells);
   if (!list) list = new ZavfynTransformFaceInputCellList(this, lists.GetChain());
   list->cells = cells;
   return *list;

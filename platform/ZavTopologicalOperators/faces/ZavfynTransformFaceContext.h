@@ -58,7 +58,7 @@ class ZavfynTransformFaceInputCellList : public ZavfynAlgoElt {
   void DumpObj(ZavHoxOutput& output, short level = 0, short mode = 0) const override;
 };
 
-// The inputs of a transformation of faces. An input for faces that were given before replaces that one.
+// The inputs of a transformation of faces. Of two inputs for one cell the last one counts.
 class ZavfynTransformFaceContext : public ZavfynPersistentContext {
  public:
   ZavfynTransformFaceContext(ZavBody& body, ZavPersistentExtTopOperator* op);

@@ -58,6 +58,12 @@ class ZavCarriedInputs final : public ZavCarriedList {
     if (known == _Given.end()) known = _Given.insert(known, Given{input, cells});
     known->input = input, known->turn = ++_Turns;
   }
+  // What these cells were given, as they get something else now that is not kept here.
+  void Forget(const Cells& cells) {
+    ZavCarried rest([&](const Cells& own) { return own.Difference(cells); });
+    for (Given& each : _Given) each.input.Carry(rest), each.cells.Remove(cells);
+    std::erase_if(_Given, [](const Given& each) { return each.cells.IsEmpty(); });
+  }
   // What the edit was made with, whatever cells it has now. It comes first.
   void GiveAtCreation(const Input& input) {
     if (!_HasCreation) _Given.insert(_Given.begin(), Given{});

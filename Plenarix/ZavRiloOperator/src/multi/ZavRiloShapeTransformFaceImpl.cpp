@@ -55,6 +55,7 @@ void ZavRiloShapeTransformFaceImpl::Move::Carry(ZavCarried& way) {
 void ZavRiloShapeTransformFaceImpl::AppendOtherTransformation(const ZavListPtrZavFace& faces,
                                                               const ZavMathTransformation& transformation) {
   if (!faces.IsSameSet(GetInputFacesToModify())) return _Moves.Give({faces, transformation});
+  _Moves.Forget(ZavListPtrZavCell(faces));
   _Options.faceTransformation = transformation, _SkinOfFirstFaces = nullptr;
 }
 
@@ -71,6 +72,7 @@ void ZavRiloShapeTransformFaceImpl::SetUpToBody(const ZavMathTransformation& tra
 void ZavRiloShapeTransformFaceImpl::AppendSkinResult(const ZavListPtrZavFace& faces, ZavBody* skin) {
   if (!skin) ZAV_THROW(InvalidInputData);
   if (!faces.IsSameSet(GetInputFacesToModify())) return _Moves.Give({faces, {}, {}, nullptr, skin});
+  _Moves.Forget(ZavListPtrZavCell(faces));
   _SkinOfFirstFaces = skin;
 }
 

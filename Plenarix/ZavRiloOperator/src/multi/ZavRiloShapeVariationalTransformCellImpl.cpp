@@ -64,13 +64,13 @@ void Impl::SetUpToBody(const ZavMathTransformation& transformation, ZavBody* bod
 }
 
 void Impl::AppendOtherTransformation(const Move& move) {
+  for (Move& each : _Others) each.cells.Remove(move.cells);
+  std::erase_if(_Others, [](const Move& each) { return each.cells.IsEmpty(); });
   if (move.cells.IsSameSet(_CellsToTransform)) {
     _Transformation = move.transformation, filling = move.filling;
     return SetUpToPersistentBody(move.upTo);
   }
-  const auto same =
-      std::find_if(_Others.begin(), _Others.end(), [&](const Move& each) { return each.cells.IsSameSet(move.cells); });
-  same == _Others.end() ? _Others.push_back(move) : void(*same = move);
+  _Others.push_back(move);
 }
 
 void Impl::AddSelectedCellsInInputList(const ZavListPtrZavCell& cells) {
