@@ -14,6 +14,7 @@
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
+#include <BRepPrimAPI_MakeWedge.hxx>
 #include <fstream>
 #include <functional>
 #include <numbers>
@@ -223,7 +224,20 @@ const Case Cases[] = {
            edges.insert(edges.end(), {{30, 40 * i, 20 * j}, {60 * i, 20, 20 * j}, {60 * i, 40 * j, 10}});
        return s.Filleted(s.Block(60, 40, 20), edges, 4);
      },
-     {40128.1, 3154.72, 3154.72}},
+     {38066.5, 4185.56, 4185.56}},
+    {"PackageOfAChip",  // its walls lean away from the line where two moulds part, and all other edges are round
+     [](Scene& s) {
+       const gp_Ax2 below({0, 0, 0}, {0, 1, 0}, {1, 0, 0});
+       ZavBody* half = ZavBodyOf(s.factory, BRepPrimAPI_MakeWedge(below, 60, 10, 40, 2, 2, 58, 38).Solid());
+       const ZavMathTransformation mirror(ZavMathPlane(ZavMathPoint(), ZavMathVector(0, 0, 1)));
+       std::vector<EdgeAt> edges;
+       for (const double z : {-1, 1}) {
+         for (const double x : {1, 59}) edges.insert(edges.end(), {{x, 1, 5 * z}, {x, 39, 5 * z}});
+         edges.insert(edges.end(), {{30, 2, 10 * z}, {30, 38, 10 * z}, {2, 20, 10 * z}, {58, 20, 10 * z}});
+       }
+       return s.Filleted(s.Joined(half, ZavfynBodyUtil::TransformBody(half, mirror, &s.factory)), edges, 2);
+     },
+     {36914.3, 3468.82, 3468.82}},
     {"HolesApart",
      [](Scene& s) {
        ZavBody* drilled = s.Cut(s.Block(100, 60, 40), s.Cylinder(30, 30, 8, 50, -5));

@@ -55,7 +55,8 @@ class Search {
   }
 
   std::vector<CutSurface> Find(CutSurfaces which) {
-    GoAlongRoundedBorders();
+    GoAlongRoundedBorders(which == CutSurfaces::Rings);
+    if (which == CutSurfaces::Rings) return GetFound();
     GoOnFromInnerCorners(which == CutSurfaces::Main || which == CutSurfaces::Openings);
     GoThroughTips();
     GoThroughRoundedParts();
@@ -69,9 +70,7 @@ class Search {
     if (which == CutSurfaces::All || which == CutSurfaces::Openings) GoAcrossFromSlants();
     if (which == CutSurfaces::Main)
       std::stable_sort(_Found.begin(), _Found.end(), [](const auto& a, const auto& b) { return a.places > b.places; });
-    std::vector<CutSurface> surfaces;
-    for (const Found& found : _Found) surfaces.push_back(found.surface);
-    return surfaces;
+    return GetFound();
   }
 
   // Among planes that leave as many places on the smaller side, in the middle of the widest gap.
@@ -98,6 +97,11 @@ class Search {
     CutSurface surface;
     int places = 1;  // that asked for it
   };
+  std::vector<CutSurface> GetFound() const {
+    std::vector<CutSurface> surfaces;
+    for (const Found& found : _Found) surfaces.push_back(found.surface);
+    return surfaces;
+  }
   void Add(const SurfaceForm& form) {
     const auto known = std::find_if(_Found.begin(), _Found.end(), [&](const Found& found) {
       return found.surface.outline.IsNull() && SameSurface(found.surface, form);
@@ -109,12 +113,13 @@ class Search {
   }
   // The rounds above and below a wall lead to the same one.
   void AddColumn(const gp_Ax3& ground, const TopoDS_Wire& outline) {
+    const Measure own = MeasureLength(outline);
     const auto isSame = [&](const Found& found) {
-      if (found.surface.outline.IsNull() || !AreParallel(found.surface.frame.Direction(), ground.Direction()))
-        return false;
-      const gp_Vec apart(MeasureLength(found.surface.outline).centre, MeasureLength(outline).centre);
-      return apart.Crossed(gp_Vec(ground.Direction())).Magnitude() < LengthTolerance &&
-             std::abs(MeasureLength(found.surface.outline).amount - MeasureLength(outline).amount) < LengthTolerance;
+      const TopoDS_Wire& other = found.surface.outline;
+      if (other.IsNull() || !AreParallel(found.surface.frame.Direction(), ground.Direction())) return false;
+      const Measure known = MeasureLength(other);
+      return gp_Vec(known.centre, own.centre).Crossed(gp_Vec(ground.Direction())).Magnitude() < LengthTolerance &&
+             std::abs(known.amount - own.amount) < LengthTolerance;
     };
     if (std::ranges::none_of(_Found, isSame)) _Found.push_back({Column(ground, outline)});
   }
@@ -168,8 +173,9 @@ class Search {
     return to - from > pi - SmoothAngle;
   }
 
-  void GoAlongRoundedBorders() {
-    for (const RoundedBorder& border : FindRoundedBorders(_Graph)) {
+  void GoAlongRoundedBorders(bool onlyBalls) {
+    for (const RoundedBorder& border : FindRoundedBorders(_Graph, onlyBalls)) {
+      if (onlyBalls && border.balls.empty()) continue;
       for (const int round : border.rounds) _IsInRing[round] = true;
       for (const TopoDS_Wire& outline : border.outlines) AddColumn(border.ground, outline);
       HalveRing(border.border);

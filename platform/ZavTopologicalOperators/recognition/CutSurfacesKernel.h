@@ -20,6 +20,7 @@ struct CutSurface : SurfaceForm {
 
 // Each once. The plain ones do for most solids.
 enum class CutSurfaces {
+  Rings,  // only around faces with rounds along all of their border that meet in balls
   Plain,
   Pockets,   // also around what lies below the floors of pockets
   All,       // also those needed where slanted faces meet

@@ -15,6 +15,7 @@
 
 #include "EachCell.h"
 #include "GainKernel.h"
+#include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
@@ -22,14 +23,15 @@
 
 inline namespace kernel {
 
-// A tip reaches half round its poles; whatever reaches less has room beside it.
+// A tip has half of the ball around a pole, or both halves of that; whatever is less has room beside it, also when the
+// pole lies within one of its edges.
 static bool HasPoleInCorner(const TopoDS_Face& face) {
-  if (BRepAdaptor_Surface(face, false).GetType() != GeomAbs_Sphere ||
-      std::ranges::none_of(EachEdge(face), BRep_Tool::Degenerated))
-    return false;
+  const BRepAdaptor_Surface surface(face, false);
+  if (surface.GetType() != GeomAbs_Sphere || std::ranges::none_of(EachEdge(face), BRep_Tool::Degenerated)) return false;
   double from, to, low, high;
   BRepTools::UVBounds(face, from, to, low, high);
-  return to - from < 0.9 * std::numbers::pi && high - low < 0.9 * std::numbers::pi;
+  const double halfOfTip = std::numbers::pi * surface.Sphere().Radius() * surface.Sphere().Radius();
+  return MeasureArea(face).amount < 0.9 * halfOfTip && high - low < 0.9 * std::numbers::pi;
 }
 
 static TopoDS_Face WithPolesAside(const TopoDS_Face& face) {
@@ -47,6 +49,7 @@ static TopoDS_Face WithPolesAside(const TopoDS_Face& face) {
     for (const TopoDS_Edge& edge : EachPart<TopoDS_Edge>(wire)) {
       if (BRep_Tool::Degenerated(edge)) continue;
       AddImage(edge, ImageOn(Sheet(surface), PieceOf(edge), gp_Pnt2d()), surface, TopLoc_Location());
+      AdmitDeviation(edge);
       builder.Add(border, edge);
     }
     border.Closed(true);

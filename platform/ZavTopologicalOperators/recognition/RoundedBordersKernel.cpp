@@ -11,6 +11,7 @@
 #include <cmath>
 #include <limits>
 #include <map>
+#include <numbers>
 #include <optional>
 #include <set>
 #include <tuple>
@@ -110,12 +111,12 @@ double RoomAround(const FaceGraph& graph, const Walls& walls, std::set<int> pock
   return room;
 }
 
-// Beside the feet of the walls. None where that has no room for one.
-std::vector<TopoDS_Wire> OutlinesBeside(const Walls& walls, double away) {
+// None where that has no room for one.
+std::vector<TopoDS_Wire> OutlinesAround(const TopoDS_Face& section, double away) {
   std::vector<TopoDS_Wire> outlines;
   if (std::isinf(away)) return outlines;
   try {
-    BRepOffsetAPI_MakeOffset middle(BRepTools::OuterWire(walls.section), GeomAbs_Arc);
+    BRepOffsetAPI_MakeOffset middle(BRepTools::OuterWire(section), GeomAbs_Arc);
     middle.Perform(away);
     for (TopExp_Explorer outline(middle.Shape(), TopAbs_WIRE); outline.More(); outline.Next())
       outlines.push_back(TopoDS::Wire(outline.Current()));
@@ -133,15 +134,24 @@ bool LookInwards(const FaceGraph& graph, const Walls& walls, const FlatRegion& w
   return within.Locate(MiddlePoint(foot).Translated(RoomWithin(walls) / 100 * out)) < 0;
 }
 
+double RadiusOf(const FaceGraph& graph, int round) {
+  return FormOf(graph.Face(round)).radius;
+}
+
 // Nothing where no rounds run along it, or where the solid has no room for the ring.
-std::optional<RoundedBorder> BorderAlong(const FaceGraph& graph, const TopoDS_Wire& wire, int ground) {
+std::optional<RoundedBorder> BorderAlong(const FaceGraph& graph, const TopoDS_Wire& wire, int ground,
+                                         bool alsoLeaning) {
   std::vector<int> rounds = RoundsAlong(graph, wire, ground);
   const std::vector<int> balls = BallsBetween(graph, rounds, ground);
   rounds.insert(rounds.end(), balls.begin(), balls.end());
   const Walls walls = rounds.empty() ? Walls() : WallsBeyond(graph, rounds, ground);
-  if (walls.section.IsNull()) return {};
   RoundedBorder border{rounds, balls, FormOf(graph.Face(ground)).frame, wire, {wire}};
-  if (!balls.empty()) border.outlines = OutlinesBeside(walls, -RoomWithin(walls) / 2);
+  if (!balls.empty()) {
+    constexpr double Part = 0.35;  // of the radius: leaning walls often lead to a smaller face on the other side
+    if (!wire.IsSame(BRepTools::OuterWire(graph.Face(ground)))) return {};
+    border.outlines = OutlinesAround(BRepBuilderAPI_MakeFace(wire, true), Part * RadiusOf(graph, balls.front()));
+  }
+  if (walls.section.IsNull()) return alsoLeaning && !balls.empty() ? std::optional(border) : std::nullopt;
   const FlatRegion within(walls.section);
   const TopoDS_Edge first = TopoDS::Edge(TopExp_Explorer(wire, TopAbs_EDGE).Current());
   const bool isPocket = LookInwards(graph, walls, within),
@@ -151,7 +161,7 @@ std::optional<RoundedBorder> BorderAlong(const FaceGraph& graph, const TopoDS_Wi
   around.insert(ground);
   // In the middle of the material behind them.
   const std::vector<TopoDS_Wire> outlines =
-      OutlinesBeside(walls, isPocket ? RoomAround(graph, walls, around) / 2 : -RoomWithin(walls) / 2);
+      OutlinesAround(walls.section, isPocket ? RoomAround(graph, walls, around) / 2 : -RoomWithin(walls) / 2);
   if (outlines.empty()) return {};
   border.outlines.insert(border.outlines.end(), outlines.begin(), outlines.end());
   return border;
@@ -159,7 +169,19 @@ std::optional<RoundedBorder> BorderAlong(const FaceGraph& graph, const TopoDS_Wi
 
 }  // namespace
 
-std::vector<RoundedBorder> FindRoundedBorders(const FaceGraph& graph) {
+// Whether the outline of another border, as that of the opposite face, runs up in the rounds of this one, too.
+static bool IsMetBy(const RoundedBorder& other, const RoundedBorder& border, double radius) {
+  constexpr double Least = 0.2, Most = 0.9;  // of the radius
+  if (other.balls.empty() || other.outlines.empty() ||
+      !other.ground.Direction().IsParallel(border.ground.Direction(), SmoothAngle))
+    return false;
+  const Measure one = MeasureLength(other.outlines.front()), own = MeasureLength(border.border);
+  const double away = (one.amount - own.amount) / (2 * std::numbers::pi) / radius;
+  const gp_Vec beside = gp_Vec(own.centre, one.centre).Crossed(gp_Vec(border.ground.Direction()));
+  return away > Least && away < Most && beside.Magnitude() < LengthTolerance;
+}
+
+std::vector<RoundedBorder> FindRoundedBorders(const FaceGraph& graph, bool alsoLeaning) {
   std::vector<std::tuple<int, double, int>> grounds;  // how many borders, how large, which face
   for (int face = 0; face < graph.NbFaces(); ++face)
     if (IsFlat(graph.Face(face)))
@@ -170,7 +192,7 @@ std::vector<RoundedBorder> FindRoundedBorders(const FaceGraph& graph) {
   std::vector<RoundedBorder> found;
   for (const auto& [borders, size, ground] : grounds)
     for (TopExp_Explorer wire(graph.Face(ground), TopAbs_WIRE); wire.More(); wire.Next()) {
-      const auto border = BorderAlong(graph, TopoDS::Wire(wire.Current()), ground);
+      auto border = BorderAlong(graph, TopoDS::Wire(wire.Current()), ground, alsoLeaning);
       if (!border) continue;
       const gp_Dir& along = border->ground.Direction();
       const auto isRinged = [&](int ball) {
@@ -178,6 +200,10 @@ std::vector<RoundedBorder> FindRoundedBorders(const FaceGraph& graph) {
       };
       if (std::ranges::any_of(border->balls, isRinged)) continue;
       for (const int ball : border->balls) ringed.emplace(ball, along);
+      const auto meets = [&](const RoundedBorder& other) {
+        return IsMetBy(other, *border, RadiusOf(graph, border->balls.front()));
+      };
+      if (!border->balls.empty() && std::ranges::any_of(found, meets)) border->outlines.clear();
       found.push_back(*border);
     }
   return found;

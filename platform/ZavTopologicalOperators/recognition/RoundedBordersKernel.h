@@ -13,11 +13,12 @@ struct RoundedBorder {
   std::vector<int> balls;
   gp_Ax3 ground;  // the plane of the flat face
   TopoDS_Wire border;
-  // Square to that plane, they bound the ring: the border itself, or one half way up the rounds where these meet in
-  // balls, which have no fourth side along it; around a foot or a floor, where the ring goes on in the walls, also one
-  // in the middle of these.
+  // Square to that plane, they bound the ring: the border itself, or one in the rounds where these meet in balls, which
+  // have no fourth side along it; around a foot or a floor, where the ring goes on in the walls, also one in the middle
+  // of these. None where that of another border does for this one.
   std::vector<TopoDS_Wire> outlines;
 };
-std::vector<RoundedBorder> FindRoundedBorders(const FaceGraph& graph);
+// Walls that lean can lead away from balls at any height: they are left out unless asked for.
+std::vector<RoundedBorder> FindRoundedBorders(const FaceGraph& graph, bool alsoLeaning = false);
 
 }  // namespace kernel

@@ -248,6 +248,14 @@ static void PlanByCuts(const TopoDS_Shape& solid, const SweepNeighbourAt& neighb
     nbTried = surfaces.size();
     TryTo(solid, [&] { PlanWith(surfaces, solid, neighbourAt, enough, plan); });
   };
+  if (const std::vector<CutSurface> rings = FindCutSurfaces(solid, CutSurfaces::Rings);
+      !rings.empty() && rings.size() <= Few && !isTooMuch(rings)) {
+    SweepPlan byRings;
+    byRings.work = plan.work;
+    TryTo(solid, [&] { PlanWith(rings, solid, neighbourAt, enough, byRings); });
+    plan.work = byRings.work;
+    if (byRings.isWhole) plan = byRings;  // a part is better found by all surfaces
+  }
   const auto planWithAll = [&](size_t most) {
     for (const CutSurfaces which :
          {CutSurfaces::Plain, CutSurfaces::Pockets, CutSurfaces::All, CutSurfaces::Openings}) {

@@ -55,7 +55,7 @@ static std::vector<const ZavGeometry*> KeyOf(const Lists&... lists) {
 // take seconds and lead nowhere.
 template <class Operator>
 ZavBody* CutterMaker::Run(const std::unique_ptr<Operator>& op, double work) {
-  if (work > CuttingEffort::GetLeft()) return _Reason = "the effort for this volume is spent", nullptr;
+  if (CuttingEffort::IsSpent()) return _Reason = "the effort for this volume is spent", nullptr;
   CuttingEffort::Spend(work);
   try {
     return op && op->Run() == 0 ? Keep(op->GetResult()) : nullptr;
@@ -109,7 +109,7 @@ ZavBody* CutterMaker::GoOnTogether(const Faces& faces, const Edges& beyond) {
   Utilities::GetBorders(faces, borders);
   if (!beyond.IsEmpty()) borders = borders.Intersection(beyond);
   return Once(_Longer, KeyOf(faces, borders), [&]() -> ZavBody* {
-    constexpr int MostFaces = 16, MostPatches = 4;  // threads and the like take minutes, and lead nowhere
+    constexpr int MostFaces = 16, MostPatches = 12;  // threads and the like take minutes, and lead nowhere
     ZavBody* skin = Extract(faces);
     const CuttingEffort::Size size = CuttingEffort::SizeOf(skin);
     if (size.faces > MostFaces || size.patches > MostPatches)

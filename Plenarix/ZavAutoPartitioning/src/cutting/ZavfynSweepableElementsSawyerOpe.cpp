@@ -260,7 +260,9 @@ bool ZavfynSweepableElementsSawyerImpl::Cut(ZavBody* cutter, const std::string& 
   if (_Refused.contains(attempt)) return _Reason = "it was tried before", false;
   const CuttingEffort::Size size = CuttingEffort::SizeOf(cutter), ofAll = CuttingEffort::SizeOf(partition->GetBody());
   const double work = 10 + 3 * size.faces + 25 * size.patches + 0.2 * ofAll.faces + 2.7 * ofAll.patches;
-  if (element && work > CuttingEffort::GetLeft()) return _Reason = "the effort for this volume is spent", false;
+  constexpr double Dear = 200;  // the last one may take a little more than is left
+  if (element && work > std::max(Dear, CuttingEffort::GetLeft()))
+    return _Reason = "the effort for this volume is spent", false;
   CuttingEffort::Spend(work);
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   GetPersistentCellInfra()->CleanLastError();  // of cuts before
