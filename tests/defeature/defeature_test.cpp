@@ -249,6 +249,14 @@ TEST_F(Defeature, ChamfersAreChosenByTheirWidth) {
   filter->SetChordLengthInterval(4.2, 4.3);
   ExpectResult(*around, Volume(pillow), FaceCount(pillow));
 
+  // An uneven one, 4.47 wide, stays without a word.
+  BRepFilletAPI_MakeChamfer uneven(ZavShapeOf(*block));
+  uneven.Add(2, 4, ZavEdgeOf(*EdgeNear(block, {0, 0, 10})), ZavFaceOf(*FaceAt(block, {50, 0, 10})));
+  const auto lopsided = Create(ZavBodyOf(factory, uneven.Shape()));
+  lopsided->AppendSelectionFilter(filter.get());
+  ExpectResult(*lopsided, 119920, 7);
+  EXPECT_EQ(lopsided->GetLastWarningText(), "");
+
   // The side of a sheet between two wide rounds is none, however thin the sheet is.
   ZavBody* sheet = Chamfered(Block(60, 40, 2.5), {EdgeAt{0, 0, 1}}, 14);
   ZavBody* outline = Filleted(sheet, {EdgeAt{14, 0, 1}, EdgeAt{0, 14, 1}}, 12);
@@ -287,10 +295,16 @@ TEST_F(Defeature, TheTurnedCornersOfANutAreChamfers) {
   ExpectResult(*narrow, Volume(nut), 10);
 }
 
+// Where they differ in width, the corner between them reaches a side of the block.
 TEST_F(Defeature, TheCornerBetweenThreeChamfersGoesWithThem) {
   options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
-  ExpectResult(*Create(Chamfered(Block(100, 60, 20), {EdgeAt{0, 0, 10}, EdgeAt{50, 0, 20}, EdgeAt{0, 30, 20}}, 4)),
-               120000, 6);
+  ZavBody* block = Block(100, 60, 20);
+  ExpectResult(*Create(Chamfered(block, {EdgeAt{0, 0, 10}, EdgeAt{50, 0, 20}, EdgeAt{0, 30, 20}}, 4)), 120000, 6);
+  BRepFilletAPI_MakeChamfer uneven(ZavShapeOf(*block));
+  uneven.Add(1, ZavEdgeOf(*EdgeNear(block, {0, 0, 10})));
+  uneven.Add(3, ZavEdgeOf(*EdgeNear(block, {50, 0, 20})));
+  uneven.Add(2, ZavEdgeOf(*EdgeNear(block, {0, 30, 20})));
+  ExpectResult(*Create(ZavBodyOf(factory, uneven.Shape())), 120000, 6);
 }
 
 TEST_F(Defeature, TheTopOfANarrowBarStaysBetweenItsChamfers) {

@@ -184,6 +184,17 @@ TEST_F(Refeaturing, RoundsBesideSidesInPiecesComeOff) {
   EXPECT_NEAR(Volume(spec->GetInputBody()), Volume(sharp), 0.01);
 }
 
+// The edges of the pieces that came off before stay sharp when the next one is put back.
+TEST_F(Refeaturing, AllPiecesOfABendThatRibsDivideComeOff) {
+  const ZavBody* angle = Joined(Block(100, 40, 10), Block(100, 10, 60));
+  for (const double x : {30., 60.}) angle = Joined(angle, Block({x, 5, 5}, {x + 4, 35, 50}));
+  const Operator op = Found(Filleted(angle, {{10, 10, 10}, {45, 10, 10}, {80, 10, 10}}, 3));
+  ASSERT_EQ(op->GetNbRekFeatures(), 1);
+  const ZavHoxFeatSpec* spec = SpecOf(*op, 1);
+  ASSERT_TRUE(spec);
+  EXPECT_NEAR(Volume(spec->GetInputBody()), Volume(angle), 0.01);
+}
+
 TEST_F(Refeaturing, PassesSplitWhatDoesNotHangTogether) {
   struct {
     std::vector<EdgeAt> edges;

@@ -3,6 +3,7 @@
 #include "ZavDRepNavigatorInterface.h"
 #include "ZavDynEdgeFilletRibbon.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavRiloBoneUtilities.h"
 #include "ZavTopRftContainer.h"
 
 bool ZavBldFeatSpecFilletCst::IsConstantFillet(const ZavManifoldRibbonNavigatorInterface& ribbon) {
@@ -31,6 +32,7 @@ void ZavBldFeatSpecFilletCst::Build(const ZavManifoldNavigator& navigator, const
   ZavListPtr<ZavJointFillet> joints;
   fillet.GetJoints(&recognised, joints);
   ZavListPtrZavFace corners;
+  ZavRiloBoneUtilities::GetPatches(recognised, {view->GetDeclarativeManifold()}, corners);
   for (const ZavJointFillet* joint : joints) corners.AppendIfAbsent(FacesOf(joint->GetCellManifolds()));
   identify(corners, _Ribbon.corners);
   _Ribbon.faces.AppendIfAbsent(corners);

@@ -104,21 +104,27 @@ void Spec::TryAgain() {
   _Ribbons.clear();
 }
 
-// Two sides may also meet in edges that were never round: those were there at the beginning.
+// Two sides may also meet in edges that were never round: those were there at the beginning. Or where other rounds ran
+// that came off before: on the body where this one has just come off, only the newest edges are its own.
 static ZavListPtrZavEdge EdgesBetween(const ZavRftRibbon& ribbon, ZavPersistentBody* body,
                                       const ZavTopRftContainer& container) {
-  const ZavPersistentCellInfra& infra = container.GetPersistentCellInfra();
+  ZavPersistentCellInfra& infra = container.GetPersistentCellInfra();
   ZavListPtrZavFace first, second;
   infra.GetListOfPersistentFacesRepresentation(ribbon.firstSupports, body, first);
   infra.GetListOfPersistentFacesRepresentation(ribbon.secondSupports, body, second);
-  ZavListPtrZavEdge edges, made;
+  ZavListPtrZavEdge edges, made, latest;
   ZavRiloShapeUtilities::GetCommonBoundingEdges(first, second, edges);
   for (ZavEdge* edge : edges) {
     ZavListPtrZavCell before;
     infra.GetCellImages(edge, body, container.GetRootPersistentBody(), before);
-    if (before.IsEmpty()) made.Append(edge);
+    if (!before.IsEmpty()) continue;
+    made.Append(edge);
+    if (!ribbon.superEdges.IsEmpty()) continue;
+    ZavListPtrZavPersistentEdge identity;
+    infra.GetListOfPersistentEdgesInContainer({edge}, body, identity);
+    if (identity.Size() == 1 && identity[1]->HasOnlyRepresentationInTheBody(body)) latest.Append(edge);
   }
-  return made.IsEmpty() ? edges : made;
+  return !latest.IsEmpty() ? latest : !made.IsEmpty() ? made : edges;
 }
 
 // Edges that ran along a feature which has come back in another size are others now.

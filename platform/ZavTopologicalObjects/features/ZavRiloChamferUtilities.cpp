@@ -54,7 +54,7 @@ std::vector<ZavRiloChamferUtilities::Likely> ZavRiloChamferUtilities::FindLikely
     for (const TopoDS_Face& face : bevel.faces)
       if (ZavCell* cell = ZavCellOf(*body.GetFactory(), face))
         found.push_back({cell->GetAsFace(), bevel.lengths[0],
-                         2 * bevel.lengths[0] * std::cos((bevel.angles[0] + bevel.angles[1]) / 2)});
+                         bevel.lengths[0] * std::cos(bevel.angles[0]) + bevel.lengths[1] * std::cos(bevel.angles[1])});
   for (const TurnedCorners& corners : FindTurnedCorners(body))
     for (ZavFace* face : corners.faces) found.push_back({face, corners.length, corners.width});
   return found;

@@ -83,7 +83,7 @@ ZavListPtrZavDeclarativeManifold ZavfynDftrRibbonRecognizer::GetAcceptedRibbons(
   return accepted;
 }
 
-// Small faces that only these ribbons surround, as the one in which three chamfers meet. They are no features.
+// Small faces between these ribbons and no others, as the one in which three chamfers meet. They are no features.
 ZavfynDftrRibbonRecognizer::Faces ZavfynDftrRibbonRecognizer::GetCornersBetween(const Faces& ribbons) const {
   const ZavLiveBody& live = *GetWorkBody().GetLiveBody();
   ZavListPtrZavDeclarativeManifold features;
@@ -93,7 +93,8 @@ ZavfynDftrRibbonRecognizer::Faces ZavfynDftrRibbonRecognizer::GetCornersBetween(
   for (ZavFace* patch : patches) {
     Faces around;
     ZavRiloShapeUtilities::GetAdjacentFaces(patch, live.GetBody(), around);
-    if (around.Difference(ribbons).IsEmpty() && !IsFrozen({patch})) corners.Append(patch);
+    if (ZavRiloBoneUtilities::GetRibbons(&live, around).Difference(ribbons).IsEmpty() && !IsFrozen({patch}))
+      corners.Append(patch);
   }
   return corners;
 }
