@@ -744,6 +744,19 @@ TEST(PartitioningOf, ABlockWithManyFeaturesFromFourSidesSweepsAll) {
   for (const int each : directions) EXPECT_GT(each, 0);
 }
 
+// What is cut out around the hole goes through the middle of the ring.
+TEST(PartitioningOf, AGroovedRingWithARadialHoleSweepsAll) {
+  Scene scene;
+  ZavBody* body = scene.Cylinder(0, 0, 20, 40);
+  for (const double bottom : {8., 24.})
+    body = scene.Cut(body, scene.Cut(scene.Cylinder(0, 0, 30, 8, bottom), scene.Cylinder(0, 0, 15, 50, -1)));
+  body = scene.Cut(body, scene.Cylinder(0, 0, 8, 42, -1));
+  body = scene.Cut(body, Lying(scene, scene.Cylinder(0, 0, 2, 30), {0, 30, 20}));
+  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  for (const int each : SweptVolumes(scene, op->GetResult()).GetDirections()) EXPECT_GT(each, 0);
+}
+
 // Around a square neck or pocket they leave a ring.
 TEST(PartitioningOf, RoundsAlongSquareBordersSweepAll) {
   const std::vector<EdgeAt> corners = {{30, 30, 50}, {30, 70, 50}, {70, 30, 50}, {70, 70, 50}};

@@ -552,12 +552,13 @@ std::vector<TopoDS_Face> FacesThrough(const Bnd_Box& box, const CutSurface& surf
     return {BRepBuilderAPI_MakeFace(plane, -reach, reach, -reach, reach).Face()};
   }
   if (!surface.outline.IsNull()) {
+    const bool goesThrough = surface.depth == 0;
     gp_Trsf down;
-    if (!surface.isBelow) down.SetTranslation(height - reach * along);
+    if (goesThrough) down.SetTranslation(height - reach * along);
     const TopoDS_Shape start = surface.outline.Moved(down);
+    const gp_Vec length = (goesThrough ? 2 * reach : std::min(surface.depth, 2 * reach)) * along;
     std::vector<TopoDS_Face> walls;
-    for (TopExp_Explorer wall(BRepPrimAPI_MakePrism(start, 2 * reach * along).Shape(), TopAbs_FACE); wall.More();
-         wall.Next())
+    for (TopExp_Explorer wall(BRepPrimAPI_MakePrism(start, length).Shape(), TopAbs_FACE); wall.More(); wall.Next())
       walls.push_back(TopoDS::Face(wall.Current()));
     return walls;
   }

@@ -14,7 +14,7 @@ inline namespace kernel {
 // A plane, a cylinder, or what an outline of other forms sweeps over along the normal of its plane.
 struct CutSurface : SurfaceForm {
   TopoDS_Wire outline = {};  // of a column, else null
-  bool isBelow = false;      // the column begins at its outline
+  double depth = 0;          // of a column that begins at its outline; 0: it goes through
   TopoDS_Face part = {};     // all that cuts, where the surface does not go on
 };
 

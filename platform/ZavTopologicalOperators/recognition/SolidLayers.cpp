@@ -13,6 +13,7 @@
 
 #include "FaceGraph.h"
 #include "GainKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SweepCells.h"
 #include "VolumeOutline.h"
@@ -50,8 +51,13 @@ class LayerSearch {
     std::array<double, 4> sides;  // least and most across, and upwards
 
     bool Contains(const gp_Pnt& point) const {
-      const double x = point.XYZ() * across.XYZ(), y = point.XYZ() * up.XYZ();
-      return sides[0] < x && x < sides[1] && sides[2] < y && y < sides[3];
+      const double x = point.XYZ() * across.XYZ(), y = point.XYZ() * up.XYZ(), gap = LengthTolerance;
+      return sides[0] - gap < x && x < sides[1] + gap && sides[2] - gap < y && y < sides[3] + gap;
+    }
+    bool ContainsAll(const TopoDS_Shape& piece) const {
+      const std::vector<TopoDS_Face> faces = FacesIn(piece);
+      return std::all_of(faces.begin(), faces.end(),
+                         [&](const TopoDS_Face& face) { return Contains(PointAt(face, InnerParameter(face))); });
     }
     CutSurface AsColumn() const {
       BRepBuilderAPI_MakePolygon outline;
@@ -101,7 +107,9 @@ class LayerSearch {
       for (TopExp_Explorer wire(_Graph.Face(floor), TopAbs_WIRE); wire.More(); wire.Next())
         if (HasStandingWall(wire.Current())) {
           const gp_Ax3 down(_Forms[floor].frame.Location(), -out);
-          columns.push_back({{SurfaceKind::Free, down, 0, 0, 0}, TopoDS::Wire(wire.Current()), true});
+          columns.push_back({{SurfaceKind::Free, down, 0, 0, 0},
+                             TopoDS::Wire(wire.Current()),
+                             DepthBelow(wire.Current(), down.Direction())});
         }
     }
     return columns;
@@ -182,6 +190,30 @@ class LayerSearch {
     return false;
   }
 
+  // How far the material goes on below an outline, and half way to where there is some again. Only flat faces tell.
+  double DepthBelow(const TopoDS_Shape& outline, const gp_Dir& down) const {
+    constexpr double Endless = std::numeric_limits<double>::infinity();
+    constexpr size_t Most = 24;  // edges that are looked at
+    const std::vector<TopoDS_Shape> edges = CellListOf(outline, TopAbs_EDGE);
+    double depth = 0;
+    for (size_t i = 0; i < edges.size(); i += 1 + edges.size() / Most)
+      for (const double part : {0.1, 0.5, 0.9}) {
+        const gp_Pnt from = PointAt(TopoDS::Edge(edges[i]), part);
+        double end = Endless, next = Endless;
+        for (int face = 0; face < _Graph.NbFaces(); ++face) {
+          if (!IsFlat(face) || !DirectionOf(face).IsParallel(down, SmoothAngle)) continue;
+          const double below = gp_Vec(from, _Forms[face].frame.Location()).Dot(down);
+          double& nearest = OutwardNormal(_Graph.Face(face), from).Dot(down) > 0 ? end : next;
+          if (below > LengthTolerance && below < nearest &&
+              LocateInFace(_Graph.Face(face), from.Translated(below * gp_Vec(down))) <= 0)
+            nearest = below;
+        }
+        if (end == Endless) return Endless;
+        depth = std::max(depth, next > end && next < Endless ? (end + next) / 2 : end + 1);
+      }
+    return depth;
+  }
+
   using Sides = std::array<double, 4>;
   Sides ReachOf(int face, const Box& of) const {
     gp_Trsf turn;
@@ -246,11 +278,10 @@ std::vector<CutSurface> FindLayers(const TopoDS_Shape& solid) {
   if (boxes.empty()) return whole.FindColumns(*up);
   for (const LayerSearch::Box& box : boxes) surfaces.push_back(box.AsColumn());
   for (const TopoDS_Shape& piece : CutApart(solid, surfaces).pieces) {
-    const gp_Pnt centre = MeasureVolume(piece).centre;
-    const auto own = std::find_if(boxes.begin(), boxes.end(), [&](const auto& box) { return box.Contains(centre); });
+    const auto own = std::find_if(boxes.begin(), boxes.end(), [&](const auto& box) { return box.ContainsAll(piece); });
     const std::vector<CutSurface> columns = LayerSearch(piece).FindColumns(own == boxes.end() ? *up : own->along);
     if (columns.empty()) continue;
-    for (const TopoDS_Face& wall : CutApart(piece, columns).walls) surfaces.push_back({FormOf(wall), {}, false, wall});
+    for (const TopoDS_Face& wall : CutApart(piece, columns).walls) surfaces.push_back({FormOf(wall), {}, 0, wall});
   }
   return surfaces;
 }

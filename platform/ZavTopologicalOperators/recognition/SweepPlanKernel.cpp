@@ -143,7 +143,7 @@ static double WorkOfCuts(const TopoDS_Shape& solid, const std::vector<CutSurface
       ++others;
   }
   for (const CutSurface& surface : surfaces)
-    if (surface.isBelow || !surface.part.IsNull())
+    if (surface.depth > 0 || !surface.part.IsNull())
       ++columns;  // it leaves the others alone
     else if (surface.kind == SurfaceKind::Cylinder)
       axes.insert(axes.end(), 2, surface.frame.Direction());
@@ -316,7 +316,7 @@ class PlanByLayers {
       if (_Planned.empty()) return;
       surfaces.clear();
       for (const TopoDS_Face& wall : volumes.FindWalls(_Planned)) _Walls.push_back(wall);
-      for (const TopoDS_Face& wall : _Walls) surfaces.push_back({FormOf(wall), {}, false, wall});
+      for (const TopoDS_Face& wall : _Walls) surfaces.push_back({FormOf(wall), {}, 0, wall});
     }
   }
 
