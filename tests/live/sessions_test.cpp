@@ -215,7 +215,25 @@ TEST_F(Session, RecordsOfValuesKeepTheirSizeWhenTheyAreReplayed) {
     ASSERT_EQ(results.Size(), 2);
     for (const ZavBody* result : results)
       EXPECT_NEAR(Volume(result), Volume(left) - 10 * std::numbers::pi * (36 - 25), 0.01);
+    EXPECT_NEAR(Volume(replayed.GetResult()), Volume(results[1]) + Volume(results[2]), 0.01);
   }
+}
+
+TEST_F(Session, PatternsOutliveThatTheirBodyIsPutTogetherWithAPlainOne) {
+  ZavBody* const holes = scene.Drilled(scene.Block(160, 60, 10), {{20, 30, 5}, {60, 30, 5}, {100, 30, 5}});
+  const auto look =
+      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, holes, ZavDRepBehavior::Patterns);
+  ASSERT_EQ(look->Run(), 0);
+  ZavBody *const plate = look->GetResult(), *const block = scene.Block({0, 100, 0}, {10, 110, 10});
+  const auto longer = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, plate,
+                                                         {FaceAt(plate, {160, 30, 5})}, By(10, 0));
+  longer->AddSelectedCellsFromBody({FaceAt(block, {10, 105, 5})}, block);
+  ASSERT_EQ(longer->Run(), 0);
+  ZavBody* const both = longer->GetResult();
+  const auto narrower =
+      ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, both, {FaceAt(both, {25, 30, 5})}, 1);
+  ASSERT_EQ(narrower->Run(), 0);
+  EXPECT_NEAR(Volume(narrower->GetResult()), 170 * 600 + 2000 - 3 * 160 * std::numbers::pi, 0.01);
 }
 
 TEST_F(Session, FacesBeyondAPlaneOfSymmetryGoUpToAnImageOfTheSkin) {

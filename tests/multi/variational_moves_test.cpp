@@ -190,6 +190,9 @@ TEST_F(VariationalMoves, OfBordersChangeSkins) {
   inside->SetRevolPrismMode(Prism);
   EXPECT_NE(inside->Run(), 0) << "a solid has no place for a wall";
   EXPECT_EQ(inside->GetResult(), nullptr);
+  const auto lifted = Move(block, {FaceAt(block, {50, 30, 40})}, Up(1));
+  lifted->SetUpToBody(Up(1), above);
+  EXPECT_NE(lifted->Run(), 0) << "only what is extruded can end on a body";
 }
 
 TEST_F(VariationalMoves, OfPointsTakeTheLinesOfAWireAlong) {

@@ -70,7 +70,8 @@ class ZavRiloShapeExtVectorialOperator : public ZavRiloShapeExtTopOperator {
   void CheckLastResults() const;
   void CheckOffsets() const;
   [[noreturn]] void RefuseResult(const char* key, const char* what, const ZavListPtrZavFace& faces) const;
-  ZavBody* Merge(const ZavListPtrZavBody& bodies) const;
+  ZavBody* Merge(const ZavListPtrZavBody& bodies);
+  ZavBody* Described(ZavBody* body);
 
   std::unique_ptr<ZavHoxJournalList> _BodyJournal, _WorkCMJournal;
   std::unique_ptr<ZavHoxJournalList> _VectorialBodyJournal;

@@ -62,6 +62,7 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
   int ApplyDRepLabelRequest() override;
 
  private:
+  void CheckLimits() const;
   void Start();
   void AddSession(int industry);
   LinkedRunner FindRunner(const ZavListPtrZavCell& cells) const;

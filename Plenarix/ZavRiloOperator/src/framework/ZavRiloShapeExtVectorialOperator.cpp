@@ -4,6 +4,7 @@
 
 #include "LibrarySwitches.h"
 #include "TraceNumbers.h"
+#include "ZavBRepToDRepOperator.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
@@ -209,13 +210,37 @@ void ZavRiloShapeExtVectorialOperator::RunLiveShapeRunner(bool checkIfTouchedPat
   SetJournalForLastResult(&journal, true);
 }
 
-// Features survive when every body knows its own; else whoever edits the result looks for them again.
-ZavBody* ZavRiloShapeExtVectorialOperator::Merge(const ZavListPtrZavBody& bodies) const {
-  if (std::all_of(bodies.begin(), bodies.end(), [](const ZavBody* body) { return body->GetLiveBody(); }))
-    return ZavRiloShapeUtilities::CreateNewBodyByMergingBodyList(bodies);
+// Where one body knows its features, those of the others are looked for; else whoever edits the result does that.
+ZavBody* ZavRiloShapeExtVectorialOperator::Merge(const ZavListPtrZavBody& bodies) {
+  if (std::any_of(bodies.begin(), bodies.end(), ZavLiveBody::GetLiveBody)) {
+    ZavListPtrZavBody described;
+    for (ZavBody* body : bodies) described.Append(Described(body));
+    return ZavRiloShapeUtilities::CreateNewBodyByMergingBodyList(described);
+  }
   ZavListPtrZavDomain domains;
   for (const ZavBody* body : bodies) body->GetDomains(0, 3, domains);
   return ZavfynBodyUtil::CreateBodyWithDomains(domains, GetFactory());
+}
+
+// As it is where that cannot be done.
+ZavBody* ZavRiloShapeExtVectorialOperator::Described(ZavBody* body) {
+  if (ZavLiveBody::GetLiveBody(body)) return body;
+  const ZavTopData data(GetSoftwareConfiguration());
+  const std::unique_ptr<ZavBRepToDRepOperator> op(ZavCreateBRepToDRepOperator(GetFactory(), &data, body));
+  if (op->Run() != 0) return body;
+  if (op->GetResult() != body) _TemporaryBodies.AppendIfAbsent(op->GetResult());
+  return op->GetResult();
+}
+
+// Also where the input is another body than the session's, as one whose features were looked for.
+static bool IsAmong(const ZavListPtrZavBody& inputs, const ZavBody* body) {
+  ZavListPtrZavFace faces;
+  body->GetAllFaces(faces);
+  return std::any_of(inputs.begin(), inputs.end(), [&](const ZavBody* input) {
+    return input == body || (!faces.IsEmpty() && std::all_of(faces.begin(), faces.end(), [&](const ZavFace* face) {
+             return input->Contains(face);
+           }));
+  });
 }
 
 ZavBody* ZavRiloShapeExtVectorialOperator::GetResult() {
@@ -230,9 +255,8 @@ ZavBody* ZavRiloShapeExtVectorialOperator::GetResult() {
   if (GetInterruptionRequested()) return Merge(bodies);
   // One result for several bodies of a session stands for all of them, also for those that the edit left alone.
   if (GetNbBodiesInSession() >= 2) {
-    ZavListPtrZavBody untouched = GetBodiesInSession()->Difference(_VectorialInputBodyList);
-    untouched.Remove(GetUpToBody());
-    bodies.AppendIfAbsent(untouched);
+    for (ZavBody* body : *GetBodiesInSession())
+      if (body != GetUpToBody() && !IsAmong(_VectorialInputBodyList, body)) bodies.AppendIfAbsent(body);
   }
   SetResult(Merge(bodies));
   return ZavRiloShapeExtTopOperator::GetResult();

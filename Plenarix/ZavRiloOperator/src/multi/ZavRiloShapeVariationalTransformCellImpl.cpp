@@ -186,7 +186,22 @@ void Impl::Serve(ZavRiloShapeExtTopOperator& request, ZavRiloShapeExtTopOperator
   _Runners = static_cast<const Impl&>(request)._Runners;
 }
 
+// Faces that leave no walls behind have nothing that could end on a body.
+void Impl::CheckLimits() const {
+  const auto check = [&](const ZavListPtrZavCell& cells, const ZavfynRevolPrismData& way, const void* upTo) {
+    ZavListPtrZavFace faces;
+    ZavRiloShapeUtilities::GetFaces(cells, faces);
+    if (!upTo || faces.IsEmpty() || way.AllowsUpToBody()) return;
+    const ZavVariationalError error("only a face that is extruded can go up to a body", ZavListPtrZavCell(faces));
+    GetPersistentCellInfra()->SetLastError(error.Clone(), ZavListPtrZavCell(faces));
+    ZAV_THROW(InternalOperator);
+  };
+  check(_CellsToTransform, filling, GetUpToPersistentBody());
+  for (const Move& other : _Others) check(other.cells, other.filling, other.upTo);
+}
+
 void Impl::JustBeforeRunPersistentOperator() {
+  CheckLimits();
   const int industry = GetDeclarativeContext() ? GetDeclarativeContext()->GetIndustry() : 0;
   if (_CellsToTransform.IsEmpty() && IsOfAnotherIndustry(GetInputBody(), industry)) {
     _CallingMode = Inputs::ChangeOfDRepIndustry;
