@@ -1029,10 +1029,9 @@ TEST_F(MovedFaces, LeaveTheHolesOpenThatTheyGetOver) {
     ZavBody* body = scene.Joined(scene.Block(120, 60, 12), scene.Block({x, 0, 12}, {120, 60, 20}));
     return scene.Cut(scene.Drilled(body, {{15, 30, 4}, {35, 30, 4}}), scene.Cylinder(25, 10, 3, 30, 5));
   };
-  const auto sunk = [&](double x, double above) {  // as wide above as its mouth
+  const auto sunk = [&](double x, double mouth) {
     ZavBody* body = scene.Joined(scene.Block(120, 60, 12), scene.Block({x, 0, 12}, {120, 60, 20}));
-    body = scene.Cut(scene.Cut(body, scene.Cylinder(35, 30, 4, 12)), scene.Cone(35, 30, 4, 6, 2, 10));
-    return above > 0 ? scene.Cut(body, scene.Cylinder(35, 30, 6, above, 12)) : body;
+    return scene.Cut(scene.Cut(body, scene.Cylinder(35, 30, 4, mouth)), scene.Cone(35, 30, 4, 6, 2, mouth - 2));
   };
   const auto across = [&](double length) {
     return ZavBodyOf(scene.factory, BRepPrimAPI_MakeCylinder(gp_Ax2({-1, 30, 14}, gp::DX()), 4, length).Solid());
@@ -1040,15 +1039,21 @@ TEST_F(MovedFaces, LeaveTheHolesOpenThatTheyGetOver) {
   const auto clevis = [&](double floor, double length) {
     return scene.Cut(scene.Cut(scene.Block(120, 60, 30), scene.Block({20, 10, floor}, {100, 50, 31})), across(length));
   };
+  const auto pad = [&](double x) {
+    ZavBody* body = scene.Joined(scene.Block(100, 60, 10), scene.Block({10, 15, 10}, {x, 45, 25}));
+    return scene.Cut(scene.Cut(body, scene.Cylinder(48, 22, 5, 30, -1)), scene.Block({44, 30, 4}, {60, 40, 26}));
+  };
   const struct {
     const char* name;
     ZavBody *before, *after;
     ZavMathPoint at;
     ZavMathVector way;
   } cases[] = {{"holes beside a step", step(60), step(5), {60, 30, 16}, {-55, 0, 0}},
+               {"half of a hole and a pocket", pad(30), pad(48), {30, 30, 18}, {18, 0, 0}},
+               {"up to the side", pad(30), pad(100), {30, 30, 18}, {70, 0, 0}},
                {"half of a hole", step(60), step(35), {60, 30, 16}, {-25, 0, 0}},
                {"bore through a clevis", clevis(5, 200), clevis(22, 200), {60, 30, 5}, {0, 0, 17}},
-               {"bevelled mouth", sunk(60, 0), sunk(10, 8), {60, 30, 16}, {-50, 0, 0}},
+               {"bevelled mouth", sunk(60, 12), sunk(10, 20), {60, 30, 16}, {-50, 0, 0}},
                {"hole into a pocket", clevis(5, 21), clevis(22, 21), {60, 30, 5}, {0, 0, 17}}};
   for (const auto& [name, before, after, at, way] : cases) {
     SCOPED_TRACE(name);

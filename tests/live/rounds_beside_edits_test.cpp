@@ -655,6 +655,26 @@ TEST_F(RoundsBesideEdits, GetAStepWhereOnlyHalfOfTheirTopMoves) {
   }
 }
 
+// A step that passes a hole or a stud, or goes back from it, leaves it on other ground.
+TEST_F(RoundsBesideEdits, StandOnTheGroundThatAStepLeaves) {
+  const auto make = [&](double x, bool isHole, bool isBevel) {
+    const double ground = x < 30 ? 30 : 20;
+    ZavBody* step = scene.Joined(scene.Block(100, 60, 20), scene.Block({x, 0, 20}, {100, 60, 30}));
+    ZavBody* body = isHole ? scene.Drilled(step, {{30, 30, 6}}) : scene.Joined(step, scene.Cylinder(30, 30, 6, 35, 10));
+    const std::vector<EdgeAt> border{{30, 36, ground}, {30, 24, ground}};
+    return isBevel ? scene.Chamfered(body, border, 1.5) : scene.Filleted(body, border, 1.5);
+  };
+  for (const bool isHole : {false, true})
+    for (const bool isBevel : {false, true})
+      for (const auto& [from, to] : {std::pair{60., 10.}, {10., 60.}}) {
+        SCOPED_TRACE(testing::Message() << isHole << isBevel << from);
+        const auto op = Move(make(from, isHole, isBevel), {from, 10, 25}, By(to - from, 0));
+        const ZavBody* wanted = make(to, isHole, isBevel);
+        EXPECT_TRUE(IsSolid(Run(*op), Volume(wanted), FaceCount(wanted)));
+        EXPECT_FALSE(op->GetLastWarning());
+      }
+}
+
 // The upright round runs on smoothly into the one along the top, and from there the kernel would go on along the front.
 TEST_F(RoundsBesideEdits, DoNotRunOnAlongTheEdgeThatALedgeLeaves) {
   const std::vector<Round> rounds{{Upright, 2.3}, {Right, 2.3}};

@@ -18,6 +18,7 @@
 #include "DriftKernel.h"
 #include "ExtendKernel.h"
 #include "FaceGraph.h"
+#include "FarSpaceKernel.h"
 #include "FormBody.h"
 #include "FormFeaturesKernel.h"
 #include "GainKernel.h"
@@ -492,6 +493,7 @@ KernelResult StretchForm(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
     for (const Trace& trace : tool.traces)
       if (HasCell(faces, trace.origin)) moved.insert(moved.end(), trace.images.begin(), trace.images.end());
     if (!moved.empty()) tool.Then(change(tool.shape, moved, tool.kind == BooleanKind::Difference));
+    if (tool.kind == BooleanKind::Union) tool.Then(WithMouthsOpen(tool.shape, result.shape));
     ground.Reach(tool);
     Put(tool, result, traces);
   }

@@ -227,7 +227,7 @@ bool CoversSome(SolidLocator& space, const TopoDS_Shape& border, const gp_Dir& u
 
 }  // namespace
 
-KernelResult WithMouthsOpen(const TopoDS_Shape& space, const TopoDS_Shape& solid, const FaceChanges& changes) {
+KernelResult WithMouthsOpen(const TopoDS_Shape& space, const TopoDS_Shape& solid, const FaceChanges* changes) {
   const FaceGraph graph(solid);
   const Bnd_Box room = BoxOf(space);
   const double height = std::sqrt(BoxOf(solid).SquareExtent() + room.SquareExtent());
@@ -235,8 +235,8 @@ KernelResult WithMouthsOpen(const TopoDS_Shape& space, const TopoDS_Shape& solid
   KernelResult open{space};
   for (int index = 0; index < graph.NbFaces(); ++index) {
     const TopoDS_Face& face = graph.Face(index);
-    const int known = changes.graph.FindFace(face);
-    if (face.NbChildren() < 2 || (known >= 0 && changes.Of(known)) || FormOf(face).kind != SurfaceKind::Plane ||
+    const int known = changes ? changes->graph.FindFace(face) : -1;
+    if (face.NbChildren() < 2 || (known >= 0 && changes->Of(known)) || FormOf(face).kind != SurfaceKind::Plane ||
         BoxOf(face).IsOut(room))
       continue;
     const gp_Dir up = OutwardNormal(face, InnerParameter(face));

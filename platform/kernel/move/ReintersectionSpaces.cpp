@@ -64,7 +64,7 @@ std::optional<KernelResult> Reintersection::WithSpace(const TopoDS_Shape& solid,
   part.Next();
   result.shape = part.Value();
   const bool isLarger = space.kind == BooleanKind::Union && SideOf(changes) > 0;  // a boss that moves covers holes
-  if (isLarger) result.Then(WithMouthsOpen(result.shape, solid, changes));
+  if (isLarger) result.Then(WithMouthsOpen(result.shape, solid, &changes));
   result.Then(Boolean(space.kind, body, result.shape));
   if (!TopExp_Explorer(result.shape, TopAbs_SOLID).More()) {
     // The kernel may also lose solids; they can only have gone when the space holds as much.
@@ -252,7 +252,7 @@ KernelResult Reintersection::Rearranged() {
       RunsThroughItself();
       KernelResult result = _Work.Result();
       Rearrange(result);
-      if (SideOf(changes) > 0) result.Then(WithMouthsOpen(result.shape, _Solid, changes));
+      if (SideOf(changes) > 0) result.Then(WithMouthsOpen(result.shape, _Solid, &changes));
       if (auto nearby = WithoutFarSpace(result, {})) return *nearby;
       throw KernelFailure("The faces would run into others.");
     } catch (const TurnedFaces&) {

@@ -17,6 +17,8 @@ class EditJudge {
   bool HaveFacesArrived() const;
   // Rounds and bevels that reach beyond what they stand on now, where nothing is below them.
   ZavListPtrZavDeclarativeManifold GetHangingRibbons() const;
+  // Those that have gone with the ground around a hole or stud, which has a mouth or foot on other ground now.
+  ZavListPtrZavDeclarativeManifold GetRibbonsWithoutGround() const;
 
  private:
   using Faces = ZavListPtrZavFace;

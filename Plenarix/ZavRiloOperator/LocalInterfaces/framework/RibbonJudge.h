@@ -14,6 +14,11 @@ struct RibbonChange {
   Faces own, now, sides[2], sidesNow[2], along;  // `along` are both sides
 };
 
+// What a hole or stud stands on now in place of flat ground: a step has passed it, or gone back from it. `foot`: what
+// is between its walls and the ground, if anything.
+ZavListPtrZavFace ZavFindOtherGround(const ZavListPtrZavFace& standing, const ZavListPtrZavFace& ground,
+                                     const ChangeReport& change, const ZavListPtrZavFace& foot = {});
+
 // Compares the rounds and bevels of a domain, which an edit was to keep, with what became of them.
 class RibbonJudge {
  public:

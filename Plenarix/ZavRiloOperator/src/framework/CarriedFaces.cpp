@@ -475,11 +475,17 @@ CarriedFaces::Faces CarriedFaces::FindAltered(const Faces& ribbons, const Faces&
     const double width = MeanWidthOf(face);
     return std::max(Same * face->GetArea(), Uneven * width * width);
   };
+  const auto leadsToOtherGround = [&](ZavFace* face) {
+    Faces beside;
+    ZavRiloShapeUtilities::GetAdjacentFaces({face}, &_Edit.before, beside);
+    return std::any_of(beside.begin(), beside.end(),
+                       [&](ZavFace* each) { return !ZavFindOtherGround({face}, {each}, _Edit.change).IsEmpty(); });
+  };
   Faces altered;
   for (ZavFace* face : ribbons) {
     const Faces images = _Edit.change.ImagesOf(face);
     if (near.Contains(face) || images.IsEmpty() || !images.Intersection(nearThen).IsEmpty()) continue;
-    if (std::abs(areaOf(images) - face->GetArea()) > slackOf(face)) altered.Append(face);
+    if (std::abs(areaOf(images) - face->GetArea()) > slackOf(face) && !leadsToOtherGround(face)) altered.Append(face);
   }
   return altered;
 }

@@ -327,6 +327,21 @@ ZavListPtrZavDeclarativeManifold EditJudge::GetHangingRibbons() const {
   return hanging;
 }
 
+ZavListPtrZavDeclarativeManifold EditJudge::GetRibbonsWithoutGround() const {
+  ZavListPtrZavDeclarativeManifold gone;
+  if (!_Edit.live || _Edit.after.GetNbDomains() == 0) return gone;
+  for (ZavFace* face : ZavRiloBoneUtilities::GetRibbons(_Edit.live, _Edit.change.GetGone())) {
+    ZavDeclarativeManifold* ribbon = _Edit.live->GetDeclarativeManifold(face);
+    if (ribbon->GetAsJointFillet() || gone.Contains(ribbon)) continue;
+    const RibbonChange now(*ribbon, _Edit.change);
+    const auto isElsewhere = [&](int side) {
+      return !ZavFindOtherGround(now.sides[1 - side], now.sides[side], _Edit.change, now.own).IsEmpty();
+    };
+    if (now.now.IsEmpty() && (isElsewhere(0) || isElsewhere(1))) gone.Append(ribbon);
+  }
+  return gone;
+}
+
 void EditJudge::CompareFaces(EditFaults& faults) const {
   const CarriedFaces carried(_Edit);
   const VanishedForms forms(_Edit);

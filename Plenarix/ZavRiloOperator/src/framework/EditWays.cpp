@@ -539,8 +539,12 @@ bool EditWays::DescribeEdited() {
     ZavListPtrZavPersistentBody origins;
     _Op.GetInputPersistentBodiesForResultBeforeRedoFeature(origins);
     if (!Describe(_Now.edited, origins)) return false;
-    if (_Now.further == Further::None && !LeavesFeatures() && _Op.GetExpectation().MovesFaces())
-      AskForDeformedFeatures(EditJudge(_Op, *_Now.edited).GetHangingRibbons(), {_Op.GetInputPersistentBody()});
+    if (_Now.further == Further::None && !LeavesFeatures() && _Op.GetExpectation().MovesFaces()) {
+      const EditJudge judge(_Op, *_Now.edited);
+      ZavListPtrZavDeclarativeManifold deformed = judge.GetHangingRibbons();
+      deformed.AppendIfAbsent(judge.GetRibbonsWithoutGround());
+      AskForDeformedFeatures(deformed, {_Op.GetInputPersistentBody()});
+    }
     return true;
   });
 }

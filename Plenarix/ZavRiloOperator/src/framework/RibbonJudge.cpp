@@ -5,9 +5,10 @@
 #include <cmath>
 #include <optional>
 
-#include "Expectation.h"
+#include "JudgedEdit.h"
 #include "Same.h"
 #include "TopologicalBasic.h"
+#include "ZavCellLists.h"
 #include "ZavLiveBody.h"
 #include "ZavMathPlane.h"
 #include "ZavRiloBoneUtilities.h"
@@ -18,6 +19,30 @@
 #include "ZavSurface.h"
 #include "ZavfynFaceUtil.h"
 
+// Whether faces border on a flat one within its outline, as the walls of a hole or stud do.
+static bool StandWithin(const ZavListPtrZavFace& faces, ZavFace* ground) {
+  ZavListPtrZavEdge borders, outline;
+  ZavRiloShapeUtilities::GetCommonBoundingEdges(faces, {ground}, borders);
+  ZavCellLists::GetEdgeFromOuterLoop(ground, outline);
+  return !borders.IsEmpty() && borders.Intersection(outline).IsEmpty();
+}
+
+ZavListPtrZavFace ZavFindOtherGround(const ZavListPtrZavFace& standing, const ZavListPtrZavFace& ground,
+                                     const ChangeReport& change, const ZavListPtrZavFace& foot) {
+  constexpr double SameWay = 0.999;
+  const auto up = ground.IsEmpty() ? std::nullopt : JudgedEdit::DirectionOf(ground[1], change.GetBefore());
+  if (!up) return {};
+  ZavListPtrZavFace around, beside, other;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(change.ImagesOf(standing)), &change.GetAfter(), beside);
+  if (!beside.Intersection(change.ImagesOf(ground)).IsEmpty()) return {};
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(standing), &change.GetBefore(), around);
+  for (ZavFace* face : beside)
+    if (const auto now = JudgedEdit::DirectionOf(face, change.GetAfter());
+        now && now->Dot(*up) > SameWay && change.OriginsOf({face}).Intersection(around).IsEmpty())
+      other.Append(face);
+  return other.IsEmpty() || StandWithin(foot.IsEmpty() ? standing : foot, ground[1]) ? other : ZavListPtrZavFace();
+}
+
 RibbonChange::RibbonChange(ZavDeclarativeManifold& feature, const ChangeReport& change) : feature(feature) {
   feature.GetFaces(own);
   now = change.ImagesOf(own);
@@ -27,6 +52,8 @@ RibbonChange::RibbonChange(ZavDeclarativeManifold& feature, const ChangeReport& 
     sides[side] = ZavfynFaceUtil::FacesOf(supports[side]);
     sidesNow[side] = change.ImagesOf(sides[side]);
     along.AppendIfAbsent(sides[side]);
+    if (const Faces ground = now.IsEmpty() ? Faces() : ZavFindOtherGround(own, sides[side], change); !ground.IsEmpty())
+      sidesNow[side] = ground;
   }
 }
 
@@ -79,7 +106,8 @@ bool RibbonJudge::IsTurnedOver(const ZavFace& face, const ZavBody& before, const
 bool RibbonJudge::OutlivesASide(const Ribbon& ribbon) const {
   return _Expected.removes && std::any_of(std::begin(ribbon.sides), std::end(ribbon.sides), [&](const Faces& faces) {
            return !faces.IsEmpty() && faces.Difference(_Meant).IsEmpty() &&
-                  ZavRiloBoneUtilities::GetRibbons(_Live, faces).IsEmpty();
+                  ZavRiloBoneUtilities::GetRibbons(_Live, faces).IsEmpty() &&
+                  ZavFindOtherGround(ribbon.own, faces, _Change).IsEmpty();
          });
 }
 
@@ -183,6 +211,15 @@ bool RibbonJudge::HasGoneElsewhere(const Ribbon& round) const {
   });
 }
 
+// Whether a wall reaches as far into the solid all along a flat face.
+static bool IsUprightOn(const ZavFace& wall, const ZavMathVector& up) {
+  ZavMathAxis frame;
+  ZavMathPlane plane;
+  if (wall.GetSurface()->GetPlane(plane)) return std::abs(plane.GetNormal().Dot(up)) < NearlySameDirection;
+  return wall.GetSurface()->GetCanonicalType() == ZavTypeId_Cylinder && wall.GetSurface()->GetAxisSystem(frame) &&
+         frame.GetThirdDirection().IsParallel(up, NearlySameDirection);
+}
+
 // Whether some of a ribbon has stayed where it was, or hangs down to there, while the flat face above it moved
 // outwards: a dent or a ramp, as over a rib that ended within its height.
 bool RibbonJudge::HasLeftAPieceBehind(const Ribbon& ribbon) const {
@@ -190,10 +227,7 @@ bool RibbonJudge::HasLeftAPieceBehind(const Ribbon& ribbon) const {
   if (fillet && ZavRiloFilletUtilities::IsBackOfWall(fillet)) return false;  // it gets as wide as that
   // Along these a ribbon reaches as deep wherever the face above lies.
   const auto isEven = [](const ZavFace* wall, const ZavMathVector& up) {
-    ZavMathAxis frame;
-    return wall->GetSurface()->IsPlane() ||
-           (wall->GetSurface()->GetCanonicalType() == ZavTypeId_Cylinder && wall->GetSurface()->GetAxisSystem(frame) &&
-            frame.GetThirdDirection().IsParallel(up, NearlySameDirection));
+    return wall->GetSurface()->IsPlane() || IsUprightOn(*wall, up);
   };
   const auto hasLeft = [&](const Faces& top, const Faces& walls) {
     ZavMathVector up;
@@ -402,6 +436,23 @@ static bool HasLostItsWall(const RibbonChange& round, const ZavListPtrZavFace& m
   });
 }
 
+// Whether a step has grown over the ground around a hole or stud, and left the ribbon at its mouth or foot below that,
+// as a ledge: a new wall stands on its border there.
+static bool IsLeftAsLedge(const RibbonChange& ribbon, const ChangeReport& change) {
+  ZavListPtrZavFace around, beside;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbon.own), &change.GetBefore(), around);
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbon.now), &change.GetAfter(), beside);
+  return std::ranges::any_of(std::array{0, 1}, [&](int side) {
+    const ZavListPtrZavFace ground = ribbon.sides[side].Intersection(around);
+    const auto up = ground.IsEmpty() ? std::nullopt : JudgedEdit::DirectionOf(ground[1], change.GetBefore());
+    const auto standsThere = [&](ZavFace* wall) {
+      return IsUprightOn(*wall, *up) && change.OriginsOf({wall}).Intersection(around).IsEmpty();
+    };
+    return up && beside.Intersection(ribbon.sidesNow[side]).IsEmpty() && std::ranges::any_of(beside, standsThere) &&
+           StandWithin(ribbon.own, ground[1]);
+  });
+}
+
 // Whether a ribbon that ended at a flat side gets higher than that now, as at the lip of a pocket, where none of the
 // side lay before: this should end it there, too.
 static bool StandsOutOfASide(const RibbonChange& ribbon, const ChangeReport& change) {
@@ -460,6 +511,7 @@ void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
   if (_Expected.MovesFaces()) {
     if (IsCutByTheNextWall(ribbon)) faults.resized.AppendIfAbsent(own);
     if (_Expected.replacements.empty() && StandsOutOfASide(ribbon, _Change)) faults.resized.AppendIfAbsent(own);
+    if (IsLeftAsLedge(ribbon, _Change)) faults.resized.AppendIfAbsent(own);
     faults.displaced.AppendIfAbsent(GetUndercutWalls(ribbon));
     faults.leftBehind.AppendIfAbsent(GetCutShort(ribbon));
   }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 
+#include "JudgedEdit.h"
 #include "TopologicalBasic.h"
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
@@ -89,6 +90,55 @@ Edges GetEdgesToFilletFromBothSupports(const ZavRiloBoneFollower& follower, ZavP
              : now;
 }
 
+bool IsLoop(const Edges& edges) {
+  ZavListPtrZavVertex ends;
+  Utilities::GetExtremities(edges, ends);
+  return edges.Size() > 1 && ends.IsEmpty();
+}
+
+std::vector<Edges> GroupsOf(const Edges& edges) {
+  std::vector<Edges> groups;
+  Utilities::GetGroupsOfConnexEdges(edges, groups);
+  return groups;
+}
+
+// --- On other ground ----------------------------------------------------------------------------------------------
+
+// A step that has passed a hole or a stud, or gone back from it, has taken its mouth or foot to other ground: the wall
+// has a single new border there, for the one that it has lost. `mayBeOpen`: also for a border that is no loop.
+Edges GetEdgesOnOtherGround(const Edges& before, ZavPersistentBody& bared, ZavPersistentBody& body, bool mayBeOpen) {
+  const bool isLoop = IsLoop(before);
+  if (before.IsEmpty() || (!isLoop && !mayBeOpen)) return {};
+  const auto across = [](ZavEdge* edge, const Faces& wall, const ZavPersistentBody& in) {
+    Faces sides;
+    in.GetBody()->GetBnddFaces(edge, sides);
+    sides.Remove(wall);
+    return sides.Size() == 1 ? JudgedEdit::DirectionOf(sides[1], *in.GetBody()) : std::nullopt;
+  };
+  Faces sides;
+  bared.GetBody()->GetBnddFaces(before[1], sides);
+  for (ZavFace* side : sides) {
+    const Faces wall = WholeSurfaces({side}, bared), wallNow = FollowFaces(wall, bared, body, nullptr);
+    const auto ground = across(before[1], wall, bared);
+    Edges was, is, lost, fresh;
+    Utilities::GetSharpBorders(wall, bared.GetBody(), was);
+    Utilities::GetSharpBorders(wallNow, body.GetBody(), is);
+    for (ZavEdge* edge : was)
+      if (MapEdgesToBody({edge}, bared, body).IsEmpty()) lost.Append(edge);
+    for (ZavEdge* edge : is)
+      if (MapEdgesToBody({edge}, body, bared).IsEmpty()) fresh.Append(edge);
+    const auto isOnLikeGround = [&](ZavEdge* edge) {
+      constexpr double SameWay = 0.999;
+      const auto now = across(edge, wallNow, body);
+      return ground && now && now->Dot(*ground) > SameWay;
+    };
+    if (lost.IsSameSet(before) && GroupsOf(fresh).size() == 1 && IsLoop(fresh) == isLoop &&
+        std::all_of(fresh.begin(), fresh.end(), isOnLikeGround))
+      return fresh;
+  }
+  return {};
+}
+
 // --- From the picked faces --------------------------------------------------------------------------------------
 
 int CountEdgeChains(const ZavBody* body, Edges edges) {
@@ -100,18 +150,6 @@ int CountEdgeChains(const ZavBody* body, Edges edges) {
     ++count;
   }
   return count;
-}
-
-bool IsLoop(const Edges& edges) {
-  ZavListPtrZavVertex ends;
-  Utilities::GetExtremities(edges, ends);
-  return edges.Size() > 1 && ends.IsEmpty();
-}
-
-std::vector<Edges> GroupsOf(const Edges& edges) {
-  std::vector<Edges> groups;
-  Utilities::GetGroupsOfConnexEdges(edges, groups);
-  return groups;
 }
 
 // The first group that holds one of the edges; null when none does.
@@ -423,6 +461,16 @@ ZavRiloRedoSpecificRibbons::RibbonPlaces ZavRiloRedoSpecificRibbons::GetEdgesToF
     edges.Remove(free);
     edges.AppendIfAbsent(
         GetEdgesToFilletFromSingleSupport(*follower, *bared, body, !edges.IsEmpty()).Difference(ofOthers));
+    if (edges.IsEmpty()) {
+      Edges before;
+      Faces beside, picked;
+      ZavListPtrZavPersistentFace selected;
+      follower->GetSelectedPersistentFaces(selected);
+      GetLiveInfra().GetListOfPersistentEdgesRepresentation(follower->GetEdgesToFillet(), bared, before);
+      GetLiveInfra().GetListOfPersistentFacesRepresentation(selected, bared, picked);
+      for (ZavEdge* edge : before) bared->GetBody()->GetBnddFaces(edge, beside);
+      edges = GetEdgesOnOtherGround(before, *bared, body, beside.Intersection(picked).IsEmpty()).Difference(ofOthers);
+    }
     places.push_back({follower, edges});
   }
 
