@@ -788,3 +788,16 @@ TEST(PartitioningOf, APlateWithASpikeSweepsAll) {
   ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
   for (const int directions : SweptVolumes(scene, op->GetResult()).GetDirections()) EXPECT_GT(directions, 0);
 }
+
+// Between ribs above and a slanted one below that runs across them: what these leave on the plate goes on through it.
+TEST(PartitioningOf, APlateWithRibsOnBothSidesSweepsAll) {
+  Scene scene;
+  ZavBody* body = scene.Block(60, 40, 5);
+  for (const double y : {12., 18., 24.}) body = scene.Joined(body, scene.Block({15, y, 4}, {45, y + 3, 12}));
+  BRepBuilderAPI_MakePolygon side(gp_Pnt(20, 10, 0), gp_Pnt(20, 30, 0), gp_Pnt(20, 30, -8), true);
+  const TopoDS_Shape slant = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(side.Wire()).Face(), gp_Vec(15, 0, 0));
+  body = scene.Joined(body, ZavBodyOf(scene.factory, slant));
+  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  for (const int directions : SweptVolumes(scene, op->GetResult()).GetDirections()) EXPECT_GT(directions, 0);
+}

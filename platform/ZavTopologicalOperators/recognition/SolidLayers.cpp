@@ -171,7 +171,7 @@ class LayerSearch {
       const TopoDS_Edge next = _Graph.EdgeOn(other, face);
       for (const auto& [from, to] : {std::pair(edge, next), std::pair(next, edge)}) {
         const TopoDS_Vertex corner = TopExp::LastVertex(from, true);
-        if (!corner.IsSame(TopExp::FirstVertex(to, true))) continue;
+        if (corner.IsNull() || !corner.IsSame(TopExp::FirstVertex(to, true))) continue;
         const gp_Dir out = OutwardNormal(_Graph.Face(face), BRep_Tool::Pnt(corner));
         if (Along(from, 0.999).Crossed(Along(to, 0.001)).Dot(out) < -std::sin(VolumeOutline::Corner)) return true;
       }

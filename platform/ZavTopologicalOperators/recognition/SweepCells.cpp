@@ -51,16 +51,35 @@ CutSolid CutApart(const TopoDS_Shape& solid, const std::vector<CutSurface>& surf
 
 SweepCells::SweepCells(const TopoDS_Shape& solid, const std::vector<CutSurface>& surfaces,
                        const SweepNeighbourAt& neighbourAt) {
-  std::vector<TopoDS_Face> wholes = FacesIn(solid);
-  _SurfaceOf.assign(wholes.size(), -1);
-  for (const TopoDS_Face& face : wholes) _IsSliver.push_back(IsSliver(face));
-  std::vector<VolumeNet::Origin> given;
-  for (const TopoDS_Face& face : wholes) {
+  Known known;
+  for (const TopoDS_Face& face : FacesIn(solid)) {
     const auto [number, roles] = neighbourAt(face);
-    given.push_back({static_cast<int>(given.size()), VolumeNet::Outside - 1 - number, roles});
+    known.faces.emplace_back(
+        face, VolumeNet::Origin{static_cast<int>(_SurfaceOf.size()), VolumeNet::Outside - 1 - number, roles});
+    _SurfaceOf.push_back(-1), _IsSliver.push_back(IsSliver(face));
   }
+  TopTools_IndexedMapOfShape edges;
+  TopExp::MapShapes(solid, TopAbs_EDGE, edges);
+  for (int i = 1; i <= edges.Extent(); ++i) known.edges.push_back({edges(i), i, true});
+  Cut(solid, surfaces, std::move(known));
+}
+
+SweepCells::SweepCells(const SweepCells& before, const std::vector<CutSurface>& surfaces)
+    : _SurfaceOf(before._SurfaceOf), _IsSliver(before._IsSliver), _IsRound(before._IsRound) {
+  const VolumeNet& net = before.Net();
+  Known known;
+  for (size_t i = 0; i < net.faces.size(); ++i)
+    known.faces.emplace_back(net.faceShapes(static_cast<int>(i) + 1), net.faces[i].origin);
+  for (size_t i = 0; i < net.edges.size(); ++i)
+    if (net.edges[i].whole > 0)
+      known.edges.push_back({net.edgeShapes(static_cast<int>(i) + 1), net.edges[i].whole, net.edges[i].isGiven});
+  Cut(CompoundOf(before._Shapes), surfaces, std::move(known));
+}
+
+void SweepCells::Cut(const TopoDS_Shape& given, const std::vector<CutSurface>& surfaces, Known known) {
   TopTools_ListOfShape tools;
-  const Bnd_Box box = BoxOf(solid);
+  const Bnd_Box box = BoxOf(given);
+  const size_t nbBefore = _IsRound.size();
   for (const CutSurface& surface : surfaces) _IsRound.push_back(surface.kind == SurfaceKind::Cylinder);
   for (size_t i = 0; i < surfaces.size(); ++i) {
     const auto isSame = [&](const CutSurface& other) {
@@ -70,38 +89,33 @@ SweepCells::SweepCells(const TopoDS_Shape& solid, const std::vector<CutSurface>&
     if (!surfaces[i].part.IsNull()) first = std::find_if(surfaces.begin(), surfaces.end(), isSame) - surfaces.begin();
     for (const TopoDS_Face& face : FacesThrough(box, surfaces[i])) {
       tools.Append(face);
-      wholes.push_back(face);
-      _SurfaceOf.push_back(static_cast<int>(std::min(first, i))), _IsSliver.push_back(false);
+      known.faces.emplace_back(face, VolumeNet::Origin{static_cast<int>(_SurfaceOf.size())});
+      _SurfaceOf.push_back(static_cast<int>(nbBefore + std::min(first, i))), _IsSliver.push_back(false);
     }
   }
   BRepAlgoAPI_Splitter cut;
-  Cut(cut, solid, tools);
-  TopTools_DataMapOfShapeInteger wholeOf;
-  for (int i = 0; i < static_cast<int>(wholes.size()); ++i) {
-    TopTools_ListOfShape pieces = cut.Modified(wholes[i]);
-    if (pieces.IsEmpty()) pieces.Append(wholes[i]);
-    for (const TopoDS_Shape& piece : pieces)
-      if (!wholeOf.IsBound(piece)) wholeOf.Bind(piece, i);  // a surface along the skin of the solid adds nothing there
-  }
-  std::vector<TopoDS_Shape>& cells = _Shapes;
+  kernel::Cut(cut, given, tools);
+  const auto imagesOf = [&](const TopoDS_Shape& shape) {
+    TopTools_ListOfShape pieces = cut.Modified(shape);
+    if (pieces.IsEmpty()) pieces.Append(shape);
+    return pieces;
+  };
+  TopTools_DataMapOfShapeInteger knownAs;
+  for (int i = 0; i < static_cast<int>(known.faces.size()); ++i)
+    for (const TopoDS_Shape& piece : imagesOf(known.faces[i].first))
+      if (!knownAs.IsBound(piece)) knownAs.Bind(piece, i);  // a surface along the skin of the solid adds nothing there
   for (TopExp_Explorer cell(cut.Shape(), TopAbs_SOLID); cell.More(); cell.Next()) {
-    cells.push_back(cell.Current());
+    _Shapes.push_back(cell.Current());
     _Sizes.push_back(MeasureVolume(cell.Current()).amount);
   }
-  _Net = std::make_unique<VolumeNet>(cells, [&](const TopoDS_Face& face) {
-    if (!wholeOf.IsBound(face)) throw KernelFailure("the solid cannot be cut so often", {solid});
-    const int whole = wholeOf.Find(face);
-    return whole < static_cast<int>(given.size()) ? given[whole] : VolumeNet::Origin{whole};
+  _Net = std::make_unique<VolumeNet>(_Shapes, [&](const TopoDS_Face& face) {
+    if (!knownAs.IsBound(face)) throw KernelFailure("the solid cannot be cut so often", {given});
+    return known.faces[knownAs.Find(face)].second;
   });
-  TopTools_IndexedMapOfShape edges;
-  TopExp::MapShapes(solid, TopAbs_EDGE, edges);
-  for (int i = 1; i <= edges.Extent(); ++i) {
-    TopTools_ListOfShape pieces = cut.Modified(edges(i));
-    if (pieces.IsEmpty()) pieces.Append(edges(i));
-    for (const TopoDS_Shape& piece : pieces)
+  for (const auto& [shape, whole, isGiven] : known.edges)
+    for (const TopoDS_Shape& piece : imagesOf(shape))
       if (const int edge = _Net->edgeShapes.FindIndex(piece); edge > 0)
-        _Net->edges[edge - 1].whole = i, _Net->edges[edge - 1].isGiven = piece.IsSame(edges(i));
-  }
+        _Net->edges[edge - 1].whole = whole, _Net->edges[edge - 1].isGiven = isGiven && piece.IsSame(shape);
 }
 
 SweepCells::Joined SweepCells::Join(const Cells& cells, const std::function<int(int)>& behind) const {

@@ -25,6 +25,8 @@ class SweepCells {
  public:
   using Cells = std::vector<int>;  // of the net, in order
   SweepCells(const TopoDS_Shape& solid, const std::vector<CutSurface>& surfaces, const SweepNeighbourAt& neighbourAt);
+  // The same, cut by some more: that takes less than to begin anew.
+  SweepCells(const SweepCells& before, const std::vector<CutSurface>& surfaces);
 
   const VolumeNet& Net() const { return *_Net; }
   int Count() const { return static_cast<int>(_Net->facesOf.size()); }
@@ -50,6 +52,16 @@ class SweepCells {
   TopoDS_Shape SkinBetween(const std::vector<Cells>& volumes) const;
 
  private:
+  struct Known {  // before the cut
+    std::vector<std::pair<TopoDS_Shape, VolumeNet::Origin>> faces;
+    struct Edge {
+      TopoDS_Shape shape;
+      int whole;
+      bool isGiven;
+    };
+    std::vector<Edge> edges;
+  };
+  void Cut(const TopoDS_Shape& given, const std::vector<CutSurface>& surfaces, Known known);
   int SurfaceOf(int face) const;  // that cuts there; -1 on the skin of the solid
   std::vector<Cells> Part(const Cells& volume, const std::vector<int>& walls) const;
   std::vector<std::vector<int>> FindSections(const std::vector<int>& faces) const;

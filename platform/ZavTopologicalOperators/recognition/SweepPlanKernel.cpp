@@ -294,33 +294,50 @@ class PlanByLayers {
 
   void Run() {
     constexpr int MostRounds = 7;
+    constexpr double EnoughForCell = 400;
     _Plan.work += WorkOfThreads(_Solid);
     if (_Plan.work > _End) return;
     std::vector<CutSurface> surfaces = FindLayers(_Solid);
+    std::unique_ptr<SweepCells> made;
     for (int round = 0; !surfaces.empty() && round < MostRounds; ++round) {
       _WorkOfCuts = WorkOfCuts(_Solid, surfaces);
       if (_Plan.work + _WorkOfCuts > _End) return;
       _Plan.work += _WorkOfCuts;
-      const SweepCells cells(_Solid, surfaces, _NeighbourAt);
+      made = made ? std::make_unique<SweepCells>(*made, surfaces)
+                  : std::make_unique<SweepCells>(_Solid, surfaces, _NeighbourAt);
+      const SweepCells& cells = *made;
       VolumeMerge volumes(cells);
       _Planned.clear(), _Walls.clear();
       for (const int cell : volumes.FindUnswept())
-        if (!_IsMerged) PlanAgain(volumes, {cell}, _End);
+        if (!CarryPrintsThrough(volumes, cell) && !_IsMerged) PlanAgain(volumes, {cell}, EnoughForCell);
       if (_Planned.empty()) {
         volumes.Merge(std::max(0., _End - _Plan.work) / OfOutline);
         _Plan.work += volumes.TimeTaken();
         Keep(volumes, cells, _Plan);
         _IsMerged = true;
-        for (const int volume : volumes.FindUnswept()) PlanWithNeighbour(volumes, volume);
+        for (const int volume : volumes.FindUnswept())
+          if (!CarryPrintsThrough(volumes, volume)) PlanWithNeighbour(volumes, volume);
       }
       if (_Planned.empty()) return;
       surfaces.clear();
-      for (const TopoDS_Face& wall : volumes.FindWalls(_Planned)) _Walls.push_back(wall);
+      if (_IsMerged) {  // some walls are gone
+        for (const TopoDS_Face& wall : volumes.FindWalls(_Planned)) _Walls.push_back(wall);
+        made = nullptr;
+      }
       for (const TopoDS_Face& wall : _Walls) surfaces.push_back({FormOf(wall), {}, 0, wall});
     }
   }
 
  private:
+  bool CarryPrintsThrough(const VolumeMerge& volumes, int volume) {
+    std::vector<TopoDS_Face> walls;
+    TryTo(_Solid, [&] { walls = volumes.CarryPrintsThrough(volume); });
+    if (walls.empty()) return false;
+    _Planned.push_back({volume});
+    _Walls.insert(_Walls.end(), walls.begin(), walls.end());
+    return true;
+  }
+
   void PlanWithNeighbour(const VolumeMerge& volumes, int volume) {
     constexpr double EnoughForPair = 300;
     constexpr size_t Most = 3;  // the smallest ones
@@ -333,7 +350,7 @@ class PlanByLayers {
 
   // Leaves time to cut the whole once more.
   bool PlanAgain(const VolumeMerge& volumes, const std::set<int>& some, double enough) {
-    const double left = std::min(enough, _End - _Plan.work - 2 * _WorkOfCuts);
+    const double left = std::min(enough, _End - _Plan.work - 1.3 * _WorkOfCuts);
     const auto overlaps = [&](const std::set<int>& other) {
       return std::any_of(other.begin(), other.end(), [&](int volume) { return some.contains(volume); });
     };
@@ -369,9 +386,10 @@ SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbourAt& neighbou
   const bool isAlone =
       std::none_of(faces.begin(), faces.end(), [&](const TopoDS_Face& face) { return neighbourAt(face).number >= 0; });
   if (isSmall) PlanByCuts(solid, neighbourAt, 0.4 * enough, plan);
-  if (!plan.isWhole) {  // half of what is left is for further plans
+  if (!plan.isWhole) {
+    const double share = isSmall ? 0.5 : 0.67;  // of what is left: the rest is for further plans
     SweepPlan byLayers;
-    TryTo(solid, [&] { PlanByLayers(solid, neighbourAt, (enough - plan.work) / 2, byLayers).Run(); });
+    TryTo(solid, [&] { PlanByLayers(solid, neighbourAt, share * (enough - plan.work), byLayers).Run(); });
     plan.work += byLayers.work;
     if (!isSmall && !byLayers.isWhole) PlanByCuts(solid, neighbourAt, enough, plan);
     constexpr double Much = 0.4;  // less can be had with further plans for what is left

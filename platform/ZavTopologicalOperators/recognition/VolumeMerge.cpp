@@ -1,9 +1,12 @@
 #include "VolumeMerge.h"
 
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 
 #include "EditEffort.h"
+#include "GainKernel.h"
+#include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
 
@@ -80,6 +83,33 @@ unsigned VolumeMerge::RolesLeftBy(int volume, int face) const {
                     [&](const SweepWay& way) { return DoFit(end, way.ends[own->second]); }))
       roles |= 1U << static_cast<int>(end);
   return roles;
+}
+
+std::vector<TopoDS_Face> VolumeMerge::CarryPrintsThrough(int volume) const {
+  const VolumeNet& net = _Cells.Net();
+  VolumeOutline outline(net, _Members[volume].cells, _OwnerOf);
+  for (VolumeOutline::Face& face : outline.faces) face.behind = VolumeNet::Outside;
+  std::vector<int> prints;
+  gp_XYZ out;
+  for (const SweepWay& way : FindSweepWays(net, outline)) {
+    const auto isTarget = [&](int face) { return way.ends[face] == SweepEnd::Target; };
+    std::vector<int> edges;
+    for (const VolumeOutline::Link& link : outline.links)
+      if (isTarget(link.faces[0]) && isTarget(link.faces[1])) edges.push_back(link.edge);
+    const int target =
+        static_cast<int>(std::find(way.ends.begin(), way.ends.end(), SweepEnd::Target) - way.ends.begin());
+    if (edges.empty() || !IsFlat(TopoDS::Face(net.faceShapes(outline.faces[target].pieces[0] + 1)))) continue;
+    if (prints.empty() || edges.size() < prints.size()) prints = edges, out = outline.faces[target].area;
+  }
+  if (prints.empty()) return {};
+  const TopoDS_Shape solid = AsOne({volume}).solid;
+  const gp_Vec through = -std::sqrt(BoxOf(solid).SquareExtent()) * gp_Vec(gp_Dir(out));
+  std::vector<CutSurface> surfaces;
+  for (const int edge : prints) {
+    const TopoDS_Face wall = TopoDS::Face(BRepPrimAPI_MakePrism(net.edgeShapes(edge + 1), through).Shape());
+    surfaces.push_back({FormOf(wall), {}, false, wall});
+  }
+  return CutApart(solid, surfaces).walls;
 }
 
 std::vector<TopoDS_Face> VolumeMerge::FindWalls(const std::vector<std::set<int>>& without) const {
