@@ -254,7 +254,8 @@ class GapFaces {
 
   // In the turn in which the bow begins.
   static std::optional<double> PlaceOn(const Bow& bow, const gp_Pnt& point) {
-    auto t = ParameterOn(bow.curve, point, GapTolerance);
+    constexpr double Level = 1e-5;  // mm: files leave steps that are hardly higher
+    auto t = ParameterOn(bow.curve, point, Level);
     if (const double period = PeriodOf(bow.curve); t && period > 0) *t -= period * std::floor((*t - bow.t[0]) / period);
     return t;
   }

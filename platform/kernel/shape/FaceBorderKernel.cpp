@@ -8,6 +8,7 @@
 #include <GC_MakeArcOfCircle.hxx>
 #include <Geom2d_Line.hxx>
 #include <GeomAPI_Interpolate.hxx>
+#include <GeomAdaptor_Curve.hxx>
 #include <GeomProjLib.hxx>
 #include <Geom_Plane.hxx>
 #include <TColStd_HArray1OfReal.hxx>
@@ -57,14 +58,10 @@ bool AddImage(const TopoDS_Face& face, const TopoDS_Edge& edge, const std::optio
   const BRep_Builder builder;
   builder.UpdateEdge(edge, image, own, place, std::max(tolerance, PRECISION));
   builder.Range(edge, own, place, first, last);
-  // A small arc on a ball or cone has a free form as its image, which may stray from it.
-  const auto isThere = [&](double share) {
-    const double at = first + share * (last - first);
-    const gp_Pnt2d on = image->Value(at);
-    return surface->Value(on.X(), on.Y()).Distance(curve->Value(at)) <= BRep_Tool::Tolerance(edge);
-  };
+  // A small arc on a ball or cone has a free form as its image. So has a straight edge that leans a little on a round
+  // face, but that one follows it.
   const bool isExact = !IsFree(curve) && (image->IsKind(STANDARD_TYPE(Geom2d_Line)) ||
-                                          std::ranges::all_of(std::array{0., 0.1, 0.3, 0.5, 0.7, 0.9, 1.}, isThere));
+                                          GeomAdaptor_Curve(curve).GetType() == GeomAbs_Line);
   if (!isExact) {
     builder.SameParameter(edge, Standard_False);
     BRepLib::SameParameter(edge, 1e-6);
