@@ -4,6 +4,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepTools_ReShape.hxx>
@@ -62,6 +63,27 @@ TEST(SelfIntersection, IsFoundWhereAFlatFaceWasClosed) {
   for (const double x : {10., 30.}) {
     const std::vector<TopoDS_Face> walls{FaceAt(plate, {x, 14, 2.5}), FaceAt(plate, {x, 6, 2.5})};
     EXPECT_EQ(IntersectsItself(with(RemoveFaces(plate, walls).shape), with(plate)), x == 10) << x;
+  }
+}
+
+// A pin gets longer as its bevel goes, and reaches into what stands beside that.
+TEST(SelfIntersection, IsFoundWhereARoundFaceGrew) {
+  const TopoDS_Shape tip = BRepPrimAPI_MakeCone(gp_Ax2(gp_Pnt(0, 0, 9), gp::DZ()), 4, 3, 1).Shape();
+  const TopoDS_Shape pin = ToNormalForm(BRepAlgoAPI_Fuse(Cylinder({0, 0, 0}, 4, 9), tip).Shape()).shape;
+  const std::vector<TopoDS_Face> bevel{FaceAt(pin, {0, 3.5, 9.5}), FaceAt(pin, {0, -3.5, 9.5})};
+  for (const double z : {9.6, 10.1}) {
+    gp_Trsf move;
+    move.SetTranslation({3.5, 1, z});
+    const TopoDS_Shape block = Block(4, 2, 0.8).Moved(move);
+    const auto with = [&](const TopoDS_Shape& part) {
+      BRep_Builder builder;
+      TopoDS_Compound both;
+      builder.MakeCompound(both);
+      builder.Add(both, part);
+      builder.Add(both, block);
+      return both;
+    };
+    EXPECT_EQ(IntersectsItself(with(RemoveFaces(pin, bevel).shape), with(pin)), z < 10) << z;
   }
 }
 

@@ -59,6 +59,10 @@ double HeightOver(const BRepAdaptor_Surface& surface, const gp_Pnt& point) {
   };
   double height = 0;
   switch (surface.GetType()) {
+    case GeomAbs_Plane:
+      return HeightOver(surface.Plane().Axis(), point);
+    case GeomAbs_Cylinder:
+      return beside(surface.Cylinder().Position(), height) - surface.Cylinder().Radius();
     case GeomAbs_Sphere:
       return point.Distance(surface.Sphere().Location()) - surface.Sphere().Radius();
     case GeomAbs_Cone: {
@@ -118,8 +122,9 @@ bool EdgeClearance::IsClear(const TopoDS_Edge& edge, const TopoDS_Face& face) {
   constexpr double Near = 20;  // how far from a corner an edge may still lie within all tolerances, in these
   if (BRep_Tool::Degenerated(edge)) return false;
   Side& side = Known(face);
-  if (side.surface.GetType() <= GeomAbs_Cylinder) return false;  // the kernel is quick there
   const BRepAdaptor_Curve curve(edge);
+  if (side.surface.GetType() <= GeomAbs_Cylinder && curve.GetType() == GeomAbs_Line)
+    return false;  // the kernel is quick there
   const double slack = 2 * (BRep_Tool::Tolerance(edge) + side.tolerance) + Precision::Confusion();
   std::vector<std::pair<gp_XYZ, double>> shared;
   for (const TopoDS_Vertex& corner : {TopExp::FirstVertex(edge), TopExp::LastVertex(edge)})

@@ -5,14 +5,18 @@
 #include <BOPDS_Interf.hxx>
 #include <BOPDS_IteratorSI.hxx>
 #include <BRepBndLib.hxx>
+#include <BndLib_Add3dCurve.hxx>
 #include <Bnd_Box.hxx>
+#include <NCollection_DataMap.hxx>
 #include <Standard_ErrorHandler.hxx>
+#include <TopTools_ShapeMapHasher.hxx>
 #include <TopoDS_Compound.hxx>
 #include <iterator>
 
 #include "BordersOnPlanes.h"
 #include "Cells.h"
 #include "CompoundKernel.h"
+#include "CrossingKernel.h"
 #include "EdgeClearance.h"
 #include "EditEffort.h"
 #include "GuardedKernel.h"
@@ -27,16 +31,28 @@ inline namespace kernel {
 
 namespace {
 
+// Of each new face, where it is not as before.
+using Changes = NCollection_DataMap<TopoDS_Shape, std::vector<Bnd_Box>, TopTools_ShapeMapHasher>;
+
+bool IsNear(const std::vector<Bnd_Box>& changes, const Bnd_Box& box) {
+  return std::ranges::any_of(changes, [&](const Bnd_Box& change) { return !change.IsOut(box); });
+}
+
 // Leaves out what was there before on both sides: most of the time would go into pairs that are known to be sound.
 class NewPairs : public BOPDS_IteratorSI {
  public:
-  NewPairs(const BOPDS_PDS& shapes, const TopTools_IndexedMapOfShape& old) {
+  NewPairs(const BOPDS_PDS& shapes, const TopTools_IndexedMapOfShape& old, const Changes& changes) {
     SetDS(shapes);
     Prepare();
     EdgeClearance clearance;
+    // A new face is as before but for its changes; what else is new has to be looked at as a whole.
+    const auto isNew = [&](int cell, int beside) {
+      const std::vector<Bnd_Box>* own = changes.Seek(shapes->Shape(cell));
+      return own ? IsNear(*own, shapes->ShapeInfo(beside).Box()) : !old.Contains(shapes->Shape(cell));
+    };
     const auto isKnown = [&](int first, int second) {
       const TopoDS_Shape &one = shapes->Shape(first), &other = shapes->Shape(second);
-      return (old.Contains(one) && old.Contains(other)) || clearance.MeetInCorners(one, other) ||
+      return (!isNew(first, second) && !isNew(second, first)) || clearance.MeetInCorners(one, other) ||
              clearance.MeetInEdges(one, other);
     };
     for (int kind = 0; kind < myLists.Length(); kind++) {
@@ -61,7 +77,8 @@ std::vector<TopoDS_Edge> SharedEdges(const TopoDS_Shape& one, const TopoDS_Shape
 
 class Checker : public BOPAlgo_CheckerSI {
  public:
-  Checker(const TopoDS_Shape& shape, const TopTools_IndexedMapOfShape& old) : _Old(old) {
+  Checker(const TopoDS_Shape& shape, const TopTools_IndexedMapOfShape& old, const Changes& changes)
+      : _Old(old), _Changes(changes) {
     AddArgument(shape);
     SetNonDestructive(Standard_True);
   }
@@ -124,7 +141,7 @@ class Checker : public BOPAlgo_CheckerSI {
     BOPAlgo_CheckerSI::Init(range);
     delete myIterator;
     myIterator = nullptr;
-    myIterator = new NewPairs(myDS, _Old);
+    myIterator = new NewPairs(myDS, _Old, _Changes);
   }
 
   // Whether a corner only touches the edge near its end, another old corner: rough solids have edges that are as short
@@ -164,22 +181,52 @@ class Checker : public BOPAlgo_CheckerSI {
   }
 
   const TopTools_IndexedMapOfShape& _Old;
+  const Changes& _Changes;
 };
 
 }  // namespace
+
+// Edges by their curves, on which they get longer or shorter at their ends.
+class Stretches {
+ public:
+  explicit Stretches(const TopTools_IndexedMapOfShape& edges) {
+    for (int i = 1; i <= edges.Extent(); i++)
+      if (const TopoDS_Edge& edge = TopoDS::Edge(edges(i)); !BRep_Tool::Degenerated(edge)) {
+        auto& [from, to] = _Ranges[WholeCurveOf(edge)];
+        BRep_Tool::Range(edge, from, to);
+      }
+  }
+  // Around what another edge has beyond the one on its curve, if there is one.
+  Bnd_Box Beyond(const TopoDS_Edge& edge) const {
+    Bnd_Box box;
+    const auto known = BRep_Tool::Degenerated(edge) ? _Ranges.end() : _Ranges.find(WholeCurveOf(edge));
+    if (known == _Ranges.end() || IsFree(known->first)) return BRepBndLib::Add(edge, box, Standard_False), box;
+    const BRepAdaptor_Curve curve(edge);
+    const auto add = [&](double from, double to) {
+      if (to > from) BndLib_Add3dCurve::Add(curve, from, to, BRep_Tool::Tolerance(edge), box);
+    };
+    add(curve.FirstParameter(), std::min(curve.LastParameter(), known->second.first));
+    add(std::max(curve.FirstParameter(), known->second.second), curve.LastParameter());
+    return box;
+  }
+
+ private:
+  std::map<Handle(Geom_Curve), std::pair<double, double>> _Ranges;
+};
 
 // Where one side has borders that the other lacks: those that are wholly gone or new, each by itself, and what has
 // changed of all others, which only together runs around a place.
 static void AddChangesOf(const TopoDS_Face& face, const TopTools_IndexedMapOfShape& others,
                          std::vector<Bnd_Box>& changes, Bnd_Box& rest) {
+  const Stretches known(others);
   for (const TopoDS_Shape& wire : EachPart(face)) {
     Bnd_Box box;
     bool isWhole = true;
-    for (const TopoDS_Shape& edge : EachPart(wire))
+    for (const TopoDS_Edge& edge : EachEdge(wire))
       if (others.Contains(edge))
         isWhole = false;
       else
-        BRepBndLib::Add(edge, box, Standard_False);
+        box.Add(known.Beyond(edge));
     if (isWhole && !box.IsVoid())
       changes.push_back(box);
     else
@@ -187,23 +234,24 @@ static void AddChangesOf(const TopoDS_Face& face, const TopTools_IndexedMapOfSha
   }
 }
 
-// What is new of a flat face that grew out of old ones lies within the borders that only one side has: a large face in
-// which small holes were closed is not compared with all around it.
-static void AddChange(const TopoDS_Face& face, const Bnd_Box& whole, const std::vector<TopoDS_Face>& gone,
-                      std::vector<Bnd_Box>& changes) {
+// What is new of a face that grew out of old ones lies within the borders that only one side has: a large face in which
+// small holes were closed is not compared with all around it. That holds for flat ones and others that lines run
+// through.
+static std::vector<Bnd_Box> ChangesOf(const TopoDS_Face& face, const Bnd_Box& whole,
+                                      const std::vector<TopoDS_Face>& gone) {
   std::vector<TopoDS_Face> origins;
-  if (BRepAdaptor_Surface(face, Standard_False).GetType() == GeomAbs_Plane)
+  if (BRepAdaptor_Surface(face, Standard_False).GetType() <= GeomAbs_Cone)
     std::ranges::copy_if(gone, std::back_inserter(origins), [&](const auto& old) { return OnSameSurface(old, face); });
   TopTools_IndexedMapOfShape now, then;
   TopExp::MapShapes(face, TopAbs_EDGE, now);
   for (const TopoDS_Face& old : origins) TopExp::MapShapes(old, TopAbs_EDGE, then);
-  if (then.IsEmpty()) return changes.push_back(whole);
-  const size_t before = changes.size();
+  if (then.IsEmpty()) return {whole};
+  std::vector<Bnd_Box> changes;
   Bnd_Box rest;
   AddChangesOf(face, then, changes, rest);
   for (const TopoDS_Face& old : origins) AddChangesOf(old, now, changes, rest);
   if (!rest.IsVoid()) changes.push_back(rest);
-  if (changes.size() == before) changes.push_back(whole);
+  return changes.empty() ? std::vector{whole} : changes;
 }
 
 static std::vector<Bnd_Box> BoxesOf(const TopTools_IndexedMapOfShape& faces) {
@@ -213,16 +261,20 @@ static std::vector<Bnd_Box> BoxesOf(const TopTools_IndexedMapOfShape& faces) {
 }
 
 // Compares what lies near the changes, but for pairs of cells that are known.
-static bool CrossNear(const std::vector<Bnd_Box>& changes, const TopTools_IndexedMapOfShape& faces,
+static bool CrossNear(const Changes& changes, const TopTools_IndexedMapOfShape& faces,
                       const std::vector<Bnd_Box>& boxes, const TopTools_IndexedMapOfShape& known, double seconds) {
-  if (changes.empty()) return false;
+  if (changes.IsEmpty()) return false;
   TopoDS_Compound suspects = CompoundOf({});
   WorkTask task("FindsCrossing");  // each step of an edit is judged, and so is the whole
   task << seconds;
   for (int i = 1; i <= faces.Extent(); i++) {
-    if (std::ranges::none_of(changes, [&](const Bnd_Box& box) { return !box.IsOut(boxes[i - 1]); })) continue;
+    if (std::none_of(changes.begin(), changes.end(), [&](const auto& of) { return IsNear(of, boxes[i - 1]); }))
+      continue;
     BRep_Builder().Add(suspects, faces(i));
     task << Handle(Standard_Transient)(faces(i).TShape()) << known.Contains(faces(i));
+    if (const std::vector<Bnd_Box>* own = changes.Seek(faces(i)))
+      for (const Bnd_Box& box : *own)
+        for (const gp_Pnt& corner : {box.CornerMin(), box.CornerMax()}) task << corner.X() << corner.Y() << corner.Z();
     for (TopExp_Explorer edge(faces(i), TopAbs_EDGE); edge.More() && !known.Contains(faces(i)); edge.Next())
       task << known.Contains(edge.Current());
   }
@@ -230,7 +282,7 @@ static bool CrossNear(const std::vector<Bnd_Box>& changes, const TopTools_Indexe
   try {
     OCC_CATCH_SIGNALS
     const BordersOnPlanes stored({suspects});
-    const bool isCrossing = Checker(suspects, known).FindsCrossing(seconds);
+    const bool isCrossing = Checker(suspects, known, changes).FindsCrossing(seconds);
     if (!EditEffort::IsSpent()) task.Keep(std::make_shared<bool>(isCrossing));
     return isCrossing;
   } catch (const Standard_Failure& failure) {
@@ -247,9 +299,9 @@ bool IntersectsItself(const TopoDS_Shape& shape, const TopoDS_Shape& before) {
   for (int i = 1; i <= old.Extent(); i++)
     if (!faces.Contains(old(i))) gone.push_back(TopoDS::Face(old(i)));
   const std::vector<Bnd_Box> boxes = BoxesOf(faces);
-  std::vector<Bnd_Box> changes;
+  Changes changes;
   for (int i = 1; i <= faces.Extent(); i++)
-    if (!old.Contains(faces(i))) AddChange(TopoDS::Face(faces(i)), boxes[i - 1], gone, changes);
+    if (!old.Contains(faces(i))) changes.Bind(faces(i), ChangesOf(TopoDS::Face(faces(i)), boxes[i - 1], gone));
   constexpr double Endless = 1e9;
   return CrossNear(changes, faces, boxes, known, Endless);
 }
@@ -257,10 +309,10 @@ bool IntersectsItself(const TopoDS_Shape& shape, const TopoDS_Shape& before) {
 bool CrossOthers(const std::vector<TopoDS_Face>& these, const TopoDS_Shape& shape) {
   TopTools_IndexedMapOfShape faces, all, own, known;
   TopExp::MapShapes(shape, TopAbs_FACE, faces), TopExp::MapShapes(shape, all);
-  std::vector<Bnd_Box> changes;
+  Changes changes;
   for (const TopoDS_Face& face : these) {
     TopExp::MapShapes(face, own);
-    changes.push_back(WideBoxOf(face));
+    changes.Bind(face, {WideBoxOf(face)});
   }
   for (int i = 1; i <= all.Extent(); i++)
     if (!own.Contains(all(i))) known.Add(all(i));

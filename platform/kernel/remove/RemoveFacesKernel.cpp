@@ -428,32 +428,44 @@ KernelResult RemoveWhatCanGo(const TopoDS_Shape& body, const std::vector<TopoDS_
   return steps;
 }
 
-// How far the faces that the given ones lie between reach around their surface, as those beside the grooves of a shaft:
-// the widest one alone, and with its like.
+// How far the faces that end at the given ones on both sides reach around their surface, as those beside the grooves of
+// a shaft: the widest one alone, and with its like.
 struct Ring {
   double widest = 0, together = 0;
 };
 Ring RingAround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  constexpr double MostAround = 0.9;  // for the sides of a groove that winds around the axis
   const FaceGraph graph(solid);
-  std::map<int, int> borders;
+  std::map<int, std::pair<double, double>> borders;  // where around the faces beside they lie along these
   for (const TopoDS_Face& face : faces) {
     const int own = graph.FindFace(face);
     if (own < 0) return {};
-    for (const int link : graph.LinksOf(own)) borders[graph.Across(link, own)]++;
+    for (const int link : graph.LinksOf(own)) {
+      const int other = graph.Across(link, own);
+      const auto [image, first, last] = other < 0 ? ImagePiece() : ImageOn(graph.Face(other), graph.Links()[link].edge);
+      if (image.IsNull()) continue;
+      const gp_Vec around = FirstDerivatives(graph.Face(other), image->Value((first + last) / 2)).u;
+      const gp_Dir along = TangentAt(graph.Links()[link].edge, (first + last) / 2);
+      if (std::abs(around * along) > MostAround * around.Magnitude()) continue;  // it only ends the face
+      auto& [low, high] = borders.try_emplace(other, 1e100, -1e100).first->second;
+      for (const double t : {first, (first + last) / 2, last})
+        low = std::min(low, image->Value(t).X()), high = std::max(high, image->Value(t).X());
+    }
   }
+  constexpr double Slack = 1e-6;
   Ring ring;
   std::vector<std::pair<TopoDS_Face, double>> pieces;
-  for (const auto& [index, count] : borders) {
-    if (index < 0 || count < 2) continue;
+  for (const auto& [index, reach] : borders) {
     const TopoDS_Face& beside = graph.Face(index);
     const GeomAbs_SurfaceType type = BRepAdaptor_Surface(beside, false).GetType();
     if (type != GeomAbs_Cylinder && type != GeomAbs_Cone) continue;
     const FaceRange range(beside);
+    if (reach.first > range.u1 + Slack || reach.second < range.u2 - Slack) continue;
     const auto same =
         std::ranges::find_if(pieces, [&](const auto& piece) { return OnSameSurface(piece.first, beside); });
     double& together = same == pieces.end() ? pieces.emplace_back(beside, 0).second : same->second;
-    together += range.u2 - range.u1;
-    ring.widest = std::max(ring.widest, range.u2 - range.u1);
+    together += range.Turn();
+    ring.widest = std::max(ring.widest, range.Turn());
     ring.together = std::max(ring.together, together);
   }
   return ring;

@@ -237,25 +237,50 @@ static bool IsBendOver(const ZavListPtrZavFace& faces, ZavFace& face, const ZavB
                      [&](const ZavFace* each) { return ZavRiloShapeUtilities::AreConnected(each, sides); });
 }
 
+// Whether the face is a piece of a bevel between two others, as wide as these. It may be too short to be recognised, or
+// bend a little.
+static bool IsPieceOfBevel(const ZavListPtrZavFace& bevels, const ZavFace& face, const ZavBody& body) {
+  constexpr double Smooth = 10 * ZavDegreeToRadian, Widening = 1.5;
+  const ZavDeclarativeManifold* feature = body.GetLiveBody()->GetDeclarativeManifold(&face);
+  if (feature && feature->IsContextual()) return false;
+  ZavListPtrZavCell edges;
+  face.GetCells(1, edges);
+  ZavListPtrZavFace beside, sides, around;
+  std::vector<double> widths;
+  for (ZavCell* cell : edges) {
+    const ZavEdge* edge = cell->GetAsEdge();
+    ZavFace* next = body.GetAdjacentFace(&face, edge);
+    const bool isSmooth = TopologicalBasic::GetGlobalSharpness(edge, &body, Smooth).IsSmooth();
+    if (!next || bevels.Contains(next) != isSmooth) return false;
+    (isSmooth ? beside : sides).AppendIfAbsent(next);
+    if (isSmooth) widths.push_back(edge->GetLength());
+  }
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(beside), &body, around);
+  return beside.Size() == 2 && widths.size() == 2 && std::ranges::max(widths) < Widening * std::ranges::min(widths) &&
+         sides.Size() == 2 && sides.Difference(around).IsEmpty();
+}
+
 // Where a wall begins to lean, the rounds of its corners part and leave a ledge between them, and so does a corner that
 // gets sharp. It goes with them, unless the caller keeps it. What is left of a floor beside a hole looks alike, and so
 // does the top of a narrow bar between the chamfers that rest on it.
 ZavListPtrZavFace ZavfynDftrDefeatureEngine::WithLedges(const ZavListPtrZavFace& faces) const {
   const ZavBody& body = *_Current->GetBody();
-  ZavListPtrZavFace ribbons, around, all = faces;
+  ZavListPtrZavFace ribbons, bevels, around, all = faces;
   ZavListPtrZavCellManifold supports;
   for (ZavFace* face : faces) {
     ZavDeclarativeManifold* feature = _Current->GetLiveBody()->GetDeclarativeManifold(face);
     if (!feature || !feature->IsContextual()) continue;
     ribbons.Append(face);
-    if (const ZavBoneChamfer* chamfer = feature->GetAsBoneChamfer()) chamfer->GetContextCellManifolds(supports);
+    if (const ZavBoneChamfer* chamfer = feature->GetAsBoneChamfer())
+      bevels.Append(face), chamfer->GetContextCellManifolds(supports);
   }
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbons), &body, around);
   ZavListPtrZavFace known = faces;
   for (const ZavCellManifold* support : supports) support->GetFaces(known);
   around.Remove(known);
   for (ZavFace* face : around.Difference(GetDefeatureContext().GetStoppingFacesIn(_Current->GetPersistentBody())))
-    if (IsLedgeBetween(ribbons, *face, body) || IsLedgeBehind(ribbons, *face, body) || IsBendOver(ribbons, *face, body))
+    if (IsLedgeBetween(ribbons, *face, body) || IsLedgeBehind(ribbons, *face, body) ||
+        IsBendOver(ribbons, *face, body) || IsPieceOfBevel(bevels, *face, body))
       all.Append(face);
   return all;
 }
