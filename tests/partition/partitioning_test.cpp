@@ -22,9 +22,11 @@
 
 #include "CutSurfacesKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SolidLayers.h"
 #include "SweepPlanKernel.h"
 #include "SweptVolumes.h"
 #include "TemporaryFile.h"
+#include "VolumeMerge.h"
 #include "ZavBodyKernel.h"
 #include "ZavError.h"
 #include "ZavHoxDebug.h"
@@ -744,17 +746,33 @@ TEST(PartitioningOf, ABlockWithManyFeaturesFromFourSidesSweepsAll) {
   for (const int each : directions) EXPECT_GT(each, 0);
 }
 
-// What is cut out around the hole goes through the middle of the ring.
-TEST(PartitioningOf, AGroovedRingWithARadialHoleSweepsAll) {
+// Cut feature by feature, without any search.
+static void ExpectSweptLayers(const ZavBody* body) {
+  const TopoDS_Shape solid = ZavShapeOf(*body);
+  const SweepCells cells(solid, FindLayers(solid), [](const TopoDS_Face&) { return SweepNeighbour{}; });
+  EXPECT_GT(cells.Count(), 1);
+  EXPECT_EQ(VolumeMerge(cells).FindUnswept().size(), 0u);
+}
+
+// What is cut out around the hole goes through the middle, where the centre of the rest lies, too.
+TEST(PartitioningOf, ASteppedBlockWithAHoleThroughItsMiddleSweeps) {
   Scene scene;
-  ZavBody* body = scene.Cylinder(0, 0, 20, 40);
-  for (const double bottom : {8., 24.})
-    body = scene.Cut(body, scene.Cut(scene.Cylinder(0, 0, 30, 8, bottom), scene.Cylinder(0, 0, 15, 50, -1)));
-  body = scene.Cut(body, scene.Cylinder(0, 0, 8, 42, -1));
-  body = scene.Cut(body, Lying(scene, scene.Cylinder(0, 0, 2, 30), {0, 30, 20}));
-  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
-  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
-  for (const int each : SweptVolumes(scene, op->GetResult()).GetDirections()) EXPECT_GT(each, 0);
+  ZavBody* body = scene.Cut(scene.Block(80, 50, 40), scene.Block({-1, -1, 30}, {15, 51, 41}));
+  body = scene.Cut(body, Lying(scene, scene.Cylinder(0, 0, 4, 60), {45, 55, 18}));
+  ExpectSweptLayers(scene.Cut(body, scene.Cylinder(70, 25, 4, 42, -1)));
+}
+
+// The floor around each bore ends in points between walls that touch.
+TEST(PartitioningOf, ANutAboveABoreThatIsAsWideSweeps) {
+  Scene scene;
+  BRepBuilderAPI_MakePolygon hexagon;
+  for (int corner = 0; corner < 6; ++corner)
+    hexagon.Add(
+        gp_Pnt(10 / std::sqrt(3) * std::cos(corner * pi / 3), 10 / std::sqrt(3) * std::sin(corner * pi / 3), 7));
+  hexagon.Close();
+  const TopoDS_Shape nut = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(hexagon.Wire()).Face(), gp_Vec(0, 0, 9));
+  ZavBody* block = scene.Cut(scene.Block({-15, -10, 0}, {12, 11, 12}), scene.Cylinder(0, 0, 5, 14, -1));
+  ExpectSweptLayers(scene.Cut(block, ZavBodyOf(scene.factory, nut)));
 }
 
 // Around a square neck or pocket they leave a ring.

@@ -27,7 +27,10 @@ using Ways = unsigned;  // directions, as bits by number
 class LayerSearch {
  public:
   explicit LayerSearch(const TopoDS_Shape& solid) : _Graph(solid) {
-    for (int face = 0; face < _Graph.NbFaces(); ++face) _Forms.push_back(FormOf(_Graph.Face(face)));
+    for (int face = 0; face < _Graph.NbFaces(); ++face) {
+      _Forms.push_back(FormOf(_Graph.Face(face)));
+      _IsRim.push_back(IsRim(face));
+    }
     FindDirections();
     for (int face = 0; face < _Graph.NbFaces(); ++face) _Fits.push_back(FindFits(face));
     _StandsOut.resize(_Fits.size());
@@ -36,14 +39,31 @@ class LayerSearch {
 
   // The way that most of the solid leads; none when it has no flat faces.
   std::optional<gp_Dir> FindUp() const {
-    std::optional<gp_Dir> up;
-    double least = std::numeric_limits<double>::infinity();
-    for (size_t i = 0; i < _Directions.size(); ++i) {
-      double misfits = 0;
-      for (const Ways fits : _Fits) misfits += (fits >> i & 1) == 0;
-      if (misfits < least) least = misfits, up = _Directions[i];
+    const std::vector<int> misfits = FindMisfits([](int) { return true; });
+    if (misfits.empty()) return {};
+    return _Directions[std::min_element(misfits.begin(), misfits.end()) - misfits.begin()];
+  }
+
+  // Beside which less leads another way than most of its side: as between the plates of a bracket.
+  std::optional<CutSurface> FindPartingPlane() const {
+    constexpr int Least = 3;  // faces; fewer are cut out in boxes
+    std::optional<CutSurface> best;
+    int most = LeastMisfit([](int) { return true; }) - Least + 1;
+    for (const gp_Dir& direction : _Directions) {
+      std::vector<Reach> reaches;
+      for (int face = 0; face < _Graph.NbFaces(); ++face) reaches.push_back(ReachAlong(face, direction));
+      for (int face = 0; face < _Graph.NbFaces(); ++face) {
+        if (!IsFlat(face) || !DirectionOf(face).IsParallel(direction, SmoothAngle) || !IsBesideInnerCorner(face))
+          continue;
+        const double at = Along(_Forms[face].frame.Location(), direction);
+        const int misfit = LeastMisfit([&](int other) { return reaches[other].from < at - ShortestEdge; }) +
+                           LeastMisfit([&](int other) { return reaches[other].to > at + ShortestEdge; });
+        if (misfit >= most) continue;
+        most = misfit;
+        best = {{SurfaceKind::Plane, gp_Ax3(_Forms[face].frame.Location(), direction), 0, 0, 0}};
+      }
     }
-    return up;
+    return best;
   }
 
   struct Box {
@@ -81,7 +101,7 @@ class LayerSearch {
     }
     std::map<int, Ways> fits;
     for (int face = 0; face < _Graph.NbFaces(); ++face)
-      if ((_Fits[face] & own) == 0) fits.emplace(features.Of(face), ~0U).first->second &= _Fits[face];
+      if ((_Fits[face] & own) == 0 && !_IsRim[face]) fits.emplace(features.Of(face), ~0U).first->second &= _Fits[face];
     std::vector<Box> boxes;
     for (const auto& [feature, ways] : fits) {
       if (ways == 0) continue;
@@ -98,11 +118,16 @@ class LayerSearch {
     return boxes;
   }
 
-  // Below flat faces that look up or down, as far as walls stand on them.
+  // Below flat faces that look up or down, as far as walls stand on them. Where a floor ends in points between walls
+  // that touch, as around a bore that is as wide as the hexagon above it, its whole plane cuts instead.
   std::vector<CutSurface> FindColumns(const gp_Dir& up) const {
     std::vector<CutSurface> columns;
     for (int floor = 0; floor < _Graph.NbFaces(); ++floor) {
       if (!IsFlat(floor) || !DirectionOf(floor).IsParallel(up, SmoothAngle)) continue;
+      if (HasPoint(floor)) {
+        columns.push_back({_Forms[floor]});
+        continue;
+      }
       const gp_Vec out = OutwardNormal(_Graph.Face(floor), InnerParameter(_Graph.Face(floor)));
       for (TopExp_Explorer wire(_Graph.Face(floor), TopAbs_WIRE); wire.More(); wire.Next())
         if (HasStandingWall(wire.Current())) {
@@ -122,6 +147,56 @@ class LayerSearch {
     for (size_t i = 0; i < _Directions.size(); ++i)
       if (direction.IsParallel(_Directions[i], SmoothAngle)) return 1U << i;
     return 0;
+  }
+
+  // A bevel or round along the border of what leads the right way: what lies beside it falls off on nearly all sides.
+  bool IsRim(int face) const {
+    constexpr double MostConcave = 0.25;
+    double all = 0, concave = 0;
+    for (const int link : _Graph.LinksOf(face)) {
+      const double length = MeasureLength(_Graph.Links()[link].edge).amount;
+      all += length;
+      if (_Graph.Links()[link].second >= 0 && KindOfEdge(_Graph, link) == EdgeKind::Concave) concave += length;
+    }
+    return concave <= MostConcave * all && !LooksInwards(face);
+  }
+  bool LooksInwards(int face) const {
+    if (IsFlat(face)) return false;
+    const SurfacePoint at = EvaluateFace(_Graph.Face(face), InnerParameter(_Graph.Face(face)));
+    return std::max(at.curvature[0], at.curvature[1]) > Precision::Confusion();
+  }
+
+  // How many among some faces do not fit each direction.
+  template <class IsIn>
+  std::vector<int> FindMisfits(const IsIn& isIn) const {
+    std::vector<int> misfits(_Directions.size());
+    for (int face = 0; face < _Graph.NbFaces(); ++face)
+      if (!_IsRim[face] && isIn(face))
+        for (size_t i = 0; i < misfits.size(); ++i) misfits[i] += (_Fits[face] >> i & 1) == 0;
+    return misfits;
+  }
+  template <class IsIn>
+  int LeastMisfit(const IsIn& isIn) const {
+    const std::vector<int> misfits = FindMisfits(isIn);
+    return misfits.empty() ? 0 : *std::min_element(misfits.begin(), misfits.end());
+  }
+  struct Reach {
+    double from = 1e300, to = -1e300;
+  };
+  Reach ReachAlong(int face, const gp_Dir& direction) const {
+    Reach reach;
+    for (const int link : _Graph.LinksOf(face))
+      for (const double part : {0., 0.25, 0.5, 0.75}) {
+        const double at = Along(PointAt(_Graph.Links()[link].edge, part), direction);
+        reach = {std::min(reach.from, at), std::max(reach.to, at)};
+      }
+    return reach;
+  }
+  bool IsBesideInnerCorner(int face) const {
+    const std::vector<int>& links = _Graph.LinksOf(face);
+    return std::any_of(links.begin(), links.end(), [&](int link) {
+      return _Graph.Links()[link].second >= 0 && KindOfEdge(_Graph, link) == EdgeKind::Concave;
+    });
   }
 
   void FindDirections() {
@@ -164,21 +239,36 @@ class LayerSearch {
       if (IsFlat(flat) && IsUpright(_Graph.Face(wall), DirectionOf(flat)) && GoesOnPast(link, wall))
         _StandsOut[flat] = BitOf(DirectionOf(flat)), _Fits[flat] &= ~_StandsOut[flat];
   }
-  bool GoesOnPast(int link, int face) const {  // on either side of an edge at its border
+  // Whether one of its corners is such; `isSuch` takes the directions of both edges there, around the face.
+  template <class IsSuch>
+  bool HasCorner(int face, int link, const IsSuch& isSuch) const {
     const TopoDS_Edge edge = _Graph.EdgeOn(link, face);
     for (const int other : _Graph.LinksOf(face)) {
       if (other == link) continue;
       const TopoDS_Edge next = _Graph.EdgeOn(other, face);
       for (const auto& [from, to] : {std::pair(edge, next), std::pair(next, edge)}) {
         const TopoDS_Vertex corner = TopExp::LastVertex(from, true);
-        if (corner.IsNull() || !corner.IsSame(TopExp::FirstVertex(to, true))) continue;
-        const gp_Dir out = OutwardNormal(_Graph.Face(face), BRep_Tool::Pnt(corner));
-        if (Along(from, 0.999).Crossed(Along(to, 0.001)).Dot(out) < -std::sin(VolumeOutline::Corner)) return true;
+        if (!corner.IsNull() && corner.IsSame(TopExp::FirstVertex(to, true)) &&
+            isSuch(BRep_Tool::Pnt(corner), DirectionAt(from, 0.999), DirectionAt(to, 0.001)))
+          return true;
       }
     }
     return false;
   }
-  static gp_Vec Along(const TopoDS_Edge& edge, double fraction) {
+  bool GoesOnPast(int link, int face) const {  // on either side of an edge at its border
+    return HasCorner(face, link, [&](const gp_Pnt& corner, const gp_Vec& from, const gp_Vec& to) {
+      return from.Crossed(to).Dot(OutwardNormal(_Graph.Face(face), corner)) < -std::sin(VolumeOutline::Corner);
+    });
+  }
+  bool HasPoint(int face) const {
+    const std::vector<int>& links = _Graph.LinksOf(face);
+    return std::any_of(links.begin(), links.end(), [&](int link) {
+      return HasCorner(face, link, [](const gp_Pnt&, const gp_Vec& from, const gp_Vec& to) {
+        return from.Dot(to) < -std::cos(VolumeOutline::Corner);
+      });
+    });
+  }
+  static gp_Vec DirectionAt(const TopoDS_Edge& edge, double fraction) {
     return TangentAt(edge, ParameterAt(edge, edge.Orientation() == TopAbs_REVERSED ? 1 - fraction : fraction));
   }
 
@@ -263,27 +353,46 @@ class LayerSearch {
   const FaceGraph _Graph;
   std::vector<SurfaceForm> _Forms;  // by face
   std::vector<gp_Dir> _Directions;
-  std::vector<Ways> _Fits;       // by face
+  std::vector<bool> _IsRim;      // by face
+  std::vector<Ways> _Fits;       // likewise
   std::vector<Ways> _StandsOut;  // likewise: those that it does not fit for that
 };
 
 }  // namespace
 
-std::vector<CutSurface> FindLayers(const TopoDS_Shape& solid) {
+// Appends the walls between the parts of a piece.
+static std::vector<TopoDS_Shape> Cut(const TopoDS_Shape& piece, const std::vector<CutSurface>& surfaces,
+                                     std::vector<CutSurface>& walls) {
+  const CutSolid cut = CutApart(piece, surfaces);
+  for (const TopoDS_Face& wall : cut.walls) walls.push_back({FormOf(wall), {}, 0, wall});
+  return cut.pieces;
+}
+
+static void CutIntoLayers(const TopoDS_Shape& solid, std::vector<CutSurface>& walls) {
   const LayerSearch whole(solid);
   const std::optional<gp_Dir> up = whole.FindUp();
-  std::vector<CutSurface> surfaces;
-  if (!up) return surfaces;
+  if (!up) return;
+  if (const std::optional<CutSurface> plane = whole.FindPartingPlane()) {
+    const std::vector<TopoDS_Shape> parts = Cut(solid, {*plane}, walls);
+    if (parts.size() > 1) {
+      for (const TopoDS_Shape& part : parts) CutIntoLayers(part, walls);
+      return;
+    }
+  }
   const std::vector<LayerSearch::Box> boxes = whole.FindBoxes(*up);
-  if (boxes.empty()) return whole.FindColumns(*up);
-  for (const LayerSearch::Box& box : boxes) surfaces.push_back(box.AsColumn());
-  for (const TopoDS_Shape& piece : CutApart(solid, surfaces).pieces) {
+  std::vector<CutSurface> around;
+  for (const LayerSearch::Box& box : boxes) around.push_back(box.AsColumn());
+  for (const TopoDS_Shape& piece : boxes.empty() ? std::vector{solid} : Cut(solid, around, walls)) {
     const auto own = std::find_if(boxes.begin(), boxes.end(), [&](const auto& box) { return box.ContainsAll(piece); });
     const std::vector<CutSurface> columns = LayerSearch(piece).FindColumns(own == boxes.end() ? *up : own->along);
-    if (columns.empty()) continue;
-    for (const TopoDS_Face& wall : CutApart(piece, columns).walls) surfaces.push_back({FormOf(wall), {}, 0, wall});
+    if (!columns.empty()) Cut(piece, columns, walls);
   }
-  return surfaces;
+}
+
+std::vector<CutSurface> FindLayers(const TopoDS_Shape& solid) {
+  std::vector<CutSurface> walls;
+  CutIntoLayers(solid, walls);
+  return walls;
 }
 
 }  // namespace kernel
