@@ -675,6 +675,45 @@ TEST_F(RoundsBesideEdits, StandOnTheGroundThatAStepLeaves) {
       }
 }
 
+// As for a round hole, also where they have corners of their own.
+TEST_F(RoundsBesideEdits, StandOnTheGroundThatAStepLeavesAroundAPocket) {
+  const auto make = [&](double x) {
+    ZavBody* step = scene.Joined(scene.Block(100, 60, 20), scene.Block({x, 0, 20}, {100, 60, 30}));
+    const ZavBody* pocket = scene.Filleted(scene.Block({20, 20, 10}, {40, 40, 40}),
+                                           {{20, 20, 25}, {20, 40, 25}, {40, 20, 25}, {40, 40, 25}}, 3);
+    return scene.Filleted(scene.Cut(step, pocket), {{30, 20, x < 20 ? 30. : 20.}}, 1);
+  };
+  for (const auto& [from, to] : {std::pair{60., 10.}, {10., 60.}}) {
+    const auto op = Move(make(from), {from, 10, 25}, By(to - from, 0));
+    const ZavBody* wanted = make(to);
+    EXPECT_TRUE(IsSolid(Run(*op), Volume(wanted), FaceCount(wanted)));
+    EXPECT_FALSE(op->GetLastWarning());
+  }
+}
+
+// A pad or the side of a notch that gets flush with the side of its plate has no foot or corner there any more; the
+// others stay as they are.
+TEST_F(RoundsBesideEdits, StayWhereASideGetsFlush) {
+  const auto pad = [&](double x) {
+    ZavBody* body = scene.Joined(scene.Block(100, 60, 10), scene.Block({30, 20, 10}, {x, 40, 30}));
+    std::vector<EdgeAt> foot{{50, 20, 10}, {50, 40, 10}, {30, 30, 10}};
+    if (x < 100) foot.push_back({x, 30, 10});
+    return scene.Filleted(body, foot, 2);
+  };
+  const auto notched = [&](double x) {
+    ZavBody* body = scene.Block(80, 40, 20);
+    if (x < 80) body = scene.Cut(body, scene.Block({x, 20, -1}, {81, 41, 21}));
+    std::vector<EdgeAt> uprights{{0, 0, 10}, {0, 40, 10}, {80, 0, 10}, {x, 40, 10}};
+    if (x < 80) uprights.insert(uprights.end(), {{x, 20, 10}, {80, 20, 10}});
+    return scene.Filleted(scene.Filleted(body, uprights, 4), {{30, 0, 20}}, 2);
+  };
+  for (const auto& [before, after, at, way] :
+       {std::tuple{pad(60), pad(100), ZavMathPoint(60, 30, 20), 40.}, {notched(40), notched(80), {40, 30, 10}, 40.}}) {
+    const auto op = Move(before, at, By(way, 0));
+    EXPECT_TRUE(IsSolid(Run(*op), Volume(after), FaceCount(after)));
+  }
+}
+
 // The upright round runs on smoothly into the one along the top, and from there the kernel would go on along the front.
 TEST_F(RoundsBesideEdits, DoNotRunOnAlongTheEdgeThatALedgeLeaves) {
   const std::vector<Round> rounds{{Upright, 2.3}, {Right, 2.3}};

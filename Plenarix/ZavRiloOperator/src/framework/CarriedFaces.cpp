@@ -475,11 +475,17 @@ CarriedFaces::Faces CarriedFaces::FindAltered(const Faces& ribbons, const Faces&
     const double width = MeanWidthOf(face);
     return std::max(Same * face->GetArea(), Uneven * width * width);
   };
-  const auto leadsToOtherGround = [&](ZavFace* face) {
+  const auto besideOf = [&](ZavFace* face) {
     Faces beside;
     ZavRiloShapeUtilities::GetAdjacentFaces({face}, &_Edit.before, beside);
-    return std::any_of(beside.begin(), beside.end(),
-                       [&](ZavFace* each) { return !ZavFindOtherGround({face}, {each}, _Edit.change).IsEmpty(); });
+    return beside;
+  };
+  const auto isOnOtherGround = [&](ZavFace* face) {
+    return std::ranges::any_of(
+        besideOf(face), [&](ZavFace* ground) { return !ZavFindOtherGround({face}, {ground}, _Edit.change).IsEmpty(); });
+  };
+  const auto leadsToOtherGround = [&](ZavFace* face) {
+    return isOnOtherGround(face) || std::ranges::any_of(ribbonsOf(besideOf(face), &_Edit.before), isOnOtherGround);
   };
   Faces altered;
   for (ZavFace* face : ribbons) {

@@ -150,7 +150,9 @@ bool RibbonJudge::HasLostAPiece(const Ribbon& ribbon) const {
            const Faces alongSides = beside.Intersection(ribbon.along);
            return std::any_of(alongSides.begin(), alongSides.end(), [&](ZavFace* side) {
              const Faces sideNow = _Change.ImagesOf(side);
-             return !ZavRiloShapeUtilities::AreConnected(side, others) &&
+             const Faces sidesThen = _Change.OriginsOf(sideNow);  // more than one where it has got flush with others
+             return std::none_of(sidesThen.begin(), sidesThen.end(),
+                                 [&](ZavFace* each) { return ZavRiloShapeUtilities::AreConnected(each, others); }) &&
                     std::any_of(sideNow.begin(), sideNow.end(),
                                 [&](const ZavFace* image) { return ZavRiloShapeUtilities::AreConnected(image, now); });
            });
@@ -340,9 +342,16 @@ bool RibbonJudge::HasGivenWayToAnother(const Ribbon& ribbon) const {
   const Faces there = ZavRiloBoneUtilities::GetRibbons(_After.GetLiveBody(), besideBoth(ribbon.sidesNow, _After));
   if (there.IsEmpty()) return false;
   const Faces before = besideBoth(ribbon.sides, _Before);
+  const auto onlyEndsThere = [&](ZavFace* face) {
+    ZavListPtrZavCellManifold supports[2];
+    ZavRiloBoneUtilities::GetSupports(_After.GetLiveBody()->GetDeclarativeManifold(face), supports[0], supports[1]);
+    supports[0].Append(supports[1]);
+    const Faces along = ZavfynFaceUtil::FacesOf(supports[0]);
+    return along.Intersection(ribbon.sidesNow[0]).IsEmpty() || along.Intersection(ribbon.sidesNow[1]).IsEmpty();
+  };
   return std::any_of(there.begin(), there.end(), [&](ZavFace* face) {
     const Faces origins = _Change.OriginsOf({face});
-    return !origins.IsEmpty() && origins.Intersection(before).IsEmpty();
+    return !origins.IsEmpty() && origins.Intersection(before).IsEmpty() && !onlyEndsThere(face);
   });
 }
 

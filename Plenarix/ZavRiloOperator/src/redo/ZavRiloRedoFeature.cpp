@@ -240,10 +240,7 @@ ZavPersistentBody* ZavRiloRedoFeature::RunPassesInOtherOrder(RibbonPasses& passe
   RibbonPasses lostFirst = passes;
   std::stable_partition(lostFirst.begin(), lostFirst.end(),
                         [](const RibbonPass& pass) { return !pass.lost.IsEmpty(); });
-  Followers erased;
-  GetLiveInfra().GetErasedRibbons(GetNumOperatorId(), erased);
-  for (RibbonPasses order : {lostFirst, erased.IsEmpty() ? RibbonPasses() : Joined(passes)}) {
-    if (order.empty()) continue;
+  for (RibbonPasses order : {lostFirst, Joined(passes)}) {
     ZavPersistentBody* result = RunPasses(order, body);
     if (AllLost(order).Size() < lost) {
       passes = order;

@@ -102,35 +102,47 @@ std::vector<Edges> GroupsOf(const Edges& edges) {
   return groups;
 }
 
+// The first group that holds one of the edges; null when none does.
+const Edges* FindGroup(const std::vector<Edges>& groups, const Edges& edges) {
+  for (ZavEdge* edge : edges)
+    for (const Edges& group : groups)
+      if (group.Contains(edge)) return &group;
+  return nullptr;
+}
+
 // --- On other ground ----------------------------------------------------------------------------------------------
 
-// A step that has passed a hole or a stud, or gone back from it, has taken its mouth or foot to other ground: the wall
-// has a single new border there, for the one that it has lost. `mayBeOpen`: also for a border that is no loop.
+// A step that has passed a hole or a stud, or gone back from it, has taken its mouth or foot to other ground: the walls
+// have a single new border there, for the one that has gone as a whole. `mayBeOpen`: also for a ribbon along a part.
 Edges GetEdgesOnOtherGround(const Edges& before, ZavPersistentBody& bared, ZavPersistentBody& body, bool mayBeOpen) {
   const bool isLoop = IsLoop(before);
   if (before.IsEmpty() || (!isLoop && !mayBeOpen)) return {};
-  const auto across = [](ZavEdge* edge, const Faces& wall, const ZavPersistentBody& in) {
-    Faces sides;
-    in.GetBody()->GetBnddFaces(edge, sides);
-    sides.Remove(wall);
-    return sides.Size() == 1 ? JudgedEdit::DirectionOf(sides[1], *in.GetBody()) : std::nullopt;
-  };
-  Faces sides;
+  const auto isGone = [&](ZavEdge* edge) { return MapEdgesToBody({edge}, bared, body).IsEmpty(); };
+  Faces sides, all;
   bared.GetBody()->GetBnddFaces(before[1], sides);
-  for (ZavFace* side : sides) {
-    const Faces wall = WholeSurfaces({side}, bared), wallNow = FollowFaces(wall, bared, body, nullptr);
-    const auto ground = across(before[1], wall, bared);
-    Edges was, is, lost, fresh;
-    Utilities::GetSharpBorders(wall, bared.GetBody(), was);
-    Utilities::GetSharpBorders(wallNow, body.GetBody(), is);
-    for (ZavEdge* edge : was)
-      if (MapEdgesToBody({edge}, bared, body).IsEmpty()) lost.Append(edge);
-    for (ZavEdge* edge : is)
+  for (ZavEdge* edge : before) bared.GetBody()->GetBnddFaces(edge, all);
+  for (ZavFace* ground : sides) {
+    const auto up = JudgedEdit::DirectionOf(ground, *bared.GetBody());
+    Edges around, borders, lost, fresh;
+    Utilities::GetSharpBorders({ground}, bared.GetBody(), around);
+    const std::vector<Edges> loops = GroupsOf(around);
+    const Edges* loop = FindGroup(loops, before);
+    if (!up || !loop || !std::all_of(loop->begin(), loop->end(), isGone)) continue;
+    const Faces walls = WholeSurfaces(all.Difference({ground}), bared), now = FollowFaces(walls, bared, body, nullptr);
+    Utilities::GetSharpBorders(walls, bared.GetBody(), borders);
+    for (ZavEdge* edge : borders)
+      if (isGone(edge)) lost.Append(edge);
+    borders.RemoveAll();
+    Utilities::GetSharpBorders(now, body.GetBody(), borders);
+    for (ZavEdge* edge : borders)
       if (MapEdgesToBody({edge}, body, bared).IsEmpty()) fresh.Append(edge);
     const auto isOnLikeGround = [&](ZavEdge* edge) {
       constexpr double SameWay = 0.999;
-      const auto now = across(edge, wallNow, body);
-      return ground && now && now->Dot(*ground) > SameWay;
+      Faces beside;
+      body.GetBody()->GetBnddFaces(edge, beside);
+      beside.Remove(now);
+      const auto there = beside.Size() == 1 ? JudgedEdit::DirectionOf(beside[1], *body.GetBody()) : std::nullopt;
+      return there && there->Dot(*up) > SameWay;
     };
     if (lost.IsSameSet(before) && GroupsOf(fresh).size() == 1 && IsLoop(fresh) == isLoop &&
         std::all_of(fresh.begin(), fresh.end(), isOnLikeGround))
@@ -150,14 +162,6 @@ int CountEdgeChains(const ZavBody* body, Edges edges) {
     ++count;
   }
   return count;
-}
-
-// The first group that holds one of the edges; null when none does.
-const Edges* FindGroup(const std::vector<Edges>& groups, const Edges& edges) {
-  for (ZavEdge* edge : edges)
-    for (const Edges& group : groups)
-      if (group.Contains(edge)) return &group;
-  return nullptr;
 }
 
 // An edit may give a picked face borders that it did not have. They get the ribbon that ran around the face before.
