@@ -12,12 +12,15 @@
 #include "TemporaryFile.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavHoxReplay.h"
+#include "ZavManifoldEditor.h"
 #include "ZavMathStream.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeExtTopOperator.h"
 #include "ZavRiloShapeFilletOpe.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
+#include "ZavRiloShapeVariationalTransformCellOpe.h"
+#include "ZavWumBaseServices.h"
 
 namespace {
 
@@ -186,4 +189,41 @@ TEST_F(Records, FurtherRunsFollowInTheSameStream) {
     ASSERT_TRUE(replay->CreateOrUpdate(in));
     EXPECT_EQ(Describe(*replay), after);
   }
+}
+
+// A side moves out by 5, and the other one, too, once there is a plane of symmetry.
+template <class Load>
+static void ExpectSymmetryInLaterRecords(ZavRiloShapeOperator& edit, const Load& load) {
+  ZavMathStream out;
+  edit.WriteInput(out);
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));
+  edit.SetWumBaseServices(&services);
+  edit.WriteInput(out);
+  ZavMathStream in(out.GetBytes());
+  const auto keeper = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
+  in.SetReplay(keeper.get());
+  const auto replay = load(in);
+  ASSERT_EQ(replay->Run(), 0);
+  EXPECT_NEAR(Volume(replay->GetResult()), 105 * 2400, 0.01);
+  ASSERT_TRUE(replay->CreateOrUpdate(in));
+  ASSERT_EQ(replay->Run(), 0);
+  EXPECT_NEAR(Volume(replay->GetResult()), 110 * 2400, 0.01);
+}
+
+TEST(LaterRecords, BringPlanesOfSymmetry) {
+  Scene scene;
+  ZavBody* block = scene.Block(100, 60, 40);
+  const ZavListPtrZavFace side{FaceAt(block, {100, 30, 20})};
+  const auto move = ZavCreateRiloShapeVariationalTransformCellOpe(&scene.factory, &scene.topData, block, side,
+                                                                  ZavMathTransformation(ZavMathVector(5, 0, 0)));
+  ExpectSymmetryInLaterRecords(*move, [](auto& in) { return ZavLoadRiloShapeVariationalTransformCell(in); });
+  const auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, block);
+  editor->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(editor->RetrieveManifoldUpdaters(side), S_OK);
+  ZavListPtrZavManifoldParameter values;
+  editor->GetManifoldParameters(values);
+  for (ZavManifoldParameter* value : values)
+    if (value->GetKey() == ZavManifoldParameter::PlaneOffset) value->GetAsValue()->SetValue(5);
+  ExpectSymmetryInLaterRecords(*editor, [](auto& in) { return ZavLoadManifoldEditor(in); });
 }

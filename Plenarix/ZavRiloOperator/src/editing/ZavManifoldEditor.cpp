@@ -103,6 +103,8 @@ ZAV_REPLAY_LOADER(ManifoldEditor)
 
 bool Front::CreateOrUpdate(ZavMathStream& stream) {
   return ZavUpdateOperator<Impl::Inputs>(stream, *this, [&](auto& inputs) {
+    inputs.others.GiveTo(*this);
+    if (inputs.noTopologicalBuild) SetNoTopologicalBuild();
     return ZavTakeRecordedParameters(*ZavImplementationOf<Impl>(*this), inputs.changed), true;
   });
 }

@@ -199,6 +199,7 @@ ZAV_REPLAY_LOADER(RiloShapeVariationalTransformCell)
 bool Front::CreateOrUpdate(ZavMathStream& stream) {
   return ZavUpdateOperator<Impl::Inputs>(stream, *this, [&](Impl::Inputs& in) {
     ZavImplementationOf<Impl>(*this)->GiveInputs(in, false);
+    in.driver.GiveTo(*this);
     return true;
   });
 }
