@@ -158,6 +158,27 @@ static double WorkOfCuts(const TopoDS_Shape& solid, const std::vector<CutSurface
          (columns > 0 ? 0.5 * faces + 3 * columns + 3 * others : 0) + 16 * crossings + 1.5 * others * through;
 }
 
+// Round walls that nearly touch can take the kernel many times what was foreseen: then it stops. What it did counts.
+class CountedCut {
+ public:
+  CountedCut(double foreseen, SweepPlan& plan) : CountedCut(foreseen, Least + 6 * foreseen, plan) {}
+  CountedCut(double foreseen, double most, SweepPlan& plan)
+      : _Foreseen(foreseen), _Plan(plan), _Limit(0.001 * most), _Before(EditEffort::Worked()) {}
+  ~CountedCut() { _Plan.work += std::max(_Foreseen, 1000 * (EditEffort::Worked() - _Before) / 2); }
+
+ private:
+  static constexpr double Least = 500;
+  const double _Foreseen;
+  SweepPlan& _Plan;
+  const EditEffort _Limit;
+  const double _Before;
+};
+
+static void CountSearch(const JudgedVolumes& search, SweepPlan& plan) {
+  plan.work += search.TimeTaken();
+  EditEffort::Spend(0.001 * search.TimeTaken());
+}
+
 // One surface too difficult for the kernel can leave the solid whole: then it is cut by the others.
 static std::unique_ptr<SweepCells> CutByMost(const std::vector<CutSurface>& surfaces, const TopoDS_Shape& solid,
                                              const SweepNeighbourAt& neighbourAt, double enough, SweepPlan& plan) {
@@ -170,7 +191,7 @@ static std::unique_ptr<SweepCells> CutByMost(const std::vector<CutSurface>& surf
     all.insert(all.end(), group.begin(), group.end());
     const double work = WorkOfCuts(solid, all);
     if (all.size() < surfaces.size() && plan.work + 2 * work > enough) break;
-    plan.work += work;
+    const CountedCut cut(work, plan);
     try {
       auto cells = std::make_unique<SweepCells>(solid, all, neighbourAt);
       if (cells->Count() > (best ? best->Count() : 1)) {
@@ -205,7 +226,7 @@ static void PlanWith(const std::vector<CutSurface>& surfaces, const TopoDS_Shape
   search.Find(1.5, std::min(1000., most));
   if (search.IsPoor()) search.Find(1.5, std::min(1000., most - search.Work()), true);
   if (search.IsPoor()) search.Find(3, std::min(3000., most - search.Work()));
-  plan.work += search.TimeTaken();
+  CountSearch(search, plan);
   Keep(search, cells, plan);
 }
 
@@ -222,7 +243,7 @@ static double WorkOfChecks(const TopoDS_Shape& solid) {
 static void PlanHalves(const TopoDS_Shape& solid, const SweepNeighbourAt& neighbourAt, SweepPlan& plan) {
   const std::optional<CutSurface> plane = FindHalvingPlane(solid);
   if (!plane) return;
-  plan.work += WorkOfCuts(solid, {*plane});
+  const CountedCut cut(WorkOfCuts(solid, {*plane}), plan);
   const SweepCells cells(solid, {*plane}, neighbourAt);
   Volumes halves;
   for (int cell = 0; cell < cells.Count(); ++cell) halves.push_back({cell});
@@ -297,14 +318,19 @@ class PlanByLayers {
     constexpr double EnoughForCell = 400;
     _Plan.work += WorkOfThreads(_Solid);
     if (_Plan.work > _End) return;
-    std::vector<CutSurface> surfaces = FindLayers(_Solid);
+    std::vector<CutSurface> surfaces = [&] {
+      const CountedCut cut(0, _End - _Plan.work, _Plan);
+      return FindLayers(_Solid);
+    }();
     std::unique_ptr<SweepCells> made;
     for (int round = 0; !surfaces.empty() && round < MostRounds; ++round) {
       _WorkOfCuts = WorkOfCuts(_Solid, surfaces);
       if (_Plan.work + _WorkOfCuts > _End) return;
-      _Plan.work += _WorkOfCuts;
-      made = made ? std::make_unique<SweepCells>(*made, surfaces)
-                  : std::make_unique<SweepCells>(_Solid, surfaces, _NeighbourAt);
+      {
+        const CountedCut cut(_WorkOfCuts, _Plan);
+        made = made ? std::make_unique<SweepCells>(*made, surfaces)
+                    : std::make_unique<SweepCells>(_Solid, surfaces, _NeighbourAt);
+      }
       const SweepCells& cells = *made;
       VolumeMerge volumes(cells);
       _Planned.clear(), _Walls.clear();
@@ -312,7 +338,7 @@ class PlanByLayers {
         if (!CarryPrintsThrough(volumes, cell) && !_IsMerged) PlanAgain(volumes, {cell}, EnoughForCell);
       if (_Planned.empty()) {
         volumes.Merge(std::max(0., _End - _Plan.work) / OfOutline);
-        _Plan.work += volumes.TimeTaken();
+        CountSearch(volumes, _Plan);
         Keep(volumes, cells, _Plan);
         _IsMerged = true;
         for (const int volume : volumes.FindUnswept())

@@ -2,6 +2,7 @@
 
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepLib.hxx>
+#include <BRepTools.hxx>
 #include <BRepTopAdaptor_FClass2d.hxx>
 #include <Eigen/Dense>
 #include <ranges>
@@ -104,10 +105,20 @@ class Skin {
     return copy;
   }
   struct Part {
-    explicit Part(const TopoDS_Face& whole) : face(WithFlatBorders(whole)), borders(face, 1e-9) {}
-    bool IsInside(const gp_Pnt2d& at) const { return borders.Perform(at) == TopAbs_IN; }
+    explicit Part(const TopoDS_Face& whole) : face(WithFlatBorders(whole)), borders(face, 1e-9) {
+      constexpr double Bend = 0.002;  // of polygons for round borders, at most
+      double from, to, low, high;
+      BRepTools::UVBounds(face, from, to, low, high);
+      blur = Bend * std::max(to - from, high - low);
+    }
+    bool IsInside(const gp_Pnt2d& at) const { return borders.TestOnRestriction(at, blur) == TopAbs_IN; }
+    bool Has(const gp_Pnt2d& at) const {
+      const TopAbs_State state = borders.TestOnRestriction(at, blur);
+      return state == TopAbs_ON ? LocateInFace(face, at, Beside) <= 0 : state == TopAbs_IN;
+    }
     TopoDS_Face face;
-    BRepTopAdaptor_FClass2d borders;  // made once: most places lie well inside
+    BRepTopAdaptor_FClass2d borders;  // polygons, made once: most places lie well inside or outside
+    double blur;
     std::vector<gp_Pnt> places;
   };
 
@@ -131,9 +142,7 @@ class Skin {
       if (_Boxes[i].IsOut(point)) continue;
       const Part& part = PartOf(i);
       const SurfaceFoot foot = ProjectOnSurface(part.face, point);
-      if (foot.distance <= NearMark &&
-          (part.IsInside(foot.parameter) || LocateInFace(part.face, foot.parameter, Beside) <= 0))
-        return true;
+      if (foot.distance <= NearMark && part.Has(foot.parameter)) return true;
     }
     return false;
   }

@@ -12,9 +12,9 @@ constexpr double Never = std::numeric_limits<double>::infinity();
 thread_local double End = Never, EndOfWork = Never;
 
 // Free-form walls can take far longer to cut than what is counted here. The algorithms below count, too, but now and
-// then several times too much: so that limits only the whole run, at half as much again.
+// then several times too much: so that limits only the whole run.
 double WorkedBelow() {
-  return 1000 * EditEffort::Worked() / 1.5;
+  return 1000 * EditEffort::Worked();
 }
 }  // namespace
 

@@ -112,7 +112,7 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
 
 // Ordinary parts take the little one; those with hundreds of faces, or free-form ones, are done within some seconds.
 // All ways to cut a solid share the last one.
-constexpr double LittleEffort = 300, EnoughEffort = 900, PlanEffort = 3500, MostEffort = 6000;
+constexpr double LittleEffort = 300, EnoughEffort = 900, PlanEffort = 3500, MostEffort = 5500;
 
 int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   for (const ZavCell* volume : toPartition)
@@ -219,20 +219,22 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
   const CuttingEffort all(MostEffort);
   constexpr std::size_t FewVolumes = 2;
   const CuttingEffort::Size size = CuttingEffort::SizeOf(body.GetBody());
-  const bool isLarge = size.faces + size.patches > 80;  // what a plan rarely cuts as a whole
-  Partition best = CutByRules(body, toCut, isLarge ? EnoughEffort : LittleEffort);
+  const bool isLarge = size.faces + size.patches > 80;  // further rules would bring little beside a plan
+  Partition best = CutByRules(body, toCut, LittleEffort);
   // Turned parts are cut for a better mesh, which is not always what comes out.
   const bool couldStay = best.tree->GetStep() > 0 && best.tree->GetRoot().IsSweepable();
   if (best.IsWhole() && !couldStay && best.tree->GetLeaves().size() <= FewVolumes) return best;
   const auto keepBetter = [&](Partition other) {
-    if (other.GetWorth() > best.GetWorth()) std::swap(other, best);
+    const bool isBetter = other.GetWorth() > best.GetWorth();
+    if (isBetter) std::swap(other, best);
     other.tree->RollBack(0);
+    return isBetter;
   };
-  const bool needsMore = best.tree->IsTooComplex() && !isLarge;
+  const bool couldDoMore = best.tree->IsTooComplex();
   Partition planned{std::make_unique<Tree>(*this, body, toCut), {}};
   CutAsPlanned(planned, best.IsWhole() ? LittleEffort : PlanEffort);
-  keepBetter(std::move(planned));
-  if (!best.IsWhole() && needsMore) keepBetter(CutByRules(body, toCut, EnoughEffort));
+  const bool isPlanned = keepBetter(std::move(planned));
+  if (!best.IsWhole() && couldDoMore && !(isPlanned && isLarge)) keepBetter(CutByRules(body, toCut, EnoughEffort));
   if (!best.IsWhole() && best.tree->GetStep() > 0) PlanRest(best);
   return best;
 }
