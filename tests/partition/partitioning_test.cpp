@@ -819,3 +819,19 @@ TEST(PartitioningOf, APlateWithRibsOnBothSidesSweepsAll) {
   ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
   for (const int directions : SweptVolumes(scene, op->GetResult()).GetDirections()) EXPECT_GT(directions, 0);
 }
+
+// No target has ridges: those of one end go on to the other.
+TEST(PartitioningOf, ABlockThatIsBevelledAllOverSweepsAll) {
+  Scene scene;
+  std::vector<EdgeAt> edges;
+  for (const double a : {0., 1.})
+    for (const double b : {0., 1.})
+      for (const EdgeAt& edge : {EdgeAt{30, 40 * a, 10 * b}, {60 * a, 20, 10 * b}, {60 * a, 40 * b, 5}})
+        edges.push_back(edge);
+  ZavBody* body = scene.Chamfered(scene.Drilled(scene.Block(60, 40, 10), {{15, 20, 4}, {45, 20, 4}}), edges, 1);
+  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  const std::vector<int> directions = SweptVolumes(scene, op->GetResult()).GetDirections();
+  EXPECT_LT(directions.size(), 12u);
+  for (const int each : directions) EXPECT_GT(each, 0);
+}

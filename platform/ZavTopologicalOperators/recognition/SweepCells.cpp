@@ -94,9 +94,10 @@ void SweepCells::Cut(const TopoDS_Shape& given, const std::vector<CutSurface>& s
     }
   }
   BRepAlgoAPI_Splitter cut;
-  kernel::Cut(cut, given, tools);
+  if (!tools.IsEmpty()) kernel::Cut(cut, given, tools);
   const auto imagesOf = [&](const TopoDS_Shape& shape) {
-    TopTools_ListOfShape pieces = cut.Modified(shape);
+    TopTools_ListOfShape pieces;
+    if (!tools.IsEmpty()) pieces = cut.Modified(shape);
     if (pieces.IsEmpty()) pieces.Append(shape);
     return pieces;
   };
@@ -104,7 +105,7 @@ void SweepCells::Cut(const TopoDS_Shape& given, const std::vector<CutSurface>& s
   for (int i = 0; i < static_cast<int>(known.faces.size()); ++i)
     for (const TopoDS_Shape& piece : imagesOf(known.faces[i].first))
       if (!knownAs.IsBound(piece)) knownAs.Bind(piece, i);  // a surface along the skin of the solid adds nothing there
-  for (TopExp_Explorer cell(cut.Shape(), TopAbs_SOLID); cell.More(); cell.Next()) {
+  for (TopExp_Explorer cell(tools.IsEmpty() ? given : cut.Shape(), TopAbs_SOLID); cell.More(); cell.Next()) {
     _Shapes.push_back(cell.Current());
     _Sizes.push_back(MeasureVolume(cell.Current()).amount);
   }

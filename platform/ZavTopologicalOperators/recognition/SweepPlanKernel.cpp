@@ -314,7 +314,7 @@ class PlanByLayers {
       : _Solid(solid), _NeighbourAt(neighbourAt), _End(plan.work + enough), _Plan(plan) {}
 
   void Run() {
-    constexpr int MostRounds = 7;
+    constexpr int MostRounds = 12;
     constexpr double EnoughForCell = 400;
     _Plan.work += WorkOfThreads(_Solid);
     if (_Plan.work > _End) return;
@@ -323,7 +323,7 @@ class PlanByLayers {
       return FindLayers(_Solid);
     }();
     std::unique_ptr<SweepCells> made;
-    for (int round = 0; !surfaces.empty() && round < MostRounds; ++round) {
+    for (int round = 0; round < MostRounds; ++round) {
       _WorkOfCuts = WorkOfCuts(_Solid, surfaces);
       if (_Plan.work + _WorkOfCuts > _End) return;
       {
@@ -335,7 +335,8 @@ class PlanByLayers {
       VolumeMerge volumes(cells);
       _Planned.clear(), _Walls.clear();
       for (const int cell : volumes.FindUnswept())
-        if (!CarryPrintsThrough(volumes, cell) && !_IsMerged) PlanAgain(volumes, {cell}, EnoughForCell);
+        if (!CarryPrintsThrough(volumes, cell) && !_IsMerged && cells.Count() > 1)
+          PlanAgain(volumes, {cell}, EnoughForCell);
       if (_Planned.empty()) {
         volumes.Merge(std::max(0., _End - _Plan.work) / OfOutline);
         CountSearch(volumes, _Plan);

@@ -197,10 +197,10 @@ namespace {
 using Patches = std::vector<bool>;
 
 bool LooksAlong(const VolumeNet& net, const VolumeOutline::Face& face, const gp_XYZ& direction) {
-  constexpr double MostTurn = 50 * ZavDegreeToRadian;
   for (size_t i = 0; i < face.pieces.size(); ++i)
     for (const gp_XYZ& normal : net.faces[face.pieces[i]].normals)
-      if (normal.Dot(direction) * (face.isTurned[i] ? -1 : 1) < std::cos(MostTurn) * direction.Modulus()) return false;
+      if (normal.Dot(direction) * (face.isTurned[i] ? -1 : 1) < std::cos(MostTurnOfEnd) * direction.Modulus())
+        return false;
   return true;
 }
 
@@ -281,6 +281,43 @@ std::vector<SweepWay> FindSweepWays(const VolumeNet& net, const VolumeOutline& v
       if (behind[target].size() == 1)
         if (const double grade = gradeBetween(isStart, target); grade > 0) add(grade);
   }
+  return ways;
+}
+
+std::vector<SweepWay> FindRoughWays(const VolumeNet& net, const VolumeOutline& volume) {
+  constexpr size_t Many = 60;  // ends, of which few volumes that can be swept so have as many
+  std::set<int> onlyEnds;
+  std::vector<gp_XYZ> areas(volume.nbPatches);
+  for (const VolumeOutline::Face& face : volume.faces) {
+    if (!MayBeWall(face)) onlyEnds.insert(face.patch);
+    areas[face.patch] += face.area;
+  }
+  std::set<Patches> ends;
+  for (int patch = 0; patch < volume.nbPatches; ++patch) {
+    Patches alone(volume.nbPatches);
+    alone[patch] = true;
+    const Patches bent = FindBentEnd(net, volume, areas, patch);
+    for (const Patches& end : {alone, bent})
+      if (onlyEnds.empty() || std::any_of(onlyEnds.begin(), onlyEnds.end(), [&](int each) { return end[each]; }))
+        ends.insert(end);
+  }
+  std::vector<SweepWay> ways;
+  if (!volume.isSound || ends.size() > Many) return ways;
+  for (const Patches& start : ends)
+    for (const Patches& target : ends) {
+      const auto isInBoth = [&](int patch) { return start[patch] && target[patch]; };
+      const auto isWall = [&](int patch) { return !start[patch] && !target[patch]; };
+      SweepWay way{{}, 0};
+      for (const VolumeOutline::Face& face : volume.faces)
+        way.ends.push_back(start[face.patch]    ? SweepEnd::Start
+                           : target[face.patch] ? SweepEnd::Target
+                                                : SweepEnd::None);
+      if (std::none_of(onlyEnds.begin(), onlyEnds.end(), isWall) &&
+          std::none_of(volume.faces.begin(), volume.faces.end(),
+                       [&](const auto& face) { return isInBoth(face.patch); }))
+        way.grade = GradeSweep(net, volume, way.ends);
+      if (way.grade > 0) ways.push_back(way);
+    }
   return ways;
 }
 

@@ -14,10 +14,13 @@ double GradeSweep(const VolumeNet& net, const VolumeOutline& volume, const std::
 
 // A target is smooth, and has one neighbour behind all of it, or none: ridges and what several print on it would need a
 // mesh of their own. A start may have both.
+constexpr double MostTurnOfEnd = 56 * ZavDegreeToRadian;  // of its ridges: where three bevels meet it is 55
 struct SweepWay {
   std::vector<SweepEnd> ends;  // by face of the outline
   double grade;
 };
 std::vector<SweepWay> FindSweepWays(const VolumeNet& net, const VolumeOutline& volume);
+// Those that would do if targets could have ridges and prints, too.
+std::vector<SweepWay> FindRoughWays(const VolumeNet& net, const VolumeOutline& volume);
 
 }  // namespace kernel

@@ -87,19 +87,26 @@ unsigned VolumeMerge::RolesLeftBy(int volume, int face) const {
 
 std::vector<TopoDS_Face> VolumeMerge::CarryPrintsThrough(int volume) const {
   const VolumeNet& net = _Cells.Net();
-  VolumeOutline outline(net, _Members[volume].cells, _OwnerOf);
-  for (VolumeOutline::Face& face : outline.faces) face.behind = VolumeNet::Outside;
+  const VolumeOutline outline(net, _Members[volume].cells, _OwnerOf);
   std::vector<int> prints;
+  std::pair<size_t, size_t> least;  // neighbours that get them, too, and edges
   gp_XYZ out;
-  for (const SweepWay& way : FindSweepWays(net, outline)) {
+  for (const SweepWay& way : FindRoughWays(net, outline)) {
     const auto isTarget = [&](int face) { return way.ends[face] == SweepEnd::Target; };
     std::vector<int> edges;
     for (const VolumeOutline::Link& link : outline.links)
       if (isTarget(link.faces[0]) && isTarget(link.faces[1])) edges.push_back(link.edge);
-    const int target =
-        static_cast<int>(std::find(way.ends.begin(), way.ends.end(), SweepEnd::Target) - way.ends.begin());
-    if (edges.empty() || !IsFlat(TopoDS::Face(net.faceShapes(outline.faces[target].pieces[0] + 1)))) continue;
-    if (prints.empty() || edges.size() < prints.size()) prints = edges, out = outline.faces[target].area;
+    std::set<int> behindStart;
+    const VolumeOutline::Face* largest = nullptr;
+    for (size_t i = 0; i < outline.faces.size(); ++i) {
+      const VolumeOutline::Face& face = outline.faces[i];
+      if (way.ends[i] == SweepEnd::Start && face.behind != VolumeNet::Outside) behindStart.insert(face.behind);
+      if (way.ends[i] == SweepEnd::Target && (!largest || face.area.Modulus() > largest->area.Modulus()))
+        largest = &face;
+    }
+    const std::pair cost(behindStart.size(), edges.size());
+    if (edges.empty() || (!prints.empty() && cost >= least)) continue;
+    if (IsFlat(TopoDS::Face(net.faceShapes(largest->pieces[0] + 1)))) prints = edges, least = cost, out = largest->area;
   }
   if (prints.empty()) return {};
   const TopoDS_Shape solid = AsOne({volume}).solid;
@@ -107,7 +114,7 @@ std::vector<TopoDS_Face> VolumeMerge::CarryPrintsThrough(int volume) const {
   std::vector<CutSurface> surfaces;
   for (const int edge : prints) {
     const TopoDS_Face wall = TopoDS::Face(BRepPrimAPI_MakePrism(net.edgeShapes(edge + 1), through).Shape());
-    surfaces.push_back({FormOf(wall), {}, false, wall});
+    surfaces.push_back({FormOf(wall), {}, 0, wall});
   }
   return CutApart(solid, surfaces).walls;
 }

@@ -24,8 +24,8 @@ class VolumeMerge : public JudgedVolumes {
     SweepNeighbourAt neighbourAt;  // with what the other volumes leave for it
   };
   Solid AsOne(const std::set<int>& volumes) const;
-  // Where nothing but what neighbours print on its ends keeps a volume from being swept: walls that carry the prints
-  // of one end on to the other.
+  // Where only ridges of its ends, or what neighbours print on them, keep a volume from being swept: walls that carry
+  // those of one end on to the other.
   std::vector<TopoDS_Face> CarryPrintsThrough(int volume) const;
   // Between volumes, but for those that both are in one of some sets.
   std::vector<TopoDS_Face> FindWalls(const std::vector<std::set<int>>& without) const;
