@@ -97,6 +97,33 @@ TEST(Crossings, AreAsLongInEveryTurn) {
 }
 
 // A line of waves, one in each stretch, through a surface of as many pieces.
+// In the plane of its greatest circle a torus has the radii 13 and 7; one that gets through its own axis, 5 and 1.
+TEST(Crossings, OfCirclesWithATorusAreAllFound) {
+  const gp_Ax3 frame(gp_Pnt(5, -2, 3), gp_Dir(1, 2, 3));
+  const struct {
+    double major, minor, off, radius;
+    size_t count;
+  } cases[] = {{10, 3, 10, 5, 4}, {10, 3, 10, 3.5, 4}, {10, 3, 16, 3, 1}, {10, 3, 10, 2.9, 0},
+               {10, 3, 0, 13, 0}, {2, 3, 4.5, 1, 2},   {2, 3, 1, 0.5, 2}, {2, 3, 3, 1.9, 0}};
+  for (const auto& [major, minor, off, radius, count] : cases) {
+    const Handle(Geom_Surface) torus = new Geom_ToroidalSurface(frame, major, minor);
+    for (const double turn : {0., 1., 3.}) {
+      gp_Ax2 place = frame.Ax2().Translated(off * gp_Vec(frame.XDirection()));
+      place.Rotate(place.Axis(), turn);
+      const Handle(Geom_Circle) circle = new Geom_Circle(place, radius);
+      const Handle(Geom_Curve) spline = GeomConvert::CurveToBSplineCurve(circle);
+      for (const Handle(Geom_Curve) & curve : {Handle(Geom_Curve)(circle), spline}) {
+        const std::vector<double> places = CrossingsOf(curve, torus);
+        EXPECT_EQ(places.size(), count) << major << " " << off << " " << radius << " " << turn;
+        for (const double t : places) {
+          const double height = curve->Value(t).Distance(frame.Location());
+          EXPECT_NEAR(std::min(std::abs(height - major - minor), std::abs(height - std::abs(major - minor))), 0, 1e-6);
+        }
+      }
+    }
+  }
+}
+
 TEST(Crossings, OfSplinesLeavePiecesOutThatLieApart) {
   constexpr int Stretches = 100;
   constexpr double Height = 0.2, Enough = 0.5;  // seconds; it takes a tenth

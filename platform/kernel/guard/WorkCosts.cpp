@@ -69,7 +69,7 @@ double CostOfCrossing(const Handle(Geom_Curve) & curve, const Handle(Geom_Surfac
   if (IsSimple(surface)) return 3e-6;
   const GeomAdaptor_Surface form(surface);
   const GeomAbs_CurveType type = GeomAdaptor_Curve(curve).GetType();
-  if (type == GeomAbs_Line && form.GetType() == GeomAbs_Torus) return 1e-5;
+  if (form.GetType() == GeomAbs_Torus && (type <= GeomAbs_Ellipse || type == GeomAbs_BSplineCurve)) return 1e-5;
   const bool isQuick = type == GeomAbs_Line || type == GeomAbs_BSplineCurve;
   if (!isQuick || form.GetType() != GeomAbs_BSplineSurface) return 8e-3;
   constexpr double Usual = 7e-4, PerPole = 8.5e-6;  // the kernel samples every span of the surface anew

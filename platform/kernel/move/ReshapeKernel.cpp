@@ -551,6 +551,14 @@ static bool IsCovered(const TopoDS_Edge& edge, const TopoDS_Vertex& corner) {
   });
 }
 
+// Whether an edge runs back over itself, as where faces only meet in a cusp.
+static bool RunsBack(const TopoDS_Edge& edge) {
+  constexpr double Longest = 1.9;  // times the way between its ends
+  const gp_Pnt ends[] = {BRep_Tool::Pnt(TopExp::FirstVertex(edge)), BRep_Tool::Pnt(TopExp::LastVertex(edge))};
+  return BRepAdaptor_Curve(edge).GetType() > GeomAbs_Parabola &&
+         MeasureLength(edge).amount > Longest * ends[0].Distance(ends[1]);
+}
+
 // Whether two edges that follow each other around a face cross beside their corner, no farther off than given.
 static bool CrossBesideCorner(const TopoDS_Face& face, const TopoDS_Vertex& corner, const TopoDS_Edge& one,
                               const TopoDS_Edge& other, double distance) {
@@ -558,7 +566,11 @@ static bool CrossBesideCorner(const TopoDS_Face& face, const TopoDS_Vertex& corn
   const BRep_Builder builder;
   TopoDS_Wire both;
   builder.MakeWire(both);
-  for (const TopoDS_Edge& edge : {one, other}) builder.Add(both, PartNear(corner, edge, distance));
+  for (const TopoDS_Edge& edge : {one, other}) {
+    const TopoDS_Edge part = PartNear(corner, edge, distance);
+    if (RunsBack(part)) return false;  // here, too
+    builder.Add(both, part);
+  }
   TopoDS_Edge first, second;
   return BRepCheck_Wire(both).SelfIntersect(face, first, second) != BRepCheck_NoError && !second.IsNull();
 }

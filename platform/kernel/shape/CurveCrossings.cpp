@@ -25,8 +25,8 @@ constexpr double Exactly = 1e-7;
 constexpr double Deflection = 0.1;  // of the samples, as the kernel takes them
 constexpr int FewestSamples = 10;
 
-void AddUnlessKnown(double place, std::vector<double>& places) {
-  if (std::ranges::none_of(places, [&](double known) { return std::abs(known - place) < Precision::PConfusion(); }))
+void AddUnlessKnown(double place, std::vector<double>& places, double near = Precision::PConfusion()) {
+  if (std::ranges::none_of(places, [&](double known) { return std::abs(known - place) < near; }))
     places.push_back(place);
 }
 
@@ -117,6 +117,76 @@ bool PassesBeside(const Handle(Geom_Curve) & curve, const Handle(Geom_Surface) &
   return box.IsOut(line.Line());
 }
 
+// Where a stretch of a curve meets a torus. The kernel takes milliseconds for each place, and hundreds where the torus
+// gets through its own axis.
+void AddPlacesOnTorus(const GeomAdaptor_Curve& curve, double from, double to, int steps, const gp_Torus& torus,
+                      std::vector<double>& places) {
+  const auto add = [&](const auto& heightAt) {
+    const double step = (to - from) / steps;
+    std::vector<double> heights;
+    for (int i = 0; i <= steps; i++) heights.push_back(heightAt(from + i * step));
+    if (std::ranges::all_of(heights, [](double height) { return std::abs(height) < Exactly; }))
+      return;  // it runs on it
+    const auto addBetween = [&](double low, double high) {
+      const bool rises = heightAt(low) < 0;
+      while (high - low > Precision::PConfusion() / 10)
+        ((heightAt((low + high) / 2) < 0) == rises ? low : high) = (low + high) / 2;
+      AddUnlessKnown((low + high) / 2, places);
+    };
+    const auto changesSide = [&](int i) { return (heights[i] < 0) != (heights[i + 1] < 0); };
+    for (int i = 0; i < steps; i++) {
+      if (changesSide(i)) addBetween(from + i * step, from + (i + 1) * step);
+      if (i == 0 || changesSide(i) || changesSide(i - 1) || std::abs(heights[i]) > std::abs(heights[i - 1]) ||
+          std::abs(heights[i]) > std::abs(heights[i + 1]))
+        continue;
+      const double side = heights[i] < 0 ? -1 : 1;  // it may touch here, or get through and back
+      double low = from + (i - 1) * step, high = low + 2 * step;
+      while (high - low > Exactly / 10) {
+        const double third = (high - low) / 3;
+        if (side * heightAt(low + third) < side * heightAt(high - third))
+          high -= third;
+        else
+          low += third;
+      }
+      const double nearest = (low + high) / 2, height = side * heightAt(nearest);
+      if (height < -Exactly)
+        addBetween(from + (i - 1) * step, nearest), addBetween(nearest, from + (i + 1) * step);
+      else if (height < Exactly)
+        AddUnlessKnown(nearest, places, Exactly);
+    }
+  };
+  for (const int sheet : {1, -1})
+    if (sheet > 0 || torus.MinorRadius() >= torus.MajorRadius())
+      add([&](double t) {
+        const gp_Vec way(torus.Location(), curve.Value(t));
+        const double along = way * gp_Vec(torus.Axis().Direction());
+        const double off = std::sqrt(std::max(0., way.SquareMagnitude() - along * along));
+        return std::hypot(sheet * off - torus.MajorRadius(), along) - torus.MinorRadius();
+      });
+}
+
+// In the first turn of a circle or an ellipse.
+std::vector<double> PlacesOnTorus(const Handle(Geom_Curve) & curve, const gp_Torus& torus) {
+  constexpr int StepsOfConic = 64, StepsOfSpline = 16;
+  const GeomAdaptor_Curve form(curve);
+  std::vector<double> places;
+  if (form.GetType() == GeomAbs_BSplineCurve) {
+    TColStd_Array1OfReal ends(1, form.NbIntervals(GeomAbs_C2) + 1);
+    form.Intervals(ends, GeomAbs_C2);
+    for (int i = 1; i < ends.Length(); i++) {
+      const double step = (ends(i + 1) - ends(i)) / StepsOfSpline;  // it may touch at a knot
+      AddPlacesOnTorus(form, std::max(ends(i) - step, ends.First()), ends(i + 1), StepsOfSpline + 1, torus, places);
+    }
+    return places;
+  }
+  constexpr double Turn = 2 * M_PI, Step = Turn / StepsOfConic;
+  const double first = curve->FirstParameter();
+  std::vector<double> all;  // also where it begins, what lies between two steps is found
+  AddPlacesOnTorus(form, first - Step, first + Turn + Step, StepsOfConic + 2, torus, all);
+  for (const double place : all) AddUnlessKnown(place - Turn * std::floor((place - first) / Turn), places);
+  return places;
+}
+
 }  // namespace
 
 std::vector<double> CrossingsOf(const Handle(Geom_Curve) & curve, const Handle(Geom_Surface) & surface) {
@@ -133,6 +203,8 @@ std::vector<double> CrossingsOf(const Handle(Geom_Curve) & curve, const Handle(G
     return places;
   }
   EditEffort::Spend(CostOfCrossing(curve, surface));
+  if (const GeomAdaptor_Surface form(surface); canBeSampled && form.GetType() == GeomAbs_Torus)
+    return PlacesOnTorus(curve, form.Torus());
   const GeomAPI_IntCS crossing(curve, surface);
   for (int i = 1; crossing.IsDone() && i <= crossing.NbPoints(); i++) {
     double u = 0, v = 0, t = 0;
