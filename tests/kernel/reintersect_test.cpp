@@ -11,6 +11,7 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepFeat_SplitShape.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepLib.hxx>
@@ -2249,6 +2250,43 @@ TEST(Folds, TheLedgeAroundTheDrilledTipOfASocketStaysAsItsSideMoves) {
   };
   const TopoDS_Shape after = socket(8.5);
   EXPECT_TRUE(WithoutFoldsBesideRounds(socket(8), after, BooleanKind::Union).shape.IsSame(after));
+}
+
+// The arc of its head has its centre a little beside the axis: the torus of the head runs through itself.
+TEST(MoveFaces, TheTopOfAButtonHeadMoves) {
+  const auto head = [](double beside, double top) {
+    const Handle(Geom_Surface) arc = new Geom_ToroidalSurface(gp_Ax3(), std::abs(beside), 10);
+    const auto at = [&](double z) { return beside < 0 ? std::numbers::pi - std::asin(z / 10) : std::asin(z / 10); };
+    const auto [from, to] = std::minmax({at(0), at(top)});
+    BRepBuilderAPI_Sewing faces;
+    faces.Add(BRepBuilderAPI_MakeFace(arc, 0, 2 * std::numbers::pi, from, to, 1e-7));
+    for (const double z : {0., top}) {
+      const gp_Circ border(gp_Ax2({0, 0, z}, gp::DZ()), std::sqrt(100 - z * z) + beside);
+      faces.Add(BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(border))));
+    }
+    faces.Perform();
+    return ToSolid(faces.SewedShape()).shape;
+  };
+  for (const double beside : {-0.02, -0.001, 0.02})
+    for (const double way : {1., -1.}) {
+      const TopoDS_Shape screw = head(beside, 6), wanted = head(beside, 6 + way);
+      const TopoDS_Shape result = MoveFaces(screw, {FaceAt(screw, 0, 0, 6)}, Shift(0, 0, way)).shape;
+      EXPECT_TRUE(IsSolid(result, Volume(wanted), FaceCount(wanted))) << beside << " " << way;
+    }
+}
+
+// It gets wider with them. Beyond their end, upright sides would start from where it was.
+TEST(MoveFaces, ATopBetweenHollowSidesRisesAsFarAsTheyReach) {
+  const auto between = [](double top) {
+    TopoDS_Shape block = Block(20, 40, top);
+    for (const double y : {0., 40.})
+      block = Boolean(BooleanKind::Difference, block, Cylinder({-1, y, 20}, 12, 22, gp::DX())).shape;
+    return block;
+  };
+  const TopoDS_Shape low = between(23), wanted = between(31);
+  const std::vector<TopoDS_Face> top{FaceAt(low, 10, 20, 23)};
+  EXPECT_TRUE(IsSolid(MoveFaces(low, top, Shift(0, 0, 8)).shape, Volume(wanted), FaceCount(wanted)));
+  EXPECT_THROW(MoveFaces(low, top, Shift(0, 0, 10)), KernelFailure);
 }
 
 TEST(ReplaceSurfaces, TheDirectionOfTheSurfaceDoesNotMatter) {

@@ -9,6 +9,7 @@
 #include <numbers>
 
 #include "BoxKernel.h"
+#include "DriftKernel.h"
 #include "EndConesKernel.h"
 #include "GainKernel.h"
 #include "PartedSolidKernel.h"
@@ -102,7 +103,9 @@ std::optional<RoundEnd> RoundEndAt(FaceChanges& changes, int link, int face, Sol
   }
   if (isConvex && grows) {
     end.wall = RoundEnd::Wall::Closes;
-    if (!MovesOnBothSides(changes, link, face)) end.aside = {};
+    if (MovesOnBothSides(changes, link, face)) return end;
+    if (toAxis.Dot(outwards) < -LengthTolerance) return {};  // it gets wider along the wall, which ends on the way
+    end.aside = {};
     return end;
   }
   const bool isPassed = isConvex || (grows && !isHollow);
@@ -206,10 +209,12 @@ void FitRegion(KernelResult& region, const std::map<int, RoundEnd>& ends, const 
 // ---- Prisms
 
 // A free-form face that runs on smoothly from a part of its edge only can neither follow nor be made longer, and a
-// round end does not reach as far as a flat face that leaves it: a step is left.
+// round end does not reach as far as a flat face that leaves it: a step is left. Hollow walls would lose what they lead
+// to.
 bool MayStandBack(FaceChanges& changes, int link, int face) {
-  return LeavesRound(changes, link, face) || (changes.IsFreeForm(changes.graph.Across(link, face)) &&
-                                              !changes.IsSmooth(link) && changes.IsNearlySmooth(link));
+  const int neighbour = changes.graph.Across(link, face);
+  return (LeavesRound(changes, link, face) && BulgesOut(changes.graph.Face(neighbour))) ||
+         (changes.IsFreeForm(neighbour) && !changes.IsSmooth(link) && changes.IsNearlySmooth(link));
 }
 
 // The face without the holes in which something leaning stands. Null when it leans beside the outline or opens there.

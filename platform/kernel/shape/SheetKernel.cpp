@@ -255,9 +255,22 @@ std::optional<gp_Pnt2d> FootOnSimple(const GeomAdaptor_Surface& surface, const g
   return gp_Pnt2d(u, v);
 }
 
+// A ring narrower than its tube runs through itself, as the arc of a screw's head does that has its centre just beyond
+// the axis. Its two sides may lie so close that a point off both is nearer to the wrong one: that of the hint counts.
+static gp_Pnt2d FootOnSide(const gp_Torus& torus, const gp_Pnt& point, const gp_Pnt2d& hint) {
+  const gp_Ax3& frame = torus.Position();
+  const gp_Vec from(frame.Location(), point);
+  const int side = torus.MajorRadius() + torus.MinorRadius() * std::cos(hint.Y()) < 0 ? -1 : 1;
+  const double x = side * from.Dot(frame.XDirection()), y = side * from.Dot(frame.YDirection());
+  return {std::atan2(y, x), std::atan2(from.Dot(frame.Direction()), side * std::hypot(x, y) - torus.MajorRadius())};
+}
+
 Sheet::Foot Sheet::FootOf(const gp_Pnt& point, const gp_Pnt2d& hint) const {
   double u = 0, v = 0;
-  if (const std::optional<gp_Pnt2d> simple = FootOnSimple(_Adaptor, point)) {
+  const bool hasSides = Type() == GeomAbs_Torus && _Adaptor.Torus().MajorRadius() < _Adaptor.Torus().MinorRadius();
+  if (hasSides && hint.Distance({}) > 0) {  // without one, the nearest place is meant
+    FootOnSide(_Adaptor.Torus(), point, hint).Coord(u, v);
+  } else if (const std::optional<gp_Pnt2d> simple = FootOnSimple(_Adaptor, point)) {
     simple->Coord(u, v);
   } else {
     if (auto found = SearchInside(point, hint)) return *found;
