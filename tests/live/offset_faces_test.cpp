@@ -198,6 +198,18 @@ TEST_F(Offsets, LeadBevelsOfBevelsAroundAStud) {
   }
 }
 
+// A round lies between the neck and the bevel above it. The wider neck stands out of the block.
+TEST_F(Offsets, OfANeckKeepItsBevelBehindARound) {
+  const auto neck = [&](double radius) {
+    ZavBody* body = scene.Chamfered(scene.Cylinder(50, 10.2, radius, 20, 40), {{50, 10.2 + radius, 60}}, 1);
+    return scene.Joined(block, scene.Filleted(body, {{50, 10.2 + radius, 59}}, 0.5));
+  };
+  for (const auto& [from, to] : {std::pair(9.7, 10.), {10., 9.7}, {10., 10.3}}) {
+    ZavBody *body = neck(from), *wanted = neck(to);
+    Expect(Offset(body, {FaceAt(body, {50, 10.2 + from, 50})}, to - from), Volume(wanted), FaceCount(wanted));
+  }
+}
+
 TEST_F(Offsets, OfOneHoleGoForAllOfItsPattern) {
   std::vector<Hole> holes;
   for (const double x : {20, 60, 100})

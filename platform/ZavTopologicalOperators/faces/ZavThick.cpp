@@ -63,10 +63,10 @@ static KernelResult OffsetOverGround(const TopoDS_Shape& solid, const std::vecto
   const auto plainly = [&] { return OffsetOrRemake(solid, offsets, bevels); };
   const auto& [faces, distance] = offsets.front();
   if (IsSkin(solid) || offsets.size() != 1 || !OutgrowTheirGround(solid, faces, distance)) return plainly();
-  const auto growWalls = [&, distance = distance](const auto& form, const auto& walls, bool isCutOut) {
-    return OffsetFaces(form, {{walls, isCutOut ? -distance : distance}}, false, true);
+  const auto growWalls = [&, distance = distance](const auto& form, const auto& walls, bool isCutOut, const auto& own) {
+    return OffsetFaces(form, {{walls, isCutOut ? -distance : distance}}, false, true, own);
   };
-  const auto stretched = OrNone([&] { return std::optional(StretchForm(solid, faces, growWalls)); });
+  const auto stretched = OrNone([&] { return std::optional(StretchForm(solid, faces, bevels, growWalls)); });
   if (!stretched) return plainly();
   const auto plain = OrNone([&] { return std::optional(plainly()); });
   const double volume = MeasureVolume(stretched->shape).amount;

@@ -354,9 +354,10 @@ class GroundBorders {
 
  private:
   bool RunsAround(const TopoDS_Shape& border, const gp_Pnt& place) const {
+    constexpr double BESIDE = 1.7e-6;  // corners often lie exactly beside each other, but for the last digits
     const auto flat = [&](const gp_Pnt& point) {
       const gp_Vec from(place, point);
-      return gp_XY(from.Dot(_Frame.XDirection()), from.Dot(_Frame.YDirection()));
+      return gp_XY(from.Dot(_Frame.XDirection()), from.Dot(_Frame.YDirection()) + BESIDE);
     };
     bool isAround = false;
     for (const TopoDS_Edge& edge : EachPart<TopoDS_Edge>(border)) {
@@ -475,7 +476,24 @@ bool OutgrowTheirGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
   });
 }
 
-KernelResult StretchForm(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const FacesChange& change) {
+// Those that lie on a form with both their sides.
+static std::vector<BevelToKeep> BevelsOn(const FormBody& form, const std::vector<BevelToKeep>& bevels) {
+  BRepTools_History toForm;
+  for (const Trace& trace : form.traces)
+    for (const TopoDS_Face& image : trace.images) toForm.AddModified(trace.origin, image);
+  std::vector<BevelToKeep> own = ImagesOf(bevels, toForm);
+  const TopTools_IndexedMapOfShape there = CellsIn(form.shape, TopAbs_FACE);
+  const auto isElsewhere = [&](const std::vector<TopoDS_Face>& part) {
+    return std::ranges::none_of(part, [&](const TopoDS_Face& face) { return there.Contains(face); });
+  };
+  std::erase_if(own, [&](const BevelToKeep& bevel) {
+    return isElsewhere(bevel.faces) || isElsewhere(bevel.sides[0]) || isElsewhere(bevel.sides[1]);
+  });
+  return own;
+}
+
+KernelResult StretchForm(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                         const std::vector<BevelToKeep>& bevels, const FacesChange& change) {
   const auto refusal = [&] { return KernelFailure("They are no walls of one form.", {faces.begin(), faces.end()}); };
   const FaceGraph graph(solid);
   const std::vector<FormFeature> all = RecogniseForms(graph);
@@ -492,7 +510,8 @@ KernelResult StretchForm(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
     std::vector<TopoDS_Face> moved;
     for (const Trace& trace : tool.traces)
       if (HasCell(faces, trace.origin)) moved.insert(moved.end(), trace.images.begin(), trace.images.end());
-    if (!moved.empty()) tool.Then(change(tool.shape, moved, tool.kind == BooleanKind::Difference));
+    if (!moved.empty())
+      tool.Then(change(tool.shape, moved, tool.kind == BooleanKind::Difference, BevelsOn(tool, bevels)));
     if (tool.kind == BooleanKind::Union) tool.Then(WithMouthsOpen(tool.shape, result.shape));
     ground.Reach(tool);
     Put(tool, result, traces);

@@ -9,7 +9,7 @@
 #include <gp_Trsf.hxx>
 #include <optional>
 
-#include "ResultKernel.h"
+#include "ReintersectKernel.h"
 
 inline namespace kernel {
 
@@ -55,10 +55,11 @@ bool LeaveTheirGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>&
 bool TurnOffTheirGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& turn);
 bool OutgrowTheirGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, double distance);  // outwards
 // Makes a pocket, window or pad larger by changing some of its walls, which get onto other ground: it is open to that,
-// or reaches down to it, all over.
-using FacesChange =
-    std::function<KernelResult(const TopoDS_Shape& form, const std::vector<TopoDS_Face>& walls, bool isCutOut)>;
-KernelResult StretchForm(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const FacesChange& change);
+// or reaches down to it, all over. The bevels between its walls go along.
+using FacesChange = std::function<KernelResult(const TopoDS_Shape& form, const std::vector<TopoDS_Face>& walls,
+                                               bool isCutOut, const std::vector<BevelToKeep>& bevels)>;
+KernelResult StretchForm(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                         const std::vector<BevelToKeep>& bevels, const FacesChange& change);
 
 // Puts a solid or a skin onto another solid. A skin is closed first; whether it bounded a pocket or a boss tells what
 // it does there. `Automatic` adds what sticks out and cuts what does not. Volumes that share walls keep these: what is

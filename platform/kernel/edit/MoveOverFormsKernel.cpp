@@ -162,10 +162,10 @@ KernelResult MoveAsForm(const MovingGroup& group, bool leavesGround) {
   };
   const std::vector<TopoDS_Face> whole = WholeFormOf(group.solid, group.faces, group.Shift());
   if (leavesGround) {  // faces alone would take the height along that they had
-    const auto moveWalls = [&](const auto& form, const auto& walls, bool) {
-      return MoveFaces(form, walls, group.motion, true);
+    const auto moveWalls = [&](const auto& form, const auto& walls, bool, const Bevels& bevels) {
+      return MoveFaces(form, walls, group.motion, true, bevels);
     };
-    const auto stretch = [&] { return std::optional(StretchForm(group.solid, group.faces, moveWalls)); };
+    const auto stretch = [&] { return std::optional(StretchForm(group.solid, group.faces, group.bevels, moveWalls)); };
     if (const Result moved = whole.empty() ? OrNone(stretch) : moveForm(whole)) {
       // Where only the border is in the way, both come to the same, but the faces stay whole.
       const Result plain = whole.empty() ? std::nullopt : OrNone([&] { return std::optional(group.Move(true)); });

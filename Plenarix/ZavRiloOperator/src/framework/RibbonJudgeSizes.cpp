@@ -71,7 +71,9 @@ static std::optional<double> WidthOn(const ZavListPtrZavFace& side, const ZavLis
       }
     }
     if (!track) continue;
-    if (beside[1].IsEmpty() && other.Size() == 1) beside[1] = other;  // another bevel has cut it off from there
+    const auto isOfOne = [&](const ZavFace* face) { return face->GetSurface()->IsSameAs(other[1]->GetSurface()); };
+    if (beside[1].IsEmpty() && std::all_of(other.begin(), other.end(), isOfOne))
+      beside[1] = other;  // another bevel has cut it off from there, or a round
     if (const std::optional<double> width = DistanceToCorner(beside[0], beside[1], track->GetMiddlePoint()))
       return width;
   }
