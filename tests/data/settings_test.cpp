@@ -74,6 +74,8 @@ TEST(RemoveFeatureResultData, TellsWhatWentAndWhatStayed) {
   ZavBody* rounded = scene.Filleted(scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}, {0, 30, 40}, {0, 0, 20}}, 5),
                                     {{100, 60, 20}}, 5);
   ZavPersistentBody* body = infra.AppendInputBody(rounded);
+  infra.SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(infra.CreateManifolds(body, nullptr, nullptr), S_OK);
   ZavListPtrZavFace ribbons;
   for (const ZavMathPoint& at : {ZavMathPoint{50, 1.4645, 38.5355}, {1.4645, 30, 38.5355}, {1.4645, 1.4645, 20}})
     ribbons.Append(FaceAt(rounded, at));
@@ -102,4 +104,9 @@ TEST(RemoveFeatureResultData, TellsWhatWentAndWhatStayed) {
   outcome.Dump(text);
   EXPECT_NE(text.GetText().find("Nb RemovedSuccessFaces = 3 / 4   75%"), std::string::npos) << text.GetText();
   EXPECT_THROW(outcome.ComputeSuccessAndFailureInputBodyFaces(&infra, body, bared, asked), ZavError);
+
+  ZavRemoveFeatureResultData ofOne;
+  ofOne.ComputeSuccessAndFailureInputBodyFaces(&infra, body, bared, {ribbons[1]});
+  ofOne.GetInputBodyAdditionalRemovedFaceList(faces);
+  EXPECT_EQ(faces, ZavListPtrZavFace{corner});
 }

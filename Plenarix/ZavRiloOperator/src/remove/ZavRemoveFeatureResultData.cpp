@@ -1,15 +1,24 @@
 #include "ZavRemoveFeatureResultData.h"
 
 #include "ZavError.h"
+#include "ZavLiveBody.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeSelectFaces.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynUtilDebug.h"
 
-// The corner patches that go when the faces go, without these.
+// The corner patches that go when the faces go, without these: also those where they meet ribbons that nobody picked.
 static ZavListPtrZavFace JointsOf(const ZavBody* body, const ZavListPtrZavFace& faces) {
-  ZavListPtrZavFace selected;
-  if (!faces.IsEmpty()) ZavRiloShapeSelectFaces(body, faces, ZavRiloShapeSelectFacePropagateMode::Joints, selected);
+  ZavListPtrZavFace selected, beside;
+  if (faces.IsEmpty()) return selected;
+  ZavRiloShapeSelectFaces(body, faces, ZavRiloShapeSelectFacePropagateMode::Joints, selected);
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), body, beside);
+  const ZavLiveBody* live = body->GetLiveBody();
+  for (ZavFace* face : beside)
+    if (const auto feature = live ? live->GetDeclarativeManifold(face) : nullptr;
+        feature && feature->GetAsJointFillet())
+      selected.AppendIfAbsent(face);
   selected.Remove(faces);
   return selected;
 }
