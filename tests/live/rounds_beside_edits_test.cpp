@@ -989,4 +989,21 @@ TEST_F(RoundsBesideEdits, AreCutByAHoleThatAPocketGetsTo) {
   }
 }
 
+// The feet of both pads get a corner where these touch now: each alone would run up the other's.
+TEST_F(RoundsBesideEdits, MeetAtTheFeetOfTwoPadsThatTouchNow) {
+  const auto pads = [&](double x) {
+    ZavBody* low = scene.Joined(scene.Block(100, 60, 10), scene.Block({15, 20, 5}, {x, 40, 25}));
+    ZavBody* both = scene.Joined(low, scene.Block({60, 15, 5}, {85, 45, 35}));
+    const bool touch = x == 60;
+    std::vector<EdgeAt> feet{{15, 30, 10}, {30, 20, 10}, {30, 40, 10}, {70, 15, 10}, {70, 45, 10}, {85, 30, 10}};
+    for (const double y : touch ? std::vector{17., 43.} : std::vector{30.}) feet.push_back({60, y, 10});
+    if (!touch) feet.push_back({x, 30, 10});
+    return scene.Filleted(both, feet, 1);
+  };
+  ZavBody *body = pads(40), *wanted = pads(60);
+  const ZavBody* result = Run(*Move(body, {40, 30, 18}, By(20, 0)));
+  ASSERT_TRUE(result);
+  EXPECT_TRUE(IsSolid(result, Volume(wanted), FaceCount(wanted)));
+}
+
 }  // namespace

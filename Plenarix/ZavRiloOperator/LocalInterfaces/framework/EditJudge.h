@@ -19,6 +19,9 @@ class EditJudge {
   ZavListPtrZavDeclarativeManifold GetHangingRibbons() const;
   // Those that have gone with the ground around a hole or stud, which has a mouth or foot on other ground now.
   ZavListPtrZavDeclarativeManifold GetRibbonsWithoutGround() const;
+  // Those that stay where others, which are off meanwhile, would run into them, as at the feet of two pads that touch
+  // now: built together, they get a corner.
+  ZavListPtrZavDeclarativeManifold GetRibbonsInTheWay() const;
 
  private:
   using Faces = ZavListPtrZavFace;

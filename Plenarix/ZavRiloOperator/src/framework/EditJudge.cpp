@@ -12,6 +12,7 @@
 #include "ZavHashTable.h"
 #include "ZavLiveBody.h"
 #include "ZavRefusals.h"
+#include "ZavRiloBoneFollower.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
@@ -340,6 +341,30 @@ ZavListPtrZavDeclarativeManifold EditJudge::GetRibbonsWithoutGround() const {
     if (now.now.IsEmpty() && (isElsewhere(0) || isElsewhere(1))) gone.Append(ribbon);
   }
   return gone;
+}
+
+ZavListPtrZavDeclarativeManifold EditJudge::GetRibbonsInTheWay() const {
+  ZavListPtrZavDeclarativeManifold off, inTheWay;
+  if (!_Edit.live || _Edit.after.GetNbDomains() == 0) return inTheWay;
+  ZavRiloInfra::Followers followers;
+  _Op.GetLiveInfra().GetAllFollowerList(_Op.GetNumOperatorId(), followers);
+  for (ZavRiloContextualFeatureFollower* each : followers)
+    if (ZavRiloBoneFollower* follower = each->GetAsBoneFollower()) follower->GetDeclarativeManifoldsInInputBody(off);
+  Faces walls;
+  for (ZavDeclarativeManifold* ribbon : off)
+    for (ZavFace* side : RibbonChange(*ribbon, _Edit.change).along)
+      if (_Edit.before.Contains(side) && !_Edit.after.Contains(side)) walls.AppendIfAbsent(side);
+  for (ZavFace* wall : walls) {
+    Faces before, now;
+    ZavRiloShapeUtilities::GetAdjacentFaces({wall}, &_Edit.before, before);
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(_Edit.change.ImagesOf(wall)), &_Edit.after, now);
+    const ZavFaceHashTable known(before);
+    for (ZavFace* face : ZavRiloBoneUtilities::GetRibbons(_Edit.live, _Edit.change.OriginsOf(now)))
+      if (ZavDeclarativeManifold* ribbon = _Edit.live->GetDeclarativeManifold(face);
+          !known.Contains(face) && !ribbon->GetAsJointFillet() && !off.Contains(ribbon))
+        inTheWay.AppendIfAbsent(ribbon);
+  }
+  return inTheWay;
 }
 
 void EditJudge::CompareFaces(EditFaults& faults) const {

@@ -543,6 +543,7 @@ bool EditWays::DescribeEdited() {
       const EditJudge judge(_Op, *_Now.edited);
       ZavListPtrZavDeclarativeManifold deformed = judge.GetHangingRibbons();
       deformed.AppendIfAbsent(judge.GetRibbonsWithoutGround());
+      deformed.AppendIfAbsent(judge.GetRibbonsInTheWay());
       AskForDeformedFeatures(deformed, {_Op.GetInputPersistentBody()});
     }
     return true;
