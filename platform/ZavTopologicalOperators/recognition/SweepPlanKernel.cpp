@@ -315,7 +315,7 @@ class PlanByLayers {
 
   void Run() {
     constexpr int MostRounds = 12;
-    constexpr double EnoughForCell = 400;
+    constexpr double EnoughForCell = 400, EnoughAtLast = 200;
     _Plan.work += WorkOfThreads(_Solid);
     if (_Plan.work > _End) return;
     std::vector<CutSurface> surfaces = [&] {
@@ -325,7 +325,7 @@ class PlanByLayers {
     std::unique_ptr<SweepCells> made;
     for (int round = 0; round < MostRounds; ++round) {
       _WorkOfCuts = WorkOfCuts(_Solid, surfaces);
-      if (_Plan.work + _WorkOfCuts > _End) return;
+      if (_Plan.work + _WorkOfCuts > _End) break;
       {
         const CountedCut cut(_WorkOfCuts, _Plan);
         made = made ? std::make_unique<SweepCells>(*made, surfaces)
@@ -338,10 +338,7 @@ class PlanByLayers {
         if (!CarryPrintsThrough(volumes, cell) && !_IsMerged && cells.Count() > 1)
           PlanAgain(volumes, {cell}, EnoughForCell);
       if (_Planned.empty()) {
-        volumes.Merge(std::max(0., _End - _Plan.work) / OfOutline);
-        CountSearch(volumes, _Plan);
-        Keep(volumes, cells, _Plan);
-        _IsMerged = true;
+        MergeAndKeep(volumes, cells, std::max(0., _End - _Plan.work));
         for (const int volume : volumes.FindUnswept())
           if (!CarryPrintsThrough(volumes, volume)) PlanWithNeighbour(volumes, volume);
       }
@@ -353,9 +350,20 @@ class PlanByLayers {
       }
       for (const TopoDS_Face& wall : _Walls) surfaces.push_back({FormOf(wall), {}, 0, wall});
     }
+    if (made && !_IsMerged) {
+      VolumeMerge volumes(*made);
+      MergeAndKeep(volumes, *made, EnoughAtLast);
+    }
   }
 
  private:
+  void MergeAndKeep(VolumeMerge& volumes, const SweepCells& cells, double enough) {
+    volumes.Merge(enough / OfOutline);
+    CountSearch(volumes, _Plan);
+    Keep(volumes, cells, _Plan);
+    _IsMerged = true;
+  }
+
   bool CarryPrintsThrough(const VolumeMerge& volumes, int volume) {
     std::vector<TopoDS_Face> walls;
     TryTo(_Solid, [&] { walls = volumes.CarryPrintsThrough(volume); });
