@@ -1,6 +1,7 @@
 #include "SolidLayers.h"
 
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -158,12 +159,15 @@ class LayerSearch {
       all += length;
       if (_Graph.Links()[link].second >= 0 && KindOfEdge(_Graph, link) == EdgeKind::Concave) concave += length;
     }
-    return concave <= MostConcave * all && !LooksInwards(face);
+    return concave <= MostConcave * all && !IsOfHole(face);
   }
-  bool LooksInwards(int face) const {
-    if (IsFlat(face)) return false;
+  bool IsOfHole(int face) const {  // turns further than the round of an inner corner
+    constexpr double Most = 2;
+    if (_Forms[face].kind != SurfaceKind::Cylinder && _Forms[face].kind != SurfaceKind::Cone) return false;
+    double from, to, low, high;
+    BRepTools::UVBounds(_Graph.Face(face), from, to, low, high);
     const SurfacePoint at = EvaluateFace(_Graph.Face(face), InnerParameter(_Graph.Face(face)));
-    return std::max(at.curvature[0], at.curvature[1]) > Precision::Confusion();
+    return to - from > Most && std::max(at.curvature[0], at.curvature[1]) > Precision::Confusion();
   }
 
   // How many among some faces do not fit each direction.
