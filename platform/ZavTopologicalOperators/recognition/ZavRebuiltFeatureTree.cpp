@@ -673,7 +673,7 @@ static double DifferenceBetween(const TopoDS_Shape& solid, const TopoDS_Shape& r
   // Where the kernel left a wall between two features, they enclose as much as one solid.
   if (NbSolidsIn(rebuilt) > NbSolidsIn(solid)) return std::max(difference, Doubtful * same);
   // Files keep the planes of one side this far apart, in mm: where walls are thin, that is much of the volume.
-  constexpr double OnAverage = 2e-6;
+  constexpr double OnAverage = 4e-6;
   const double area = MeasureArea(solid).amount, uneven = OnAverage * area / wanted.Mass();
   constexpr double Measured = 5e-4;  // by which measures may be wrong
   if (difference <= Surely || difference > Measured) return difference;

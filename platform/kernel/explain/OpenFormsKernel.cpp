@@ -10,6 +10,7 @@
 #include "DraftedFormsKernel.h"
 #include "EdgeStepsKernel.h"
 #include "EditEffort.h"
+#include "EqualPiecesKernel.h"
 #include "GroupsKernel.h"
 #include "LostPieceKernel.h"
 #include "NormalFormKernel.h"
@@ -259,25 +260,68 @@ static TopoDS_Shape RoomAround(const TopoDS_Shape& solids, const TopoDS_Shape& r
   return rest;
 }
 
-// As turned, or else as prisms. A turn may have nearly the whole piece, and prisms all of it.
-static void Explain(const TopoDS_Shape& piece, bool adds, const CutSolid& from, const TopoDS_Shape& solid,
-                    const FaceGraph& graph, Differences& found) {
-  std::optional<TurnedPiece> turned = TurnedPieceOf(piece, adds, solid, graph);
-  constexpr double Noise = 1e-5;  // part of the piece
-  if (!turned || turned->left > Noise * MeasureVolume(piece).amount) {
-    const CutPrisms straight = PrismsOf(WithWholeFlatFaces(piece), {}, from);
-    if (!turned || straight.left < turned->left) {
-      for (const Prism& prism : straight.prisms) found.straight.push_back(SmallExtrusionOf(prism, adds, graph));
-      return;
-    }
+struct ExplainedPiece {
+  TopoDS_Shape piece;
+  std::vector<Prism> prisms;
+};
+
+// As one of the others that is alike, where the same prisms fit.
+static std::vector<Prism> AsOneOf(const std::vector<ExplainedPiece>& others, const TopoDS_Shape& piece, bool adds,
+                                  const TopoDS_Shape& solid) {
+  for (const ExplainedPiece& other : others) {
+    const std::optional<gp_Trsf> move = MoveOnto(other.piece, piece);
+    if (!move) continue;
+    std::vector<Prism> prisms;
+    for (const Prism& prism : other.prisms) prisms.push_back(Moved(prism, *move));
+    const auto fits = [&](const Prism& prism) {
+      constexpr double Rough = 0.01;
+      const double within = RoughVolumeWithin(prism.Solid(), solid), all = prism.Volume();
+      return (adds ? all - within : within) <= Rough * all;
+    };
+    if (std::ranges::all_of(prisms, fits)) return prisms;
   }
-  found.turned.push_back(std::move(turned->turn));
+  return {};
 }
 
 static Bnd_Box WideBoxAround(const TopoDS_Shape& piece) {
   Bnd_Box box = BoxOf(piece);
   box.Enlarge(std::sqrt(box.SquareExtent()));
   return box;
+}
+
+// As turned, or else as prisms. A turn may have nearly the whole piece, and prisms all of it.
+static std::vector<Prism> Explain(const TopoDS_Shape& piece, bool adds, const Stock& stock, const TopoDS_Shape& solid,
+                                  const FaceGraph& graph, Differences& found) {
+  std::optional<TurnedPiece> turned = TurnedPieceOf(piece, adds, solid, graph);
+  constexpr double Noise = 1e-5;  // part of the piece
+  if (!turned || turned->left > Noise * MeasureVolume(piece).amount) {
+    // Of the solid only what is near the piece counts: all of it would take many times as long.
+    const Bnd_Box near = WideBoxAround(piece);
+    const TopoDS_Shape there = BRepPrimAPI_MakeBox(near.CornerMin(), near.CornerMax()).Shape();
+    const TopoDS_Shape left = adds ? Minus(there, solid) : Overlap(there, solid);
+    CutSolid from(left, stock, {});
+    for (int face = 0; face < graph.NbFaces(); ++face)
+      if (const gp_Pnt inner = InnerPoint(graph.Face(face)); !near.IsOut(inner)) from.core.push_back(inner);
+    const CutPrisms straight = PrismsOf(WithWholeFlatFaces(piece), {}, from);
+    if (!turned || straight.left < turned->left) return straight.prisms;
+  }
+  found.turned.push_back(std::move(turned->turn));
+  return {};
+}
+
+static std::vector<TopoDS_Shape> SimplestFirst(const TopoDS_Shape& pieces) {
+  std::vector<TopoDS_Shape> all;
+  for (const TopoDS_Shape& piece : EachSolid(pieces)) all.push_back(piece);
+  std::ranges::stable_sort(all, {}, [](const TopoDS_Shape& piece) { return FacesIn(piece).size(); });
+  return all;
+}
+
+// Where faces nearly coincide, the kernel may tie corners together that lie far apart: lines through such a piece tell
+// nothing, and take long.
+static bool IsTorn(const TopoDS_Shape& piece) {
+  constexpr double Far = 0.1;  // mm
+  const auto isLoose = [](const TopoDS_Vertex& corner) { return BRep_Tool::Tolerance(corner) > Far; };
+  return std::ranges::any_of(EachVertex(piece), isLoose);
 }
 
 Differences DifferencesBetween(const TopoDS_Shape& made, const TopoDS_Shape& solid, const FaceGraph& graph) {
@@ -297,18 +341,17 @@ Differences DifferencesBetween(const TopoDS_Shape& made, const TopoDS_Shape& sol
   for (const bool adds : {false, true})
     OrNone([&] {
       const Stock stock{adds ? RoomAround(other, room) : other, {}};
-      for (const TopoDS_Shape& each : EachSolid(adds ? missing : excess)) {
+      std::vector<ExplainedPiece> explained;
+      for (const TopoDS_Shape& each : SimplestFirst(adds ? missing : excess)) {
         const EditEffort effort(std::max(LeastForOne, EditEffort::Left(Most) / double(open--)));
-        if (MeasureVolume(each).amount <= least) continue;
+        if (MeasureVolume(each).amount <= least || IsTorn(each)) continue;
         OrNone([&] {  // others bring it nearer, too
-          // Of the solid only what is near the piece counts: all of it would take many times as long.
-          const Bnd_Box near = WideBoxAround(each);
-          const TopoDS_Shape there = BRepPrimAPI_MakeBox(near.CornerMin(), near.CornerMax()).Shape();
-          const TopoDS_Shape left = adds ? Minus(there, solid) : Overlap(there, solid);
-          CutSolid from(left, stock, {});
-          for (int face = 0; face < graph.NbFaces(); ++face)
-            if (const gp_Pnt inner = InnerPoint(graph.Face(face)); !near.IsOut(inner)) from.core.push_back(inner);
-          Explain(each, adds, from, solid, graph, found);
+          std::vector<Prism> prisms = AsOneOf(explained, each, adds, solid);
+          if (prisms.empty()) {
+            prisms = Explain(each, adds, stock, solid, graph, found);
+            explained.push_back({each, prisms});
+          }
+          for (const Prism& prism : prisms) found.straight.push_back(SmallExtrusionOf(prism, adds, graph));
         });
       }
     });

@@ -5,6 +5,7 @@
 #include <BOPAlgo_PaveFiller.hxx>
 #include <BRepAlgoAPI_BooleanOperation.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <Bnd_Box.hxx>
 
@@ -276,6 +277,21 @@ Extrusion ExtrusionOf(const Prism& prism, bool adds, const FaceGraph& graph) {
   return swept;
 }
 
+static TopoDS_Face NearestFace(const FaceGraph& graph, const std::vector<gp_Pnt>& places) {
+  TopoDS_Face nearest;
+  double least = 1e100;
+  for (const gp_Pnt& place : places) {
+    const TopoDS_Vertex vertex = BRepBuilderAPI_MakeVertex(place);
+    const Bnd_Box there = BoxOf(vertex);
+    for (int face = 0; face < graph.NbFaces(); ++face) {
+      if (WideBoxOf(graph.Face(face)).Distance(there) >= least) continue;
+      if (const double distance = NearestPoints(vertex, graph.Face(face)).distance; distance < least)
+        least = distance, nearest = graph.Face(face);
+    }
+  }
+  return nearest;
+}
+
 Extrusion SmallExtrusionOf(const Prism& prism, bool adds, const FaceGraph& graph) {
   Extrusion swept = ExtrusionOf(prism, adds, graph);
   const std::vector<TopoDS_Face> sides = FacesIn(prism.Solid());
@@ -291,6 +307,7 @@ Extrusion SmallExtrusionOf(const Prism& prism, bool adds, const FaceGraph& graph
     for (const TopoDS_Face& side : sides)
       for (int face = 0; face < graph.NbFaces(); ++face)
         if (OnSameSurface(side, graph.Face(face))) AddOnce(swept.walls, graph.Face(face));
+  if (swept.walls.empty() && swept.ends.empty()) swept.walls = {NearestFace(graph, places)};
   return swept;
 }
 

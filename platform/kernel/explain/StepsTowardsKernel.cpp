@@ -134,8 +134,7 @@ std::vector<Offer> OffersFor(const TopoDS_Shape& solid, const TopoDS_Shape& made
 
 }  // namespace
 
-// How much of a shape lies within a solid, by places all over it: far sooner than a boolean would tell.
-static double RoughVolumeWithin(const TopoDS_Shape& shape, const TopoDS_Shape& solid) {
+double RoughVolumeWithin(const TopoDS_Shape& shape, const TopoDS_Shape& solid) {
   Rays rays(shape);
   const Places places(rays, BoxOf(shape.Moved(Skew())), Lines);
   return places.VolumeOf(places.HeldBy(*RaysThrough(solid)));

@@ -19,6 +19,9 @@ struct SolidStep {
 std::vector<std::size_t> StepsTowards(const TopoDS_Shape& solid, const TopoDS_Shape& made,
                                       const std::vector<SolidStep>& steps);
 
+// How much of a shape lies within a solid, by places all over it: far sooner than a boolean would tell.
+double RoughVolumeWithin(const TopoDS_Shape& shape, const TopoDS_Shape& solid);
+
 // A piece that one solid has and the other has not, as turned about an axis, a part of the way or all around. With
 // those faces of the solid that belong to it. Nothing unless the turned feature has nearly the whole piece and, apart
 // from it, leaves the solid as it is: what it `adds` lies within, what it takes away beside it.

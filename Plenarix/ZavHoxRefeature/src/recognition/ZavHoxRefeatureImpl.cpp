@@ -50,7 +50,8 @@ constexpr double MostLonger = 3;         // times, where there are more
 constexpr double NearEnough = 0.01;  // part of the volume by which rounded edges, which no feature makes, may be off
 
 constexpr double FewPieces = 0.05;  // part of the volume by which a tree may be off that pieces complete
-constexpr int MostDifferences = 3;  // steps towards the solid, where one has left something
+constexpr int MostRounds = 3;       // of steps towards the solid, where some have left something
+constexpr int MostDifferences = 5;  // the same, for what each leaves
 
 constexpr std::size_t ManyFaces = 30;  // of a solid: to choose among all that fits takes longer than layers do
 constexpr std::size_t VeryManyFaces = 100;
@@ -159,11 +160,10 @@ int ZavHoxRefeatureImpl::RunOperator() {
   if (!IsExact(_Outcome) && RoughErrorOf(_Outcome) > NearEnough) BringNearer(FindUncoveredFaces());
   if (stack && !IsExact(_Outcome) && IsNearer(*stack, _Outcome)) static_cast<Attempt&>(_Outcome) = std::move(*stack);
   const double forPieces = _TrianglesOf.size() > VeryManyFaces ? MostSecondsForMany : MostSecondsForPieces;
-  const double known = EditEffort::Worked() + WorkOfFace * static_cast<double>(_TrianglesOf.size());
-  restart(forPieces);
+  const double toGive = MostSecondsToGive - WorkOfFace * static_cast<double>(_TrianglesOf.size());
+  restart(std::max(forPieces, toGive - EditEffort::Worked() - LeastSecondsToFinish));
   for (int i = 0; i < MostDifferences && !IsExact(_Outcome) && AddDifferences(); ++i) continue;
-  const double left = MostSecondsToGive - known - (forPieces - EditEffort::Left(forPieces));
-  restart(std::max(left, LeastSecondsToFinish));
+  restart(std::max(toGive - EditEffort::Worked(), LeastSecondsToFinish));
   FinishTree();
   CheckCoverage();
   NameGivenFaces();
@@ -357,7 +357,7 @@ void ZavHoxRefeatureImpl::AddOverlooked(std::size_t among) {
   Attempt before = _Outcome;
   if (start != known) SetSequence(_Outcome, SequenceOf(_Outcome, start));
   // What was put on may reach beyond the solid: another cut takes that off.
-  for (int i = 0; i < MostDifferences && AddHelpful(fitting) && !IsExact(_Outcome); ++i) continue;
+  for (int i = 0; i < MostRounds && AddHelpful(fitting) && !IsExact(_Outcome); ++i) continue;
   if (start != known && !IsNearer(_Outcome, before)) static_cast<Attempt&>(_Outcome) = std::move(before);
 }
 
@@ -481,7 +481,7 @@ bool ZavHoxRefeatureImpl::TakeStack(std::optional<Attempt>& nearly) {
   ZavRefeatureVolume::Sequence together = layers;  // a wide bore may be most of what the layers have too much
   std::ranges::copy(fitting, std::back_inserter(together));
   if (volume.GetError(together) <= NearEnough) {
-    for (int i = 0; i < MostDifferences && !IsExact(_Outcome) && AddHelpful(fitting); ++i) continue;
+    for (int i = 0; i < MostRounds && !IsExact(_Outcome) && AddHelpful(fitting); ++i) continue;
     if (IsExact(_Outcome)) return true;
     nearly = _Outcome;
   }
