@@ -96,6 +96,13 @@ TEST_F(Drafts, TakeTheNewestValueOfAFace) {
   expect(0.15);
   op->SetSingleInputDomain({0, 0, 1}, 0.05);
   expect(0.05);
+
+  const auto two =
+      ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, block, {side[1], FaceAt(block, {0, 30, 20})}, 0.1);
+  two->SetNeutral(ground);
+  two->AppendInputDomain(side, {0, 0, 1}, 0.2, ground);  // the other one keeps its draft
+  ASSERT_EQ(two->Run(), 0) << two->GetLastErrorText();
+  EXPECT_NEAR(Volume(two->GetResult()), 240000 - 60 * 800 * (std::tan(0.1) + std::tan(0.2)), 0.01);
 }
 
 TEST_F(Drafts, LeanTheSidesAroundANeutralFaceThatIsNamedAlone) {

@@ -12,6 +12,7 @@ class ZavRiloShapeDraftFaceImpl : public ZavRiloShapeInputsImpl {
  public:
   struct Draft : ZavfynDraftInputData::Data {
     std::vector<ZavBody*> limits = {};  // where it ends, as they lie there
+    bool isOfRequest = false;           // that of the faces given at creation
     void Carry(ZavCarried& way);
   };
   ZavRiloShapeDraftFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,

@@ -88,6 +88,7 @@ void Impl::SetRequest(const Request& request) {
   if (!draft.HasNeutral()) return;
   if (request.pullingDirection) draft.pullingDirection = *request.pullingDirection;
   if (draft.faces.IsEmpty()) draft.faces = draft.neutralFaces;
+  draft.isOfRequest = true;
   if (!draft.faces.IsEmpty()) _Drafts.GiveAtCreation(draft), Select(ZavListPtrZavCell(draft.faces));
 }
 
@@ -256,7 +257,10 @@ void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
 void Impl::WriteInput(ZavMathStream& stream) {
   const bool isFirst = FirstWriteInput(stream);
   if (isFirst) ZavRiloShapeInputsImpl::WriteInput(stream);
-  ZavWriteInputs(stream, Inputs{_Request, _Drafts.GetGiven(), ZavRiloShapeModifyFaceInputs(*this), options}, isFirst);
+  Inputs inputs{_Request, _Drafts.GetGiven(), ZavRiloShapeModifyFaceInputs(*this), options};
+  for (Draft& draft : inputs.drafts)  // known by its faces, also when some of them have got another one since
+    if (draft.isOfRequest && !_Request.draft.faces.IsEmpty()) draft.faces = _Request.draft.faces;
+  ZavWriteInputs(stream, std::move(inputs), isFirst);
 }
 
 void Impl::Dump(ZavHoxOutput& output) {
