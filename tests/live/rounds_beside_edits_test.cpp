@@ -24,6 +24,7 @@
 #include "RecognisedScene.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
+#include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavLiveBody.h"
 #include "ZavManifoldEditor.h"
 #include "ZavMathBox.h"
@@ -673,6 +674,25 @@ TEST_F(RoundsBesideEdits, StandOnTheGroundThatAStepLeaves) {
         EXPECT_TRUE(IsSolid(Run(*op), Volume(wanted), FaceCount(wanted)));
         EXPECT_FALSE(op->GetLastWarning());
       }
+}
+
+// Holes that are known as a pattern do not close there, and an offset is as good as a move.
+TEST_F(RoundsBesideEdits, StandOnTheGroundThatAStepLeavesAroundAPattern) {
+  const auto make = [&](double x) {
+    ZavBody* step = scene.Joined(scene.Block(100, 60, 20), scene.Block({x, 0, 20}, {100, 60, 30}));
+    std::vector<EdgeAt> rims;
+    for (const double hole : {15., 35., 55.})
+      for (const double y : {25., 35.}) rims.push_back({hole, y, hole > x ? 30. : 20.});
+    return scene.Filleted(scene.Drilled(step, {{15, 30, 5}, {35, 30, 5}, {55, 30, 5}}), rims, 1);
+  };
+  const auto recogniser =
+      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, make(70), ZavDRepBehavior::Patterns);
+  ASSERT_EQ(recogniser->Run(), 0);
+  ZavBody* body = recogniser->GetResult();
+  EXPECT_TRUE(IsSolid(Run(*Move(body, {70, 10, 25}, By(-45, 0))), Volume(make(25)), FaceCount(make(25))));
+  const auto offset =
+      ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {70, 10, 25})}, 65);
+  EXPECT_TRUE(IsSolid(Run(*offset), Volume(make(5)), FaceCount(make(5))));
 }
 
 // As for a round hole, also where they have corners of their own.

@@ -345,6 +345,7 @@ bool EditWays::RemoveFurtherFeatures() {
   ZavHoxJournalList journal(_Op.GetSoftwareConfiguration());
   RemoveSettings settings = _Op._RemoveFeatureSettings;
   settings.SetKeepAllSelectedFeatures(false);
+  settings.SetAllowPatternRemoveRedo(false);
   ZavPersistentBody* bared = _Op.GetLiveInfra().RemoveFeature(_Now.bared, _Now.facesToRemove, settings, &journal);
   _Now.facesRemoved.AppendIfAbsent(_Now.facesToRemove);
   _Now.facesToRemove.RemoveAll();
@@ -539,11 +540,14 @@ bool EditWays::DescribeEdited() {
     ZavListPtrZavPersistentBody origins;
     _Op.GetInputPersistentBodiesForResultBeforeRedoFeature(origins);
     if (!Describe(_Now.edited, origins)) return false;
-    if (_Now.further == Further::None && !LeavesFeatures() && _Op.GetExpectation().MovesFaces()) {
+    const Expectation expected = _Op.GetExpectation();
+    if (_Now.further == Further::None && !LeavesFeatures() && (expected.MovesFaces() || expected.resizes)) {
       const EditJudge judge(_Op, *_Now.edited);
-      ZavListPtrZavDeclarativeManifold deformed = judge.GetHangingRibbons();
-      deformed.AppendIfAbsent(judge.GetRibbonsWithoutGround());
-      deformed.AppendIfAbsent(judge.GetRibbonsInTheWay());
+      ZavListPtrZavDeclarativeManifold deformed = judge.GetRibbonsWithoutGround();
+      if (expected.MovesFaces()) {
+        deformed.AppendIfAbsent(judge.GetHangingRibbons());
+        deformed.AppendIfAbsent(judge.GetRibbonsInTheWay());
+      }
       AskForDeformedFeatures(deformed, {_Op.GetInputPersistentBody()});
     }
     return true;
