@@ -676,6 +676,23 @@ TEST_F(RoundsBesideEdits, StandOnTheGroundThatAStepLeaves) {
       }
 }
 
+// Several go at once, each to its own place.
+TEST_F(RoundsBesideEdits, StandOnTheGroundThatAStepLeavesAroundSeveral) {
+  const auto make = [&](double x) {
+    const double ground = x < 20 ? 30 : 20;
+    ZavBody* body = scene.Joined(scene.Block(100, 60, 20), scene.Block({x, 0, 20}, {100, 60, 30}));
+    body = scene.Joined(scene.Drilled(body, {{25, 30, 5}}), scene.Cylinder(45, 30, 5, 35, 10));
+    body = scene.Cut(body, scene.Block({57, 25, 10}, {67, 35, 31}));
+    body = scene.Filleted(body, {{25, 25, ground}, {25, 35, ground}, {45, 25, ground}, {45, 35, ground}}, 1);
+    return scene.Chamfered(body, {{62, 25, ground}, {62, 35, ground}, {57, 30, ground}, {67, 30, ground}}, 1);
+  };
+  for (const auto& [from, to] : {std::pair{80., 10.}, {10., 80.}}) {
+    const auto op = Move(make(from), {from, 10, 25}, By(to - from, 0));
+    EXPECT_TRUE(IsSolid(Run(*op), Volume(make(to)), FaceCount(make(to))));
+    EXPECT_FALSE(op->GetLastWarning());
+  }
+}
+
 // Holes that are known as a pattern do not close there, and an offset is as good as a move.
 TEST_F(RoundsBesideEdits, StandOnTheGroundThatAStepLeavesAroundAPattern) {
   const auto make = [&](double x) {

@@ -36,8 +36,8 @@ struct MovingGroup {
   gp_Vec Shift() const { return motion.TranslationPart(); }
   bool IsShifted() const { return motion.Form() == gp_Translation; }
   KernelResult Move(bool orderly) const { return MoveFaces(solid, faces, motion, orderly, bevels); }
-  KernelResult MoveBare(const KernelResult& bare) const {  // after something came off
-    return MoveFaces(bare.shape, ImagesOf(faces, *bare.history), motion, true, ImagesOf(bevels, *bare.history));
+  KernelResult MoveBare(const KernelResult& bare, bool orderly = true) const {  // after something came off
+    return MoveFaces(bare.shape, ImagesOf(faces, *bare.history), motion, orderly, ImagesOf(bevels, *bare.history));
   }
 };
 
@@ -145,7 +145,7 @@ std::vector<TopoDS_Face> FormsLosingGround(const MovingGroup& group) {
 // They reach down to what is left.
 KernelResult MoveBelowForms(const MovingGroup& group, const std::vector<TopoDS_Face>& forms) {
   KernelResult result = RemoveFaces(group.solid, forms);
-  result.Then(group.MoveBare(result));
+  result.Then(group.MoveBare(result, group.onlyOrderly));
   const KernelResult restored = RestoreFaces(result.shape, group.solid, forms, {}, false);
   Traces traces;
   for (const TopoDS_Face& face : forms) traces.push_back({face, ImagesOf(std::vector{face}, *restored.history)});

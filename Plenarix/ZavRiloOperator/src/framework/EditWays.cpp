@@ -445,7 +445,8 @@ void EditWays::AskForDeformedFeatures(const ZavListPtrZavDeclarativeManifold& de
   output << "FYN_WARNING, DREP NotUpToDate, We need to remove " << toRemove.Size() << " DeclarativeManifold : ";
   for (int i = 1; i <= toRemove.Size(); ++i) output << (i > 1 ? ", " : "") << toRemove[i]->GetTag();
   output << "\n";
-  _Now.facesToRemove = further;
+  if (_Now.further != Further::Asked) _Now.facesToRemove.RemoveAll();
+  _Now.facesToRemove.AppendIfAbsent(further);
   _Now.further = Further::Asked;
   infra.CleanInputDataCarrier(&_Op);
 }
@@ -541,7 +542,7 @@ bool EditWays::DescribeEdited() {
     _Op.GetInputPersistentBodiesForResultBeforeRedoFeature(origins);
     if (!Describe(_Now.edited, origins)) return false;
     const Expectation expected = _Op.GetExpectation();
-    if (_Now.further == Further::None && !LeavesFeatures() && (expected.MovesFaces() || expected.resizes)) {
+    if (_Now.further != Further::Failed && !LeavesFeatures() && (expected.MovesFaces() || expected.resizes)) {
       const EditJudge judge(_Op, *_Now.edited);
       ZavListPtrZavDeclarativeManifold deformed = judge.GetRibbonsWithoutGround();
       if (expected.MovesFaces()) {

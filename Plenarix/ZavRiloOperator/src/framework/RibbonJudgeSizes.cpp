@@ -337,11 +337,14 @@ bool RibbonJudge::HasLeftItsCorner(const Ribbon& bevel) const {
     const auto reachOn = [](const Faces& side, const Faces& other, const Faces& bevel, const ZavBody* body) {
       return AreConical(bevel) ? WidthOn(side, other, bevel, body) : ReachOn(side, other, bevel);
     };
+    const auto sideNow = [&](ZavFace* side) {
+      const Faces ground = ZavFindOtherGround({piece}, {side}, _Change);
+      return ground.IsEmpty() ? _Change.ImagesOf(side) : ground;
+    };
     const auto hasOther = [&](ZavFace* side, ZavFace* other) {
       const std::optional<double> before = reachOn({side}, {other}, {piece}, &_Before);
       return before && !now.IsEmpty() && std::all_of(now.begin(), now.end(), [&](ZavFace* image) {
-               const std::optional<double> after =
-                   reachOn(_Change.ImagesOf(side), _Change.ImagesOf(other), {image}, &_After);
+               const std::optional<double> after = reachOn(sideNow(side), sideNow(other), {image}, &_After);
                return after && !IsSameSize(*after, *before);
              });
     };
