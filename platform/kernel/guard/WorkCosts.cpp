@@ -70,7 +70,7 @@ double CostOfCrossing(const Handle(Geom_Curve) & curve, const Handle(Geom_Surfac
   const GeomAdaptor_Surface form(surface);
   const GeomAbs_CurveType type = GeomAdaptor_Curve(curve).GetType();
   if (form.GetType() == GeomAbs_Torus && (type <= GeomAbs_Ellipse || type == GeomAbs_BSplineCurve)) return 1e-5;
-  const bool isQuick = type == GeomAbs_Line || type == GeomAbs_BSplineCurve;
+  const bool isQuick = type <= GeomAbs_Ellipse || type == GeomAbs_BSplineCurve;
   if (!isQuick || form.GetType() != GeomAbs_BSplineSurface) return 8e-3;
   constexpr double Usual = 7e-4, PerPole = 8.5e-6;  // the kernel samples every span of the surface anew
   return std::max(Usual, PerPole * form.NbUPoles() * form.NbVPoles());
