@@ -726,6 +726,20 @@ TEST_F(RoundsBesideEdits, StandOnTheGroundThatAStepLeavesAroundAPocket) {
     EXPECT_TRUE(IsSolid(Run(*op), Volume(wanted), FaceCount(wanted)));
     EXPECT_FALSE(op->GetLastWarning());
   }
+
+  // Or when the pocket itself moves onto the step; its corners come back before the bevel.
+  const auto bevelled = [&](double x) {
+    ZavBody* step = scene.Joined(scene.Block(100, 60, 20), scene.Block({50, 0, 20}, {100, 60, 30}));
+    const ZavBody* pocket = scene.Filleted(scene.Block({x - 10, 20, 10}, {x + 10, 40, 40}),
+                                           {{x - 10, 20, 25}, {x - 10, 40, 25}, {x + 10, 20, 25}, {x + 10, 40, 25}}, 3);
+    return scene.Chamfered(scene.Cut(step, pocket), {{x, 20, x < 50 ? 20. : 30.}}, 1);
+  };
+  ZavBody* body = bevelled(25);
+  ZavListPtrZavFace pocket{FaceAt(body, {25, 30, 10})};
+  for (const double x : {15., 35.}) pocket.Append(FaceAt(body, {x, 30, 15}));
+  for (const double y : {20., 40.}) pocket.Append(FaceAt(body, {25, y, 15}));
+  const auto op = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, pocket, By(50, 0));
+  EXPECT_TRUE(IsSolid(Run(*op), Volume(bevelled(75)), FaceCount(body)));
 }
 
 // A pad or the side of a notch that gets flush with the side of its plate has no foot or corner there any more; the

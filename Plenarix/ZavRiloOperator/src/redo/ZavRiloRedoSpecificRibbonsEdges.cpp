@@ -49,6 +49,12 @@ Faces FollowFaces(const Faces& faces, ZavPersistentBody& from, ZavPersistentBody
   return now;
 }
 
+Faces FollowEach(const Faces& faces, ZavPersistentBody& from, ZavPersistentBody& to, ZavPersistentBody& initial) {
+  Faces now;
+  for (ZavFace* face : faces) now.AppendIfAbsent(FollowFaces({face}, from, to, &initial));
+  return now;
+}
+
 // The edges that stand where an edge of another body stood: the sharp ones between what became of its two sides.
 void MapEdgeToBody(ZavEdge* edge, ZavPersistentBody& from, ZavPersistentBody& to, Edges& images,
                    ZavPersistentBody* initial = nullptr) {
@@ -114,10 +120,11 @@ const Edges* FindGroup(const std::vector<Edges>& groups, const Edges& edges) {
 
 // A step that has passed a hole or a stud, or gone back from it, has taken its mouth or foot to other ground: the walls
 // have a single new border there, for the one that has gone as a whole. `mayBeOpen`: also for a ribbon along a part.
-Edges GetEdgesOnOtherGround(const Edges& before, ZavPersistentBody& bared, ZavPersistentBody& body, bool mayBeOpen) {
+Edges GetEdgesOnOtherGround(const Edges& before, ZavPersistentBody& bared, ZavPersistentBody& body,
+                            ZavPersistentBody& initial, bool mayBeOpen) {
   const bool isLoop = IsLoop(before);
   if (before.IsEmpty() || (!isLoop && !mayBeOpen)) return {};
-  const auto isGone = [&](ZavEdge* edge) { return MapEdgesToBody({edge}, bared, body).IsEmpty(); };
+  const auto isGone = [&](ZavEdge* edge) { return MapEdgesToBody({edge}, bared, body, &initial).IsEmpty(); };
   Faces sides, all;
   bared.GetBody()->GetBnddFaces(before[1], sides);
   for (ZavEdge* edge : before) bared.GetBody()->GetBnddFaces(edge, all);
@@ -128,14 +135,14 @@ Edges GetEdgesOnOtherGround(const Edges& before, ZavPersistentBody& bared, ZavPe
     const std::vector<Edges> loops = GroupsOf(around);
     const Edges* loop = FindGroup(loops, before);
     if (!up || !loop || !std::all_of(loop->begin(), loop->end(), isGone)) continue;
-    const Faces walls = WholeSurfaces(all.Difference({ground}), bared), now = FollowFaces(walls, bared, body, nullptr);
+    const Faces walls = WholeSurfaces(all.Difference({ground}), bared), now = FollowEach(walls, bared, body, initial);
     Utilities::GetSharpBorders(walls, bared.GetBody(), borders);
     for (ZavEdge* edge : borders)
       if (isGone(edge)) lost.Append(edge);
     borders.RemoveAll();
     Utilities::GetSharpBorders(now, body.GetBody(), borders);
     for (ZavEdge* edge : borders)
-      if (MapEdgesToBody({edge}, body, bared).IsEmpty()) fresh.Append(edge);
+      if (MapEdgesToBody({edge}, body, bared, &initial).IsEmpty()) fresh.Append(edge);
     const auto isOnLikeGround = [&](ZavEdge* edge) {
       constexpr double SameWay = 0.999;
       Faces beside;
@@ -473,7 +480,8 @@ ZavRiloRedoSpecificRibbons::RibbonPlaces ZavRiloRedoSpecificRibbons::GetEdgesToF
       GetLiveInfra().GetListOfPersistentEdgesRepresentation(follower->GetEdgesToFillet(), bared, before);
       GetLiveInfra().GetListOfPersistentFacesRepresentation(selected, bared, picked);
       for (ZavEdge* edge : before) bared->GetBody()->GetBnddFaces(edge, beside);
-      edges = GetEdgesOnOtherGround(before, *bared, body, beside.Intersection(picked).IsEmpty()).Difference(ofOthers);
+      edges = GetEdgesOnOtherGround(before, *bared, body, initial, beside.Intersection(picked).IsEmpty())
+                  .Difference(ofOthers);
     }
     places.push_back({follower, edges});
   }
