@@ -2275,6 +2275,19 @@ TEST(MoveFaces, TheTopOfAButtonHeadMoves) {
     }
 }
 
+// Where it gets beyond the ball, that is whole again.
+TEST(MoveFaces, AFlatLeavesTheBallThatItWasCutOff) {
+  const TopoDS_Shape ball = BRepPrimAPI_MakeSphere(gp_Pnt(20, 20, 12), 10).Solid();
+  const auto knob = [&](double top) {
+    return Boolean(BooleanKind::Union, Block(40, 40, 5),
+                   Boolean(BooleanKind::Intersection, ball, Block(40, 40, top)).shape)
+        .shape;
+  };
+  const TopoDS_Shape flat = knob(18), whole = knob(30);
+  const TopoDS_Shape result = MoveFaces(flat, {FaceAt(flat, 20, 20, 18)}, Shift(0, 0, 7)).shape;
+  EXPECT_TRUE(IsSolid(result, Volume(whole), FaceCount(whole)));
+}
+
 // It gets wider with them. Beyond their end, upright sides would start from where it was.
 TEST(MoveFaces, ATopBetweenHollowSidesRisesAsFarAsTheyReach) {
   const auto between = [](double top) {

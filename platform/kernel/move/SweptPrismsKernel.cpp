@@ -410,6 +410,7 @@ TopoDS_Face WholeWall(const Sheet& wall, const Layer& layer) {
   const Sheet::Foot middle = wall.FootOf(layer.place.Location(), {});
   if (wall.Type() == GeomAbs_Plane)
     return BRepBuilderAPI_MakeFace(gp_Pln(middle.point, middle.normal), -far, far, -far, far);
+  if (wall.Type() == GeomAbs_Sphere) return BRepBuilderAPI_MakeFace(wall.Surface(), Precision::Confusion());
   if (wall.Type() != GeomAbs_Cylinder) return {};
   const double along = middle.parameter.Y();
   return BRepBuilderAPI_MakeFace(wall.Surface(), 0, 2 * std::numbers::pi, along - far, along + far,
