@@ -316,8 +316,9 @@ class PlanByLayers {
   void Run() {
     constexpr int MostRounds = 12;
     constexpr double EnoughForCell = 400, EnoughAtLast = 200;
-    _Plan.work += WorkOfThreads(_Solid);
-    if (_Plan.work > _End) return;
+    const double workOfThreads = WorkOfThreads(_Solid);
+    if (_Plan.work + workOfThreads > _End) return;
+    _Plan.work += workOfThreads;
     std::vector<CutSurface> surfaces = [&] {
       const CountedCut cut(0, _End - _Plan.work, _Plan);
       return FindLayers(_Solid);
