@@ -835,3 +835,18 @@ TEST(PartitioningOf, ABlockThatIsBevelledAllOverSweepsAll) {
   EXPECT_LT(directions.size(), 12u);
   for (const int each : directions) EXPECT_GT(each, 0);
 }
+
+// Their floors are no planes, but can be starts as they are.
+TEST(PartitioningOf, ABlockWithADrilledHoleAndAPointedSocketSweepsAll) {
+  Scene scene;
+  ZavBody* body = scene.Cut(scene.Block(40, 40, 30), scene.Block({5, 5, 20}, {15, 15, 31}));
+  const gp_Ax2 down(gp_Pnt(5, 5, 20), gp::DY(), gp::DX());
+  body = scene.Cut(body, ZavBodyOf(scene.factory, BRepPrimAPI_MakeWedge(down, 10, 3, 10, 4.8, 4.8, 5.2, 5.2).Solid()));
+  body = scene.Cut(body, scene.Cylinder(28, 28, 4, 20, 15));
+  body = scene.Cut(body, scene.Cone(28, 28, 0, 4, 2.4, 12.6));
+  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  const std::vector<int> directions = SweptVolumes(scene, op->GetResult()).GetDirections();
+  EXPECT_LT(directions.size(), 5u);
+  for (const int each : directions) EXPECT_GT(each, 0);
+}

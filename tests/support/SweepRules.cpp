@@ -109,6 +109,27 @@ class Judge {
     return starts;
   }
 
+  // What hangs together and looks away from a target, as the slanted floor of a socket.
+  std::vector<Indices> GetStartsOpposite(const Indices& target) const {
+    const gp_XYZ way = AreaOf(target).Reversed();
+    std::vector<Indices> starts;
+    Indices done;
+    for (int first = 1; first <= faces.Extent(); ++first) {
+      if (done.count(first) || !LooksAlong(first, way, 40)) continue;
+      Indices start{first}, open{first};
+      while (!open.empty()) {
+        const int from = *open.begin();
+        open.erase(open.begin());
+        for (const int edge : _EdgesOf.at(from))
+          if (const int next = Across(edge, from); LooksAlong(next, way, 40) && start.insert(next).second)
+            open.insert(next);
+      }
+      done.insert(start.begin(), start.end());
+      starts.push_back(start);
+    }
+    return starts;
+  }
+
   bool CanSweep(const Indices& start, const Indices& target) const {
     if (ShareVertex(start, target)) return false;
     const std::map<int, int> startLoops = FindLoops(start), targetLoops = FindLoops(target);
@@ -147,7 +168,7 @@ class Judge {
       }
     return area;
   }
-  bool LooksAlong(int face, const gp_XYZ& way) const {
+  bool LooksAlong(int face, const gp_XYZ& way, double degrees = 56) const {
     const Indices& edges = _EdgesOf.at(face);
     return std::all_of(edges.begin(), edges.end(), [&](int edge) {
       const auto& sides = _Sides.at(edge);
@@ -155,7 +176,7 @@ class Judge {
       double low, high;
       BRep_Tool::Range(oriented, low, high);
       return OutwardNormal(TopoDS::Face(faces(face)), oriented, (low + high) / 2).XYZ() * way >
-             std::cos(50 * Degree) * way.Modulus();
+             std::cos(degrees * Degree) * way.Modulus();
     });
   }
 
@@ -333,6 +354,10 @@ std::vector<Sweep> SweepsByTheRules(const ZavBody* volume, const ZavListPtrZavBo
   if (!sweeps.empty()) return sweeps;
   for (const Indices& start : judge.GetRidgedStarts())
     for (const Indices& target : ends)
+      if (canBeTarget(target) && judge.CanSweep(start, target)) sweeps.push_back({facesOf(start), facesOf(target)});
+  if (!sweeps.empty()) return sweeps;
+  for (const Indices& target : ends)
+    for (const Indices& start : judge.GetStartsOpposite(target))
       if (canBeTarget(target) && judge.CanSweep(start, target)) sweeps.push_back({facesOf(start), facesOf(target)});
   return sweeps;
 }

@@ -1,6 +1,7 @@
 #include "SolidLayers.h"
 
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
 #include <TopExp.hxx>
@@ -123,8 +124,9 @@ class LayerSearch {
   // that touch, as around a bore that is as wide as the hexagon above it, its whole plane cuts instead.
   std::vector<CutSurface> FindColumns(const gp_Dir& up) const {
     std::vector<CutSurface> columns;
+    const std::vector<bool> isDone = AddBelowSlopes(up, columns);
     for (int floor = 0; floor < _Graph.NbFaces(); ++floor) {
-      if (!IsFlat(floor) || !DirectionOf(floor).IsParallel(up, SmoothAngle)) continue;
+      if (isDone[floor] || !IsFlat(floor) || !DirectionOf(floor).IsParallel(up, SmoothAngle)) continue;
       if (HasPoint(floor)) {
         columns.push_back({_Forms[floor]});
         continue;
@@ -148,6 +150,47 @@ class LayerSearch {
     for (size_t i = 0; i < _Directions.size(); ++i)
       if (direction.IsParallel(_Directions[i], SmoothAngle)) return 1U << i;
     return 0;
+  }
+
+  // The tip of a drill and the slanted floor of a pocket have no plane: what their walls stand on goes on, edge by
+  // edge. Tells which faces these floors have.
+  std::vector<bool> AddBelowSlopes(const gp_Dir& up, std::vector<CutSurface>& columns) const {
+    const auto& links = _Graph.Links();
+    Bnd_Box all;
+    std::vector<bool> isUpright, isFloor(_Graph.NbFaces()), isOpen(_Graph.NbFaces());
+    for (int face = 0; face < _Graph.NbFaces(); ++face) {
+      all.Add(BoxOf(_Graph.Face(face)));
+      isUpright.push_back(IsUpright(_Graph.Face(face), up));
+      const std::vector<int>& around = _Graph.LinksOf(face);
+      const auto isWall = [&](int link) {
+        const int other = _Graph.Across(link, face);
+        return other < 0 || IsUpright(_Graph.Face(other), up);
+      };
+      const bool isLevel = IsFlat(face) && DirectionOf(face).IsParallel(up, SmoothAngle);
+      isFloor[face] = !isUpright[face] && !(isLevel && std::any_of(around.begin(), around.end(), isWall));
+    }
+    Clusters floors(isFloor.size());
+    for (const FaceGraph::Link& link : links)
+      if (link.second >= 0 && isFloor[link.first] && isFloor[link.second]) floors.Join(link.first, link.second);
+    std::vector<std::pair<int, int>> borders;  // links, each with its floor
+    for (int i = 0; i < static_cast<int>(links.size()); ++i) {
+      const auto& [edge, first, second, start, end, crowded] = links[i];
+      if (second < 0 || isFloor[first] == isFloor[second]) continue;
+      const int floor = isFloor[first] ? first : second;
+      borders.emplace_back(i, floor);
+      if (crowded || !isUpright[first + second - floor] || KindOfEdge(_Graph, i) != EdgeKind::Concave)
+        isOpen[floors.Of(floor)] = true;
+    }
+    for (int face = 0; face < _Graph.NbFaces(); ++face) isFloor[face] = isFloor[face] && !isOpen[floors.Of(face)];
+    for (const auto& [link, floor] : borders) {
+      if (!isFloor[floor]) continue;
+      const TopoDS_Edge& edge = links[link].edge;
+      const gp_Dir down = OutwardNormal(_Graph.Face(floor), MiddlePoint(edge)).Dot(up) > 0 ? up.Reversed() : up;
+      const double depth = std::min(DepthBelow(edge, down), std::sqrt(all.SquareExtent()));
+      const TopoDS_Face side = TopoDS::Face(BRepPrimAPI_MakePrism(edge, depth * gp_Vec(down)).Shape());
+      columns.push_back({FormOf(side), {}, 0, side});
+    }
+    return isFloor;
   }
 
   // A bevel or round along the border of what leads the right way: what lies beside it falls off on nearly all sides.

@@ -196,11 +196,11 @@ namespace {
 
 using Patches = std::vector<bool>;
 
-bool LooksAlong(const VolumeNet& net, const VolumeOutline::Face& face, const gp_XYZ& direction) {
+bool LooksAlong(const VolumeNet& net, const VolumeOutline::Face& face, const gp_XYZ& direction,
+                double mostTurn = MostTurnOfEnd) {
   for (size_t i = 0; i < face.pieces.size(); ++i)
     for (const gp_XYZ& normal : net.faces[face.pieces[i]].normals)
-      if (normal.Dot(direction) * (face.isTurned[i] ? -1 : 1) < std::cos(MostTurnOfEnd) * direction.Modulus())
-        return false;
+      if (normal.Dot(direction) * (face.isTurned[i] ? -1 : 1) < std::cos(mostTurn) * direction.Modulus()) return false;
   return true;
 }
 
@@ -223,6 +223,26 @@ Patches FindBentEnd(const VolumeNet& net, const VolumeOutline& volume, const std
     }
   }
   return isIn;
+}
+
+// What hangs together among all patches that look nearly that way: the tip of a drill, or the slanted floor of a
+// socket.
+std::vector<Patches> FindEndsAlong(const VolumeNet& net, const VolumeOutline& volume, const gp_XYZ& direction) {
+  constexpr double MostTurn = 40 * ZavDegreeToRadian;  // a ridge between steeper ones is too sharp for a mesh
+  Patches looksAlong(volume.nbPatches, true);
+  for (const VolumeOutline::Face& face : volume.faces)
+    if (looksAlong[face.patch] && !LooksAlong(net, face, direction, MostTurn)) looksAlong[face.patch] = false;
+  Clusters joined(volume.nbPatches);
+  for (const Link& link : volume.links) {
+    const int first = volume.faces[link.faces[0]].patch, second = volume.faces[link.faces[1]].patch;
+    if (looksAlong[first] && looksAlong[second]) joined.Join(first, second);
+  }
+  std::map<int, Patches> ends;
+  for (int patch = 0; patch < volume.nbPatches; ++patch)
+    if (looksAlong[patch]) ends.emplace(joined.Of(patch), Patches(volume.nbPatches)).first->second[patch] = true;
+  std::vector<Patches> all;
+  for (const auto& [first, end] : ends) all.push_back(end);
+  return all;
 }
 
 bool MayBeWall(const VolumeOutline::Face& face) {
@@ -281,6 +301,11 @@ std::vector<SweepWay> FindSweepWays(const VolumeNet& net, const VolumeOutline& v
       if (behind[target].size() == 1)
         if (const double grade = gradeBetween(isStart, target); grade > 0) add(grade);
   }
+  if (!ways.empty()) return ways;
+  for (int target = 0; target < volume.nbPatches; ++target)
+    if (behind[target].size() == 1)
+      for (const Patches& isStart : FindEndsAlong(net, volume, areas[target].Reversed()))
+        if (const double grade = gradeBetween(isStart, target); grade > 0) add(grade);
   return ways;
 }
 
