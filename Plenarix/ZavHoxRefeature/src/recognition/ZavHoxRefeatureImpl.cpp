@@ -44,7 +44,7 @@ constexpr double SketchSag = 0.0005;  // of the mesh's size: a quarter of how fa
 
 constexpr double UsualTriangles = 60000, ManyTriangles = 180000;
 constexpr double WorkOfTriangle = 1e-5;  // beyond the usual ones
-constexpr double WorkOfFace = 4e-3;      // for what comes before the search
+constexpr double WorkOfFace = 4e-3;      // for what comes before the search; counted at once where there are very many
 constexpr double MostLonger = 3;         // times, where there are more
 
 constexpr double NearEnough = 0.01;  // part of the volume by which rounded edges, which no feature makes, may be off
@@ -132,6 +132,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   const EditEffort whole(Endless);  // counts, while others limit
   std::optional<EditEffort> effort(std::in_place, MostSeconds);
   EditEffort::Spend(WorkOfTriangle * std::max(0., double(_Mesh->getFaces().size()) - UsualTriangles));
+  EditEffort::Spend(WorkOfFace * std::max(0., double(_TrianglesOf.size()) - double(VeryManyFaces)));
   const WorkOnce once;
   const MeasuredOnce faces;
   const double sag = SketchSag * _Mesh->computeBoundingSphere().second;
