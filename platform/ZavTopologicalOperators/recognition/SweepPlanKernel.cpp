@@ -320,7 +320,7 @@ class PlanByLayers {
     if (_Plan.work + workOfThreads > _End) return;
     _Plan.work += workOfThreads;
     std::vector<CutSurface> surfaces = [&] {
-      const CountedCut cut(0, _End - _Plan.work, _Plan);
+      const CountedCut cut(0, (_End - _Plan.work) / 2, _Plan);  // then all of that is cut once more
       return FindLayers(_Solid);
     }();
     std::unique_ptr<SweepCells> made;

@@ -112,8 +112,8 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
 };
 
 // Ordinary parts take the little one; those with hundreds of faces, or free-form ones, are done within some seconds.
-// All ways to cut a solid share the last one.
-constexpr double LittleEffort = 300, EnoughEffort = 900, PlanEffort = 3500, MostEffort = 5500;
+// All ways to cut a solid share the last one; what is not counted grows with the number of its faces.
+constexpr double EffortForLarge = 4500, LittleEffort = 300, EnoughEffort = 900, PlanEffort = 3500, MostEffort = 5500;
 
 int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   for (const ZavCell* volume : toPartition)
@@ -217,10 +217,10 @@ void ZavfynAutoPartitioningImpl::Judge(Partition& partition) {
 ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWay(ZavPersistentBody& body,
                                                                                   const ZavListPtrZavCell& toCut) {
   if (makesOnePartition) return CutByRules(body, toCut, EnoughEffort);
-  const CuttingEffort all(MostEffort);
-  constexpr std::size_t FewVolumes = 2;
   const CuttingEffort::Size size = CuttingEffort::SizeOf(body.GetBody());
   const bool isLarge = size.faces + size.patches > 80;  // further rules would bring little beside a plan
+  const CuttingEffort all(isLarge ? EffortForLarge : MostEffort);
+  constexpr std::size_t FewVolumes = 2;
   Partition best = CutByRules(body, toCut, LittleEffort);
   // Turned parts are cut for a better mesh, which is not always what comes out.
   const bool couldStay = best.tree->GetStep() > 0 && best.tree->GetRoot().IsSweepable();
