@@ -345,7 +345,7 @@ bool EditWays::RemoveFurtherFeatures() {
   ZavHoxJournalList journal(_Op.GetSoftwareConfiguration());
   RemoveSettings settings = _Op._RemoveFeatureSettings;
   settings.SetKeepAllSelectedFeatures(false);
-  settings.SetAllowPatternRemoveRedo(false);
+  settings.SetAllowPatternRemoveRedo(false);  // they would return as they were, and close where a step has passed
   ZavPersistentBody* bared = _Op.GetLiveInfra().RemoveFeature(_Now.bared, _Now.facesToRemove, settings, &journal);
   _Now.facesRemoved.AppendIfAbsent(_Now.facesToRemove);
   _Now.facesToRemove.RemoveAll();
