@@ -1057,4 +1057,16 @@ TEST_F(RoundsBesideEdits, MeetAtTheFeetOfTwoPadsThatTouchNow) {
   EXPECT_TRUE(IsSolid(result, Volume(wanted), FaceCount(wanted)));
 }
 
+// By as much as it is thick behind the round, so that its back gets to where that began.
+TEST_F(RoundsBesideEdits, AreThoseOfARibThatMovesAsAWhole) {
+  const auto rib = [&](double x) {
+    ZavBody* both = scene.Joined(scene.Block(100, 60, 10), scene.Block({x, 0, 5}, {x + 3, 60, 30}));
+    return scene.Filleted(both, {{x + 3, 30, 30}}, 1);
+  };
+  ZavBody *body = rib(40), *wanted = rib(42);
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(
+      &scene.factory, &scene.topData, body, {FaceAt(body, {40, 30, 20}), FaceAt(body, {43, 30, 20})}, By(2, 0));
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted)));
+}
+
 }  // namespace

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "Expectation.h"
+#include "JudgedEdit.h"
 #include "RibbonJudge.h"
 #include "Same.h"
 #include "TopologicalBasic.h"
@@ -117,21 +118,34 @@ static double BendBetween(const ZavListPtrZavFace& one, const ZavListPtrZavFace&
 
 // Whether a fillet no longer runs smoothly into a side. That may end where it did, at a step as high as the way.
 bool RibbonJudge::HasLeftItsSides(const Ribbon& fillet) const {
+  constexpr double There = 1e-5;
   const auto bendsAway = [&](ZavFace* face, ZavFace* side) {
     constexpr double Clearly = 1.5;  // times as far as in a rough file
     const Faces now = _Change.ImagesOf(face), sideNow = _Change.ImagesOf(side);
     return IsEdgeThere(now, sideNow, &_After) &&
            BendBetween(now, sideNow, _After) > Clearly * BendBetween({face}, {side}, _Before);
   };
+  // The face at the side's other end may have moved to where the fillet began.
+  const auto isOtherEnd = [&](const ZavEdge* edge, ZavFace* face, ZavFace* side) {
+    Faces beside;
+    _After.GetBnddFaces(edge, beside);
+    Faces origins = _Change.OriginsOf(beside);
+    origins.Remove(Faces{face, side});
+    return std::any_of(origins.begin(), origins.end(), [&](ZavFace* end) {
+      const std::optional<ZavMathVector> normal = JudgedEdit::DirectionOf(end, _Before);
+      return normal && std::abs(normal->Dot(edge->GetMiddlePoint() - end->GetInnerPoint())) > There &&
+             IsEdgeThere({end}, {side}, &_Before);
+    });
+  };
   const auto endsAtStep = [&](ZavFace* face, ZavFace* side) {
-    constexpr double There = 1e-5;
     ZavListPtrZavEdge before, after;
     ZavRiloShapeUtilities::GetCommonBoundingEdges({face}, {side}, before);
     ZavRiloShapeUtilities::GetEdgesFromFaces(_Change.ImagesOf(side), after);
     return std::any_of(after.begin(), after.end(), [&](const ZavEdge* edge) {
       const ZavMathPoint middle = edge->GetMiddlePoint();
       return std::any_of(before.begin(), before.end(), [&](const ZavEdge* old) {
-        return old->GetMiddlePoint().DistanceTo(middle) < There && IsSharp(edge, &_After);
+        return old->GetMiddlePoint().DistanceTo(middle) < There && IsSharp(edge, &_After) &&
+               !isOtherEnd(edge, face, side);
       });
     });
   };
