@@ -258,8 +258,20 @@ static void TryTo(const TopoDS_Shape& solid, Find find) {
   }
 }
 
+// Walls that wind around, as those of screws, take far longer to cut than others.
+static double WorkOfThreads(const TopoDS_Shape& solid) {
+  constexpr int Ordinary = 4;  // patches
+  constexpr double OfPatch = 15;
+  int patches = 0;
+  for (const TopoDS_Face& face : FacesIn(solid))
+    if (const BRepAdaptor_Surface surface(face, false); surface.GetType() == GeomAbs_BSplineSurface)
+      patches += std::max(0, (surface.NbUKnots() - 1) * (surface.NbVKnots() - 1) - Ordinary);
+  return OfPatch * patches;
+}
+
 // With surfaces that go through all of it: better the fewer there are.
 static void PlanByCuts(const TopoDS_Shape& solid, const SweepNeighbourAt& neighbourAt, double enough, SweepPlan& plan) {
+  if (WorkOfThreads(solid) > enough) return;
   constexpr size_t Few = 20, Many = 40, MostOfMany = 12, FacesOfSmall = 50;
   const auto isTooMuch = [&](const std::vector<CutSurface>& surfaces) {  // half of the work is for the search
     return plan.work + 2 * WorkOfCuts(solid, surfaces) > enough;
@@ -293,17 +305,6 @@ static void PlanByCuts(const TopoDS_Shape& solid, const SweepNeighbourAt& neighb
     if (!surfaces.empty()) planWith(surfaces);
   }
   if (FacesIn(solid).size() <= FacesOfSmall) planWithAll(Many);
-}
-
-// Walls that wind around, as those of screws, take far longer to cut than others.
-static double WorkOfThreads(const TopoDS_Shape& solid) {
-  constexpr int Ordinary = 4;  // patches
-  constexpr double OfPatch = 15;
-  int patches = 0;
-  for (const TopoDS_Face& face : FacesIn(solid))
-    if (const BRepAdaptor_Surface surface(face, false); surface.GetType() == GeomAbs_BSplineSurface)
-      patches += std::max(0, (surface.NbUKnots() - 1) * (surface.NbVKnots() - 1) - Ordinary);
-  return OfPatch * patches;
 }
 
 // By features, each for itself. What cannot be swept then is planned as solids of their own; at last together with one
