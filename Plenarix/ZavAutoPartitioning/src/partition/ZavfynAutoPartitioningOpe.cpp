@@ -113,7 +113,8 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
 
 // Ordinary parts take the little one; those with hundreds of faces, or free-form ones, are done within some seconds.
 // All ways to cut a solid share the last one; what is not counted grows with the number of its faces.
-constexpr double EffortForLarge = 4500, LittleEffort = 300, EnoughEffort = 900, PlanEffort = 3500, MostEffort = 5500;
+constexpr double EffortAfterPlans = 1000, EffortForLarge = 4500, LittleEffort = 300, EnoughEffort = 900,
+                 PlanEffort = 3500, MostEffort = 5500;
 
 int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   for (const ZavCell* volume : toPartition)
@@ -219,7 +220,7 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
   if (makesOnePartition) return CutByRules(body, toCut, EnoughEffort);
   const CuttingEffort::Size size = CuttingEffort::SizeOf(body.GetBody());
   const bool isLarge = size.faces + size.patches > 80;  // further rules would bring little beside a plan
-  const CuttingEffort all(isLarge ? EffortForLarge : MostEffort);
+  std::optional<CuttingEffort> all(std::in_place, isLarge ? EffortForLarge : MostEffort);
   constexpr std::size_t FewVolumes = 2;
   Partition best = CutByRules(body, toCut, LittleEffort);
   // Turned parts are cut for a better mesh, which is not always what comes out.
@@ -235,6 +236,10 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
   Partition planned{std::make_unique<Tree>(*this, body, toCut), {}};
   CutAsPlanned(planned, best.IsWhole() ? LittleEffort : PlanEffort);
   const bool isPlanned = keepBetter(std::move(planned));
+  if (!best.IsWhole()) {  // a plan in vain leaves little for the others
+    const double left = std::max(EffortAfterPlans, CuttingEffort::GetLeft());
+    all.reset(), all.emplace(left);
+  }
   if (!best.IsWhole() && couldDoMore && !(isPlanned && isLarge)) keepBetter(CutByRules(body, toCut, EnoughEffort));
   if (!best.IsWhole() && best.tree->GetStep() > 0) PlanRest(best);
   return best;
