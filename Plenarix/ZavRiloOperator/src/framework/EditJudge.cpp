@@ -350,12 +350,14 @@ ZavListPtrZavDeclarativeManifold EditJudge::GetRibbonsInTheWay() const {
   _Op.GetLiveInfra().GetAllFollowerList(_Op.GetNumOperatorId(), followers);
   for (ZavRiloContextualFeatureFollower* each : followers)
     if (ZavRiloBoneFollower* follower = each->GetAsBoneFollower()) follower->GetDeclarativeManifoldsInInputBody(off);
-  Faces walls;
+  Faces walls, taken, besideTaken;  // these meet the walls once the ribbons between them are off
+  for (const ZavDeclarativeManifold* ribbon : off) ribbon->GetFaces(taken);
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(taken), &_Edit.before, besideTaken);
   for (ZavDeclarativeManifold* ribbon : off)
     for (ZavFace* side : RibbonChange(*ribbon, _Edit.change).along)
       if (_Edit.before.Contains(side) && !_Edit.after.Contains(side)) walls.AppendIfAbsent(side);
   for (ZavFace* wall : walls) {
-    Faces before, now;
+    Faces before = besideTaken, now;
     ZavRiloShapeUtilities::GetAdjacentFaces({wall}, &_Edit.before, before);
     ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(_Edit.change.ImagesOf(wall)), &_Edit.after, now);
     const ZavFaceHashTable known(before);
