@@ -15,26 +15,25 @@
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
 #include <TColgp_Array1OfPnt.hxx>
-#include <TopoDS_Compound.hxx>
 #include <TopoDS_Iterator.hxx>
 
+#include "CompoundKernel.h"
 #include "KernelSolids.h"
 #include "RemoveFacesKernel.h"
 #include "SelfIntersectionKernel.h"
 
 using namespace kernel_test;
 
+static TopoDS_Shape Together(const TopoDS_Shape& one, const TopoDS_Shape& other) {
+  return CompoundOf(std::vector{one, other});
+}
+
 TEST(SelfIntersection, IsFoundAmongFacesThatAreNew) {
   const TopoDS_Shape block = Block(10, 10, 10);
   const auto with = [&](double x) {
     gp_Trsf move;
     move.SetTranslation({x, 3, 3});
-    BRep_Builder builder;
-    TopoDS_Compound both;
-    builder.MakeCompound(both);
-    builder.Add(both, block);
-    builder.Add(both, Block(4, 4, 4).Moved(move));
-    return both;
+    return Together(block, Block(4, 4, 4).Moved(move));
   };
   EXPECT_FALSE(IntersectsItself(Cylinder({0, 0, 0}, 5, 10)));
   EXPECT_FALSE(IntersectsItself(with(12)));
@@ -52,14 +51,7 @@ TEST(SelfIntersection, IsFoundWhereAFlatFaceWasClosed) {
   const TopoDS_Shape one = BRepAlgoAPI_Cut(Block(40, 20, 5), Cylinder({10, 10, -1}, 4, 7)).Shape();
   const TopoDS_Shape plate = ToNormalForm(BRepAlgoAPI_Cut(one, Cylinder({30, 10, -1}, 4, 7)).Shape()).shape;
   const TopoDS_Shape pin = Cylinder({10, 10, -3}, 2, 11);
-  const auto with = [&](const TopoDS_Shape& part) {
-    BRep_Builder builder;
-    TopoDS_Compound both;
-    builder.MakeCompound(both);
-    builder.Add(both, part);
-    builder.Add(both, pin);
-    return both;
-  };
+  const auto with = [&](const TopoDS_Shape& part) { return Together(part, pin); };
   for (const double x : {10., 30.}) {
     const std::vector<TopoDS_Face> walls{FaceAt(plate, {x, 14, 2.5}), FaceAt(plate, {x, 6, 2.5})};
     EXPECT_EQ(IntersectsItself(with(RemoveFaces(plate, walls).shape), with(plate)), x == 10) << x;
@@ -75,14 +67,7 @@ TEST(SelfIntersection, IsFoundWhereARoundFaceGrew) {
     gp_Trsf move;
     move.SetTranslation({3.5, 1, z});
     const TopoDS_Shape block = Block(4, 2, 0.8).Moved(move);
-    const auto with = [&](const TopoDS_Shape& part) {
-      BRep_Builder builder;
-      TopoDS_Compound both;
-      builder.MakeCompound(both);
-      builder.Add(both, part);
-      builder.Add(both, block);
-      return both;
-    };
+    const auto with = [&](const TopoDS_Shape& part) { return Together(part, block); };
     EXPECT_EQ(IntersectsItself(with(RemoveFaces(pin, bevel).shape), with(pin)), z < 10) << z;
   }
 }
@@ -95,12 +80,8 @@ TEST(SelfIntersection, OfAnOldFaceDoesNotCount) {
       BRepBuilderAPI_MakeFace(
           GeomConvert::SurfaceToBSplineSurface(new Geom_RectangularTrimmedSurface(wave, 0., 1., 0., 10.)), 1e-7)
           .Face();
-  TopoDS_Compound both;
-  BRep_Builder().MakeCompound(both);
-  BRep_Builder().Add(both, flawed);
-  BRep_Builder().Add(both, Cylinder({9.8, 14.8, 0}, 0.5, 10));
   EXPECT_TRUE(IntersectsItself(flawed));
-  EXPECT_FALSE(IntersectsItself(both, flawed));
+  EXPECT_FALSE(IntersectsItself(Together(flawed, Cylinder({9.8, 14.8, 0}, 0.5, 10)), flawed));
 }
 
 // A bent hexagonal bar without the round in its bend: cones touch its sides smoothly there. Which way it lies tells
