@@ -96,7 +96,6 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
   void PlanRest(Partition& partition);
   static void Judge(Partition& partition);
   Partition CutInTheBestWay(ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
-  Partition CutSomehow(ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
   Partition CutUnlessStopped(ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
   void CutUntilDone(Tree& tree);
   ZavListPtrZavFace LetVolumesAgree(Tree& tree);
@@ -245,15 +244,6 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
   return best;
 }
 
-// A part is better than a refusal, also where a plan in vain has taken all effort.
-ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutSomehow(ZavPersistentBody& body,
-                                                                             const ZavListPtrZavCell& toCut) {
-  Partition best = CutInTheBestWay(body, toCut);
-  if (best.tree->GetStep() > 0 || best.IsWhole() || !best.tree->IsTooComplex()) return best;
-  best.tree->RollBack(0);
-  return CutByRules(body, toCut, EnoughEffort);
-}
-
 // Each step asks the caller on its own, and one that is stopped may just leave its volume as it is. So the first yes
 // counts for the whole run.
 ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutUnlessStopped(ZavPersistentBody& body,
@@ -271,7 +261,7 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutUnlessStopp
     ZavfynPersistentContext& run;
     const ZavfynPersistentContext::InterruptCallback wantsToStop;
   } const caller(*GetPersistentContext());
-  Partition partition = CutSomehow(body, toCut);
+  Partition partition = CutInTheBestWay(body, toCut);
   if (GetInterruptionRequested()) ZAV_THROW(Interrupt);
   return partition;
 }
