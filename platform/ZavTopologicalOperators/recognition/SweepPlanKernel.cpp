@@ -269,10 +269,15 @@ static double WorkOfThreads(const TopoDS_Shape& solid) {
   return OfPatch * patches;
 }
 
+static bool IsSmall(const TopoDS_Shape& solid) {
+  constexpr size_t Most = 50;
+  return FacesIn(solid).size() <= Most;
+}
+
 // With surfaces that go through all of it: better the fewer there are.
 static void PlanByCuts(const TopoDS_Shape& solid, const SweepNeighbourAt& neighbourAt, double enough, SweepPlan& plan) {
   if (WorkOfThreads(solid) > enough) return;
-  constexpr size_t Few = 20, Many = 40, MostOfMany = 12, FacesOfSmall = 50;
+  constexpr size_t Few = 20, Many = 40, MostOfMany = 12;
   const auto isTooMuch = [&](const std::vector<CutSurface>& surfaces) {  // half of the work is for the search
     return plan.work + 2 * WorkOfCuts(solid, surfaces) > enough;
   };
@@ -304,7 +309,7 @@ static void PlanByCuts(const TopoDS_Shape& solid, const SweepNeighbourAt& neighb
     while (!surfaces.empty() && isTooMuch(surfaces)) surfaces.pop_back();
     if (!surfaces.empty()) planWith(surfaces);
   }
-  if (FacesIn(solid).size() <= FacesOfSmall) planWithAll(Many);
+  if (IsSmall(solid)) planWithAll(Many);
 }
 
 // By features, each for itself. What cannot be swept then is planned as solids of their own; at last together with one
@@ -416,10 +421,9 @@ class PlanByLayers {
 };
 
 SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbourAt& neighbourAt, double enough) {
-  constexpr size_t FacesOfSmall = 50;
   SweepPlan plan;
   const std::vector<TopoDS_Face> faces = FacesIn(solid);
-  const bool isSmall = faces.size() <= FacesOfSmall;
+  const bool isSmall = IsSmall(solid);
   const bool isAlone =
       std::none_of(faces.begin(), faces.end(), [&](const TopoDS_Face& face) { return neighbourAt(face).number >= 0; });
   if (isSmall) PlanByCuts(solid, neighbourAt, 0.4 * enough, plan);

@@ -350,7 +350,7 @@ ZavListPtrZavDeclarativeManifold EditJudge::GetRibbonsInTheWay() const {
   _Op.GetLiveInfra().GetAllFollowerList(_Op.GetNumOperatorId(), followers);
   for (ZavRiloContextualFeatureFollower* each : followers)
     if (ZavRiloBoneFollower* follower = each->GetAsBoneFollower()) follower->GetDeclarativeManifoldsInInputBody(off);
-  Faces walls, taken, besideTaken;  // these meet the walls once the ribbons between them are off
+  Faces walls, taken, besideTaken;  // the last meet the walls anyway, as soon as the ribbons between them are off
   for (const ZavDeclarativeManifold* ribbon : off) ribbon->GetFaces(taken);
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(taken), &_Edit.before, besideTaken);
   for (ZavDeclarativeManifold* ribbon : off)
