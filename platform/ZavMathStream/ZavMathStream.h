@@ -101,9 +101,10 @@ class ZavMathStream {
     WriteULong(object ? object->GetTag() : 0, key);
   }
   template <class T, class Factory>
-  T* ReadObject(const Factory& factory, const char* key = "") {
+  T* ReadObject(const Factory& factory, const char* key = "", bool* isNamed = nullptr) {
     std::uint64_t tag = 0;
     ReadULong(tag, key);
+    if (isNamed) *isNamed = tag != 0;  // also one that the factory does not know
     return tag ? Find<T>(factory, tag) : nullptr;
   }
   template <class T>

@@ -122,12 +122,14 @@ class ZavOperatorRecord {
     Section(1, fields, key);
   }
 
+  // Null for one that is gone or of another kind. Later records may name what was made after the first one, which alone
+  // holds objects: to go on without would give another result.
   template <class T>
-  void Object(T*& object, const char* key = "") {  // null for one that is gone or of another kind
-    if (IsReading())
-      object = Find<T>(_Stream, key);
-    else
-      _Stream.WriteObject(object, key);
+  void Object(T*& object, const char* key = "") {
+    if (!IsReading()) return _Stream.WriteObject(object, key);
+    bool isNamed = false;
+    object = Find<T>(_Stream, key, isNamed);
+    if (isNamed && !object && !_IsFirst) ZAV_THROW(InvalidInputData);
   }
   template <class T>
   void Objects(ZavListPtr<T>& objects, const char* key = "") {
@@ -167,8 +169,8 @@ class ZavOperatorRecord {
  private:
   template <class T,
             class Factory = ZavGeoFactory>  // as a parameter, so that its header is needed only where it is used
-  T* Find(ZavMathStream& stream, const char* key) const {
-    return stream.ReadObject<T>(static_cast<const Factory&>(*_Factory), key);
+  T* Find(ZavMathStream& stream, const char* key, bool& isNamed) const {
+    return stream.ReadObject<T>(static_cast<const Factory&>(*_Factory), key, &isNamed);
   }
   template <class T, class Factory = ZavGeoFactory>
   T* Known(unsigned long tag) const {
