@@ -723,6 +723,25 @@ TEST(RemoveFaces, WhatTakesLongKeepsNothingElse) {
   EXPECT_TRUE(left[0].IsSame(bevel));
 }
 
+// Between the two rounds of each step nothing is left that could run on: without one of them, the side would fold back
+// onto the other.
+TEST(RemoveFaces, AStepThatIsAllRoundStays) {
+  BRepBuilderAPI_MakeWire outline;
+  const auto line = [&](const gp_Pnt& from, const gp_Pnt& to) { outline.Add(BRepBuilderAPI_MakeEdge(from, to)); };
+  const auto arc = [&](const gp_Pnt& centre, bool isLeft, const gp_Pnt& from, const gp_Pnt& to) {
+    outline.Add(BRepBuilderAPI_MakeEdge(gp_Circ({centre, isLeft ? gp::DZ() : -gp::DZ()}, 1), from, to));
+  };
+  line({0, 10, 0}, {0, 0, 0}), line({0, 0, 0}, {10, 0, 0});
+  arc({10, -1, 0}, false, {10, 0, 0}, {11, -1, 0}), arc({12, -1, 0}, true, {11, -1, 0}, {12, -2, 0});
+  line({12, -2, 0}, {18, -2, 0});
+  arc({18, -1, 0}, true, {18, -2, 0}, {19, -1, 0}), arc({20, -1, 0}, false, {19, -1, 0}, {20, 0, 0});
+  line({20, 0, 0}, {30, 0, 0}), line({30, 0, 0}, {30, 10, 0}), line({30, 10, 0}, {0, 10, 0});
+  const TopoDS_Shape plate =
+      ToNormalForm(BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 10))).shape;
+  std::vector<TopoDS_Face> left;
+  EXPECT_THROW(RemoveFaces(plate, RoundFaces(plate), &left), KernelFailure);
+}
+
 // Each is a few edges of the two large ends of the wheel, and all of them are judged at once.
 TEST(RemoveFaces, RoundsBetweenTheTeethOfAWheelGoInOnePass) {
   constexpr int Teeth = 60;

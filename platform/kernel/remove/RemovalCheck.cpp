@@ -6,6 +6,7 @@
 #include "Cells.h"
 #include "CheckLimits.h"
 #include "FaceGraph.h"
+#include "FoldsKernel.h"
 #include "SelfIntersectionKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
@@ -256,9 +257,10 @@ bool SpoilsOthers(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& re
 }
 
 bool RemovalIsSound(const TopoDS_Shape& before, const KernelResult& outcome, bool forNow) {
-  if (IsInsideOut({before, outcome.shape})) return false;
-  return forNow ||
-         (!HasVoidOutside(outcome.shape) && !LeavesItsPlace(before, outcome) && !CrossesItself(before, outcome.shape));
+  const SolidChange change(before, outcome.shape);
+  if (IsInsideOut(change)) return false;
+  return forNow || (!FoldsBack(change) && !HasVoidOutside(outcome.shape) && !LeavesItsPlace(before, outcome) &&
+                    !CrossesItself(before, outcome.shape));
 }
 
 }  // namespace kernel

@@ -353,8 +353,8 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
     for (int index : group.faces) given.contains(index) ? own.push_back(given[index]) : now.push_back(net.Face(index));
     for (const TopoDS_Face& image : ImagesOf(own, *steps.history)) now.push_back(image);
     if (now.empty()) continue;  // gone with an earlier gap
-    const bool isHopeless = group.isBlocked || (someMayStay && EditEffort::IsSpent()) || EditEffort::Worked() > end ||
-                            RemoverHasNoEnd(net, group.faces);
+    const bool isHopeless = isJudged || group.isBlocked || (someMayStay && EditEffort::IsSpent()) ||
+                            EditEffort::Worked() > end || RemoverHasNoEnd(net, group.faces);
     const auto byKernel = [&] {
       auto removed = RemoveByKernel(steps.shape, now);
       if (removed || forNow || someMayStay) return removed;
@@ -368,7 +368,7 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
                          : someMayStay
                              ? RunWithin(ShareOfEach(hard.size(), Half), TaskOf("ByKernel", net, group.faces), search)
                              : search();
-    if (removed && (!isJudged || RemovalIsSound(steps.shape, *removed, false))) {
+    if (removed) {
       steps.Then(*removed);
     } else {
       if (!someMayStay) EditEffort::RefuseWhenSpent();
@@ -417,8 +417,8 @@ KernelResult RemoveWhatCanGo(const TopoDS_Shape& body, const std::vector<TopoDS_
     if (now.empty()) continue;
     try {
       steps.Then(RemoveWhatCanGo(steps.shape, now, stuck, end));
-    } catch (const KernelFailure&) {
-      EditEffort::RefuseWhenSpent();
+    } catch (const KernelFailure&) {  // what has gone stays gone, however long the others take
+      if (EditEffort::IsStopped()) throw;
       stuck = now;
     }
     for (size_t i = 0; i < now.size(); i++)
@@ -532,18 +532,19 @@ std::vector<std::vector<int>> PartedWalls(const FaceNet& net, const std::vector<
   return walls;
 }
 
-// For gaps that nothing else closes: `left` keeps those that this does not close either.
-void RemoveRestByCells(const TopoDS_Shape& before, KernelResult& removed, std::vector<TopoDS_Face>& left,
-                       bool comeBack) {
+// For gaps that the neighbours do not close: `left` keeps those that `close` does not close either, which gets the
+// faces as they are now.
+template <class Close>
+void RemoveRest(const TopoDS_Shape& before, KernelResult& removed, std::vector<TopoDS_Face>& left, HopelessGaps::By by,
+                const Close& close) {
   const FaceNet net(OnlySolidOf(before));
   std::set<int> waiting = NumbersIn(net, left);
   if (waiting.empty()) return;
-  const auto by = comeBack ? HopelessGaps::By::CellsBesideAll : HopelessGaps::By::Cells;
   const auto closes = [&](const std::vector<int>& group, size_t count) {
     std::vector<TopoDS_Face> faces;
     for (const int face : group) faces.push_back(net.Face(face));
-    const auto search = [&] { return RemoveByCells(removed.shape, ImagesOf(faces, *removed.history), comeBack); };
-    const auto closed = RunWithin(ShareOfEach(count, Most), TaskOf("ByCells", net, group),
+    const auto search = [&] { return close(removed.shape, ImagesOf(faces, *removed.history)); };
+    const auto closed = RunWithin(ShareOfEach(count, Most), TaskOf("CloseRest", net, group) << static_cast<int>(by),
                                   [&] { return HopelessGaps::Run(GapOf(by, net, group), search); });
     if (!closed) return false;
     removed.Then(*closed);
@@ -558,6 +559,26 @@ void RemoveRestByCells(const TopoDS_Shape& before, KernelResult& removed, std::v
   for (const std::vector<int>& wall : walls) closes(wall, walls.size());
   left.clear();
   for (const int face : waiting) left.push_back(net.Face(face));
+}
+
+void RemoveRestByCells(const TopoDS_Shape& before, KernelResult& removed, std::vector<TopoDS_Face>& left,
+                       bool comeBack) {
+  const auto by = comeBack ? HopelessGaps::By::CellsBesideAll : HopelessGaps::By::Cells;
+  RemoveRest(before, removed, left, by, [&](const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+    return RemoveByCells(solid, faces, comeBack);
+  });
+}
+
+void RemoveRestByKernel(const TopoDS_Shape& before, KernelResult& removed, std::vector<TopoDS_Face>& left, bool) {
+  const auto close = [](const TopoDS_Shape& solid,
+                        const std::vector<TopoDS_Face>& faces) -> std::optional<KernelResult> {
+    const FaceNet net(OnlySolidOf(solid));
+    const std::set<int> group = NumbersIn(net, faces);
+    if (group.empty() || RemoverHasNoEnd(net, {group.begin(), group.end()})) return {};
+    auto closed = RemoveByKernel(solid, faces);
+    return closed && RemovalIsSound(solid, *closed, false) ? closed : std::nullopt;
+  };
+  RemoveRest(before, removed, left, HopelessGaps::By::Kernel, close);
 }
 
 KernelResult RemoveAsFarAsPossible(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
@@ -676,7 +697,7 @@ KernelResult RemoveAsFarAsPossible(const TopoDS_Shape& solid, const std::vector<
   } catch (const KernelFailure&) {  // most solids are no rings
   }
   if (left.empty()) return removed;
-  for (const auto& way : {RemoveFromWithin, RemoveRestByCells, RemoveBesideLargest})
+  for (const auto& way : {RemoveRestByKernel, RemoveFromWithin, RemoveRestByCells, RemoveBesideLargest})
     removeMore([&](KernelResult& more, std::vector<TopoDS_Face>& rest) { way(solid, more, rest, comeBack); });
   if (reason && left.size() == faces.size()) std::rethrow_exception(reason);
   return removed;
