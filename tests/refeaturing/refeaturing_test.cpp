@@ -170,6 +170,18 @@ TEST_F(Refeaturing, AllRoundsOfAPocketComeOff) {
   }
 }
 
+// The round of the bend ends on those along the sides of its base, and is put back in the same way.
+TEST_F(Refeaturing, ABendComesOffThatWasRoundedAfterTheSidesOfItsBase) {
+  ZavBody* angle = Joined(Block(80, 40, 8), Block(8, 40, 60));
+  for (const auto& [sides, bend] : {std::pair(2., 3.), {3., 2.}}) {
+    ZavBody* base = Filleted(angle, {{40, 0, 8}, {40, 40, 8}}, sides);
+    const Operator op = Found(Filleted(base, {{8, 20, 8}}, bend));
+    ASSERT_EQ(op->GetNbRekFeatures(), 2);
+    ExpectFillet(FilletOf(*op, 1), bend, 3, Volume(base));
+    ExpectFillet(FilletOf(*op, 2), sides, 2, Volume(angle));
+  }
+}
+
 // One end of the slot is in two pieces, which become one where the round comes off.
 TEST_F(Refeaturing, RoundsBesideSidesInPiecesComeOff) {
   const auto end = [](double x) { return BRepPrimAPI_MakeCylinder(gp_Ax2({x, 30, -1}, gp::DZ()), 6, 30).Shape(); };

@@ -29,6 +29,7 @@
 #include "SheetKernel.h"
 #include "SimpleFormsKernel.h"
 #include "SimplifyKernel.h"
+#include "SingleRoundsKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WedgeKernel.h"
@@ -118,6 +119,10 @@ std::vector<SurfaceChange> RingsOf(const TopoDS_Shape& solid, const std::vector<
 }
 
 namespace {
+
+double LengthOf(const TopoDS_Edge& edge) {
+  return MeasureLength(edge).amount;
+}
 
 // Where the borders of two pockets touch, the builder would follow them without end.
 bool ComesByTwice(const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain) {
@@ -226,10 +231,12 @@ double ReachOf(const std::vector<FilletRibbon>& ribbons) {
 struct Refusal {
   std::vector<TopoDS_Shape> faulty;  // edges that it complains of
   bool runsThroughOthers = false;    // the rounds as such, however they are built
+  bool isWrong = false;              // what it built
 };
 
 std::optional<KernelResult> TryOnce(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons,
                                     Refusal& refusal) {
+  refusal.isWrong = false;
   try {
     OCC_CATCH_SIGNALS
     const std::lock_guard alone(BlendBuilders());
@@ -237,10 +244,33 @@ std::optional<KernelResult> TryOnce(const TopoDS_Shape& solid, const std::vector
     BRepFilletAPI_MakeFillet maker(solid);
     Load(maker, ribbons);
     if (auto result = Built(maker, solid, &refusal.runsThroughOthers)) return result;
+    refusal.isWrong = maker.IsDone();
     if (refusal.faulty.empty()) refusal.faulty = FaultyEdges(maker);
   } catch (const Standard_Failure&) {  // faults of the builder among them
   }
   return {};
+}
+
+// Where a round ends on faces that run on smoothly, the builder takes the first one that it finds. It is the right one
+// when the sides along most of the edges come first.
+TopoDS_Shape WithSidesFirst(const TopoDS_Shape& shape, const TopTools_MapOfShape& edges) {
+  std::vector<std::pair<TopoDS_Shape, int>> parts;
+  for (TopoDS_Iterator it(shape, false, false); it.More(); it.Next()) {
+    const bool isFace = it.Value().ShapeType() == TopAbs_FACE;
+    parts.emplace_back(isFace ? it.Value() : WithSidesFirst(it.Value(), edges), 0);
+    for (const TopoDS_Edge& edge : EachEdge(it.Value())) parts.back().second += isFace && edges.Contains(edge);
+  }
+  std::ranges::stable_sort(parts, std::greater(), &std::pair<TopoDS_Shape, int>::second);
+  TopoDS_Shape sorted = shape.EmptyCopied();
+  for (const auto& [part, count] : parts) BRep_Builder().Add(sorted, part);
+  return sorted;
+}
+
+// The builder begins with the first: at the end of a chain there may be no room for a whole round.
+std::vector<FilletRibbon> WithLongestFirst(std::vector<FilletRibbon> ribbons) {
+  for (FilletRibbon& ribbon : ribbons)
+    if (ribbon.radii.empty()) std::ranges::stable_sort(ribbon.edges, std::greater(), LengthOf);
+  return ribbons;
 }
 
 std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const FaceGraph& graph,
@@ -255,6 +285,12 @@ std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const FaceGraph
     const std::vector<int> borders = BordersBeside(graph, AllEdgesOf(graph, ribbons), 2 * reach);
     TurnArcs(graph, borders);
     auto result = TryOnce(part.solid, ribbons, refusal);
+    if (!result && refusal.isWrong) {
+      refusal.runsThroughOthers = false;
+      TopTools_MapOfShape edges;
+      for (const TopoDS_Edge& edge : AllEdgesOf(graph, ribbons)) edges.Add(edge);
+      result = TryOnce(WithSidesFirst(part.solid, edges), WithLongestFirst(ribbons), refusal);
+    }
     if (!result && mayLengthen && !refusal.runsThroughOthers && LengthenSplines(graph, borders, 2 * reach))
       result = TryOnce(part.solid, ribbons, refusal);
     return result ? std::optional(guard.Separated(*result)) : std::nullopt;
@@ -461,7 +497,8 @@ void BringForward(const FaceGraph& graph, const std::vector<TopoDS_Shape>& fault
   groups.insert(rest, faultyGroup);
 }
 
-// Edges that only divide a plane, and begin where a round will end.
+// Edges that only divide a plane, and begin where a round will end. Corners that only divide a straight edge, next to
+// such an end.
 std::vector<TopoDS_Shape> SeamsAtEnds(const FaceGraph& graph, const std::vector<FilletRibbon>& ribbons) {
   const double reach = ReachOf(ribbons);
   const auto isAtEnd = [&](const TopoDS_Edge& seam) {
@@ -485,11 +522,19 @@ std::vector<TopoDS_Shape> SeamsAtEnds(const FaceGraph& graph, const std::vector<
   std::vector<TopoDS_Shape> seams;
   for (const FaceGraph::Link& link : graph.Links())
     if (divided.contains(std::minmax(link.first, link.second))) seams.push_back(link.edge);
+  const auto isStraight = [&](int link) { return FormOf(graph.Edge(link)).kind == CurveKind::Line; };
+  for (const TopoDS_Edge& edge : AllEdgesOf(graph, ribbons))
+    for (const TopoDS_Vertex& end : EachVertex(edge))
+      for (const int next : graph.LinksAt(end))
+        for (const TopoDS_Vertex& corner : EachVertex(graph.Edge(next)))
+          if (const std::vector<int> links = graph.LinksAt(corner);
+              links.size() == 2 && std::ranges::all_of(links, isStraight))
+            seams.push_back(corner);
   return seams;
 }
 
-// Planes in pieces where a round ends confuse the builder. Nothing when there are none, or when it refuses the rounds
-// all the same: built one by one, each gets a solid of its own.
+// Planes and edges in pieces where a round ends confuse the builder. Nothing when there are none, or when it refuses
+// the rounds all the same: built one by one, each gets a solid of its own.
 std::optional<KernelResult> FilletWithoutSeams(const TopoDS_Shape& solid, const FaceGraph& graph,
                                                std::vector<FilletRibbon> ribbons) {
   const std::vector<TopoDS_Shape> seams = SeamsAtEnds(graph, ribbons);
@@ -526,16 +571,6 @@ std::optional<KernelResult> CylindersOverBends(const TopoDS_Shape& solid, const 
   const std::vector<TopoDS_Edge> bent = named.size() > 1 ? named : BentChain(graph, named[0]);
   if (bent.size() <= SmoothChain(graph, named[0]).size()) return {};
   return RoundOverBends(solid, graph, bent, ribbons[0].radius);
-}
-
-// Whether edges are gone that nobody named: built alone, a round runs on over the end of another one and up the next
-// sharp edge.
-bool RoundsFurtherEdges(const FaceGraph& graph, const std::vector<FilletRibbon>& ribbons, const KernelResult& result) {
-  TopTools_MapOfShape named;
-  for (const TopoDS_Edge& next : AllEdgesOf(graph, ribbons)) named.Add(next);
-  return std::ranges::any_of(graph.Links(), [&](const FaceGraph::Link& link) {
-    return !named.Contains(link.edge) && !result.history->Generated(link.edge).IsEmpty();
-  });
 }
 
 // The builder takes open skins as they are.
@@ -595,12 +630,8 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
     if (auto result = CylindersOverBends(solid, graph, sorted)) return *result;
     if (auto result = FilletOverBends(solid, graph, sorted)) return *result;
   }
-  if (ribbons.size() > 1 && safe && !AreOneContour(graph, ribbons)) {
-    std::vector<std::vector<FilletRibbon>> each;
-    for (const FilletRibbon& ribbon : ribbons) each.push_back({ribbon});
-    const KernelResult result = FilletInOrder(solid, each);
-    if (!RoundsFurtherEdges(graph, ribbons, result)) return result;
-  }
+  if (safe)
+    if (auto result = FilletOneByOne(solid, graph, ribbons)) return *result;
   throw KernelFailure(CannotRound, refusal.faulty.empty() ? EdgesOf(ribbons) : refusal.faulty);
 }
 
@@ -728,7 +759,8 @@ static KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<C
     return InOrder<ChamferRibbon>(solid, groups, Chamfer);
   if (auto result = ChamferMixedCorners(solid, graph, ribbons)) return *result;
   const auto build = [&](bool evenWithLedge) { return TryChamfer(solid, graph, ribbons, reach, evenWithLedge); };
-  const TopoDS_Edge& edge = each[0].edges[0];
+  // Not the mitre between two rounds, in which it may fade out.
+  const TopoDS_Edge& edge = *std::ranges::max_element(each[0].edges, {}, LengthOf);
   const auto otherwise = [&]() -> std::optional<KernelResult> {
     if (each.size() != 1 || !IsSymmetric(ribbons[0])) return {};
     return BevelAlong(solid, graph, edge, ribbons[0].length);

@@ -192,7 +192,7 @@ void RefuseTooLarge(const FaceGraph& graph, const FilletRibbon& ribbon) {
 
 void RefuseEndless(const FaceGraph& graph, const FilletRibbon& ribbon) {
   const auto isSimple = [](const TopoDS_Face& face) {
-    return BRepAdaptor_Surface(face, false).GetType() <= GeomAbs_Cone;
+    return BRepAdaptor_Surface(face, false).GetType() <= GeomAbs_Torus;
   };
   for (const TopoDS_Edge& next : AllEdgesOf<FilletRibbon>(graph, {ribbon})) {
     const int link = graph.FindLink(next);

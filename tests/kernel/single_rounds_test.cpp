@@ -1,0 +1,52 @@
+// Rounds that the kernel's builder refuses in one go.
+
+#include <gtest/gtest.h>
+
+#include <BRepAlgoAPI_Common.hxx>
+#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
+
+#include "BlendKernel.h"
+#include "KernelSolids.h"
+#include "NormalFormKernel.h"
+#include "SimplifyKernel.h"
+
+using namespace kernel_test;
+
+namespace {
+
+TopoDS_Shape Box(const gp_Pnt& from, const gp_Pnt& to) {
+  return BRepPrimAPI_MakeBox(from, to).Solid();
+}
+
+TopoDS_Shape Joined(const TopoDS_Shape& a, const TopoDS_Shape& b) {
+  return Simplify(ToNormalForm(BRepAlgoAPI_Fuse(a, b)).shape).shape;
+}
+
+// The wider one along the straight edge of half a disc.
+TEST(SingleRounds, MeetInAMitreBesideARoundEdge) {
+  const TopoDS_Shape disc = BRepPrimAPI_MakeCylinder(30, 20).Solid();
+  const TopoDS_Shape half = ToNormalForm(BRepAlgoAPI_Cut(disc, Box({-50, -50, -1}, {50, 0, 50}))).shape;
+  const FilletRibbon straight{{EdgeAt(half, 0, 0, 20)}, 4}, arc{{EdgeAt(half, 0, 30, 20)}, 1};
+  const KernelResult both = Fillet(half, {straight, arc});
+  const TopoDS_Shape wanted = BRepAlgoAPI_Common(Fillet(half, {straight}).shape, Fillet(half, {arc}).shape);
+  EXPECT_NEAR(Volume(both.shape), Volume(wanted), 1e-3);
+  for (const FilletRibbon& ribbon : {straight, arc}) EXPECT_EQ(both.history->Generated(ribbon.edges[0]).Extent(), 1);
+}
+
+// The edges of a bar run into the round at its foot.
+TEST(SingleRounds, EndAtThatOfAnInnerEdge) {
+  const TopoDS_Shape disc = BRepPrimAPI_MakeCylinder(30, 20).Solid();
+  const TopoDS_Shape solid = Joined(disc, Box({-10, -50, 0}, {10, 0, 10}));
+  const auto edgesOf = [](const TopoDS_Shape& bar) {
+    return std::vector{EdgeAt(bar, 10, -40, 10), EdgeAt(bar, -10, -40, 10)};
+  };
+  const TopoDS_Edge inner = EdgeAt(solid, 0, -30, 10);
+  const TopoDS_Shape footed = Fillet(solid, {{{inner}, 2.5}}).shape;
+  const double wanted = Volume(Fillet(footed, {{edgesOf(footed), 4}}).shape);
+  EXPECT_NEAR(Volume(Fillet(solid, {{edgesOf(solid), 4}, {{inner}, 2.5}}).shape), wanted, 1e-3);
+}
+
+}  // namespace
