@@ -271,6 +271,10 @@ void ZavSmallStepManifoldCreator::Declare(Declarer& declarer) const {
                              : step.draft != 0 ? ZavFormManifoldAttribute::Pocket
                                                : ZavFormManifoldAttribute::Notch);
   if (!_FindsTurned) return;
+  // A ring whose bore widens to its very rims was turned in one go: a bore drilled through a shaft would not make it.
+  for (const Revolution& ring : RecogniseRevolutions(graph))
+    if (ring.adds && std::ranges::any_of(ring.faces, [&](auto& face) { return declarer.known.IsDrilled(face); }))
+      declarer.Declare(ring);
   for (const Revolution& turn : TurnsAmongSides(graph)) declarer.Declare(turn);
   const AroundAxis around = FormsAroundAxes(declarer.known.shape, graph);
   for (const Revolution& turn : around.turned) declarer.Declare(turn);
