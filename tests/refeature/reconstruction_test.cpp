@@ -321,6 +321,8 @@ TEST_F(Reconstruction, EndsWithSmallSteps) {
   ZavBody* socket = scene.Cut(scene.Cylinder(0, 0, 20, 30), scene.Block({-8, -8, 10}, {8, 8, 31}));
   ZavBody* funnel = scene.Cut(scene.Cylinder(0, 0, 15, 6, 18), scene.Cone(0, 0, 6, 10, 6, 18));
   ZavBody* angle = Without(Block(), {50, 30, -1}, {101, 61, 41});
+  BRepBuilderAPI_MakePolygon section({10, 0, 4}, {14, 0, 0}, {20, 0, 4}, {14, 0, 12}, true);
+  const TopoDS_Shape ring = BRepPrimAPI_MakeRevol(BRepBuilderAPI_MakeFace(section.Wire()), gp::OZ());
   const struct {
     const char* name;
     ZavBody* solid;
@@ -333,6 +335,7 @@ TEST_F(Reconstruction, EndsWithSmallSteps) {
       {"bar with turned ends", scene.Cut(pointed, around(scene.Cone(0, 0, 9, 19, 10), -1, 10)),
        "extrude+ revolve- revolve-"},
       {"shaft with turned ribs", ribbed, "extrude+ extrude+ extrude+ revolve-"},
+      {"ring between two sharp rims", ZavBodyOf(scene.factory, ring), "revolve+"},
       {"ring around a bar", scene.Joined(bar, scene.Cylinder(0, 0, 12, 10, 15)), "extrude+ revolve+"},
       {"rounded top", scene.Filleted(Block(), {{50, 0, 40}, {50, 60, 40}, {0, 30, 40}, {100, 30, 40}}, 5),
        "extrude+ extrude- extrude- extrude- extrude-"},
@@ -341,7 +344,7 @@ TEST_F(Reconstruction, EndsWithSmallSteps) {
       {"bevelled mouth of a socket", scene.Chamfered(socket, {{8, 0, 30}, {-8, 0, 30}, {0, 8, 30}, {0, -8, 30}}, 1),
        "revolve+ drafted- extrude-"},
       {"bevels that meet in an inner corner", scene.Chamfered(angle, {{50, 45, 40}, {75, 30, 40}}, 3),
-       "extrude+ extrude+ extrude- extrude+"},
+       "extrude+ extrude- extrude- extrude-"},
       {"rounds that meet in an inner corner", scene.Filleted(angle, {{50, 45, 40}, {75, 30, 40}}, 3),
        "extrude+ extrude+ extrude- revolve+"},
   };

@@ -1,7 +1,9 @@
 #include "EdgeStepsKernel.h"
 
 #include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <GC_MakeArcOfCircle.hxx>
+#include <map>
 
 #include "Cells.h"
 #include "ChamferFeaturesKernel.h"
@@ -151,15 +153,19 @@ class Finder {
   // The round corner between three rounds, one of whose edges is square to both others: about that edge's direction.
   void AddCorner(int face) {
     const SurfaceForm ball = FormOf(_Graph.Face(face));
-    const std::vector<int>& links = _Graph.LinksOf(face);
-    if (links.size() != 3) return;
-    std::vector<CurveForm> arcs;
-    for (const int link : links) arcs.push_back(FormOf(_Graph.Edge(link)));
     const gp_Pnt& centre = ball.frame.Location();
-    const auto isGreat = [&](const CurveForm& arc) {
-      return arc.kind == CurveKind::Circle && arc.frame.Location().Distance(centre) <= LengthTolerance;
-    };
-    if (!std::ranges::all_of(arcs, isGreat)) return;
+    std::vector<int> all = _Graph.LinksOf(face), links;  // an arc may have a short piece beside it
+    std::ranges::sort(all, std::greater(), [&](int link) { return MeasureLength(_Graph.Edge(link)).amount; });
+    std::vector<CurveForm> arcs;
+    for (const int link : all) {
+      const CurveForm arc = FormOf(_Graph.Edge(link));
+      if (arc.kind != CurveKind::Circle || arc.frame.Location().Distance(centre) > LengthTolerance) return;
+      const auto goesOn = [&](const CurveForm& other) {
+        return other.frame.Direction().IsParallel(arc.frame.Direction(), SmoothAngle);
+      };
+      if (std::ranges::none_of(arcs, goesOn)) links.push_back(link), arcs.push_back(arc);
+    }
+    if (arcs.size() != 3) return;
     for (std::size_t i = 0; i < 3; ++i) {
       const CurveForm &foot = arcs[i], &one = arcs[(i + 1) % 3], &other = arcs[(i + 2) % 3];
       gp_Dir up = foot.frame.Direction();
@@ -183,7 +189,10 @@ class Finder {
       return;
     }
   }
-  EdgeSteps Take() { return std::move(_Found); }
+  EdgeSteps Take() {
+    for (const auto& [link, places] : _Corners) OrNone([&] { FillCorner(link, places); });
+    return std::move(_Found);
+  }
 
  private:
   void AddTurn(int face, const gp_Ax1& axis, const gp_Dir& start, double angle, bool adds, const TopoDS_Wire& profile) {
@@ -208,6 +217,45 @@ class Finder {
     return link >= 0 && _Graph.Links()[link].second >= 0 && BendAt(_Graph, link) * (adds ? -1 : 1) > SmoothAngle;
   }
 
+  // Whether two flat faces meet there in an edge.
+  bool IsFlatCorner(const TopoDS_Edge& end) const {
+    const int link = _Graph.FindLink(end);
+    const auto isFlat = [&](int face) { return face >= 0 && FormOf(_Graph.Face(face)).kind == SurfaceKind::Plane; };
+    return link >= 0 && isFlat(_Graph.Links()[link].first) && isFlat(_Graph.Links()[link].second) &&
+           std::abs(BendAt(_Graph, link)) > SmoothAngle;
+  }
+  // What the steps leave between two flat faces that lean against each other, as bevels do in the corner of a pocket:
+  // along the edge in which both meet.
+  void FillCorner(int link, std::vector<gp_Pnt> places) {
+    const FaceGraph::Link& corner = _Graph.Links()[link];
+    for (const double end : {0., 1.}) places.push_back(PointAt(corner.edge, end));
+    const gp_Ax3 line = FormOf(corner.edge).frame;
+    const gp_Dir& along = line.Direction();
+    Extrusion step;
+    step.direction = along;
+    step.adds = BendAt(_Graph, link) > 0;
+    step.walls = {_Graph.Face(corner.first), _Graph.Face(corner.second)};
+    const gp_Vec normals[2] = {OutwardNormal(step.walls[0], gp_Pnt2d()), OutwardNormal(step.walls[1], gp_Pnt2d())};
+    gp_Vec ways[2];  // on both faces away from the edge, as far as the places lie
+    double low = 1e100, high = -1e100, size = 0;
+    for (const gp_Pnt& place : places)
+      low = std::min(low, Along(place, along)), high = std::max(high, Along(place, along));
+    for (const int side : {0, 1}) {
+      const gp_Vec& other = normals[1 - side];
+      const gp_Vec way = (other - normals[side] * other.Dot(normals[side])).Normalized() * (step.adds ? -1 : 1);
+      double reach = 0;
+      for (const gp_Pnt& place : places)
+        reach = std::max(reach, gp_Vec(line.Location(), place).Dot(other) / way.Dot(other));
+      size = std::max(size, reach), ways[side] = way * reach * (1 + Beyond);
+    }
+    const double more = Beyond * size;
+    step.depth = high - low + 2 * more;
+    const gp_Pnt start = line.Location().Translated(gp_Vec(along) * (low - more - Along(line.Location(), along)));
+    step.profile = BRepBuilderAPI_MakePolygon(start, start.Translated(ways[0]), start.Translated(ways[0] + ways[1]),
+                                              start.Translated(ways[1]), true);
+    if (!SoundFaceIn(step.profile).IsNull()) _Found.straight.push_back(std::move(step));
+  }
+
   void AddStraight(const Strip& strip, const gp_Dir& along) {
     const SurfaceForm form = FormOf(strip.face);
     if (form.kind != SurfaceKind::Plane && form.kind != SurfaceKind::Cylinder) return;
@@ -222,8 +270,23 @@ class Finder {
     if (!section) return;
     const double middle = (low + high) / 2, start = low;
     bool before = false, after = false;
-    for (const TopoDS_Edge& end : strip.ends)
-      if (GoesOn(end, !strip.convex)) (Along(MiddlePoint(end), along) < middle ? before : after) = true;
+    std::vector<int> corners;  // where it meets another face at a slant
+    for (const TopoDS_Edge& end : strip.ends) {
+      const bool isLow = Along(MiddlePoint(end), along) < middle;
+      if (GoesOn(end, !strip.convex)) {
+        (isLow ? before : after) = true;
+      } else if (const auto [from, to] = HeightsAround({end}, along, 0);
+                 IsFlatCorner(end) && to - from > LengthTolerance) {
+        corners.push_back(_Graph.FindLink(end));
+        isLow ? low = std::max(low, to) : high = std::min(high, from);
+      }
+    }
+    if (high - low <= LengthTolerance) return;
+    for (const int corner : corners) {
+      const bool isLow = Along(MiddlePoint(_Graph.Edge(corner)), along) < middle;
+      for (const gp_Pnt& place : {section->ends[0], section->ends[1], section->corner})
+        _Corners[corner].push_back(atHeight(place, isLow ? low : high));
+    }
     if (before) low -= section->Size();
     if (after) high += section->Size();
     gp_Trsf toStart = ShiftBy(gp_Vec(along) * (low - start));
@@ -283,6 +346,7 @@ class Finder {
 
   const FaceGraph& _Graph;
   EdgeSteps _Found;
+  std::map<int, std::vector<gp_Pnt>> _Corners;  // by the edge there: around what steps leave
 };
 
 }  // namespace
