@@ -194,6 +194,28 @@ TEST_F(Walls, KnowEachOtherAroundNarrowCorners) {
   EXPECT_NEAR(Edited(tray(3.8), {50, 1.1, 1.1}, ZavManifoldParameter::FilletRadius, 4.8), Volume(tray(4.8)), 0.01);
 }
 
+// New corners inside count as rounds that were there, or are fitted in anew, and the round inside may go.
+TEST_F(Walls, GetOtherCornersAboveARoundGround) {
+  const auto fullOf = [&](double within, double others, double upright) {  // so far inside of the block
+    ZavBody* full = scene.Block({within, within, within}, {100 - within, 60 - within, 40});
+    if (others > within)
+      full =
+          scene.Filleted(full, {{100 - within, within, 20}, {100 - within, 60 - within, 20}, {within, 60 - within, 20}},
+                         others - within);
+    if (upright > within) full = scene.Filleted(full, {{within, within, 20}}, upright - within);
+    return scene.Filleted(
+        full, {{50, within, within}, {within, 30, within}, {50, 60 - within, within}, {100 - within, 30, within}},
+        3 - within);
+  };
+  for (const auto& [before, after] : {std::pair(1., 4.), {2.5, 6.}, {5., 0.8}}) {
+    SCOPED_TRACE(testing::Message() << before << " to " << after);
+    const double on = before * (1 - std::sqrt(0.5));
+    EXPECT_NEAR(
+        Edited(Hollow(fullOf(0, before, before), 0, 2), {on, on, 20}, ZavManifoldParameter::FilletRadius, after),
+        Volume(fullOf(0, before, after)) - Volume(fullOf(2, before, after)), 1);
+  }
+}
+
 TEST_F(Walls, GetAnotherThickness) {
   ZavBody* round = scene.Filleted(block, {{100, 0, 20}}, 5);
   const double corner = 1 - pi / 4;

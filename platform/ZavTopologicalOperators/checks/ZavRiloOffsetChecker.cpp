@@ -36,6 +36,7 @@ static ZavListPtrZavFace Opposite(const ZavCellManifoldOffsetNavigator& offset, 
 
 bool ZavRiloOffsetChecker::IsAtDistance(const ZavCellManifoldOffsetNavigator& offset, short skin,
                                         const ZavCellManifold& element) const {
+  if (ZavRiloOffsetUtilities::IsFittedIn(element)) return true;
   const short leading = offset.GetLeadingSkin();
   ZavListPtrZavFace faces;
   element.GetFaces(faces);

@@ -74,6 +74,13 @@ double ZavRiloOffsetUtilities::GetThickness(const ZavBody& body, const ZavFace& 
   return std::abs(std::ranges::min_element(places, {}, misfit)->distance);
 }
 
+bool ZavRiloOffsetUtilities::IsFittedIn(const ZavCellManifold& side) {
+  ZavListPtrZavFace faces;
+  side.GetFaces(faces);
+  ZavDeclarativeManifold* feature = side.GetDeclarativeManifold();
+  return feature && feature->GetAsJointFillet() && faces[1]->GetSurface()->GetCanonicalType() == 0;
+}
+
 double ZavRiloOffsetUtilities::GetPlay(double thickness) {
   return std::clamp(0.05 * thickness, 0.001, 0.01);
 }
@@ -267,26 +274,35 @@ static short SkinBeside(const ZavCellManifoldOffsetNavigator& offset, const ZavC
   return beside;
 }
 
-// Whether a face looks away from another one at a distance, with material between them.
-static bool IsOpposite(const ZavBody& body, const ZavFace& face, const ZavFace& other, double distance) {
+// Whether a side looks away from another one at a distance, with material between them.
+static bool IsOpposite(const ZavBody& body, const ZavCellManifold& side, const ZavCellManifold& other,
+                       double distance) {
+  ZavListPtrZavFace faces, there;
+  side.GetFaces(faces), other.GetFaces(there);
+  const ZavSurface& surface = *there[1]->GetSurface();
   ZavSurParam at;
   ZavMathVector out, outThere;
-  const ZavMathPoint point = face.GetInnerPoint();
-  if (!face.GetSurface()->GetParamOfPoint(point, at) || !body.GetOutwardNormal(&face, at, out)) return false;
+  const ZavMathPoint point = faces[1]->GetInnerPoint();
+  if (!faces[1]->GetSurface()->GetParamOfPoint(point, at) || !body.GetOutwardNormal(faces[1], at, out)) return false;
   const ZavMathPoint across = point - out * distance;
-  return other.GetSurface()->GetParamOfPoint(across, at) &&
-         other.GetSurface()->EvalPoint(at).DistanceTo(across) < ZavRiloOffsetUtilities::GetPlay(distance) &&
-         body.GetOutwardNormal(&other, at, outThere) && out.Dot(outThere) < -0.99;
+  const double play =
+      ZavRiloOffsetUtilities::IsFittedIn(side) ? distance / 10 : ZavRiloOffsetUtilities::GetPlay(distance);
+  return surface.GetParamOfPoint(across, at) && surface.EvalPoint(at).DistanceTo(across) < play &&
+         body.GetOutwardNormal(there[1], at, outThere) && out.Dot(outThere) < -0.99;
 }
 
-// The skin of a manifold that has no counterpart on some other skin yet; -1 for all others.
+// The skin of a manifold that has no counterpart on some other skin yet; -1 for all others. A corner that an edit built
+// between rounds may count as one of them, with its counterpart elsewhere.
 static short SkinOfSingle(const ZavCellManifoldOffsetNavigator& offset, const ZavCellManifold* manifold) {
   short own = -1;
   if (!offset.BelongsToOffsetGroup(manifold, &own)) return SkinBeside(offset, manifold);
   for (short skin = 0; skin < offset.GetNumberOfSkins() && own >= 0; ++skin) {
     ZavListPtrZavCellManifold images;
     if (skin != own) GetImages(offset, manifold, skin, images);
-    if (skin != own && images.IsEmpty()) return own;
+    const bool isThere = std::ranges::any_of(images, [&](const ZavCellManifold* image) {
+      return IsOpposite(*offset.GetLiveBody()->GetBody(), *manifold, *image, offset.GetDistance(own, skin));
+    });
+    if (skin != own && !isThere) return own;
   }
   return -1;
 }
@@ -301,13 +317,9 @@ std::vector<ZavListPtrZavCellManifold> ZavRiloOffsetUtilities::FindNewCounterpar
     if (const short skin = SkinOfSingle(offset, manifold); skin >= 0) added[skin].Append(manifold);
   for (ZavCellManifold* first : added[0]) {
     ZavListPtrZavCellManifold place{first};
-    ZavListPtrZavFace faces;
-    first->GetFaces(faces);
     for (short skin = 1; skin < offset.GetNumberOfSkins(); ++skin)
       for (ZavCellManifold* other : added[skin]) {
-        ZavListPtrZavFace there;
-        other->GetFaces(there);
-        if (!IsOpposite(*live.GetBody(), *faces[1], *there[1], offset.GetDistance(0, skin))) continue;
+        if (!IsOpposite(*live.GetBody(), *first, *other, offset.GetDistance(0, skin))) continue;
         place.Append(other);
         break;
       }

@@ -31,6 +31,9 @@ class ZavRiloOffsetUtilities {
   static double GetThickness(const ZavBody& body, const ZavFace& face, const ZavFace& opposite, double expected = 0);
   // How far a wall may be from its thickness: sides that were approximated only come near it.
   static double GetPlay(double thickness);
+  // Whether a side is a free form between rounds that meet in a corner. Each side of a wall gets its own there: as far
+  // from each other as the rounds are, they are so only roughly.
+  static bool IsFittedIn(const ZavCellManifold& side);
   static double GetSkinOffsetValue(const ZavCellManifoldGroup* skin);  // 0 when it is the reference itself
 
   static void GetImageEdgesFromEdge(const ZavCellManifoldOffsetNavigator& offset, const ZavEdge* edge, short skin,

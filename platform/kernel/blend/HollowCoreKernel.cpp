@@ -127,13 +127,20 @@ KernelResult Reach(const TopoDS_Shape& core, const TopoDS_Face& opening, double 
   for (const TopoDS_Face& end : ImagesOf(std::vector<TopoDS_Face>{passage.end}, *open.history))
     open.history->AddModified(face, end);
   if (way < 0) return open;
-  std::vector<TopoDS_Shape> seams;  // between flat walls and what continues them
-  for (int link : graph.LinksOf(index))
-    if (KindOfEdge(graph, link) != EdgeKind::Smooth &&
-        FormOf(graph.Face(graph.Across(link, index))).kind == SurfaceKind::Plane)
-      seams.push_back(graph.Edge(link));
-  seams = ImagesOf(seams, *open.history);
-  if (!seams.empty()) open.Then(Simplify(open.shape, SameSurfaceGap, seams));
+  std::vector<TopoDS_Shape> seams, flat;  // between walls and what continues them
+  for (int link : graph.LinksOf(index)) {
+    if (KindOfEdge(graph, link) == EdgeKind::Smooth) continue;
+    seams.push_back(graph.Edge(link));
+    if (FormOf(graph.Face(graph.Across(link, index))).kind == SurfaceKind::Plane) flat.push_back(graph.Edge(link));
+  }
+  for (const auto& some : {seams, flat}) {  // round ones may not merge
+    const std::vector<TopoDS_Shape> now = ImagesOf(some, *open.history);
+    if (now.empty()) continue;
+    const auto joined = OrNone([&] { return std::optional(Simplify(open.shape, SameSurfaceGap, now)); });
+    if (!joined) continue;
+    open.Then(*joined);
+    break;
+  }
   return open;
 }
 

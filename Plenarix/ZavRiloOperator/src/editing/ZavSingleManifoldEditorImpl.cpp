@@ -295,6 +295,20 @@ Features Impl::GetVanished() const {
   return vanished;
 }
 
+// The ones of the input that a follower stands for, also where it came off after others.
+static Features GetFeaturesBefore(const Impl& op, ZavRiloContextualFeatureFollower& follower) {
+  Features own, before;
+  if (const ZavRiloBoneFollower* ribbon = follower.GetAsBoneFollower()) ribbon->GetDeclarativeManifoldsInInputBody(own);
+  ZavPersistentBody *input = op.GetInputPersistentBody(),
+                    *with = follower.GetInitialPersistentBodyWithContextualFeature();
+  if (with == input) return own;
+  ZavListPtrZavFace faces, images;
+  for (const ZavDeclarativeManifold* feature : own) feature->GetFaces(faces);
+  ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, with, input, images);
+  ZavRiloShapeUtilities::GetDeclManifolds(images, op.GetLiveBodyHox(), before);
+  return before;
+}
+
 // No feature may get lost for another one's new value.
 void Impl::TreatmentAfterRemoveFeature() {
   _FacesOfLastRun = GetInputFacesToModify();
@@ -303,9 +317,7 @@ void Impl::TreatmentAfterRemoveFeature() {
   ZavRiloInfra::Followers erased;
   for (ZavRiloContextualFeatureFollower* follower : GetFollowers(*this)) {
     follower->SetMarked(true);
-    const ZavRiloBoneFollower* ribbon = follower->GetAsBoneFollower();
-    Features own;
-    if (ribbon) ribbon->GetDeclarativeManifoldsInInputBody(own);
+    const Features own = GetFeaturesBefore(*this, *follower);
     const bool isErased = !own.IsEmpty() && own.Difference(_VanishedInLastRun).IsEmpty();
     isErased ? erased.Append(follower) : _TakenOff.Append(own);
   }
@@ -577,8 +589,7 @@ ZavListPtrZavFace Impl::FindLostRibbons(ZavPersistentBody& result, const ZavLive
   }
   Features failed;  // as the redo says itself
   for (ZavRiloContextualFeatureFollower* follower : GetFollowers(*this))
-    if (const ZavRiloBoneFollower* ribbon = follower->GetAsBoneFollower(); ribbon && !follower->GetRedoStatus())
-      ribbon->GetDeclarativeManifoldsInInputBody(failed);
+    if (!follower->GetRedoStatus()) failed.AppendIfAbsent(GetFeaturesBefore(*this, *follower));
   bool isCertain = result.GetBody()->GetNbCells(2) < before->GetBody()->GetNbCells(2);
   ZavListPtrZavFace lost;
   for (const ZavDeclarativeManifold* ribbon : ribbons) {

@@ -11,6 +11,7 @@
 #include "ZavJexTopoUtilities.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloBoneUtilities.h"
+#include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTolerance.h"
@@ -457,6 +458,8 @@ CarriedFaces::Faces CarriedFaces::FindAltered(const Faces& ribbons, const Faces&
   leading.AppendIfAbsent(ZavRiloBoneUtilities::GetRibbonsOn(*_Edit.live, _Edit.meant));
   Faces near = around(leading, &_Edit.before);
   near.AppendIfAbsent(GetBesideCarried(ribbons, edited));
+  near.AppendIfAbsent(
+      ZavRiloOffsetUtilities::GetOppositeFaces(*_Edit.before.GetLiveBody(), near));  // walls keep their thickness
   const Faces editedThen = _Edit.change.ImagesOf(_Edit.meant);
   Faces nearThen;
   if (_Edit.after.GetLiveBody() && !editedThen.IsEmpty()) nearThen = around(editedThen, &_Edit.after);

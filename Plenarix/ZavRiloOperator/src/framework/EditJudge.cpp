@@ -15,6 +15,7 @@
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
 
@@ -194,6 +195,15 @@ void EditJudge::FindRoundedEdges(EditFaults& faults) const {
                     TopologicalBasic::GetGlobalSharpness(border, &_Edit.after).GetConvexity() == -bend;
            });
   };
+  // An edge inside of a hollow gets a round as soon as the one outside, which is edited, is wider than the wall.
+  const auto isAcrossEdited = [&](const Faces& sides) {
+    Faces around[2];
+    for (int side : {0, 1})
+      ZavRiloShapeUtilities::GetAdjacentFaces(
+          ZavListPtrZavCell(ZavRiloOffsetUtilities::GetOppositeFaces(*_Edit.before.GetLiveBody(), {sides[side + 1]})),
+          &_Edit.before, around[side]);
+    return !around[0].Intersection(around[1]).Intersection(_Edit.meant).IsEmpty();
+  };
   ZavListPtrZavEdge before, after;
   _Edit.before.GetAllEdges(before);
   _Edit.after.GetAllEdges(after);
@@ -207,6 +217,7 @@ void EditJudge::FindRoundedEdges(EditFaults& faults) const {
     if (now[0].IsEmpty() || now[1].IsEmpty() || RibbonJudge::IsEdgeThere(now[0], now[1], &_Edit.after) ||
         !RibbonJudge::IsSharp(edge, &_Edit.before))
       continue;
+    if (isAcrossEdited(sides)) continue;
     for (int side : {0, 1})
       ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(now[side]), &_Edit.after, around[side]);
     for (ZavFace* ribbon : ZavRiloBoneUtilities::GetRibbons(live, around[0].Intersection(around[1]))) {

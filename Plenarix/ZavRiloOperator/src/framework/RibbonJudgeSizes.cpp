@@ -121,9 +121,11 @@ bool RibbonJudge::HasLeftItsSides(const Ribbon& fillet) const {
   constexpr double There = 1e-5;
   const auto bendsAway = [&](ZavFace* face, ZavFace* side) {
     constexpr double Clearly = 1.5;  // times as far as in a rough file
+    constexpr double Roughly = 0.1;  // as the kernel fits patches into corners where a larger round meets smaller ones
     const Faces now = _Change.ImagesOf(face), sideNow = _Change.ImagesOf(side);
+    const double fitted = !IsFreeForm(face) && std::ranges::all_of(now, IsFreeForm) ? Roughly : 0;
     return IsEdgeThere(now, sideNow, &_After) &&
-           BendBetween(now, sideNow, _After) > Clearly * BendBetween({face}, {side}, _Before);
+           BendBetween(now, sideNow, _After) > std::max(fitted, Clearly * BendBetween({face}, {side}, _Before));
   };
   // The face at the side's other end may have moved to where the fillet began.
   const auto isOtherEnd = [&](const ZavEdge* edge, ZavFace* face, ZavFace* side) {

@@ -417,6 +417,7 @@ class Rematch {
       const auto [known, isNew] = _OldNeighbours.try_emplace(old);
       if (isNew) known->second = NeighboursOf(old, _Initial);
       const int common = taken ? 0 : 1 + known->second.Intersection(around).Size();
+      if (!rebuilt.pieces && common < 2) continue;  // it lies elsewhere
       if (common < rebuilt.common || (common == rebuilt.common && !IsNearer(*rebuilt.face, *old, *rebuilt.old)))
         continue;
       rebuilt.old = old, rebuilt.common = common;
