@@ -379,6 +379,48 @@ TEST_F(Ribbons, WideOnesGoBelowNarrowOnesThatMeetAtTheirEnds) {
 
 // --- Refusals ---------------------------------------------------------------------------------------------------
 
+// Nearly what all give in one go: only the corner between them may look a little different.
+TEST_F(Ribbons, LaterFilletsKeepThoseBeside) {
+  ZavBody* angle = scene.Joined(scene.Block(60, 40, 10), scene.Block({25, 0, 0}, {35, 40, 40}));
+  const struct {
+    const char* name;
+    ZavBody* body;
+    std::vector<Round> first, then;
+  } cases[] = {
+      {"an inner one at the end of an outer one", angle, {{{47, 0, 10}, 2}}, {{{35, 20, 10}, 1}}},
+      {"between two of different radii", block, {{{50, 0, 40}, 1}, {{100, 30, 40}, 3}}, {{{100, 0, 20}, 2}}},
+  };
+  for (const auto& [name, body, first, then] : cases) {
+    SCOPED_TRACE(name);
+    std::vector<Round> all = first;
+    all.insert(all.end(), then.begin(), then.end());
+    const auto atOnce = Fillet(body, all), before = Fillet(body, first);
+    ASSERT_EQ(atOnce->Run(), 0);
+    ASSERT_EQ(before->Run(), 0);
+    const auto later = Fillet(before->GetResult(), then);
+    for (const double scale : {1., 0.5}) {  // a further run begins anew
+      later->UpdateRibbon(Ribbon(before->GetResult(), {then[0].at, then[0].radius * scale}).release());
+      ASSERT_EQ(later->Run(), 0);
+      EXPECT_EQ(later->GetLastWarningText(), "");
+    }
+    later->UpdateRibbon(Ribbon(before->GetResult(), then[0]).release());
+    ASSERT_EQ(later->Run(), 0);
+    EXPECT_TRUE(IsValid(later->GetResult()));
+    EXPECT_NEAR(Volume(later->GetResult()), Volume(atOnce->GetResult()), 0.5);
+  }
+}
+
+// Its edge runs on along the mitre between two rounds, on one side of the pad or on the other.
+TEST_F(Ribbons, BevelsEndBelowRounds) {
+  ZavBody* pad = scene.Joined(scene.Block(80, 60, 15), scene.Block({20, 15, 0}, {60, 45, 35}));
+  pad = scene.Filleted(pad, {EdgeAt{40, 15, 35}, {60, 30, 35}, {40, 45, 35}, {20, 30, 35}}, 1);
+  for (const double x : {20., 60.}) {
+    const auto op = Chamfer(pad, {EdgeNear(pad, {x, 15, 25})}, 2, 2);
+    ASSERT_EQ(op->Run(), 0) << x;
+    EXPECT_NEAR(Volume(pad) - Volume(op->GetResult()), 39.333, 0.01) << x;
+  }
+}
+
 TEST_F(Ribbons, OneMayRunAlongSeveralVolumes) {
   ZavBody* two = scene.Glued({scene.Block({0, 0, 0}, {20, 30, 40}), scene.Block({20, 0, 0}, {55, 30, 40})});
   const ZavListPtrZavEdge edges{EdgeNear(two, {10, 0, 40}), EdgeNear(two, {40, 0, 40})};

@@ -172,6 +172,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   // In which ways the edit can be done, the best one first. By default features follow where they may, and come off
   // where they cannot.
   virtual std::vector<EditWay> GetWays() const;
+  bool IsOnWay(EditWay way) const { return _Ways.IsOn(way); }
   // What the edit means to change: every result is judged by it.
   virtual Expectation GetExpectation() const { return {}; }
   // What the operator knows better than the comparison of features.

@@ -47,6 +47,8 @@ class ZavRiloShapeSingleFilletImpl : public ZavRiloShapeSingleRibbonsImpl {
   bool CheckRibbon(const ZavDynFilletRibbon& ribbon) override;
   std::unique_ptr<ZavTopOperator> CreateRibbonOperator(const ZavTopData& data, ZavPersistentBody& body, Jobs& jobs,
                                                        ZavRibbonsReorderTracker& tracker) override;
+  std::unique_ptr<ZavDynFilletRibbon> CreateRibbonOf(ZavDeclarativeManifold& bone,
+                                                     const ZavListPtrZavEdge& edges) const override;
   std::shared_ptr<ZavDeclarativeManifold> CreateBone(const ZavDynFilletRibbon& ribbon, const Sides& sides) override;
   std::unique_ptr<ZavDeclarativeManifoldAgent> CreateAgent(
       const ZavListPtr<ZavRiloContextualFeatureFollower>& followers) const override;

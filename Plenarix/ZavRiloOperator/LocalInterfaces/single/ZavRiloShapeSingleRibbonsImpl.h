@@ -43,6 +43,7 @@ class ZavRiloShapeSingleRibbonsImpl : public ZavRiloShapeSingleModifyFaceImpl {
 
  protected:
   Expectation GetExpectation() const override { return {.rounds = true}; }
+  std::vector<EditWay> GetWays() const override;
   // A ribbon on its way: its edges on the body where it is built, and the feature that it shall become.
   struct Job {
     ZavDynFilletRibbon* ribbon;
@@ -60,6 +61,11 @@ class ZavRiloShapeSingleRibbonsImpl : public ZavRiloShapeSingleModifyFaceImpl {
   // An operator that builds all of them on the body; null when there is nothing to build.
   virtual std::unique_ptr<ZavTopOperator> CreateRibbonOperator(const ZavTopData& data, ZavPersistentBody& body,
                                                                Jobs& jobs, ZavRibbonsReorderTracker& tracker) = 0;
+  // The ribbon that a feature came of, on other edges; null where it cannot be built together with new ones.
+  virtual std::unique_ptr<ZavDynFilletRibbon> CreateRibbonOf(ZavDeclarativeManifold& bone,
+                                                             const ZavListPtrZavEdge& edges) const {
+    return nullptr;
+  }
   virtual std::shared_ptr<ZavDeclarativeManifold> CreateBone(const ZavDynFilletRibbon& ribbon, const Sides& sides) = 0;
   virtual std::unique_ptr<ZavDeclarativeManifoldAgent> CreateAgent(
       const ZavListPtr<ZavRiloContextualFeatureFollower>& followers) const = 0;
@@ -96,6 +102,7 @@ class ZavRiloShapeSingleRibbonsImpl : public ZavRiloShapeSingleModifyFaceImpl {
 
  private:
   Jobs CreateJobs(ZavPersistentBody& body);
+  Jobs TakeReturningJobs(ZavPersistentBody& body);
   ZavListPtrZavEdge GetEdgesWithoutJob(const Jobs& jobs) const;
   ZavPersistentBody* RunRibbons(ZavTopOperator& op, ZavPersistentBody& body);
   void AskForRibbonsAtEnds(const Jobs& jobs, ZavPersistentBody& body);
@@ -105,5 +112,6 @@ class ZavRiloShapeSingleRibbonsImpl : public ZavRiloShapeSingleModifyFaceImpl {
 
   std::unique_ptr<ZavfynRibbonContext> _RibbonContext;
   std::vector<std::pair<ZavDeclarativeManifold*, ZavDynFilletRibbon*>> _Matches;
+  std::vector<std::unique_ptr<ZavDynFilletRibbon>> _Returning;  // ribbons that came off, built with the new ones
   bool _RedoFeatureMode = false;
 };

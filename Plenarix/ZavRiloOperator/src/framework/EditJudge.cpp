@@ -48,6 +48,12 @@ EditFaults EditJudge::FindFaults(bool compares) const {
     if (_Edit.expected.MovesFaces() && !faults.resized.IsEmpty())
       faults.wrong = "A round or bevel would get another size.";
   }
+  // New rounds and bevels change the faces that they meet, but no round or bevel that was there before.
+  if (_Edit.expected.rounds) {
+    EditFaults kept;
+    kept.wrong = faults.wrong, kept.resized = faults.resized;
+    faults = std::move(kept);
+  }
   faults.isIncomplete = IsIncomplete(faults.swept);
   _Op.JudgeFurther(_Result, _Edit.change, faults);
   return faults;
@@ -73,8 +79,9 @@ bool EditJudge::WasSwept(ZavCell* lost, const Faces& swept) const {
 // Whether a warning names features that could have returned.
 bool EditJudge::IsIncomplete(const Faces& swept) const {
   const ZavRiloInfra& infra = _Op.GetLiveInfra();
-  if (!infra.GetLastWarning() || infra.GetLastWarning()->GetKey() != "TopOpInWarningRedoFeatureLost_WNG_8807")
-    return false;
+  const std::string warning = infra.GetLastWarning() ? infra.GetLastWarning()->GetKey() : "";
+  if (_Edit.expected.rounds && warning == "TopOpInWarningLiveFilletMergedRibbons_WNG_8815") return true;
+  if (warning != "TopOpInWarningRedoFeatureLost_WNG_8807") return false;
   const ZavListPtrZavCell& lost = infra.GetLastWarningCells();
   return lost.IsEmpty() || !std::all_of(lost.begin(), lost.end(), [&](ZavCell* cell) { return WasSwept(cell, swept); });
 }

@@ -59,6 +59,10 @@ int EditWays::TakeNeighboursOff() {
   });
 }
 
+int EditWays::BuildTogether() {
+  return RunAllIterations();
+}
+
 // --- The current try --------------------------------------------------------------------------------------------
 
 // Goes on from the preparation of the run before, as if it was done now. False when that leads nowhere new.
@@ -101,7 +105,7 @@ void EditWays::BeginRun() {
   _Prepared = {};
   _PreparedWay = nullptr;
   if (!_Way) return;
-  if (_Now.status != 0 || !_Now.isPrepared || _Now.iterations > 1) return StartOver();
+  if (_Now.status != 0 || !_Now.isPrepared || _Now.iterations > 1 || IsOn(&EditWays::BuildTogether)) return StartOver();
   _Now.result = nullptr;
   _PreparedWay = _Way;
   _Prepared = Take();
@@ -331,8 +335,9 @@ bool EditWays::IsBaredAgain(const ZavPersistentBody& bared) {
   _Op.GetLiveInfra().GetAllFollowerList(_Op.GetNumOperatorId(), followers);
   Bared now{faces.Size(), followers.Size(), {}};
   for (const ZavVertex* vertex : vertices) now.corners += vertex->GetPoint() - ZavMathPoint();
+  const bool comesOtherwise = IsOn(&EditWays::TakeNeighboursOff) || IsOn(&EditWays::BuildTogether);
   const auto isSame = [&](const Bared& before) {
-    return before.faces == now.faces && before.followers == now.followers && !IsOn(&EditWays::TakeNeighboursOff) &&
+    return before.faces == now.faces && before.followers == now.followers && !comesOtherwise &&
            (before.corners - now.corners).SquareNorm() < 1e-12;
   };
   if (std::any_of(_BaredBefore.begin(), _BaredBefore.end(), isSame)) return true;

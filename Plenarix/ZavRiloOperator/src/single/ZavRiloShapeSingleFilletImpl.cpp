@@ -137,6 +137,18 @@ static std::vector<ZavBoneFillet::LocalRadius> GetLocalRadii(const ZavDynEdgeFil
   return radii;
 }
 
+std::unique_ptr<ZavDynFilletRibbon> Impl::CreateRibbonOf(ZavDeclarativeManifold& bone,
+                                                         const ZavListPtrZavEdge& edges) const {
+  const ZavBoneFillet* fillet = bone.GetAsBoneFillet();
+  if (!fillet || !fillet->IsConstant()) return nullptr;
+  const ZavBoneFillet::Definition& definition = fillet->GetDefinition();
+  ZavDynFilletRadius radius(definition.radius);
+  auto ribbon = std::make_unique<ZavDynEdgeFilletRibbon>(edges, ZavListPtrZavDynFilletRadius{&radius});
+  ribbon->SetFilletRadiusType(definition.radiusType);
+  ribbon->SetFilletSectionType(definition.sectionType, definition.sectionParameter);
+  return ribbon;
+}
+
 std::shared_ptr<ZavDeclarativeManifold> Impl::CreateBone(const ZavDynFilletRibbon& ribbon, const Sides& sides) {
   const ZavDynEdgeFilletRibbon& fillet = AsFillet(ribbon);
   ZavBoneFillet::Definition definition;

@@ -118,6 +118,13 @@ void Impl::ComputeTheNewReference(ZavPersistentBody* reference, ZavHoxJournalLis
   }
 }
 
+std::vector<EditWay> Impl::GetWays() const {
+  std::vector<EditWay> ways = ZavRiloShapeSingleModifyFaceImpl::GetWays();
+  if (!_RedoFeatureMode && ways.size() == 1 && GetInputBody()->GetLiveBody())
+    ways.insert(ways.end(), {&EditWays::BuildTogether, &EditWays::StayInPlace});
+  return ways;
+}
+
 // --- The run ----------------------------------------------------------------------------------------------------
 
 // The faces on both sides of a chain of edges, as they are known in the body.
@@ -168,6 +175,27 @@ Impl::Jobs Impl::CreateJobs(ZavPersistentBody& body) {
   return jobs;
 }
 
+// What came off, as if it was new. Empty where one of them cannot be built together with others.
+Impl::Jobs Impl::TakeReturningJobs(ZavPersistentBody& body) {
+  ZavListPtrZavRiloContextualFeatureFollower waiting;
+  GetLiveInfra().GetAllFollowerList(GetNumOperatorId(), waiting);
+  const ZavLiveBody* live = body.GetBody()->GetLiveBody();
+  Jobs jobs;
+  _Returning.clear();
+  for (ZavRiloContextualFeatureFollower* each : waiting) {
+    const ZavRiloBoneFollower* follower = each->GetAsBoneFollower();
+    if (!live || !follower) return {};
+    ZavListPtrZavEdge edges;
+    GetLiveInfra().GetListOfPersistentEdgesRepresentation(follower->GetEdgesToFillet(), &body, edges);
+    auto ribbon = edges.IsEmpty() ? nullptr : CreateRibbonOf(*follower->GetBoneManifold(), edges);
+    if (!ribbon) return {};
+    jobs.push_back({ribbon.get(), edges, {}, {}, CreateBone(*ribbon, GetSides(*live, edges))});
+    _Returning.push_back(std::move(ribbon));
+  }
+  GetFollowerStructure().CleanFollowerList(waiting);
+  return jobs;
+}
+
 // Where a ribbon was asked for, and no edge is left: the ribbon beside it came off.
 ZavListPtrZavEdge Impl::GetEdgesWithoutJob(const Jobs& jobs) const {
   ZavListPtrZavEdge edges;
@@ -190,6 +218,11 @@ int Impl::RunAllPassZavRiloShapeOperator() {
       !gone.IsEmpty()) {
     GetPersistentCellInfra()->SetLastError("TopOpInRemoveFeatureErrorLiveOpe_ERR_8418", ZavListPtrZavCell(gone));
     return 1;
+  }
+  if (IsOnWay(&EditWays::BuildTogether)) {
+    Jobs returning = TakeReturningJobs(*body);
+    if (returning.empty()) return AskForRibbonsAtEnds(jobs, *body), 1;
+    std::ranges::move(returning, std::back_inserter(jobs));
   }
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   ZavRibbonsReorderTracker tracker(GetSoftwareConfiguration());
@@ -272,6 +305,7 @@ void Impl::DescribeRibbons(ZavPersistentBody& body, ZavPersistentBody*& result, 
     for (const ZavFace* face : now)
       if (ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face))
         if (feature->GetType() == jobs[i].bone->GetType()) bones.AppendIfAbsent(feature);
+    if (!GetRibbons().Contains(jobs[i].ribbon)) continue;  // it was there before
     for (ZavDeclarativeManifold* bone : bones) _Matches.emplace_back(bone, jobs[i].ribbon);
   }
 }
