@@ -499,6 +499,24 @@ TEST_F(Reconstruction, StacksLayersBelowBevels) {
   }
 }
 
+// One layer with leaning sides where all edges of an outline are bevelled, also around inner corners: bevels one by one
+// would cut into each other's sides there.
+TEST_F(Reconstruction, BevelsWholeOutlinesAtOnce) {
+  ZavBody* comb = scene.Block(90, 40, 8);
+  for (const double x : {10, 30, 50, 70}) comb = scene.Cut(comb, scene.Block({x, 15, -1}, {x + 10, 50, 9}));
+  comb = scene.Cut(comb, scene.Block({20, 4, -1}, {70, 10, 9}));
+  ZavListPtrZavEdge edges;
+  comb->GetAllEdges(edges);
+  std::vector<EdgeAt> ends;
+  for (const ZavEdge* edge : edges)
+    if (const ZavMathPoint middle = edge->GetMiddlePoint(); std::abs(middle.GetZ() - 4) > 1)
+      ends.push_back({middle.GetX(), middle.GetY(), middle.GetZ()});
+  const TreeMatch match = MatchTree(scene, scene.Chamfered(comb, ends, 1));
+  EXPECT_LT(match.error, Exact);
+  EXPECT_FALSE(match.isOther);
+  EXPECT_LE(match.count, 6) << match.features;
+}
+
 // Of rods the straight legs are extruded and the bends turned by their own angle.
 TEST_F(Reconstruction, BendsRods) {
   const gp_Elips oval(gp_Ax2({30, 0, 0}, gp::DY()), 8, 5);
@@ -625,7 +643,7 @@ TEST_F(Reconstruction, RoundsAndBevelsAllAround) {
     int features;
   } cases[] = {
       {"block", rounded, 17},  // the upright edges are those of the profile
-      {"oblong plate", scene.Chamfered(oblong, {{40, 11, 0}, {40, 11, 4}}, 0.5), 9},
+      {"oblong plate", scene.Chamfered(oblong, {{40, 11, 0}, {40, 11, 4}}, 0.5), 3},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);

@@ -8,11 +8,12 @@
 #include "ZavHoxnull.h"
 #include "ZavMathKernel.h"
 
-std::vector<ZavMathDirection> ZavBodyAnalyzer::GetPilotDirections() const {
+std::vector<ZavMathDirection> ZavBodyAnalyzer::GetPilotDirections(bool findsBlock) const {
   const auto recognition = _Recognition ? _Recognition : std::make_shared<ZavFormRecognition>(*_Bodies[1]);
   std::vector<ZavMathDirection> pilots;
   for (const WallDirection& walls : WallDirections(recognition->GetKernel().graph))
     pilots.push_back(FromKernel(gp_Vec(walls.direction)));
+  if (!findsBlock) return pilots;
   for (const Extrusion& block : recognition->GetKernel().Open().stock) {
     const ZavMathVector along = FromKernel(gp_Vec(block.direction));
     const auto isSame = [&](const ZavMathDirection& pilot) { return pilot.IsParallel(along, SmoothAngle); };

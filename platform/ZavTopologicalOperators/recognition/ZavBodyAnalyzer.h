@@ -16,8 +16,9 @@ class ZavBodyAnalyzer {
   void SetRecognition(std::shared_ptr<ZavFormRecognition> recognition) { _Recognition = std::move(recognition); }
 
   // Directions with two faces or more that run along them, the largest area of such faces first; last, that of the
-  // block from which the body was cut, if it is none of them. Opposite ones count as one.
-  std::vector<ZavMathDirection> GetPilotDirections() const;
+  // block from which the body was cut, if it is none of them: to find that takes long for large bodies. Opposite ones
+  // count as one.
+  std::vector<ZavMathDirection> GetPilotDirections(bool findsBlock = true) const;
   // Of one that looks the same in many directions around an axis only some are named.
   std::vector<ZavMathPlane> GetSymmetryPlanes() const;
 

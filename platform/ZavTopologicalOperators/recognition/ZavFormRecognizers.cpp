@@ -290,8 +290,8 @@ void ZavStackManifoldCreator::Declare(Declarer& declarer) const {
   for (const DrilledHole& hole : declarer.known.Holes())
     for (const TopoDS_Face& face : hole.form.faces) holes.push_back(face), steps.push_back(face);
   const std::optional<MainDirection> main = MainDirectionOf(graph, steps);
-  // No step makes free forms, and to take them off takes long.
-  if (!main || std::ranges::any_of(main->others, [](const TopoDS_Face& face) { return IsFree(face); })) return;
+  constexpr int Many = 8;  // free forms: to take them off takes long
+  if (!main || std::ranges::count_if(main->others, [](const TopoDS_Face& face) { return IsFree(face); }) > Many) return;
   std::vector<TopoDS_Face> all = main->others;
   for (const TopoDS_Face& face : holes) AddOnce(all, face);
   const TopoDS_Shape before = [&] {
@@ -299,7 +299,7 @@ void ZavStackManifoldCreator::Declare(Declarer& declarer) const {
     return all.empty() ? shape : OrNone([&] { return RemoveFaces(shape, all, &left).shape; });
   }();
   if (before.IsNull()) return;
-  for (const Extrusion& layer : ExactLayersAlong(before, main->direction, graph))
+  for (const Extrusion& layer : ExactLayersAlong(before, main->direction, shape, graph))
     declarer.Declare(layer, layer.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);
 }
 

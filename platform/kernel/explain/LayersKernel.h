@@ -1,7 +1,7 @@
 #pragma once
 // Explains a solid, whatever its shape, as a stack: rough where its sides lean or bulge, exact where they run straight.
 
-#include "SweptFeaturesKernel.h"
+#include "PrismKernel.h"
 
 inline namespace kernel {
 
@@ -20,6 +20,11 @@ std::optional<MainDirection> MainDirectionOf(const FaceGraph& graph, const std::
 
 // The same for a solid before such faces were made: every layer counts, however thin, and each names the faces of the
 // solid as it is now. Nothing where they are too many.
-std::vector<Extrusion> ExactLayersAlong(const TopoDS_Shape& before, const gp_Dir& direction, const FaceGraph& now);
+std::vector<Extrusion> ExactLayersAlong(const TopoDS_Shape& before, const gp_Dir& direction, const TopoDS_Shape& solid,
+                                        const FaceGraph& now);
+
+// A piece without openings of which every face runs along one direction or lies across it, as prisms that lie within
+// it. Nothing for others.
+std::vector<Prism> LayersOf(const TopoDS_Shape& piece);
 
 }  // namespace kernel

@@ -12,6 +12,7 @@
 #include "EditEffort.h"
 #include "EqualPiecesKernel.h"
 #include "GroupsKernel.h"
+#include "LayersKernel.h"
 #include "LostPieceKernel.h"
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
@@ -302,17 +303,25 @@ static std::vector<Prism> Explain(const TopoDS_Shape& piece, bool adds, const St
     CutSolid from(left, stock, {});
     for (int face = 0; face < graph.NbFaces(); ++face)
       if (const gp_Pnt inner = InnerPoint(graph.Face(face)); !near.IsOut(inner)) from.core.push_back(inner);
-    const CutPrisms straight = PrismsOf(WithWholeFlatFaces(piece), {}, from);
+    const TopoDS_Shape whole = WithWholeFlatFaces(piece);
+    const CutPrisms straight = PrismsOf(whole, {}, from);
+    if (!turned && straight.left > Noise * MeasureVolume(piece).amount)
+      if (const std::vector<Prism> layers = LayersOf(whole); !layers.empty()) return layers;
     if (!turned || straight.left < turned->left) return straight.prisms;
   }
   found.turned.push_back(std::move(turned->turn));
   return {};
 }
 
-static std::vector<TopoDS_Shape> SimplestFirst(const TopoDS_Shape& pieces) {
-  std::vector<TopoDS_Shape> all;
-  for (const TopoDS_Shape& piece : EachSolid(pieces)) all.push_back(piece);
-  std::ranges::stable_sort(all, {}, [](const TopoDS_Shape& piece) { return FacesIn(piece).size(); });
+struct OpenPiece {
+  TopoDS_Shape piece;
+  bool adds;
+};
+static std::vector<OpenPiece> SimplestFirst(const TopoDS_Shape& missing, const TopoDS_Shape& excess) {
+  std::vector<OpenPiece> all;
+  for (const bool adds : {false, true})
+    for (const TopoDS_Shape& piece : EachSolid(adds ? missing : excess)) all.push_back({piece, adds});
+  std::ranges::stable_sort(all, {}, [](const OpenPiece& one) { return FacesIn(one.piece).size(); });
   return all;
 }
 
@@ -336,25 +345,24 @@ Differences DifferencesBetween(const TopoDS_Shape& made, const TopoDS_Shape& sol
   const auto [missing, excess] = OrNone([&] { return BothDifferences(solid, other); });
   if (missing.IsNull()) return found;
   constexpr double Most = 3, LeastForOne = 0.5;  // seconds of work: hard ones leave some for the others
-  std::size_t open = missing.NbChildren() + excess.NbChildren();
-  // What has to be put on was lost by the room around.
-  for (const bool adds : {false, true})
-    OrNone([&] {
-      const Stock stock{adds ? RoomAround(other, room) : other, {}};
-      std::vector<ExplainedPiece> explained;
-      for (const TopoDS_Shape& each : SimplestFirst(adds ? missing : excess)) {
-        const EditEffort effort(std::max(LeastForOne, EditEffort::Left(Most) / double(open--)));
-        if (MeasureVolume(each).amount <= least || IsTorn(each)) continue;
-        OrNone([&] {  // others bring it nearer, too
-          std::vector<Prism> prisms = AsOneOf(explained, each, adds, solid);
-          if (prisms.empty()) {
-            prisms = Explain(each, adds, stock, solid, graph, found);
-            explained.push_back({each, prisms});
-          }
-          for (const Prism& prism : prisms) found.straight.push_back(SmallExtrusionOf(prism, adds, graph));
-        });
+  const std::vector<OpenPiece> pieces = SimplestFirst(missing, excess);
+  std::size_t open = pieces.size();
+  std::vector<ExplainedPiece> explained[2];
+  std::optional<Stock> stocks[2];
+  for (const auto& [piece, adds] : pieces) {
+    const EditEffort effort(std::max(LeastForOne, EditEffort::Left(Most) / double(open--)));
+    if (MeasureVolume(piece).amount <= least || IsTorn(piece)) continue;
+    OrNone([&] {  // others bring it nearer, too
+      std::vector<Prism> prisms = AsOneOf(explained[adds], piece, adds, solid);
+      if (prisms.empty()) {
+        if (!stocks[adds]) stocks[adds] = {adds ? RoomAround(other, room) : other, {}};  // lost what has to be put on
+        prisms = Explain(piece, adds, *stocks[adds], solid, graph, found);
+        explained[adds].push_back({piece, prisms});
       }
+      for (const Prism& prism : prisms) found.straight.push_back(SmallExtrusionOf(prism, adds, graph));
     });
+  }
+  std::ranges::stable_partition(found.straight, std::logical_not(), &Extrusion::adds);  // cuts may reach farther
   return found;
 }
 

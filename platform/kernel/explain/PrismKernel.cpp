@@ -186,18 +186,20 @@ std::optional<std::pair<TopoDS_Shape, TopoDS_Shape>> DifferencesBesideSameFaces(
   for (std::size_t i = 0; i < sides[0].size(); ++i)
     for (std::size_t k = 0; k < sides[1].size() && !isSame[0][i]; ++k)
       if (!isSame[1][k] && sides[0][i].IsLike(sides[1][k], gap)) isSame[0][i] = isSame[1][k] = true;
-  std::vector<TopoDS_Face> left;
+  std::vector<TopoDS_Face> left, ofOne;
   std::size_t all = 0;
-  for (const int i : {0, 1})
+  for (const int i : {0, 1}) {
     for (std::size_t k = 0; k < sides[i].size(); ++k) {
       all += sides[i][k].faces.size();
       for (const TopoDS_Face& face : sides[i][k].faces)
         if (!isSame[i][k]) left.push_back(face);
     }
+    if (i == 0) ofOne = left;
+  }
   if (left.empty()) return std::pair(CompoundOf({}), CompoundOf({}));
   constexpr double Many = 0.7, OfPair = 0.02;
   if (double(left.size()) > Many * double(all)) return {};
-  SpendForFreeFaces(left, left, OfPair, OfPair);
+  SpendForFreeFaces(ofOne, {left.begin() + static_cast<std::ptrdiff_t>(ofOne.size()), left.end()}, OfPair, OfPair);
   EditEffort::RefuseWhenSpent();
   BOPAlgo_MakerVolume maker;
   for (const TopoDS_Face& face : left) maker.AddArgument(face);
@@ -229,6 +231,7 @@ std::optional<std::pair<TopoDS_Shape, TopoDS_Shape>> DifferencesBesideSameFaces(
 std::pair<TopoDS_Shape, TopoDS_Shape> BothDifferences(const TopoDS_Shape& one, const TopoDS_Shape& other) {
   for (const double gap : {SameSurfaceGap, LengthTolerance})
     if (const auto found = OrNone([&] { return DifferencesBesideSameFaces(one, other, gap); })) return *found;
+  EditEffort::RefuseWhenSpent();
   SpendForFreeFaces(FacesIn(one), FacesIn(other), 0.1, 1);
   const double half = MeasureVolume(one).amount / 2;
   for (const double tolerance : {0., 1e-5, 1e-3}) {

@@ -71,8 +71,8 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   // help.
   bool AddDifferences();
   // The solid as a stack of layers, on which holes, rounds and bevels follow as steps. False unless that is exact: then
-  // the tree stays as it was.
-  bool TakeStack(std::optional<Attempt>& nearly);
+  // the tree stays as it was. Before other ways are tried, small pieces may tell what differs.
+  bool TakeStack(std::optional<Attempt>& nearly, bool addsPieces);
   bool MayBePieces() const;
   // The shortest exact tree of all candidates, where a few features make one and it has less than the one so far; false
   // for none.

@@ -25,7 +25,8 @@ class ZavRefeatureRecognition {
   using Triangles = std::vector<std::pair<ZavFace*, std::pair<unsigned, unsigned>>>;
   void SetTriangles(const Triangles& triangles) { _Triangles = triangles; }
 
-  void RecognizeAllFeatures();
+  // Slots, steps and bevels that are open at a side take long in large bodies, whose layers and pieces tell them, too.
+  void RecognizeAllFeatures(bool findsOpen = true);
   // Afterwards, for a body that these do not make: what may be a rib or only what cuts have left. False for none.
   bool RecognizeWiderRibs();
   // Rounded and bevelled edges, each for itself, and what was turned among flat sides. False for none.
@@ -113,6 +114,7 @@ class ZavRefeatureRecognition {
   double _Size;  // of the body, from corner to corner
   Triangles _Triangles;
   std::vector<ZavMathDirection> _Pilots;  // along which parts of the body were extruded, the largest walls first
+  bool _FindsOpen = true;
   QelCandidateList _Candidates, _NotPreferredPads;
   ZavListPtrZavFace _Walls;  // extruded and turned faces of all features found
   double _SmallestExtrudeLength = -1;

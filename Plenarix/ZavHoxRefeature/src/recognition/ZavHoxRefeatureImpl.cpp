@@ -138,27 +138,29 @@ int ZavHoxRefeatureImpl::RunOperator() {
   const double sag = SketchSag * _Mesh->computeBoundingSphere().second;
   _Recognition = std::make_unique<ZavRefeatureRecognition>(_Body, GetFactory(), GetTopData(), sag);
   _Recognition->SetTriangles(_TrianglesOf);
-  _Recognition->RecognizeAllFeatures();
+  const bool isLarge = _TrianglesOf.size() > ManyFaces, isVeryLarge = _TrianglesOf.size() > VeryManyFaces;
+  _Recognition->RecognizeAllFeatures(!isVeryLarge);
   _Recognition->UpdateFeaturesListBasedOnPreference(_PreferExtrude);
   _Recognition->RemoveRedundantExternalPadsWithDeco();
   _Outcome = CreateFeatureTree();
   const bool isExact = IsExact(_Outcome), findsSteps = (!isExact || MayBePieces()) && FindSmallSteps();
-  const bool isShort = (findsSteps || (isExact && HasSplits())) && TakeShortest();
+  const bool isShort = !isVeryLarge && (findsSteps || (isExact && HasSplits())) && TakeShortest();
   bool isDone = isExact || isShort;
   std::optional<Attempt> stack;  // that is nearly exact
   const auto restart = [&](double work) { effort.reset(), effort.emplace(work); };
   const auto takeStack = [&] {
     const double left = EditEffort::Left(MostSeconds), before = EditEffort::Worked();
     restart(MostSecondsForStack);
-    isDone = isDone || TakeStack(stack);
+    isDone = isDone || TakeStack(stack, isVeryLarge);
     restart(std::max(left - (EditEffort::Worked() - before), MostSecondsForMore));
   };
-  const bool isLarge = _TrianglesOf.size() > ManyFaces;
   const std::size_t withoutLayers = _Recognition->GetCandidates().size();
   if (isLarge) takeStack();
-  if (!isDone && (findsSteps || RoughErrorOf(_Outcome) <= NearEnough)) AddOverlooked(withoutLayers);
+  // Whatever else would be found is hardly nearer than that.
+  const bool isNear = isDone || (isVeryLarge && stack);
+  if (!isNear && (findsSteps || RoughErrorOf(_Outcome) <= NearEnough)) AddOverlooked(withoutLayers);
   if (!isLarge && !IsExact(_Outcome)) takeStack();
-  if (!IsExact(_Outcome) && RoughErrorOf(_Outcome) > NearEnough) BringNearer(FindUncoveredFaces());
+  if (!isNear && !IsExact(_Outcome) && RoughErrorOf(_Outcome) > NearEnough) BringNearer(FindUncoveredFaces());
   if (stack && !IsExact(_Outcome) && IsNearer(*stack, _Outcome)) static_cast<Attempt&>(_Outcome) = std::move(*stack);
   const double forPieces = _TrianglesOf.size() > VeryManyFaces ? MostSecondsForMany : MostSecondsForPieces;
   const double toGive = MostSecondsToGive - WorkOfFace * static_cast<double>(_TrianglesOf.size());
@@ -465,7 +467,7 @@ bool ZavHoxRefeatureImpl::AddThinTurn(const ZavRefeatureVolume::Sequence& known)
   return turns.size() <= FewSteps && AddThinOne(known, turns);
 }
 
-bool ZavHoxRefeatureImpl::TakeStack(std::optional<Attempt>& nearly) {
+bool ZavHoxRefeatureImpl::TakeStack(std::optional<Attempt>& nearly, bool addsPieces) {
   const QelCandidateList& candidates = _Recognition->GetCandidates();
   const auto first = static_cast<unsigned>(candidates.size());
   if (!_Recognition->RecognizeStack()) return false;
@@ -481,8 +483,10 @@ bool ZavHoxRefeatureImpl::TakeStack(std::optional<Attempt>& nearly) {
     if (volume.LeavesSolid(place)) fitting.push_back(place);
   ZavRefeatureVolume::Sequence together = layers;  // a wide bore may be most of what the layers have too much
   std::ranges::copy(fitting, std::back_inserter(together));
-  if (volume.GetError(together) <= NearEnough) {
-    for (int i = 0; i < MostRounds && !IsExact(_Outcome) && AddHelpful(fitting); ++i) continue;
+  if (volume.GetError(together) <= (addsPieces ? FewPieces : NearEnough)) {
+    for (int i = 0; i < MostRounds && !IsExact(_Outcome) && AddHelpful(fitting); ++i)
+      if (addsPieces && RoughErrorOf(_Outcome) <= NearEnough) break;  // they tell the rest sooner
+    for (int i = 0; addsPieces && i < MostDifferences && !IsExact(_Outcome) && AddDifferences(); ++i) continue;
     if (IsExact(_Outcome)) return true;
     nearly = _Outcome;
   }

@@ -130,11 +130,12 @@ ZavRefeatureRecognition::~ZavRefeatureRecognition() {
   for (ZavBody* body : _TemporaryBodies) _Factory->Remove(body);
 }
 
-void ZavRefeatureRecognition::RecognizeAllFeatures() {
+void ZavRefeatureRecognition::RecognizeAllFeatures(bool findsOpen) {
+  _FindsOpen = findsOpen;
   RecognizeFeatures(nullptr);
   const auto analyzer = ZavCreateBodyAnalyzer(_Factory, _Profiles.GetTopData().GetSoftwareConfiguration(), {_Body});
   analyzer->SetRecognition(_Known);
-  _Pilots = analyzer->GetPilotDirections();
+  _Pilots = analyzer->GetPilotDirections(findsOpen);
   for (const ZavMathDirection& pilot : _Pilots) RecognizeFeatures(&pilot);
   const bool advancedPads = ZavGetEnvInteger("K3R_AdvancedPadRecog_1") != 0,
              advancedPockets = ZavGetEnvInteger("K3R_AdvancedPocketRecog_1") != 0;
@@ -146,7 +147,8 @@ void ZavRefeatureRecognition::RecognizeAllFeatures() {
     for (const ZavMathDirection& pilot : _Pilots)
       for (ZavFace* face : faces) FindAndCreatePocketWithPlanarSupport(face, pilot);
   // The outline from one side alone: to draw it takes long, and other sides hardly ever tell more.
-  if (ZavGetEnvInteger("K3R_RecogMoreBasePads") > 1 && !_Pilots.empty() && ShouldWeCheckSilhouetteBasedPads())
+  if (findsOpen && ZavGetEnvInteger("K3R_RecogMoreBasePads") > 1 && !_Pilots.empty() &&
+      ShouldWeCheckSilhouetteBasedPads())
     RecognizeSilhouettePad(_Pilots.front());
   if (ZavGetEnvInteger("K3R_SPLIT") != 0) {
     // In front: of a split and a cut that explain the same, the split is never too small.
@@ -197,7 +199,7 @@ void ZavRefeatureRecognition::RecognizeFeatures(const ZavMathDirection* directio
     if (advancedPads) pads->EnableSpecialPadRecognition();
     if (advancedPockets) pads->EnableSpecialPocketRecognition();
     pads->SetFindsRounded(ZavGetEnvInteger("K3R_RecogMorePads") != 0);
-    pads->SetFindsStock(ZavGetEnvInteger("K3R_RecogMoreBasePads") != 0);
+    pads->SetFindsStock(_FindsOpen && ZavGetEnvInteger("K3R_RecogMoreBasePads") != 0);
     pads->SetFindsAttached(true);
     ask(std::move(pads));
   }
@@ -208,7 +210,8 @@ void ZavRefeatureRecognition::RecognizeFeatures(const ZavMathDirection* directio
       holes->SetFindsDrilled(true);
       ask(std::move(holes));
     }
-    if (!revolvesOnly && ZavGetEnvInteger("K3R_NOTCH") != 0) ask(std::make_unique<ZavNotchManifoldCreator>());
+    if (_FindsOpen && !revolvesOnly && ZavGetEnvInteger("K3R_NOTCH") != 0)
+      ask(std::make_unique<ZavNotchManifoldCreator>());
   }
   RecognizeWith(std::move(agents), direction != nullptr);
 }
