@@ -160,6 +160,15 @@ TEST_F(Caps, TakeTheFilletOrChamferOfTheirBorderAlong) {
   }
 }
 
+// The rim gets so sharp that its round lies far down in the dent.
+TEST_F(Caps, OfDeepDentsKeepTheRoundOfTheirBorder) {
+  const auto sharp = On(rod, {0, 0, 40}, -7), round = On(scene.Filleted(rod, {{10, 0, 40}}, 1), {0, 0, 40}, -7);
+  ASSERT_EQ(sharp->Run(), 0);
+  ASSERT_EQ(round->Run(), 0);
+  EXPECT_FALSE(round->GetLastWarning());
+  EXPECT_NEAR(Volume(round->GetResult()), Volume(scene.Filleted(sharp->GetResult(), {{10, 0, 40}}, 1)), 0.01);
+}
+
 TEST_F(Caps, AreMadeOverEachCircleOfAList) {
   ZavBody* studs = scene.Block(80, 40, 10);
   for (const double x : {20, 55}) studs = scene.Joined(studs, scene.Cylinder(x, 20, 10, x));

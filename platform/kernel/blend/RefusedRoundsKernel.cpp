@@ -62,13 +62,14 @@ bool IsOuterCorner(const FaceGraph& graph, int face, const gp_Pnt& point) {
 }
 
 // Whether a point lies beyond a face and all that continue it smoothly, or just in a corner of it.
-// Where a leaning wall goes over into a round one, the point lies beside that.
-bool IsBeyond(const FaceGraph& graph, int face, const gp_Pnt& point, double radius) {
+// Where a leaning wall goes over into a round one, or a face bends away on a long way from the edge, the point lies
+// beside that.
+bool IsBeyond(const FaceGraph& graph, int face, const gp_Pnt& point, double way) {
   constexpr double BESIDE = 0.5;
   std::vector<int> reached{face};
   for (size_t i = 0; i < reached.size(); i++) {
     const SurfaceFoot foot = ProjectOnSurface(graph.Face(reached[i]), point);
-    const int place = foot.distance < BESIDE * radius ? LocateInFace(graph.Face(reached[i]), foot.parameter) : 1;
+    const int place = foot.distance < BESIDE * way ? LocateInFace(graph.Face(reached[i]), foot.parameter) : 1;
     if (place < 0 || (place == 0 && !IsOuterCorner(graph, reached[i], point))) return false;
     for (const auto [link, next] : graph.Around(reached[i])) {
       if (next >= 0 && std::ranges::find(reached, next) == reached.end() && KindOfEdge(graph, link) == EdgeKind::Smooth)
@@ -144,7 +145,10 @@ void RefuseLostAtJoint(const FaceGraph& graph, const FilletRibbon& ribbon) {
   };
   const auto isTooNarrowAt = [&](const End& end, double share) {
     const auto contact = ContactAt(graph, end.link, share, graph.Face(end.side), graph.Face(end.across), ribbon.radius);
-    return contact && IsBeyond(graph, end.side, *contact, ribbon.radius);
+    if (!contact) return false;
+    const TopoDS_Edge& edge = graph.Edge(end.link);
+    const double way = contact->Distance(BRepAdaptor_Curve(edge).Value(ParameterAt(edge, share)));
+    return IsBeyond(graph, end.side, *contact, std::max(way, ribbon.radius));
   };
   const auto isTooNarrow = [&](const End& end) { return isTooNarrowAt(end, end.share); };
   // Holes beside the edge are passed, and so is a border that the ball just touches.
