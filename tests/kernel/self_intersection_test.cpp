@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
 #include <BRepAlgoAPI_Cut.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
@@ -82,6 +85,22 @@ TEST(SelfIntersection, OfAnOldFaceDoesNotCount) {
           .Face();
   EXPECT_TRUE(IntersectsItself(flawed));
   EXPECT_FALSE(IntersectsItself(Together(flawed, Cylinder({9.8, 14.8, 0}, 0.5, 10)), flawed));
+}
+
+// Two bent walls begin at one edge; the second comes down beside the first, or through it.
+TEST(SelfIntersection, IsFoundBesideACommonEdge) {
+  const auto bow = [](double top, double end) {
+    TColgp_Array1OfPnt poles(1, 4);
+    poles(1) = {0, 0, 0}, poles(2) = {3, top, 0}, poles(3) = {7, top, 0}, poles(4) = {10, end, 0};
+    return BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)).Edge();
+  };
+  for (const double end : {2., -2.}) {
+    const TopoDS_Wire outline = BRepBuilderAPI_MakeWire(bow(1, 0), bow(6, end));
+    const TopoDS_Shape walls =
+        BRepBuilderAPI_NurbsConvert(BRepPrimAPI_MakePrism(outline, gp_Vec(0, 0, 5)).Shape()).Shape();
+    ASSERT_EQ(CellsOf(walls, TopAbs_EDGE).size(), 7);
+    EXPECT_EQ(IntersectsItself(walls), end < 0) << end;
+  }
 }
 
 // A bent hexagonal bar without the round in its bend: cones touch its sides smoothly there. Which way it lies tells

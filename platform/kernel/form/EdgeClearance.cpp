@@ -160,7 +160,20 @@ bool EdgeClearance::IsClear(const TopoDS_Edge& edge, const TopoDS_Face& face) {
 
 bool EdgeClearance::MeetInEdges(const TopoDS_Shape& one, const TopoDS_Shape& other) {
   if (one.ShapeType() != TopAbs_FACE || other.ShapeType() != TopAbs_FACE) return false;
-  return StandsOn(TopoDS::Face(one), TopoDS::Face(other)) || StandsOn(TopoDS::Face(other), TopoDS::Face(one));
+  const TopoDS_Face &first = TopoDS::Face(one), &second = TopoDS::Face(other);
+  return StandsOn(first, second) || StandsOn(second, first) || AreFreeNeighbours(first, second);
+}
+
+// Faces that run through each other beside a common edge do so up to a border of one of them.
+bool EdgeClearance::AreFreeNeighbours(const TopoDS_Face& one, const TopoDS_Face& other) {
+  const Side &first = Known(one), &second = Known(other);
+  if (std::max(first.surface.GetType(), second.surface.GetType()) <= GeomAbs_Torus) return false;
+  const auto isClear = [&](const TopoDS_Face& face, const Side& from, const TopoDS_Face& of) {
+    return std::ranges::all_of(EachEdge(face),
+                               [&](const TopoDS_Edge& edge) { return from.edges.Contains(edge) || IsClear(edge, of); });
+  };
+  const auto isShared = [&](const TopoDS_Edge& edge) { return second.edges.Contains(edge); };
+  return std::ranges::any_of(EachEdge(one), isShared) && isClear(one, second, other) && isClear(other, first, one);
 }
 
 // Through each point of a ruled face runs a line to its border: nothing of it is nearer to the plane than that.

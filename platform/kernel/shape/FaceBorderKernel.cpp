@@ -10,6 +10,7 @@
 #include <GeomAPI_Interpolate.hxx>
 #include <GeomAdaptor_Curve.hxx>
 #include <GeomProjLib.hxx>
+#include <Geom_BSplineSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <TColStd_HArray1OfReal.hxx>
 #include <TColgp_HArray1OfPnt.hxx>
@@ -42,9 +43,11 @@ bool AddImage(const TopoDS_Face& face, const TopoDS_Edge& edge, const std::optio
   double first = 0, last = 0, tolerance = PRECISION;
   const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
   const double middle = (first + last) / 2;
-  // Free-form curves that touch the line at which a surface begins are followed from their middle.
-  const bool isFollowed = IsFree(curve) && (surface->IsUPeriodic() || surface->IsVPeriodic());
-  if (!isFollowed && LeavesSpline(curve, first, last, surface)) return false;
+  // Free-form curves that touch the line at which a surface begins are followed from their middle. So are all on spline
+  // surfaces, which the kernel samples anew for each point of a curve.
+  const bool isRound = surface->IsUPeriodic() || surface->IsVPeriodic(), goesRound = isRound && IsFree(curve);
+  const bool isFollowed = goesRound || (!isRound && surface->IsKind(STANDARD_TYPE(Geom_BSplineSurface)));
+  if (!goesRound && LeavesSpline(curve, first, last, surface)) return false;
   Handle(Geom2d_Curve) image = isFollowed ? ImageOn(Sheet(surface), {curve, first, last}, hint(curve->Value(middle)))
                                           : GeomProjLib::Curve2d(curve, first, last, surface, tolerance);
   if (image.IsNull()) return false;

@@ -302,7 +302,7 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::MergeAcross(const ZavListPtrZavCell& cel
 }
 
 ZavfynDftrWorkBody* ZavfynDftrWorkBody::Heal(const ZavListPtrZavEdge& edges, const ZavListPtrZavVertex& vertices) {
-  const EditEffort effort(EditEffort::Left(EditEffort::Enough) / 4);  // what is asked for are the features
+  const EditEffort effort(EditEffort::Left(EditEffort::Enough) / 15);  // what is asked for are the features
   return Run({}, [&](ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
     auto op = ZavCreateTopHealOperator(factory, data, body);
     op->AddEdges(edges), op->AddVertices(vertices);
