@@ -51,7 +51,7 @@ class ZavTopRefeaturing : public ZavTopOperator {
   void SetFilletSeedFactory(ZavRefeatureSeedFactory* factory);  // stays the caller's
 
   // --- Step by step ---------------------------------------------------------------------------------------------
-  // Recognises everything on the input, once. Answers 0.
+  // Recognises everything on the input, once: a hole whose rim is round is none yet. Answers 0.
   int InitInteractiveRefeaturing();
   // The same in passes: fillets of the smallest radius only, one feature for each set that hangs together. Once all of
   // them are off, the next pass finds what is left. The two steps answer 0, or 1 when they fail.

@@ -36,8 +36,8 @@
 #include "ZavMathStream.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeInputs.h"
-#include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
+#include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceImpl.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavRiloShapeVariationalTransformCellOpe.h"
@@ -692,7 +692,8 @@ TEST_F(MovedFaces, FurtherRunsBeginAtTheInput) {
 // Also for faces that were named at creation, or for some of them, and for those that come again with others.
 TEST_F(MovedFaces, TheNewestValueOfAFaceCounts) {
   ZavBody* block = scene.Block(100, 60, 40);
-  ZavFace *right = FaceAt(block, {100, 30, 20}), *back = FaceAt(block, {50, 60, 20}), *top = FaceAt(block, {50, 30, 40});
+  ZavFace *right = FaceAt(block, {100, 30, 20}), *back = FaceAt(block, {50, 60, 20}),
+          *top = FaceAt(block, {50, 30, 40});
   const auto check = [&](auto op) {
     op->SetDRepBehavior(&scene.behavior);
     const auto expect = [&](double volume) {
@@ -1530,6 +1531,26 @@ TEST_F(MovedFaces, LandOnAFaceThatTheyNearlyReach) {
       ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
       EXPECT_TRUE(IsSolid(move->GetResult(), volume, 6, 1e-3));
     }
+}
+
+// As a pocket does. Of two pads, one would vanish.
+TEST_F(MovedFaces, OpenANotchOrGrooveBesideIt) {
+  const auto plate = [&](const ZavMathPoint& from, const ZavMathPoint& to) {
+    return scene.Cut(scene.Block(100, 60, 20), scene.Block(from, to));
+  };
+  const auto notched = [&](double x) { return plate({40, -1, -1}, {x, 35, 21}); };
+  const auto grooved = [&](double x) { return plate({40, -1, 10}, {x, 61, 21}); };
+  for (const double x : {100., 105.}) {
+    auto op = Move(notched(60), {{60, 20, 10}}, By(x - 60, 0));
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(op->GetResult(), Volume(notched(x)), 8));
+    op = Move(grooved(60), {{60, 30, 15}}, By(x - 60, 0));
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(op->GetResult(), Volume(grooved(x)), 8));
+  }
+  ZavBody* pads = scene.Joined(scene.Joined(scene.Block(100, 60, 10), scene.Block({0, 10, 5}, {10, 50, 20})),
+                               scene.Block({40, 10, 5}, {50, 50, 20}));
+  EXPECT_NE(Move(pads, {{10, 30, 15}}, By(-12, 0))->Run(), 0);
 }
 
 // One tooth of a comb would cut all of it in two. A plate would have no thickness.

@@ -765,6 +765,22 @@ TEST_F(RoundsBesideEdits, StayWhereASideGetsFlush) {
   }
 }
 
+// Of a stepped shaft, either part may get thinner than the other. The round stays between its sides, on what is an
+// outer edge then, and a warning names it.
+TEST_F(RoundsBesideEdits, StayBetweenTheirSidesWhereAStepTurnsOver) {
+  const auto shaft = [&](double low, double high) {
+    ZavBody* sharp = scene.Joined(scene.Cylinder(0, 0, low, 30), scene.Cylinder(0, 0, high, 25, 30));
+    return scene.Filleted(sharp, {{high, 0, 30}, {-high, 0, 30}}, 1);
+  };
+  for (const auto& [face, by, wanted] :
+       {std::tuple{ZavMathPoint(0, 20, 15), -12., shaft(8, 12)}, {ZavMathPoint(0, 12, 45), 12., shaft(20, 24)}}) {
+    ZavBody* body = shaft(20, 12);
+    const auto op = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, face)}, by);
+    EXPECT_TRUE(IsSolid(Run(*op), Volume(wanted), FaceCount(wanted)));
+    EXPECT_TRUE(op->GetLastWarning());
+  }
+}
+
 // The upright round runs on smoothly into the one along the top, and from there the kernel would go on along the front.
 TEST_F(RoundsBesideEdits, DoNotRunOnAlongTheEdgeThatALedgeLeaves) {
   const std::vector<Round> rounds{{Upright, 2.3}, {Right, 2.3}};

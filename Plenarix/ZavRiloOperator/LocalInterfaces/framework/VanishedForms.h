@@ -11,6 +11,9 @@ class VanishedForms {
 
   // The faces behind the outline of one, also where a round or bevel lies between.
   static Faces GetSidesAround(const ZavFace* face, const ZavBody& body);
+  // Whether a flat face is the side of a notch or groove that only a piece of the wall behind it parts from the open:
+  // it may get past that. A pad or rib beside another one would vanish as a whole.
+  static bool MayOpenGroove(ZavFace* face, const ZavBody& body);
 
   // --- What is wrong in any case ----------------------------------------------------------------------------------
   bool HaveWallsVanished(const Faces& gone) const;

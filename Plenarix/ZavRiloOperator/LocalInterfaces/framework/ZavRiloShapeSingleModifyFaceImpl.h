@@ -241,6 +241,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   int RunSingleModifiy();
   bool MayHaveCrossingRibbons() const;
   ZavListPtrZavFace GetRibbonsBeside() const;
+  ZavListPtrZavFace GetRibbonsInReach() const;
   bool HasWholeRibbons() const;
   bool JoinWithRest(ZavPersistentBody*& result);
   void StoreAfterRemoveImpactedPFaceListForLocalBuild();

@@ -84,6 +84,7 @@ bool EditForesight::GoesThroughItsWall(const ZavFace* moved, const ZavMathVector
     return areAllPassed(corners);
   };
   if (std::none_of(sides.begin(), sides.end(), vanishes)) return false;
+  if (VanishedForms::MayOpenGroove(const_cast<ZavFace*>(moved), body)) return false;
   const std::vector<ZavMathPoint> places = GetPlacesOn(moved, normal);
   return std::all_of(places.begin(), places.end(),
                      [&](const ZavMathPoint& place) { return body.Locate(place + shift) >= 0; });

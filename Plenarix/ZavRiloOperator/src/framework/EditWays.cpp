@@ -53,7 +53,7 @@ int EditWays::TakeNearSideOff() {
 
 int EditWays::TakeNeighboursOff() {
   return RunAllIterations([this](EditTry::Faces& faces, RemoveSettings& settings) {
-    _Op.CreatePersistentFacesList(_Op.GetRibbonsBeside(), faces);
+    _Op.CreatePersistentFacesList(_Op.GetRibbonsInReach(), faces);
     settings.SetKeepAllSelectedFeatures(false);
     settings.SetInOnePass(true);
   });

@@ -29,6 +29,50 @@ VanishedForms::Faces VanishedForms::GetSidesAround(const ZavFace* face, const Za
   return sides;
 }
 
+static VanishedForms::Faces GetBesideInnerEdges(ZavFace* face, const ZavBody& body) {
+  ZavListPtrZavEdge edges;
+  VanishedForms::Faces beside;
+  ZavRiloShapeUtilities::GetEdgesFromFaces({face}, edges);
+  for (const ZavEdge* edge : edges)
+    if (TopologicalBasic::GetGlobalSharpness(edge, &body).GetConvexity() < 0) body.GetBnddFaces(edge, beside);
+  beside.Remove(VanishedForms::Faces{face});
+  return beside;
+}
+
+bool VanishedForms::MayOpenGroove(ZavFace* face, const ZavBody& body) {
+  constexpr double Opposite = -0.999;
+  const std::optional<ZavMathVector> ahead = JudgedEdit::DirectionOf(face, body);
+  if (!ahead) return false;
+  const auto heightOf = [&](const ZavMathPoint& point) { return ahead->Dot(point - face->GetInnerPoint()); };
+  const auto looksBack = [&](const ZavFace* other) {
+    const std::optional<ZavMathVector> back = JudgedEdit::DirectionOf(other, body);
+    return back && ahead->Dot(*back) < Opposite;
+  };
+  const Faces floors = GetBesideInnerEdges(face, body);
+  Faces ends = GetSidesAround(face, body).Difference(floors);
+  ends.Remove(Faces{face});
+  const bool isGroove = std::ranges::any_of(floors, [&](const ZavFace* floor) {
+    const Faces walls = GetSidesAround(floor, body);
+    return std::ranges::any_of(walls,
+                               [&](auto* wall) { return looksBack(wall) && heightOf(wall->GetInnerPoint()) > 0; });
+  });
+  if (!isGroove || std::ranges::any_of(ends, [&](ZavFace* end) {
+        return !GetBesideInnerEdges(end, body).Intersection(floors).IsEmpty();
+      }))
+    return false;
+  Faces all;
+  body.GetAllFaces(all);
+  return std::ranges::any_of(all, [&](ZavFace* back) {
+    if (!looksBack(back) || heightOf(back->GetInnerPoint()) > 0) return false;
+    ZavListPtrZavVertex corners;
+    ZavCellLists::GetVerticesFromFace(back, corners);
+    const auto isBehind = [&](const ZavVertex* corner) {
+      return face->Locate(corner->GetPoint() - *ahead * heightOf(corner->GetPoint())) <= 0;
+    };
+    return std::ranges::any_of(corners, isBehind) && !std::ranges::all_of(corners, isBehind);
+  });
+}
+
 namespace {
 
 struct Extent {
@@ -89,7 +133,7 @@ bool VanishedForms::HaveWallsVanished(const Faces& gone) const {
     const auto hasGone = [&](ZavFace* side) {
       return gone.Contains(side) && ExtentAlong(*way, side, moved->GetInnerPoint()).GetMiddle() < 0;
     };
-    if (std::none_of(sides.begin(), sides.end(), hasGone)) return false;
+    if (std::none_of(sides.begin(), sides.end(), hasGone) || MayOpenGroove(moved, _Edit.before)) return false;
     const auto isWithin = [&](const ZavMathPoint& point) { return _Edit.before.Locate(point) < 0; };
     const std::optional<ZavMathVector> shift = _Edit.expected.ShiftOf(moved);
     if (shift && isWithin(moved->GetInnerPoint() + *shift)) return false;

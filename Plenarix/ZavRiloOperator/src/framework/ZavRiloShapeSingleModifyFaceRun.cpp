@@ -102,6 +102,16 @@ ZavListPtrZavFace ZavRiloShapeSingleModifyFaceImpl::GetRibbonsBeside() const {
   return ZavRiloBoneUtilities::GetRibbons(live, beside);
 }
 
+// Where there are none, those that only lean on their neighbours, as at the foot of the next step of a shaft: it may
+// get past them.
+ZavListPtrZavFace ZavRiloShapeSingleModifyFaceImpl::GetRibbonsInReach() const {
+  const ZavListPtrZavFace beside = GetRibbonsBeside();
+  if (!beside.IsEmpty()) return beside;
+  ZavListPtrZavFace neighbours;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(GetInputFacesToModify()), GetInputBody(), neighbours);
+  return ZavRiloBoneUtilities::GetRibbonsOn(*GetInputBody()->GetLiveBody(), neighbours);
+}
+
 // Ribbons that are edited together with both of their sides, as with a hole that moves with all that is in it.
 bool ZavRiloShapeSingleModifyFaceImpl::HasWholeRibbons() const {
   ZavListPtrZavDeclarativeManifold features;
@@ -127,7 +137,8 @@ std::vector<EditWay> ZavRiloShapeSingleModifyFaceImpl::GetWays() const {
   // Features that follow need not come off and return, which is quicker and loses none.
   if (MayLeaveFeaturesInPlace() && (hasRibbonsBeside || HasWholeRibbons())) ways.push_back(&EditWays::FollowInPlace);
   ways.push_back(&EditWays::TakeFeaturesOff);
-  if (hasRibbonsBeside) ways.insert(ways.end(), {&EditWays::TakeNearSideOff, &EditWays::TakeNeighboursOff});
+  if (hasRibbonsBeside) ways.push_back(&EditWays::TakeNearSideOff);
+  if (!GetRibbonsInReach().IsEmpty()) ways.push_back(&EditWays::TakeNeighboursOff);
   return ways;
 }
 
