@@ -211,7 +211,7 @@ const Case Cases[] = {
          plate = s.Joined(s.Cut(plate, s.Cylinder(x, y, 8, 40, -10)), s.Cylinder(x, y, 8, high, from));
        return s.Cut(s.Cut(plate, s.Cylinder(37, 37, 2, 40, 10)), s.Cylinder(63, 37, 5, 40, 11));
      },
-     {71250 - 6080 * pi, 3904 * pi, 3136 * pi, 1088 * pi, 1984 * pi, 768 * pi, 2100 * pi, 896 * pi, 1404 * pi}},
+     {71250 - 7296 * pi, 3904 * pi, 3200 * pi, 3136 * pi, 2820 * pi, 1950 * pi, 1088 * pi, 350 * pi, 48 * pi}},
     {"LidOfSplines",  // its rounds meet in mitres, which stay splines
      [](Scene& s) {
        ZavBody* lid = s.Filleted(s.Block(100, 60, 20), {{50, 0, 20}, {50, 60, 20}, {0, 30, 20}, {100, 30, 20}}, 3);

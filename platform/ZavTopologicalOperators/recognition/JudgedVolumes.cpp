@@ -172,7 +172,7 @@ bool JudgedVolumes::NoteWhole(const std::vector<int>& volumes, double grade) {
 }
 
 double JudgedVolumes::WorthOf(const std::vector<int>& volumes, const std::vector<bool>& isSwept) const {
-  constexpr double OfVolume = 0.01, OfPoor = 0.03;
+  constexpr double OfVolume = 0.003, OfPoor = 0.02;
   double swept = 0, price = 0;
   for (size_t i = 0; i < volumes.size(); ++i) {
     const Volume& volume = _Volumes[volumes[i]];

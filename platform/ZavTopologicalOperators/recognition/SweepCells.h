@@ -39,6 +39,7 @@ class SweepCells {
   Joined Join(const Cells& cells, const std::function<int(int)>& behind) const;
   double SizeOf(const Cells& volume) const;
   double SizeOfAll() const;
+  const TopoDS_Shape& ShapeOf(int cell) const { return _Shapes[cell]; }
   bool IsPieceOfSliver(int face) const { return _IsSliver[_Net->faces[face].origin.whole]; }
   // By one surface, or by a single part of it where that is enough.
   struct Way {

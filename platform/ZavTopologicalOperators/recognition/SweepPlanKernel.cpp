@@ -1,6 +1,7 @@
 #include "SweepPlanKernel.h"
 
 #include <BRepAdaptor_Surface.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <algorithm>
 #include <map>
 #include <numeric>
@@ -161,13 +162,14 @@ static double WorkOfCuts(const TopoDS_Shape& solid, const std::vector<CutSurface
 // Round walls that nearly touch can take the kernel many times what was foreseen: then it stops. What it did counts.
 class CountedCut {
  public:
-  CountedCut(double foreseen, SweepPlan& plan) : CountedCut(foreseen, Least + 6 * foreseen, plan) {}
+  CountedCut(double foreseen, SweepPlan& plan) : CountedCut(foreseen, MostOf(foreseen), plan) {}
   CountedCut(double foreseen, double most, SweepPlan& plan)
       : _Foreseen(foreseen), _Plan(plan), _Limit(0.001 * most), _Before(EditEffort::Worked()) {}
   ~CountedCut() { _Plan.work += std::max(_Foreseen, 1000 * (EditEffort::Worked() - _Before) / 2); }
 
+  static double MostOf(double foreseen) { return 500 + 6 * foreseen; }
+
  private:
-  static constexpr double Least = 500;
   const double _Foreseen;
   SweepPlan& _Plan;
   const EditEffort _Limit;
@@ -191,7 +193,7 @@ static std::unique_ptr<SweepCells> CutByMost(const std::vector<CutSurface>& surf
     all.insert(all.end(), group.begin(), group.end());
     const double work = WorkOfCuts(solid, all);
     if (all.size() < surfaces.size() && plan.work + 2 * work > enough) break;
-    const CountedCut cut(work, plan);
+    const CountedCut cut(work, std::min(CountedCut::MostOf(work), 2 * std::max(work, enough - plan.work)), plan);
     try {
       auto cells = std::make_unique<SweepCells>(solid, all, neighbourAt);
       if (cells->Count() > (best ? best->Count() : 1)) {
@@ -269,105 +271,143 @@ static double WorkOfThreads(const TopoDS_Shape& solid) {
   return OfPatch * patches;
 }
 
-static bool IsSmall(const TopoDS_Shape& solid) {
-  constexpr size_t Most = 50;
-  return FacesIn(solid).size() <= Most;
-}
-
 // With surfaces that go through all of it: better the fewer there are.
-static void PlanByCuts(const TopoDS_Shape& solid, const SweepNeighbourAt& neighbourAt, double enough, SweepPlan& plan) {
-  if (WorkOfThreads(solid) > enough) return;
-  constexpr size_t Few = 20, Many = 40, MostOfMany = 12;
-  const auto isTooMuch = [&](const std::vector<CutSurface>& surfaces) {  // half of the work is for the search
-    return plan.work + 2 * WorkOfCuts(solid, surfaces) > enough;
-  };
-  size_t nbTried = 0;
-  const auto planWith = [&](const std::vector<CutSurface>& surfaces) {
-    nbTried = surfaces.size();
-    TryTo(solid, [&] { PlanWith(surfaces, solid, neighbourAt, enough, plan); });
-  };
-  if (const std::vector<CutSurface> rings = FindCutSurfaces(solid, CutSurfaces::Rings);
-      !rings.empty() && rings.size() <= Few && !isTooMuch(rings)) {
-    SweepPlan byRings;
-    byRings.work = plan.work;
-    TryTo(solid, [&] { PlanWith(rings, solid, neighbourAt, enough, byRings); });
-    plan.work = byRings.work;
-    if (byRings.isWhole) plan = byRings;  // a part is better found by all surfaces
-  }
-  const auto planWithAll = [&](size_t most) {
-    for (const CutSurfaces which :
-         {CutSurfaces::Plain, CutSurfaces::Pockets, CutSurfaces::All, CutSurfaces::Openings}) {
-      if (plan.isWhole && !plan.isPoor) return;
-      const std::vector<CutSurface> surfaces = FindCutSurfaces(solid, which);
-      if (surfaces.size() > nbTried && surfaces.size() <= most && !isTooMuch(surfaces)) planWith(surfaces);
+class PlanByCuts {
+ public:
+  PlanByCuts(const TopoDS_Shape& solid, const SweepNeighbourAt& neighbourAt)
+      : _Solid(solid), _NeighbourAt(neighbourAt), _WorkOfThreads(WorkOfThreads(solid)) {}
+
+  // Tries those sets of surfaces that take no more than `most` to cut with, and works no more than `enough`.
+  void GoOn(double most, double enough) {
+    const double end = plan.work + enough;
+    if (_WorkOfThreads > most) return;
+    for (; _Next < std::size(Sets) && (!plan.isWhole || plan.isPoor); ++_Next) {
+      const CutSurfaces which = Sets[_Next];
+      const std::vector<CutSurface> surfaces = FindCutSurfaces(_Solid, which);
+      if (surfaces.size() <= _NbTried) continue;
+      const double work = 2 * WorkOfCuts(_Solid, surfaces);  // half of it is for the search
+      if (work > most || plan.work + work > end) return;
+      PlanSoundly(surfaces, std::min(end, plan.work + 2 * most), which == CutSurfaces::Rings);
     }
-  };
-  planWithAll(Few);
-  if (nbTried == 0) {  // some that help in many places leave less to cut
-    std::vector<CutSurface> surfaces = FindCutSurfaces(solid, CutSurfaces::Main);
-    surfaces.resize(std::min(surfaces.size(), MostOfMany));
-    while (!surfaces.empty() && isTooMuch(surfaces)) surfaces.pop_back();
-    if (!surfaces.empty()) planWith(surfaces);
   }
-  if (IsSmall(solid)) planWithAll(Many);
-}
+  // Some that help in many places leave less to cut.
+  void TryMain(double enough) {
+    constexpr size_t Most = 12;
+    if (_NbTried > 0 || _WorkOfThreads > enough) return;
+    std::vector<CutSurface> surfaces = FindCutSurfaces(_Solid, CutSurfaces::Main);
+    surfaces.resize(std::min(surfaces.size(), Most));
+    while (!surfaces.empty() && 2 * WorkOfCuts(_Solid, surfaces) > enough) surfaces.pop_back();
+    if (!surfaces.empty()) PlanSoundly(surfaces, plan.work + enough, false);
+  }
+
+  SweepPlan plan;
+
+ private:
+  static constexpr CutSurfaces Sets[] = {CutSurfaces::Rings, CutSurfaces::Plain, CutSurfaces::Pockets, CutSurfaces::All,
+                                         CutSurfaces::Openings};
+
+  void PlanSoundly(const std::vector<CutSurface>& surfaces, double end, bool onlyWhole) {
+    SweepPlan made = plan;
+    if (onlyWhole) made.worth = 0;  // a part is better found by all surfaces
+    TryTo(_Solid, [&] { PlanWith(surfaces, _Solid, _NeighbourAt, end, made); });
+    if (onlyWhole && !made.isWhole)
+      plan.work = made.work;
+    else
+      plan = made, _NbTried = surfaces.size();
+  }
+
+  const TopoDS_Shape& _Solid;
+  const SweepNeighbourAt& _NeighbourAt;
+  const double _WorkOfThreads;
+  size_t _Next = 0, _NbTried = 0;
+};
 
 // By features, each for itself. What cannot be swept then is planned as solids of their own; at last together with one
 // of their neighbours.
 class PlanByLayers {
  public:
-  PlanByLayers(const TopoDS_Shape& solid, const SweepNeighbourAt& neighbourAt, double enough, SweepPlan& plan)
-      : _Solid(solid), _NeighbourAt(neighbourAt), _End(plan.work + enough), _Plan(plan) {}
+  PlanByLayers(const TopoDS_Shape& solid, const SweepNeighbourAt& neighbourAt)
+      : _Solid(solid), _NeighbourAt(neighbourAt) {}
 
-  void Run() {
-    constexpr int MostRounds = 12;
-    constexpr double EnoughForCell = 400, EnoughAtLast = 200;
-    const double workOfThreads = WorkOfThreads(_Solid);
-    if (_Plan.work + workOfThreads > _End) return;
-    _Plan.work += workOfThreads;
-    std::vector<CutSurface> surfaces = [&] {
-      const CountedCut cut(0, (_End - _Plan.work) / 2, _Plan);  // then all of that is cut once more
-      return FindLayers(_Solid);
-    }();
-    std::unique_ptr<SweepCells> made;
-    for (int round = 0; round < MostRounds; ++round) {
-      _WorkOfCuts = WorkOfCuts(_Solid, surfaces);
-      if (_Plan.work + _WorkOfCuts > _End) break;
-      {
-        const CountedCut cut(_WorkOfCuts, _Plan);
-        made = made ? std::make_unique<SweepCells>(*made, surfaces)
-                    : std::make_unique<SweepCells>(_Solid, surfaces, _NeighbourAt);
-      }
-      const SweepCells& cells = *made;
-      VolumeMerge volumes(cells);
-      _Planned.clear(), _Walls.clear();
-      for (const int cell : volumes.FindUnswept())
-        if (!CarryPrintsThrough(volumes, cell) && !_IsMerged && cells.Count() > 1)
-          PlanAgain(volumes, {cell}, EnoughForCell);
-      if (_Planned.empty()) {
-        MergeAndKeep(volumes, cells, std::max(0., _End - _Plan.work));
-        for (const int volume : volumes.FindUnswept())
-          if (!CarryPrintsThrough(volumes, volume)) PlanWithNeighbour(volumes, volume);
-      }
-      if (_Planned.empty()) return;
-      surfaces.clear();
-      if (_IsMerged) {  // some walls are gone
-        for (const TopoDS_Face& wall : volumes.FindWalls(_Planned)) _Walls.push_back(wall);
-        made = nullptr;
-      }
-      for (const TopoDS_Face& wall : _Walls) surfaces.push_back({FormOf(wall), {}, 0, wall});
-    }
-    if (made && !_IsMerged) {
-      VolumeMerge volumes(*made);
-      MergeAndKeep(volumes, *made, EnoughAtLast);
+  // Goes on as long as the next round takes no more than `most` to cut, and works no more than `enough`: the dearer the
+  // rounds, the more there may be.
+  void GoOn(double most, double enough) {
+    constexpr int MostRounds = 16;
+    if (!_HasBegun && !Begin(most, enough / 2)) return;  // then all of that is cut once more
+    _End = plan.work + std::min(2 * most, enough), _EnoughForCell = std::min(MostForCell, most / 2);
+    _InVain.Clear();
+    for (bool goesOn = true; goesOn && !_IsOver && _Round < MostRounds; ++_Round) {
+      _WorkOfCuts = WorkOfCuts(_Solid, _Surfaces);
+      if (_WorkOfCuts > most || plan.work + _WorkOfCuts > _End) return;
+      _IsOver = true;  // unless it comes to an end
+      TryTo(_Solid, [&] { goesOn = DoRound(); });
     }
   }
+  // Keeps what can be swept so far.
+  void End() {
+    constexpr double Enough = 200;
+    if (!_Made || _IsMerged) return;
+    TryTo(_Solid, [&] {
+      VolumeMerge volumes(*_Made);
+      MergeAndKeep(volumes, *_Made, Enough);
+    });
+  }
+
+  SweepPlan plan;
 
  private:
+  static constexpr double MostForCell = 400;  // less has to cut it into volumes that all can be swept
+
+  bool Begin(double most, double enough) {
+    const double workOfThreads = WorkOfThreads(_Solid);
+    if (workOfThreads > most) return false;
+    _HasBegun = true;
+    plan.work += workOfThreads;
+    TryTo(_Solid, [&] {
+      const CountedCut cut(0, enough, plan);
+      _Surfaces = FindLayers(_Solid);
+    });
+    return true;
+  }
+
+  // False when nothing is left to cut with so little effort.
+  bool DoRound() {
+    {
+      const CountedCut cut(_WorkOfCuts, plan);
+      _Made = _Made ? std::make_unique<SweepCells>(*_Made, _Surfaces)
+                    : std::make_unique<SweepCells>(_Solid, _Surfaces, _NeighbourAt);
+    }
+    const SweepCells& cells = *_Made;
+    VolumeMerge volumes(cells);
+    _Planned.clear(), _Walls.clear();
+    for (const int cell : volumes.FindUnswept())
+      if (!volumes.IsFlawed(cell) && !CarryPrintsThrough(volumes, cell) && !_IsMerged && cells.Count() > 1 &&
+          !_InVain.Contains(cells.ShapeOf(cell)) && !PlanAgain(volumes, {cell}, _EnoughForCell))
+        _InVain.Add(cells.ShapeOf(cell));
+    if (_Planned.empty() && !_IsMerged && !volumes.FindUnswept().empty() && _EnoughForCell < MostForCell) {
+      _Surfaces.clear(), _IsOver = false;
+      return false;
+    }
+    if (_Planned.empty()) {
+      MergeAndKeep(volumes, cells, std::max(0., _End - plan.work));
+      for (const int volume : volumes.FindUnswept())
+        if (!CarryPrintsThrough(volumes, volume)) PlanWithNeighbour(volumes, volume);
+    }
+    if (_Planned.empty()) return false;
+    _Surfaces.clear();
+    if (_IsMerged) {  // some walls are gone
+      for (const TopoDS_Face& wall : volumes.FindWalls(_Planned)) _Walls.push_back(wall);
+      _Made = nullptr;
+    }
+    for (const TopoDS_Face& wall : _Walls) _Surfaces.push_back({FormOf(wall), {}, 0, wall});
+    _IsOver = false;
+    return true;
+  }
+
   void MergeAndKeep(VolumeMerge& volumes, const SweepCells& cells, double enough) {
     volumes.Merge(enough / OfOutline);
-    CountSearch(volumes, _Plan);
-    Keep(volumes, cells, _Plan);
+    CountSearch(volumes, plan);
+    Keep(volumes, cells, plan);
     _IsMerged = true;
   }
 
@@ -392,7 +432,7 @@ class PlanByLayers {
 
   // Leaves time to cut the whole once more.
   bool PlanAgain(const VolumeMerge& volumes, const std::set<int>& some, double enough) {
-    const double left = std::min(enough, _End - _Plan.work - 1.3 * _WorkOfCuts);
+    const double left = std::min(enough, _End - plan.work - 1.3 * _WorkOfCuts);
     const auto overlaps = [&](const std::set<int>& other) {
       return std::any_of(other.begin(), other.end(), [&](int volume) { return some.contains(volume); });
     };
@@ -400,10 +440,13 @@ class PlanByLayers {
     SweepPlan part;
     TryTo(_Solid, [&] {
       const auto [solid, neighbourAt] = volumes.AsOne(some);
-      PlanByCuts(solid, neighbourAt, left, part);
+      PlanByCuts byCuts(solid, neighbourAt);
+      byCuts.GoOn(left, left), byCuts.TryMain(left);
+      part = byCuts.plan;
     });
-    _Plan.work += part.work;
-    if (!part.isWhole && (_IsMerged || part.skin.IsNull())) return false;
+    plan.work += part.work;
+    const bool mayBePart = !_IsMerged && enough >= MostForCell;
+    if (part.skin.IsNull() ? !part.isWhole || some.size() == 1 : !part.isWhole && !mayBePart) return false;
     _Planned.push_back(some);
     if (!part.skin.IsNull())
       for (const TopoDS_Face& wall : FacesIn(part.skin)) _Walls.push_back(wall);
@@ -412,33 +455,31 @@ class PlanByLayers {
 
   const TopoDS_Shape& _Solid;
   const SweepNeighbourAt& _NeighbourAt;
-  const double _End;
-  SweepPlan& _Plan;
-  double _WorkOfCuts = 0;
-  bool _IsMerged = false;
+  double _End = 0, _WorkOfCuts = 0, _EnoughForCell = 0;
+  int _Round = 0;
+  bool _HasBegun = false, _IsOver = false, _IsMerged = false;
+  std::vector<CutSurface> _Surfaces;  // of the next round
+  std::unique_ptr<SweepCells> _Made;
+  TopTools_MapOfShape _InVain;          // cells that so little effort does not cut
   std::vector<std::set<int>> _Planned;  // volumes of this round that get other walls
   std::vector<TopoDS_Face> _Walls;      // these
 };
 
+// Cheap steps of all ways come first. Surfaces that go through all of it make better volumes than layers do, so these
+// may take more.
 SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbourAt& neighbourAt, double enough) {
-  SweepPlan plan;
-  const std::vector<TopoDS_Face> faces = FacesIn(solid);
-  const bool isSmall = IsSmall(solid);
-  const bool isAlone =
-      std::none_of(faces.begin(), faces.end(), [&](const TopoDS_Face& face) { return neighbourAt(face).number >= 0; });
-  if (isSmall) PlanByCuts(solid, neighbourAt, 0.4 * enough, plan);
-  if (!plan.isWhole) {
-    const double share = isSmall ? 0.5 : 0.67;  // of what is left: the rest is for further plans
-    SweepPlan byLayers;
-    TryTo(solid, [&] { PlanByLayers(solid, neighbourAt, share * (enough - plan.work), byLayers).Run(); });
-    plan.work += byLayers.work;
-    if (!isSmall && !byLayers.isWhole) PlanByCuts(solid, neighbourAt, enough, plan);
-    constexpr double Much = 0.4;  // less can be had with further plans for what is left
-    if (byLayers.isWhole || plan.skin.IsNull() || (isAlone && byLayers.worth > plan.worth + Much)) {
-      byLayers.work = plan.work;
-      plan = byLayers;
-    }
+  constexpr double Least = 300, Share = 0.85;  // the rest is for halves
+  PlanByCuts byCuts(solid, neighbourAt);
+  PlanByLayers byLayers(solid, neighbourAt);
+  const auto left = [&] { return Share * enough - byCuts.plan.work - byLayers.plan.work; };
+  for (double most = Least; most < enough && !byCuts.plan.isWhole && !byLayers.plan.isWhole; most *= 2) {
+    byCuts.GoOn(2 * most, left());
+    if (!byCuts.plan.isWhole) byLayers.GoOn(most, left());
   }
+  if (!byCuts.plan.isWhole) byLayers.End();
+  if (byLayers.plan.skin.IsNull()) byCuts.TryMain(left());
+  SweepPlan plan = byLayers.plan.worth > byCuts.plan.worth ? byLayers.plan : byCuts.plan;
+  plan.work = byCuts.plan.work + byLayers.plan.work;
   if (plan.isWhole || !plan.skin.IsNull()) return plan;
   plan.work += WorkOfChecks(solid);
   if (plan.work < enough) TryTo(solid, [&] { PlanHalves(solid, neighbourAt, plan); });

@@ -3,6 +3,7 @@
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <limits>
 
 #include "EditEffort.h"
 #include "GainKernel.h"
@@ -25,6 +26,7 @@ void VolumeMerge::Merge(double enough) {
     }
     if (changes) FindAllWays();
   }
+  JoinFlawed();
   std::vector<int> volumes;
   for (const Member& member : _Members)
     if (!member.cells.empty()) volumes.push_back(NumberOf(member.cells));
@@ -149,7 +151,7 @@ void VolumeMerge::FindAllWays() {
   for (int i = 0; i < static_cast<int>(_Members.size()); ++i) {
     if (_Members[i].cells.empty()) continue;
     FindWays(_Members[i]);
-    if (Get(NumberOf(_Members[i].cells)).isFlawed) _Members[i].ways.clear();
+    if (IsFlawed(i)) _Members[i].ways.clear();
     all.insert(i);
   }
   LetFitFrom(all, nullptr);
@@ -236,6 +238,34 @@ bool VolumeMerge::TryWithout(const std::vector<int>& walls) {
     for (const int cell : member.cells) _OwnerOf[cell] = volume;
   }
   return false;
+}
+
+// No mesh can follow what is narrower than an element, and nobody could cut it off. It goes with one of its neighbours,
+// best where these can be swept together, else where nothing is lost.
+void VolumeMerge::JoinFlawed() {
+  bool changes = false;
+  for (int volume = 0; volume < static_cast<int>(_Members.size()); ++volume) {
+    if (_Members[volume].cells.empty() || !IsFlawed(volume)) continue;
+    std::pair least(2, std::numeric_limits<double>::infinity());
+    int best = -1;
+    for (const int other : NeighboursOf(volume)) {
+      Cells both = _Members[volume].cells;
+      both.insert(both.end(), _Members[other].cells.begin(), _Members[other].cells.end());
+      std::sort(both.begin(), both.end());
+      const Volume& joined = Get(NumberOf(both));
+      const std::pair loss(joined.isFlawed ? 1 : 0,
+                           joined.trouble == 0 || _Members[other].ways.empty() ? 0 : SizeOf(other));
+      if (loss < least) least = loss, best = other;
+    }
+    if (best < 0) continue;
+    Cells& cells = _Members[best].cells;
+    cells.insert(cells.end(), _Members[volume].cells.begin(), _Members[volume].cells.end());
+    std::sort(cells.begin(), cells.end());
+    for (const int cell : _Members[volume].cells) _OwnerOf[cell] = best;
+    _Members[volume] = {};
+    changes = true;
+  }
+  if (changes) FindAllWays();
 }
 
 bool VolumeMerge::CanTake(const std::map<int, Cells>& made, Kept& before) {

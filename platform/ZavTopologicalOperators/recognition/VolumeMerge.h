@@ -17,6 +17,8 @@ class VolumeMerge : public JudgedVolumes {
   void Merge(double enough);
 
   std::vector<int> FindUnswept() const;
+  // No mesh can follow it, or its neighbours beside it. It goes with one of these at last.
+  bool IsFlawed(int volume) { return Get(NumberOf(_Members[volume].cells)).isFlawed; }
   std::set<int> NeighboursOf(int volume) const;
   double SizeOf(int volume) const { return _Cells.SizeOf(_Members[volume].cells); }
   struct Solid {
@@ -44,6 +46,7 @@ class VolumeMerge : public JudgedVolumes {
   bool LetFitFrom(std::set<int> open, Kept* before);
   std::map<int, Cells> JoinAcross(const std::vector<int>& walls, Kept& before) const;
   bool TryWithout(const std::vector<int>& walls);
+  void JoinFlawed();
   bool CanTake(const std::map<int, Cells>& made, Kept& before);
   unsigned RolesLeftBy(int volume, int face) const;
 

@@ -350,7 +350,7 @@ static bool IsFlawed(const ZavFace* face) {
 }
 
 // Faces that meet without an angle between them, or edges that are too short. What is left of a face that had a flaw
-// before may keep it.
+// before may keep it. A plan has none but in what it leaves for further ones.
 bool ZavfynSweepableElementsSawyerImpl::HasNewFlaw(ZavPersistentBody* result, const ZavListPtrZavCell& pieces,
                                                    bool mayHaveZeroAngle) {
   const ZavTolerance& tolerance = ZavGetDefaultTolerance();
@@ -377,7 +377,8 @@ bool ZavfynSweepableElementsSawyerImpl::HasNewFlaw(ZavPersistentBody* result, co
     ZavListPtrZavFace faces;
     alone->GetAllFaces(faces);
     const ZavListPtrZavFace made = faces.Difference(before);
-    const bool isBad = !ZavRiloShapeUtilities::HaveCommonElements(made, flawed) && hasFlaw(*alone, made);
+    const bool isBad = configuration != Configuration::Planned &&
+                       !ZavRiloShapeUtilities::HaveCommonElements(made, flawed) && hasFlaw(*alone, made);
     GetFactory()->Remove(alone);
     if (isBad) return true;
     for (ZavFace* face : made)

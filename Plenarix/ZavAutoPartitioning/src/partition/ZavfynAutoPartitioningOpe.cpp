@@ -111,9 +111,8 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
 };
 
 // Ordinary parts take the little one; those with hundreds of faces, or free-form ones, are done within some seconds.
-// All ways to cut a solid share the last one; what is not counted grows with the number of its faces.
-constexpr double EffortAfterPlans = 1000, EffortForLarge = 4500, LittleEffort = 300, EnoughEffort = 900,
-                 PlanEffort = 3500, MostEffort = 5500;
+// All ways to cut a solid share the last one.
+constexpr double LittleEffort = 300, EnoughEffort = 900, LeastForPlans = 3500, EffortForRest = 1200, MostEffort = 5500;
 
 int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   for (const ZavCell* volume : toPartition)
@@ -213,13 +212,11 @@ void ZavfynAutoPartitioningImpl::Judge(Partition& partition) {
 }
 
 // Rules cut ordinary solids at once. What they leave, or cut into many pieces, may be better cut by a plan for the
-// whole. Then the rules get more time, and plans for what is left.
+// whole. Then the rules get more time, where they had come far or the plan was in vain, and plans for what is left.
 ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWay(ZavPersistentBody& body,
                                                                                   const ZavListPtrZavCell& toCut) {
   if (makesOnePartition) return CutByRules(body, toCut, EnoughEffort);
-  const CuttingEffort::Size size = CuttingEffort::SizeOf(body.GetBody());
-  const bool isLarge = size.faces + size.patches > 80;  // further rules would bring little beside a plan
-  std::optional<CuttingEffort> all(std::in_place, isLarge ? EffortForLarge : MostEffort);
+  std::optional<CuttingEffort> all(std::in_place, MostEffort);
   constexpr std::size_t FewVolumes = 2;
   Partition best = CutByRules(body, toCut, LittleEffort);
   // Turned parts are cut for a better mesh, which is not always what comes out.
@@ -231,15 +228,13 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
     other.tree->RollBack(0);
     return isBetter;
   };
-  const bool couldDoMore = best.tree->IsTooComplex();
+  const bool couldDoMore = best.tree->IsTooComplex(), arePromising = best.tree->GetSweptShare() > 0.5;
+  const double left = std::max(CuttingEffort::GetLeft(), LeastForPlans);  // free forms are counted several times
+  all.reset(), all.emplace(left);
   Partition planned{std::make_unique<Tree>(*this, body, toCut), {}};
-  CutAsPlanned(planned, best.IsWhole() ? LittleEffort : PlanEffort);
+  CutAsPlanned(planned, best.IsWhole() ? LittleEffort : CuttingEffort::GetLeft() - EffortForRest);
   const bool isPlanned = keepBetter(std::move(planned));
-  if (!best.IsWhole()) {  // a plan in vain leaves little for the others
-    const double left = std::max(EffortAfterPlans, CuttingEffort::GetLeft());
-    all.reset(), all.emplace(left);
-  }
-  if (!best.IsWhole() && couldDoMore && !(isPlanned && isLarge)) keepBetter(CutByRules(body, toCut, EnoughEffort));
+  if (!best.IsWhole() && couldDoMore && (arePromising || !isPlanned)) keepBetter(CutByRules(body, toCut, EnoughEffort));
   if (!best.IsWhole() && best.tree->GetStep() > 0) PlanRest(best);
   return best;
 }
@@ -270,7 +265,7 @@ void ZavfynAutoPartitioningImpl::PlanRest(Partition& partition) {
   for (bool isBetter = true; isBetter && !partition.IsWhole();) {
     const int before = partition.tree->GetStep();
     const double worth = partition.GetWorth();
-    CutAsPlanned(partition, PlanEffort);
+    CutAsPlanned(partition, MostEffort);
     isBetter = partition.GetWorth() > worth;
     if (isBetter) continue;
     partition.tree->RollBack(before);
