@@ -2,8 +2,10 @@
 
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <algorithm>
 #include <cmath>
@@ -16,6 +18,7 @@
 #include "KernelSolids.h"
 #include "LayersKernel.h"
 #include "NormalFormKernel.h"
+#include "ProfilesKernel.h"
 #include "RevolutionsKernel.h"
 #include "SweptFeaturesKernel.h"
 
@@ -106,6 +109,26 @@ TEST(Extrusions, MakeUpAnyBodyInLayers) {
   // As large as what it stands on, but another shape.
   const TopoDS_Shape cross = Join({Box({-20, -10, 0}, 40, 20, 10), Box({-10, -20, 10}, 20, 40, 10)}).shape;
   EXPECT_EQ(LayersAlong(cross, FaceGraph(cross), gp::DZ()).size(), 2u);
+}
+
+// The bevels are a layer of their own, unless a narrow round side ends on the way up.
+TEST(Extrusions, LeanWhereALayerIsBevelledAllAround) {
+  const auto under = [](const gp_Pnt& a, const gp_Pnt& b, const gp_Pnt& c, const gp_Vec& along) {
+    return BRepPrimAPI_MakePrism(FlatFaceIn(BRepBuilderAPI_MakePolygon(a, b, c, true).Wire()), along).Shape();
+  };
+  const TopoDS_Shape plate = Block(60, 40, 10),
+                     cornered = Cut(plate, Cut(Box({-1, -1, -1}, 1.5, 1.5, 12), Cylinder({0.5, 0.5, -2}, 0.5, 14)));
+  for (const auto& [before, drafts] : {std::pair(plate, 1), std::pair(cornered, 0)}) {
+    TopoDS_Shape solid = before;
+    for (const TopoDS_Shape& beyond : {under({-1, -1, 7}, {-1, -1, 11}, {3, -1, 11}, gp_Vec(0, 42, 0)),
+                                       under({61, -1, 7}, {61, -1, 11}, {57, -1, 11}, gp_Vec(0, 42, 0)),
+                                       under({-1, -1, 7}, {-1, -1, 11}, {-1, 3, 11}, gp_Vec(62, 0, 0)),
+                                       under({-1, 41, 7}, {-1, 41, 11}, {-1, 37, 11}, gp_Vec(62, 0, 0))})
+      solid = Cut(solid, beyond);
+    const std::vector<Extrusion> layers = ExactLayersAlong(before, gp::DZ(), solid, FaceGraph(solid));
+    EXPECT_EQ(layers.size(), drafts + 1u);
+    EXPECT_EQ(std::ranges::count_if(layers, [](const Extrusion& layer) { return layer.draft > 0; }), drafts);
+  }
 }
 
 TEST(Revolutions, AreShaftsBoresAndParts) {

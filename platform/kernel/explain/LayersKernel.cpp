@@ -3,6 +3,7 @@
 #include <BRepBuilderAPI_Transform.hxx>
 
 #include "Cells.h"
+#include "DraftedFormsKernel.h"
 #include "OrNoneKernel.h"
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
@@ -143,6 +144,12 @@ Prism PrismAt(const TopoDS_Face& profile, const gp_Dir& direction, double start,
   return {TopoDS::Face(BRepBuilderAPI_Transform(profile, move, true).Shape()), direction, depth};
 }
 
+// Short edges may go on the way: then each bevel follows as a step.
+bool CanLean(const Layer& layer) {
+  const gp_Pln start(FormOf(layer.prism.profile).frame);
+  return !WithLeaningSides(layer.prism.Solid(), start, layer.prism.direction, layer.draft).IsNull();
+}
+
 // The end of a layer that is bevelled all around, as a layer of its own whose sides lean: bevels one by one would cut
 // into each other's sides in inner corners. Of an opening that is its wider mouth.
 std::optional<Layer> TakeBevelledEnd(Layer& layer, const gp_Dir& outwards, const std::vector<Slope>& slopes,
@@ -158,13 +165,14 @@ std::optional<Layer> TakeBevelledEnd(Layer& layer, const gp_Dir& outwards, const
     Layer leaning{{}, layer.depth, std::abs(slope.lean)};
     if (layer.Adds()) {
       leaning.prism = PrismAt(whole.profile, outwards, end - depth, depth);
+      if (!CanLean(leaning)) continue;
       layer.prism = PrismAt(whole.profile, whole.direction, isTop ? start : start + depth, whole.depth - depth);
       return leaning;
     }
     const TopoDS_Wire mouth = MovedInwards(BRepTools::OuterWire(whole.profile), -depth * std::tan(leaning.draft));
     if (mouth.IsNull()) continue;
     leaning.prism = PrismAt(FlatFaceIn(mouth), outwards.Reversed(), -end, depth);
-    return leaning;
+    if (CanLean(leaning)) return leaning;
   }
   return {};
 }

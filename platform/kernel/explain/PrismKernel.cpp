@@ -211,16 +211,18 @@ std::optional<std::pair<TopoDS_Shape, TopoDS_Shape>> DifferencesBesideSameFaces(
   maker.Perform((new Patience(MostSeconds, maker.Arguments()))->Start());
   if (maker.HasErrors()) return {};
   std::vector<TopoDS_Shape> missing, excess;
-  double gain = MeasureVolume(other).amount - MeasureVolume(one).amount;
+  double gain = MeasureVolume(other).amount - MeasureVolume(one).amount, found = 0;
   for (const TopoDS_Shape& cell : EachSolid(maker.Shape())) {
     const gp_Pnt place = PlaceWithin(cell);
     const bool isInOne = LocateInSolid(one, place, 0) < 0, isInOther = LocateInSolid(other, place, 0) < 0;
     if (isInOne == isInOther) continue;
     (isInOne ? missing : excess).push_back(cell);
-    gain += MeasureVolume(cell).amount * (isInOne ? 1 : -1);
+    const double volume = MeasureVolume(cell).amount;
+    gain += volume * (isInOne ? 1 : -1), found += volume;
   }
-  constexpr double Enough = 1e-4;  // of the volume: borders of free faces are less exact
-  if (std::abs(gain) > Enough * MeasureVolume(one).amount) return {};
+  // Of the volume, as borders of free faces are less exact, and of what was found: the next look may find the rest.
+  constexpr double Enough = 1e-4, Most = 0.1;
+  if (std::abs(gain) > std::max(Enough * MeasureVolume(one).amount, Most * found)) return {};
   return std::pair(CompoundOf(missing), CompoundOf(excess));
 }
 
