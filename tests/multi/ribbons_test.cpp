@@ -16,10 +16,12 @@
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeChamferImpl.h"
 #include "ZavRiloShapeChamferOpe.h"
+#include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeExtTopOperator.h"
 #include "ZavRiloShapeFilletOpe.h"
 #include "ZavRiloShapeSingleChamferImpl.h"
 #include "ZavRiloShapeSingleFilletImpl.h"
+#include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavWumBaseServices.h"
 #include "ZavfynProjectPilot.h"
@@ -547,6 +549,26 @@ TEST_F(RibbonsOnPatterns, AllInstancesGetTheSameRibbons) {
   ASSERT_EQ(all->Run(), 0);
   EXPECT_NEAR(Volume(all->GetResult()), volume - round / 2, 0.01);
   EXPECT_EQ(Fillet(fixed, {{{100, 0, 20}, 5}})->Run(), 0);
+}
+
+// The wall of each boss keeps its thickness.
+TEST_F(RibbonsOnPatterns, HollowInstancesGetThemOnBothSides) {
+  ZavBody* solid = Bosses(ZavPatternBuilding_Created);
+  const auto hollowing = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, solid,
+                                                            ZavListPtrZavFace{FaceAt(solid, {50, 30, 0})});
+  hollowing->SetShellValues(0, 2);
+  ASSERT_EQ(hollowing->Run(), 0);
+  ZavBody* hollow = hollowing->GetResult();
+  const auto fillet = Fillet(hollow, {{{10, 20, 45}, 3}});
+  ASSERT_EQ(fillet->Run(), 0);
+  ZavBody* rounded = fillet->GetResult();
+  EXPECT_NEAR(Volume(rounded), Volume(hollow) - 2 * (1 - M_PI / 4) * (3 * 3 - 1) * 10, 0.01);
+
+  const double corner = 3 * (1 - M_SQRT1_2);
+  const auto erasing = ZavCreateRiloShapeEraseFaceOpe(
+      &scene.factory, &scene.topData, rounded, ZavListPtrZavFace{FaceAt(rounded, {10 + corner, 20 + corner, 45})});
+  ASSERT_EQ(erasing->Run(), 0);
+  EXPECT_NEAR(Volume(erasing->GetResult()), Volume(hollow), 0.01);
 }
 
 TEST_F(RibbonsOnPatterns, TheReferenceGetsTheSameRibbons) {

@@ -16,6 +16,7 @@ class ZavRiloShapeEraseFaceImpl : public ZavRiloShapeModifyFaceImpl {
   ZavRiloShapeEraseOptions options;
   void CheckGivenValues() override;
   int GetNbInput() const override { return _Replicable.Size(); }
+  bool NeedPatternReplicator() const override;
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
 
   // --- After a run: of all domains; before it nothing has failed or changed -------------------------------------

@@ -57,7 +57,7 @@ class ZavRiloShapeRibbonsImpl : public ZavRiloShapeModifyFaceImpl {
     if (selected.IsEmpty()) ZavRefuseInput("There is no edge to work on.", {});
   }
   void SetRedoFeatureMode(bool redo) { _RedoFeatureMode = redo; }
-  bool NeedPatternReplicator() const override { return false; }  // the sons repeat them
+  bool NeedPatternReplicator() const override { return !_RedoFeatureMode; }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override {
     if (_RedoFeatureMode && navigator.IsOffsetNavigator()) return false;  // both sides of a wall come back anyway
     return ZavRiloShapeModifyFaceImpl::ReplicateParam(navigator, i);

@@ -3,7 +3,6 @@
 #include <vector>
 
 #include "ZavDeclarativeContext.h"
-#include "ZavMathTransformation.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavfynRibbonContext.h"
 
@@ -49,7 +48,6 @@ class ZavRiloShapeSingleRibbonsImpl : public ZavRiloShapeSingleModifyFaceImpl {
     ZavDynFilletRibbon* ribbon;
     ZavListPtrZavEdge edges;
     ZavListPtrZavFace supports;                    // of a chamfer, on the input
-    ZavMathTransformation way;                     // from where it was asked for
     std::shared_ptr<ZavDeclarativeManifold> bone;  // null on a body without representation
   };
   using Jobs = std::vector<Job>;
@@ -80,14 +78,6 @@ class ZavRiloShapeSingleRibbonsImpl : public ZavRiloShapeSingleModifyFaceImpl {
   };
   virtual void Repeat(const ZavDynFilletRibbon& ribbon, const ZavListPtrZavEdge& edges,
                       const ZavListPtrZavFace& supports, const Reference& reference) = 0;
-
-  // Where ribbons are asked for on one instance of a pattern: the same places on another one.
-  struct Places {
-    ZavListPtrZavEdge edges;
-    ZavListPtrZavFace supports;
-    ZavMathTransformation way;  // from there to here
-  };
-  std::vector<Places> GetPlacesOnPatterns(const ZavDynFilletRibbon& ribbon) const;
 
   // The edges join those to modify. False for a second ribbon on the same edges, which stays the caller's.
   bool Append(ZavDynFilletRibbon* ribbon, const ZavListPtrZavEdge& edges, ZavRiloShapeExtTopOperator* owner);

@@ -5,6 +5,7 @@
 #include "OperatorIdentifiers.h"
 #include "ZavGivenValues.h"
 #include "ZavOperatorInputs.h"
+#include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeSingleEraseFaceOpe.h"
@@ -66,6 +67,14 @@ bool ZavRiloShapeEraseFaceImpl::ErasesVolumes() const {
     volume->GetCells(2, faces);
     return faces.Difference(ZavListPtrZavCell(GetFacesToModify())).IsEmpty();
   });
+}
+
+// Rounds and bevels go from all instances, on both sides of a wall. A whole instance goes alone.
+bool ZavRiloShapeEraseFaceImpl::NeedPatternReplicator() const {
+  const ZavListPtrZavFace faces = GetFacesToModify();
+  const ZavBody* body = GetInputBody();
+  return !faces.IsEmpty() && body &&
+         ZavRiloBoneUtilities::GetRibbons(body->GetLiveBody(), faces).Size() == faces.Size();
 }
 
 bool ZavRiloShapeEraseFaceImpl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {

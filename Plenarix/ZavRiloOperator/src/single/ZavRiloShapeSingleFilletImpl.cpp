@@ -112,7 +112,7 @@ std::unique_ptr<ZavTopOperator> Impl::CreateRibbonOperator(const ZavTopData& dat
       if (live && !live->GetLocation() && ribbon.GetRadii().Size() > 1)
         live->SetLocation(ZavCast<ZavCell>(live->GetHVertex()));
     }
-    ribbon.MoveTo(job.edges, job.way);
+    ribbon.MoveTo(job.edges, {});
     op->Append(ribbon);
   }
   return op;

@@ -66,37 +66,6 @@ static ZavListPtrZavFace GetSupports(const ZavDynFilletRibbon& ribbon) {
   return static_cast<const ZavDynChamferRibbon&>(ribbon).GetSupport();
 }
 
-// Instances of a pattern stay equal: what is built on one of them is built on all, but where the caller says what to
-// build himself.
-std::vector<Impl::Places> Impl::GetPlacesOnPatterns(const ZavDynFilletRibbon& ribbon) const {
-  std::vector<Places> copies;
-  if (_RedoFeatureMode || !GetInputBody() || !GetInputBody()->GetLiveBody()) return copies;
-  for (const auto& pattern : ZavDRepNavigator(GetInputBody()->GetLiveBody()).GetCellManifoldPatternNavigators()) {
-    if (pattern->GetPatternBuildingType() == ZavPatternBuilding_Iso) continue;
-    for (short instance = 0; instance < pattern->GetNumberOfInstances(); ++instance) {
-      Places places;
-      for (const ZavEdge* edge : ribbon.GetInputEdges()) {
-        const short own = pattern->GetInstanceOf(edge);
-        if (own < 0 || own == instance) continue;
-        ZavRiloPatternUtilities::GetImageEdgesFromEdge(*pattern, edge, instance, places.edges);
-        places.way = pattern->GetTransformation(own, instance);
-      }
-      places.edges.Remove(GetInputEdgesToModify());
-      if (places.edges.IsEmpty()) continue;
-      for (ZavFace* face : GetSupports(ribbon)) {
-        ZavListPtrZavCellManifold images;
-        if (const ZavCellManifold* reference =
-                pattern->GetReferenceCellManifold(pattern->GetLiveBody()->GetCellManifold(face)))
-          pattern->GetReferenceCellManifoldImages(reference, instance, images);
-        for (const ZavCellManifold* image : images) image->GetFaces(places.supports);
-        if (images.IsEmpty()) places.supports.Append(face);  // what all instances stand on
-      }
-      copies.push_back(std::move(places));
-    }
-  }
-  return copies;
-}
-
 void Impl::ComputeTheNewReference(ZavPersistentBody* reference, ZavHoxJournalList* oldToNewReference,
                                   ZavCellManifoldPatternNavigator& pattern, int touchedInstance, bool,
                                   std::unique_ptr<ZavRiloShapeOperator>& op, const ZavTopData& data, int,
@@ -147,12 +116,12 @@ Impl::Jobs Impl::CreateJobs(ZavPersistentBody& body) {
   ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
   const ZavLiveBody* live = body.GetBody()->GetLiveBody();
   Jobs jobs;
-  const auto add = [&](ZavDynFilletRibbon& ribbon, const Places& places) {
-    Job job{&ribbon, {}, places.supports, places.way, nullptr};
+  for (ZavDynFilletRibbon* ribbon : GetRibbons()) {
+    Job job{ribbon, {}, GetSupports(*ribbon), nullptr};
     ZavListPtrZavPersistentEdge identities;
-    infra.GetListOfPersistentEdgesInContainer(places.edges, GetInputPersistentBody(), identities);
+    infra.GetListOfPersistentEdgesInContainer(ribbon->GetInputEdges(), GetInputPersistentBody(), identities);
     infra.GetListOfPersistentEdgesRepresentation(identities, &body, job.edges);
-    if (job.edges.IsEmpty()) return;
+    if (job.edges.IsEmpty()) continue;
     if (live) {
       Sides sides = GetSides(*live, job.edges);
       ZavListPtrZavFace supports;
@@ -163,14 +132,9 @@ Impl::Jobs Impl::CreateJobs(ZavPersistentBody& body) {
       // The first length of a chamfer lies on its supports.
       if (sides.first.Intersection(measured).IsEmpty() && !sides.second.Intersection(measured).IsEmpty())
         std::swap(sides.first, sides.second);
-      job.bone = CreateBone(ribbon, sides);
-      job.bone->Transform(places.way);
+      job.bone = CreateBone(*ribbon, sides);
     }
     jobs.push_back(std::move(job));
-  };
-  for (ZavDynFilletRibbon* ribbon : GetRibbons()) {
-    add(*ribbon, {ribbon->GetInputEdges(), GetSupports(*ribbon), {}});
-    for (const Places& places : GetPlacesOnPatterns(*ribbon)) add(*ribbon, places);
   }
   return jobs;
 }
@@ -189,7 +153,7 @@ Impl::Jobs Impl::TakeReturningJobs(ZavPersistentBody& body) {
     GetLiveInfra().GetListOfPersistentEdgesRepresentation(follower->GetEdgesToFillet(), &body, edges);
     auto ribbon = edges.IsEmpty() ? nullptr : CreateRibbonOf(*follower->GetBoneManifold(), edges);
     if (!ribbon) return {};
-    jobs.push_back({ribbon.get(), edges, {}, {}, CreateBone(*ribbon, GetSides(*live, edges))});
+    jobs.push_back({ribbon.get(), edges, {}, CreateBone(*ribbon, GetSides(*live, edges))});
     _Returning.push_back(std::move(ribbon));
   }
   GetFollowerStructure().CleanFollowerList(waiting);
