@@ -31,20 +31,27 @@ TEST(ReplacedFaces, TakeTheShapeOfASkinAnywhere) {
   const auto skin = [&](const TopoDS_Shape& shape) { return ZavBodyOf(scene.factory, shape); };
   ZavBody* slope = skin(PlaneThrough({{0, 0, 50}, {-1, 0, 10}}, around));
   ZavBody* vault = skin(CylinderThrough({{0, 30, 0}, {1, 0, 0}}, 50, around));
-  BRepBuilderAPI_MakePolygon gable({-10, -10, 44}, {50, -10, 50}, {110, -10, 44});
-  ZavBody* roof = skin(BRepPrimAPI_MakePrism(gable.Wire(), gp_Vec(0, 80, 0)).Shape());
+  const auto roofAt = [&](double ridge) {
+    BRepBuilderAPI_MakePolygon gable({-10, -10, ridge - 6}, {50, -10, ridge}, {110, -10, ridge - 6});
+    return skin(BRepPrimAPI_MakePrism(gable.Wire(), gp_Vec(0, 80, 0)).Shape());
+  };
+  ZavBody* pocket = scene.Cut(block, scene.Block({20, 10, 30}, {80, 50, 40}));
+  ZavBody* post = scene.Joined(block, scene.Block({45, 25, 30}, {55, 35, 60}));
   const struct {
     const char* name;
     ZavBody *body, *skin;
     double volume;
     int faces;
+    ZavMathPoint at = {5, 5, 40};
   } cases[] = {{"slope", block, slope, 330000, 6},
                {"slope over a hole", drilled, slope, 312721.240, 8},
                {"vault", block, vault, 280875.277, 6},
-               {"roof", block, roof, 6000 * 47.5, 7}};
-  for (const auto& [name, body, with, volume, faces] : cases) {
+               {"roof", block, roofAt(50), 6000 * 47.5, 7},
+               {"roof partly below a top with a post", post, roofAt(42), 6000 * 39.5 + 100 * 18.25, 12},
+               {"roof partly above a floor", pocket, roofAt(32), 240000 - 2400 * 9.5, 12, {25, 15, 30}}};
+  for (const auto& [name, body, with, volume, faces, at] : cases) {
     SCOPED_TRACE(name);
-    const auto op = ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {5, 5, 40})});
+    const auto op = ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, at)});
     op->SetSubstituteSkin(with);
     op->SetDRepBehavior(&scene.behavior);
     ASSERT_EQ(op->Run(), 0);

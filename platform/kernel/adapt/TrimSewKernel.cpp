@@ -113,42 +113,51 @@ double ReachAlong(const TopoDS_Shape& skin, const gp_Pnt& from, const gp_Vec& al
   return reach;
 }
 
-// Between upright walls, as those of a pocket, a flat face sinks or rises to the skin, whatever that meets elsewhere:
-// what lies between the two goes, or is filled.
-std::optional<KernelResult> SweepUpTo(const TopoDS_Shape& solid, const TopoDS_Face& face, const TopoDS_Shape& skin,
-                                      bool rises) {
-  const gp_Pnt inside = InnerPoint(face);
-  const gp_Vec along = gp_Vec(OutwardNormal(face, inside)) * (rises ? 1 : -1);
-  const double reach = 1.1 * ReachAlong(skin, inside, along);
+// What lies between a flat face and a skin above it, or below it. Empty where the skin does not pass there.
+std::vector<TopoDS_Shape> Between(const TopoDS_Face& face, const gp_Vec& along, const TopoDS_Shape& skin) {
+  const double reach = 1.1 * ReachAlong(skin, InnerPoint(face), along);
   if (reach < LengthTolerance) return {};
   BRepPrimAPI_MakePrism way(face, along * reach);
-  const SplitPieces pieces = SplitBySkin(way.Shape(), skin);
-  const std::vector<TopoDS_Face> start{TopoDS::Face(way.FirstShape())};
-  const bool isAbove = Hold(pieces.above, start, *pieces.result.history);
-  if (isAbove == Hold(pieces.below, start, *pieces.result.history)) return {};
-  const KernelResult swept = Boolean(rises ? BooleanKind::Union : BooleanKind::Difference, solid,
-                                     CompoundOf(isAbove ? pieces.above : pieces.below));
+  const auto pieces = OrNone([&] { return std::optional(SplitBySkin(way.Shape(), skin)); });
+  if (!pieces) return {};
+  const std::vector<TopoDS_Face> end{TopoDS::Face(way.LastShape())};
+  const bool isAbove = Hold(pieces->above, end, *pieces->result.history);
+  if (isAbove == Hold(pieces->below, end, *pieces->result.history)) return {};
+  return isAbove ? pieces->below : pieces->above;
+}
+
+// Between upright walls, as those of a pocket, a flat face sinks or rises to the skin, whatever that meets elsewhere:
+// what lies below the skin is filled, and what lies above it goes.
+std::optional<KernelResult> SweepUpTo(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                      const TopoDS_Shape& skin) {
+  if (faces.size() != 1 || FormOf(faces[0]).kind != SurfaceKind::Plane || OnlySolidOf(solid).IsNull()) return {};
+  const FaceGraph graph(solid);
+  const int index = graph.FindFace(faces[0]);
+  const TopoDS_Face& face = graph.Face(index);  // as the solid has it
+  const gp_Vec up = OutwardNormal(face, InnerPoint(face));
+  const std::vector<TopoDS_Shape> filled = Between(face, up, skin), dug = Between(face, -up, skin);
+  if (filled.empty() && dug.empty()) return {};
+  KernelResult swept{solid};
+  if (!filled.empty()) swept = Boolean(BooleanKind::Union, solid, CompoundOf(filled));
+  if (!dug.empty()) swept.Then(Boolean(BooleanKind::Difference, swept.shape, CompoundOf(dug)));
   if (OnlySolidOf(swept.shape).IsNull() || !ChangeIsSound(solid, swept.shape)) return {};
-  TopTools_ListOfShape inPlace;
+  std::vector<TopoDS_Face> walls;
+  for (const auto [link, other] : graph.Around(index))
+    if (other >= 0) walls.push_back(graph.Face(other));
   const std::vector<TopoDS_Face> ofSkin = FacesIn(skin);
+  TopTools_ListOfShape inPlace;
   for (const TopoDS_Face& each : NewFacesOf(solid, swept)) {
-    if (std::ranges::none_of(ofSkin, [&](const TopoDS_Face& other) { return OnSameSurface(each, other); })) return {};
-    inPlace.Append(each);
+    const auto isOn = [&](const TopoDS_Face& other) { return OnSameSurface(each, other); };
+    if (std::ranges::any_of(ofSkin, isOn))
+      inPlace.Append(each);
+    else if (std::ranges::none_of(walls, isOn))  // these go on beyond where they ended
+      return {};
   }
   const auto modified = [&](const TopoDS_Shape& cell) {
     return cell.IsSame(face) ? inPlace : swept.history->Modified(cell);
   };
   const auto generated = [&](const TopoDS_Shape& cell) { return swept.history->Generated(cell); };
   return OutcomeOf({solid}, swept.shape, {modified, generated});
-}
-
-std::optional<KernelResult> SweepUpTo(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                                      const TopoDS_Shape& skin) {
-  if (faces.size() != 1 || FormOf(faces[0]).kind != SurfaceKind::Plane || OnlySolidOf(solid).IsNull()) return {};
-  const FaceGraph graph(solid);
-  const TopoDS_Face& face = graph.Face(graph.FindFace(faces[0]));  // as the solid has it
-  const auto rising = OrNone([&] { return SweepUpTo(solid, face, skin, true); });
-  return rising ? rising : OrNone([&] { return SweepUpTo(solid, face, skin, false); });
 }
 
 // A skin that waves about a flat face, or above it, cuts once that face has gone up beyond all of it.
@@ -180,7 +189,7 @@ KernelResult PutSkinInPlaceOf(const TopoDS_Shape& solid, const std::vector<TopoD
     } catch (const KernelFailure&) {
     }
   if (!trustSide && OnlySurfaceOf(skin).IsNull())
-    if (const auto swept = SweepUpTo(solid, faces, skin)) return *swept;
+    if (const auto swept = OrNone([&] { return SweepUpTo(solid, faces, skin); })) return *swept;
   if (const auto cut = CutBy(solid, faces, skin, trustSide)) return *cut;
   if (!trustSide)
     if (const auto cut = LiftAndCut(solid, faces, skin)) return *cut;
