@@ -600,7 +600,7 @@ struct ZavRebuiltFeatureTree::Kernel {
     };
     if (last - first == 1) return Try(first->second, combine);
     constexpr int Many = 8;
-    constexpr double Little = 1.5;
+    constexpr double Little = 0.6;
     if ((last - first <= Many || EditEffort::Left(2 * Little) > Little) && OrNone(combine)) return;
     const auto middle = first + (last - first) / 2;
     Combine(first, middle), Combine(middle, last);

@@ -158,7 +158,10 @@ int ZavHoxRefeatureImpl::RunOperator() {
   if (isLarge) takeStack();
   // Whatever else would be found is hardly nearer than that.
   const bool isNear = isDone || (isVeryLarge && stack);
-  if (!isNear && (findsSteps || RoughErrorOf(_Outcome) <= NearEnough)) AddOverlooked(withoutLayers);
+  if (!isNear && (findsSteps || RoughErrorOf(_Outcome) <= NearEnough)) {
+    const EditEffort some(isVeryLarge ? MostSecondsForMany : MostSeconds);
+    AddOverlooked(withoutLayers);
+  }
   if (!isLarge && !IsExact(_Outcome)) takeStack();
   if (!isNear && !IsExact(_Outcome) && RoughErrorOf(_Outcome) > NearEnough) BringNearer(FindUncoveredFaces());
   if (stack && !IsExact(_Outcome) && IsNearer(*stack, _Outcome)) static_cast<Attempt&>(_Outcome) = std::move(*stack);
