@@ -4,10 +4,7 @@
 #include <TopTools_MapOfShape.hxx>
 #include <iterator>
 
-#include "DraftKernel.h"
 #include "GroupsKernel.h"
-#include "NormalFormKernel.h"
-#include "OrNoneKernel.h"
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
 #include "Same.h"
@@ -221,18 +218,6 @@ std::optional<Extrusion> DraftedSlotOf(const FormFeature& pocket) {
   if (most - least > NearlySameDirection || std::abs(most) <= NearlySameDirection) return {};
   slot.draft = (least + most) / 2;
   return slot;
-}
-
-TopoDS_Shape WithLeaningSides(const TopoDS_Shape& prism, const gp_Pln& neutral, const gp_Dir& direction, double draft) {
-  const TopoDS_Shape solid = ToNormalForm(prism).shape;
-  FaceDraft lean{{}, neutral, direction, draft};
-  for (const TopoDS_Face& face : FacesIn(solid))
-    if (RunsAlong(face, direction)) lean.faces.push_back(face);
-  const TopoDS_Shape drafted = OrNone([&] { return Draft(solid, {lean}).shape; });
-  if (drafted.IsNull()) return {};
-  const auto [low, high] = ExtentOf(FacesIn(solid), gp::Origin(), direction);
-  const auto [from, to] = ExtentOf(FacesIn(drafted), gp::Origin(), direction);  // a tip is lower
-  return std::max(std::abs(from - low), std::abs(to - high)) < LengthTolerance ? drafted : TopoDS_Shape();
 }
 
 }  // namespace kernel

@@ -11,10 +11,6 @@ std::vector<Extrusion> DraftedFormOf(const FormFeature& feature);
 // rounded with. `SlotSizeOf` tells whether it is a slot.
 std::optional<Extrusion> DraftedSlotOf(const FormFeature& pocket);
 
-// A straight prism whose walls lean about a plane across its direction. Null where they lean so much that one of them
-// goes, or the far end.
-TopoDS_Shape WithLeaningSides(const TopoDS_Shape& prism, const gp_Pln& neutral, const gp_Dir& direction, double draft);
-
 // The body itself, or what stands anywhere on it, by a flat end from which all sides lean alike; pockets by their
 // floor.
 std::vector<Extrusion> DraftedPads(const FaceGraph& graph);

@@ -3,7 +3,6 @@
 #include <BRepBuilderAPI_Transform.hxx>
 
 #include "Cells.h"
-#include "DraftedFormsKernel.h"
 #include "OrNoneKernel.h"
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
@@ -146,8 +145,9 @@ Prism PrismAt(const TopoDS_Face& profile, const gp_Dir& direction, double start,
 
 // Short edges may go on the way: then each bevel follows as a step.
 bool CanLean(const Layer& layer) {
-  const gp_Pln start(FormOf(layer.prism.profile).frame);
-  return !WithLeaningSides(layer.prism.Solid(), start, layer.prism.direction, layer.draft).IsNull();
+  const TopoDS_Wire start = BRepTools::OuterWire(layer.prism.profile),
+                    end = MovedInwards(start, layer.prism.depth * std::tan(layer.draft));
+  return !end.IsNull() && end.NbChildren() == start.NbChildren();
 }
 
 // The end of a layer that is bevelled all around, as a layer of its own whose sides lean: bevels one by one would cut
