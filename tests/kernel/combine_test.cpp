@@ -623,6 +623,22 @@ TEST(Combine, RoundsSmallerThanTheWallLeaveNothingInside) {
   EXPECT_NEAR(Volume(hollow), Volume(rounded) - 29 * room, 0.01);
 }
 
+// The patches between them bend so much that what lies parallel to them folds back.
+TEST(Combine, WallsGoRoundCornersOfUnequalRounds) {
+  const auto rounded = [](double within) {
+    const double from = within, to = 40 - within;
+    const TopoDS_Shape block = Moved(Block(to - from, to - from, 30 - from), from, from, from);
+    BRepFilletAPI_MakeFillet rounds(block);
+    for (const auto& [x, y] : {std::pair(from, from), {from, to}, {to, from}, {to, to}})
+      rounds.Add(2 - within, EdgeAt(block, gp_Pnt(x, y, 15)));
+    for (const auto& [x, y] : {std::pair(from, 20.), {to, 20.}, {20., from}, {20., to}})
+      rounds.Add(4 - within, EdgeAt(block, gp_Pnt(x, y, from)));
+    return ToNormalForm(rounds.Shape()).shape;
+  };
+  const TopoDS_Shape solid = rounded(0), hollow = HollowBetween(solid, {FaceAt(solid, 20, 20, 30)}, 0, 1).shape;
+  EXPECT_NEAR(Volume(hollow), Volume(solid) - Volume(rounded(1)), 1);
+}
+
 TEST(Combine, AWallThatARoomReachesIsFaulty) {
   const TopoDS_Shape notched = Boolean(BooleanKind::Difference, Block(60, 60, 40), Block(20, 60, 10)).shape;
   const TopoDS_Shape room = Moved(Block(36, 56, 36), 20, 2, 2);

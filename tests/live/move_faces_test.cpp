@@ -28,6 +28,7 @@
 #include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
+#include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
 #include "ZavHoxDebug.h"
@@ -795,6 +796,15 @@ TEST_F(MovedFaces, FeaturesThatComeWithSkinsAndPastedBodiesAreKnown) {
       EXPECT_TRUE(isFillet(paste->GetResult(), {20.586, 20.586, 12}));
     }
   }
+  Scene far;
+  ZavBody* bar = far.Drilled(far.Block(60, 20, 10), {{10, 10, 3}, {30, 10, 3}, {50, 10, 3}});
+  const auto describe = ZavCreateAdvancedBRepToDRepOperator(&far.factory, &far.topData, bar, ZavDRepBehavior::Patterns);
+  ASSERT_EQ(describe->Run(), 0);
+  auto paste = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, describe->GetResult(), block,
+                                                  By(20, 20, 70), 2);
+  paste->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(paste->Run(), 0);
+  EXPECT_TRUE(ZavDRepNavigator(paste->GetResult()->GetLiveBody()).LiveBodyHasPatterns());
 }
 
 // What a record did not hold yet has its default.

@@ -15,10 +15,13 @@ class ZavExtBRepToDRepOperator : public ZavExtTopOperator {
       : ZavExtTopOperator(factory, configuration), _Body(body) {}
 
   int RunOperator() override {
-    const WorkOnce once;  // all recognisers ask about the same surfaces
+    const WorkOnce once;                                     // all recognisers ask about the same surfaces
+    const bool isOwn = _Body->GetFactory() == GetFactory();  // else its cells are others here
+    ZavHoxJournalList copies(GetSoftwareConfiguration());
     ZavListPtrZavDomain domains;
     _Body->GetDomains(0, 3, domains);
-    ZavBody* live = ZavfynBodyUtil::CreateBodyWithDomains(domains, GetFactory());
+    ZavBody* live = isOwn ? ZavfynBodyUtil::CreateBodyWithDomains(domains, GetFactory())
+                          : ZavfynBodyUtil::DuplicateBody(_Body, GetFactory(), &copies);
     ZavCellManifoldsManager manager(live, {});
     ZavRecognizerContext limits(GetSoftwareConfiguration(), {GetSoftwareConfiguration(), GetFactory()});
     if (GetDRepBehavior()) limits.InitWithDeclarativeContext(GetDRepBehavior()->GetDeclarativeContext());
@@ -31,7 +34,8 @@ class ZavExtBRepToDRepOperator : public ZavExtTopOperator {
       return E_FAIL;
     }
     // What was declared or named before stays.
-    if (_Body->GetLiveBody()) ZavCellManifoldsManager(live, {_Body}).CreateImageManifoldGroups();
+    if (_Body->GetLiveBody())
+      ZavCellManifoldsManager(live, {_Body}, isOwn ? nullptr : &copies).CreateImageManifoldGroups();
     if (const ZavDRepBehavior* behavior = GetDRepBehavior()) {
       const ZavDeclarativeContext* context = behavior->GetDeclarativeContext();
       const int industry = context ? context->GetIndustry() : ZavIndustry_None;
