@@ -426,6 +426,18 @@ TEST_F(MovedFaces, CopiesBecomeAPatternWhenTheCallerAsks) {
   }
 }
 
+// Each of a row of holes goes to about where the next one was, by a move of its own.
+TEST_F(MovedFaces, WaitUntilTheirNewPlaceIsFree) {
+  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{20, 30, 5}, {40, 30, 5}, {60, 30, 5}});
+  const auto op = Move(plate, {{20, 35, 5}}, By(20, 0));
+  op->AppendOtherTransformation(ZavListPtrZavFace{FaceAt(plate, {40, 35, 5})}, By(20, 1));
+  op->AppendOtherTransformation(ZavListPtrZavFace{FaceAt(plate, {60, 35, 5})}, By(20, 2));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), 60000 - 3 * 250 * std::numbers::pi, 0.01);
+  for (const ZavMathPoint& side : {ZavMathPoint(40, 35, 5), {60, 36, 5}, {80, 37, 5}})
+    EXPECT_LE(FaceAt(op->GetResult(), side)->Locate(side), 0) << side.GetX();
+}
+
 TEST_F(MovedFaces, CopiesBecomeAPatternAlsoBesideCopiesOfAnInstance) {
   ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{15, 30, 5}, {15, 10, 3}});
   auto op = Move(plate, {{15, 35, 5}}, By(25, 0));

@@ -263,6 +263,30 @@ constexpr Way<MovingGroup> WAYS[] = {
      AsTheyAre, AfterRefusal::Stop},
 };
 
+// Whoever goes to where another one is waits until that has left. `crosses`: they wait for each other.
+std::vector<FacesToMove> InOrder(std::vector<FacesToMove> waiting, bool& crosses) {
+  const auto boxOf = [](const FacesToMove& group) {
+    Bnd_Box box;
+    for (const TopoDS_Face& face : group.faces) box.Add(BoxOf(face));
+    return box;
+  };
+  std::vector<FacesToMove> order;
+  while (!waiting.empty()) {
+    const auto isFree = [&](const FacesToMove& group) {
+      const Bnd_Box from = boxOf(group), to = from.Transformed(group.motion);
+      return std::ranges::none_of(waiting, [&](const FacesToMove& other) {
+        const Bnd_Box there = boxOf(other);
+        return &other != &group && there.IsOut(from) && !there.IsOut(to);
+      });
+    };
+    auto next = std::ranges::find_if(waiting, isFree);
+    if (next == waiting.end()) next = waiting.begin(), crosses = true;
+    order.push_back(*next);
+    waiting.erase(next);
+  }
+  return order;
+}
+
 }  // namespace
 
 KernelResult MoveOverForms(const TopoDS_Shape& solid, const std::vector<FacesToMove>& groups, const Bevels& following,
@@ -273,7 +297,8 @@ KernelResult MoveOverForms(const TopoDS_Shape& solid, const std::vector<FacesToM
     return gp_Vec(group.motion.TranslationPart());
   };
   KernelResult result{solid};
-  for (const FacesToMove& group : groups) {
+  bool crosses = false;
+  for (const FacesToMove& group : groups.size() > 1 ? InOrder(groups, crosses) : groups) {
     const Bevels bevels = ImagesOf(following, *result.history);
     std::vector<TopoDS_Face> faces = ImagesOf(group.faces, *result.history);
     std::ranges::copy(AroundGrooves(result.shape, bevels, faces), std::back_inserter(faces));
@@ -281,6 +306,10 @@ KernelResult MoveOverForms(const TopoDS_Shape& solid, const std::vector<FacesToM
     MovingGroup moving{before, faces, group.motion, bevels, onlyOrderly};
     result.Then(FirstOf(WAYS, moving).value());
   }
+  for (const FacesToMove& group : groups)
+    for (const TopoDS_Face& face : group.faces)
+      if (crosses && ImagesOf(std::vector{face}, *result.history).empty())
+        throw KernelFailure("The faces would run into others.", {face});
   if (groups.empty()) return result;
   const Bevels bevels = all();
   result = WithGroovesFilled(solid, result, bevels);
