@@ -15,6 +15,7 @@
 
 #include "BlendKernel.h"
 #include "CombineKernel.h"
+#include "DraftKernel.h"
 #include "KernelSolids.h"
 #include "LayersKernel.h"
 #include "NormalFormKernel.h"
@@ -116,6 +117,9 @@ TEST(Extrusions, LeanWhereALayerIsBevelledAllAround) {
   const auto under = [](const gp_Pnt& a, const gp_Pnt& b, const gp_Pnt& c, const gp_Vec& along) {
     return BRepPrimAPI_MakePrism(FlatFaceIn(BRepBuilderAPI_MakePolygon(a, b, c, true).Wire()), along).Shape();
   };
+  const auto canLean = [](const Prism& prism, double draft) {
+    return !WithLeaningSides(prism.Solid(), gp_Pln(FormOf(prism.profile).frame), prism.direction, draft).IsNull();
+  };
   const TopoDS_Shape plate = Block(60, 40, 10),
                      cornered = Cut(plate, Cut(Box({-1, -1, -1}, 1.5, 1.5, 12), Cylinder({0.5, 0.5, -2}, 0.5, 14)));
   for (const auto& [before, drafts] : {std::pair(plate, 1), std::pair(cornered, 0)}) {
@@ -125,7 +129,7 @@ TEST(Extrusions, LeanWhereALayerIsBevelledAllAround) {
                                        under({-1, -1, 7}, {-1, -1, 11}, {-1, 3, 11}, gp_Vec(62, 0, 0)),
                                        under({-1, 41, 7}, {-1, 41, 11}, {-1, 37, 11}, gp_Vec(62, 0, 0))})
       solid = Cut(solid, beyond);
-    const std::vector<Extrusion> layers = ExactLayersAlong(before, gp::DZ(), solid, FaceGraph(solid));
+    const std::vector<Extrusion> layers = ExactLayersAlong(before, gp::DZ(), solid, FaceGraph(solid), canLean);
     EXPECT_EQ(layers.size(), drafts + 1u);
     EXPECT_EQ(std::ranges::count_if(layers, [](const Extrusion& layer) { return layer.draft > 0; }), drafts);
   }

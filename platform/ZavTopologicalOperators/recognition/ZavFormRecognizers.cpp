@@ -10,6 +10,7 @@
 #include "AroundAxisKernel.h"
 #include "AttachedPadsKernel.h"
 #include "BoresKernel.h"
+#include "DraftKernel.h"
 #include "DraftedFormsKernel.h"
 #include "EdgeStepsKernel.h"
 #include "EditEffort.h"
@@ -299,7 +300,10 @@ void ZavStackManifoldCreator::Declare(Declarer& declarer) const {
     return all.empty() ? shape : OrNone([&] { return RemoveFaces(shape, all, &left).shape; });
   }();
   if (before.IsNull()) return;
-  for (const Extrusion& layer : ExactLayersAlong(before, main->direction, shape, graph))
+  const auto canLean = [](const Prism& prism, double draft) {
+    return !WithLeaningSides(prism.Solid(), gp_Pln(FormOf(prism.profile).frame), prism.direction, draft).IsNull();
+  };
+  for (const Extrusion& layer : ExactLayersAlong(before, main->direction, shape, graph, canLean))
     declarer.Declare(layer, layer.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);
 }
 

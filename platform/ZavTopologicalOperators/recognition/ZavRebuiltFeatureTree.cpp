@@ -142,16 +142,11 @@ TopoDS_Shape DraftedSolid(const TopoDS_Face& profile, const ZavMathVector& direc
                           double angle) {
   constexpr const char* TooMuch = "its sides lean too much";
   Require(AreFinite(angle) && std::abs(angle) < ZavMathPI / 2 - SmoothAngle, TooMuch);
-  const TopoDS_Shape solid = ToNormalForm(ExtrudedSolid(profile, direction, along, against)).shape;
-  const gp_Dir way = DirectionOf(direction);
-  FaceDraft draft{{}, gp_Pln(FormOf(profile).frame), way, angle};
-  for (const TopoDS_Face& face : FacesIn(solid))
-    if (RunsAlong(face, way)) draft.faces.push_back(face);
-  const TopoDS_Shape drafted = OrNone([&] { return Draft(solid, {draft}).shape; });
+  const TopoDS_Shape drafted = OrNone([&] {
+    return WithLeaningSides(ExtrudedSolid(profile, direction, along, against), gp_Pln(FormOf(profile).frame),
+                            DirectionOf(direction), angle);
+  });
   Require(!drafted.IsNull(), TooMuch);
-  const auto [low, high] = ExtentOf(FacesIn(solid), gp::Origin(), way);
-  const auto [from, to] = ExtentOf(FacesIn(drafted), gp::Origin(), way);  // a tip is lower
-  Require(std::max(std::abs(from - low), std::abs(to - high)) < LengthTolerance, TooMuch);
   return drafted;
 }
 

@@ -19,6 +19,7 @@
 #include "FaceGraph.h"
 #include "FormBody.h"
 #include "GainKernel.h"
+#include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "RefilletKernel.h"
@@ -27,6 +28,7 @@
 #include "ShapeQueriesKernel.h"
 #include "SlopeKernel.h"
 #include "SurfaceFormKernel.h"
+#include "SweptFeaturesKernel.h"
 
 inline namespace kernel {
 
@@ -318,6 +320,18 @@ KernelResult DraftWithBevels(const TopoDS_Shape& solid, const std::vector<FaceDr
   KernelResult result = ReplaceSurfaces(solid, ChangesOf(solid, drafts), false, true, following);
   if (!ChangeIsSound(solid, result.shape)) throw KernelFailure("the draft leaves no sound solid");
   return result;
+}
+
+TopoDS_Shape WithLeaningSides(const TopoDS_Shape& prism, const gp_Pln& neutral, const gp_Dir& direction, double draft) {
+  const TopoDS_Shape solid = ToNormalForm(prism).shape;
+  FaceDraft lean{{}, neutral, direction, draft};
+  for (const TopoDS_Face& face : FacesIn(solid))
+    if (RunsAlong(face, direction)) lean.faces.push_back(face);
+  const TopoDS_Shape drafted = OrNone([&] { return Draft(solid, {lean}).shape; });
+  if (drafted.IsNull()) return {};
+  const auto [low, high] = ExtentOf(FacesIn(solid), gp::Origin(), direction);
+  const auto [from, to] = ExtentOf(FacesIn(drafted), gp::Origin(), direction);  // a tip is lower
+  return std::max(std::abs(from - low), std::abs(to - high)) < LengthTolerance ? drafted : TopoDS_Shape();
 }
 
 }  // namespace kernel

@@ -27,6 +27,9 @@ struct FaceDraft {
 
 // All at once. Smooth neighbours follow.
 KernelResult Draft(const TopoDS_Shape& solid, const std::vector<FaceDraft>& drafts);
+// A straight prism whose walls lean about a plane across its direction. Null where they lean so much that one of them
+// goes, or the far end.
+TopoDS_Shape WithLeaningSides(const TopoDS_Shape& prism, const gp_Pln& neutral, const gp_Dir& direction, double draft);
 // Whole faces, with the bevels beside them, which keep their widths. Refused where others would have to lean along.
 KernelResult DraftWithBevels(const TopoDS_Shape& solid, const std::vector<FaceDraft>& drafts,
                              const std::vector<BevelToKeep>& bevels);

@@ -143,17 +143,10 @@ Prism PrismAt(const TopoDS_Face& profile, const gp_Dir& direction, double start,
   return {TopoDS::Face(BRepBuilderAPI_Transform(profile, move, true).Shape()), direction, depth};
 }
 
-// Short edges may go on the way: then each bevel follows as a step.
-bool CanLean(const Layer& layer) {
-  const TopoDS_Wire start = BRepTools::OuterWire(layer.prism.profile),
-                    end = MovedInwards(start, layer.prism.depth * std::tan(layer.draft));
-  return !end.IsNull() && end.NbChildren() == start.NbChildren();
-}
-
 // The end of a layer that is bevelled all around, as a layer of its own whose sides lean: bevels one by one would cut
 // into each other's sides in inner corners. Of an opening that is its wider mouth.
 std::optional<Layer> TakeBevelledEnd(Layer& layer, const gp_Dir& outwards, const std::vector<Slope>& slopes,
-                                     const TopoDS_Shape& solid) {
+                                     const TopoDS_Shape& solid, const CanLean& canLean) {
   const Prism whole = layer.prism;
   const bool isTop = outwards.Dot(whole.direction) > 0;
   const double start = whole.Start(), end = isTop ? start + whole.depth : -start;
@@ -165,14 +158,14 @@ std::optional<Layer> TakeBevelledEnd(Layer& layer, const gp_Dir& outwards, const
     Layer leaning{{}, layer.depth, std::abs(slope.lean)};
     if (layer.Adds()) {
       leaning.prism = PrismAt(whole.profile, outwards, end - depth, depth);
-      if (!CanLean(leaning)) continue;
+      if (!canLean(leaning.prism, leaning.draft)) continue;  // short edges go on the way
       layer.prism = PrismAt(whole.profile, whole.direction, isTop ? start : start + depth, whole.depth - depth);
       return leaning;
     }
     const TopoDS_Wire mouth = MovedInwards(BRepTools::OuterWire(whole.profile), -depth * std::tan(leaning.draft));
     if (mouth.IsNull()) continue;
     leaning.prism = PrismAt(FlatFaceIn(mouth), outwards.Reversed(), -end, depth);
-    if (CanLean(leaning)) return leaning;
+    if (canLean(leaning.prism, leaning.draft)) return leaning;
   }
   return {};
 }
@@ -232,7 +225,7 @@ std::vector<Prism> LayersOf(const TopoDS_Shape& piece) {
 }
 
 std::vector<Extrusion> ExactLayersAlong(const TopoDS_Shape& before, const gp_Dir& direction, const TopoDS_Shape& solid,
-                                        const FaceGraph& now) {
+                                        const FaceGraph& now, const CanLean& canLean) {
   constexpr std::size_t Many = 40;
   const FaceGraph graph(before);
   const std::vector<double> heights = HeightsOf(before, graph, direction, false);
@@ -245,8 +238,8 @@ std::vector<Extrusion> ExactLayersAlong(const TopoDS_Shape& before, const gp_Dir
     found.back().draft = layer.draft;
   };
   for (Layer& layer : layers) {
-    const auto top = TakeBevelledEnd(layer, direction, slopes, solid),
-               bottom = TakeBevelledEnd(layer, direction.Reversed(), slopes, solid);
+    const auto top = TakeBevelledEnd(layer, direction, slopes, solid, canLean),
+               bottom = TakeBevelledEnd(layer, direction.Reversed(), slopes, solid, canLean);
     add(layer);
     for (const auto& end : {top, bottom})
       if (end) add(*end);

@@ -1,6 +1,8 @@
 #pragma once
 // Explains a solid, whatever its shape, as a stack: rough where its sides lean or bulge, exact where they run straight.
 
+#include <functional>
+
 #include "PrismKernel.h"
 
 inline namespace kernel {
@@ -18,10 +20,13 @@ struct MainDirection {
 };
 std::optional<MainDirection> MainDirectionOf(const FaceGraph& graph, const std::vector<TopoDS_Face>& steps);
 
+// Whether the sides of a prism can lean inwards by so much: else bevels all around it follow as steps.
+using CanLean = std::function<bool(const Prism& prism, double draft)>;
+
 // The same for a solid before such faces were made: every layer counts, however thin, and each names the faces of the
 // solid as it is now. Nothing where they are too many.
 std::vector<Extrusion> ExactLayersAlong(const TopoDS_Shape& before, const gp_Dir& direction, const TopoDS_Shape& solid,
-                                        const FaceGraph& now);
+                                        const FaceGraph& now, const CanLean& canLean);
 
 // A piece without openings of which every face runs along one direction or lies across it, as prisms that lie within
 // it. Nothing for others.
