@@ -7,6 +7,7 @@
 #include "ZavListVal.h"
 
 class ZavExtHoxReplay;
+class ZavGeoFactory;
 class ZavMathAxis;
 class ZavMathDirection;
 class ZavMathLine;
@@ -101,10 +102,9 @@ class ZavMathStream {
     WriteULong(object ? object->GetTag() : 0, key);
   }
   template <class T, class Factory>
-  T* ReadObject(const Factory& factory, const char* key = "", bool* isNamed = nullptr) {
+  T* ReadObject(const Factory& factory, const char* key = "") {
     std::uint64_t tag = 0;
     ReadULong(tag, key);
-    if (isNamed) *isNamed = tag != 0;  // also one that the factory does not know
     return tag ? Find<T>(factory, tag) : nullptr;
   }
   template <class T>
@@ -136,6 +136,14 @@ class ZavMathStream {
   };
   Contents* GetContents() const { return _Contents; }
   void SetContents(Contents* contents) { _Contents = contents; }
+
+  // The model that the first record holds, and the last tag given by then; later records name what came after it, too.
+  struct Model {
+    ZavGeoFactory* factory = nullptr;
+    unsigned long lastTag = 0;
+  };
+  const Model& GetModel() const { return _Model; }
+  void SetModel(const Model& model) { _Model = model; }
 
   // Keeps what loaders make until the replay is over. Null outside a replay.
   ZavExtHoxReplay* GetReplay() const { return _Replay; }
@@ -176,6 +184,7 @@ class ZavMathStream {
   std::vector<std::size_t> _Starts;  // of the headers being written
   ZavExtHoxReplay* _Replay = nullptr;
   Contents* _Contents = nullptr;
+  Model _Model;
 };
 
 using ZavHoxStream = ZavMathStream;

@@ -1,5 +1,6 @@
 #pragma once
 #include <type_traits>
+#include <unordered_map>
 #include <vector>
 
 #include "ZavError.h"
@@ -47,6 +48,9 @@ class ZavOperatorRecord {
   // Some fields stand in the first record of a stream only; later ones change the operator that it made.
   bool IsFirst() const { return _IsFirst; }
   void SetFirst(bool first) { _IsFirst = first; }
+  // Those that came with a later record: their tags count there before those of the factory.
+  using ObjectsByTag = std::unordered_map<unsigned long, ZavGeometry*>;
+  void SetLater(const ObjectsByTag& objects) { _Later = &objects; }
   // Objects that stand before the operator's own fields, after the body, as older records list them: only their number
   // is a field. They are taken in the order in which they are asked for.
   void SetRecorded(const ZavListPtr<ZavGeometry>& objects) { _Recorded = &objects; }
@@ -122,14 +126,13 @@ class ZavOperatorRecord {
     Section(1, fields, key);
   }
 
-  // Null for one that is gone or of another kind. Later records may name what was made after the first one, which alone
-  // holds objects: to go on without would give another result.
   template <class T>
   void Object(T*& object, const char* key = "") {
     if (!IsReading()) return _Stream.WriteObject(object, key);
-    bool isNamed = false;
-    object = Find<T>(_Stream, key, isNamed);
-    if (isNamed && !object && !_IsFirst) ZAV_THROW(InvalidInputData);
+    std::uint64_t tag = 0;
+    _Stream.ReadULong(tag, key);
+    object = tag ? Known<T>(static_cast<unsigned long>(tag)) : nullptr;  // null for one that is gone or of another kind
+    if (tag && !object && !_IsFirst) ZAV_THROW(InvalidInputData);        // to go on without would give another result
   }
   template <class T>
   void Objects(ZavListPtr<T>& objects, const char* key = "") {
@@ -169,11 +172,8 @@ class ZavOperatorRecord {
  private:
   template <class T,
             class Factory = ZavGeoFactory>  // as a parameter, so that its header is needed only where it is used
-  T* Find(ZavMathStream& stream, const char* key, bool& isNamed) const {
-    return stream.ReadObject<T>(static_cast<const Factory&>(*_Factory), key, &isNamed);
-  }
-  template <class T, class Factory = ZavGeoFactory>
   T* Known(unsigned long tag) const {
+    if (_Later && _Later->contains(tag)) return ZavCast<T>(_Later->at(tag));
     return static_cast<const Factory&>(*_Factory).template FindByTag<T>(tag);
   }
 
@@ -181,6 +181,7 @@ class ZavOperatorRecord {
   const ZavGeoFactory* _Factory = nullptr;
   ZavMathPoint Scaled(const ZavMathPoint& point) const;
   const ZavListPtr<ZavGeometry>* _Recorded = nullptr;
+  const ObjectsByTag* _Later = nullptr;
   int _Next = 2;
   double _Scale = 1;
   short _Version = -1;

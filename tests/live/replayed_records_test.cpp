@@ -8,8 +8,11 @@
 #include <functional>
 #include <sstream>
 
+#include "ShapeQueriesKernel.h"
+#include "SkinsKernel.h"
 #include "Solids.h"
 #include "TemporaryFile.h"
+#include "ZavBodyKernel.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavHoxReplay.h"
 #include "ZavManifoldEditor.h"
@@ -18,6 +21,8 @@
 #include "ZavRiloShapeExtTopOperator.h"
 #include "ZavRiloShapeFilletOpe.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
+#include "ZavRiloShapeSplitOpe.h"
+#include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavRiloShapeVariationalTransformCellOpe.h"
 #include "ZavWumBaseServices.h"
@@ -226,4 +231,47 @@ TEST(LaterRecords, BringPlanesOfSymmetry) {
   for (ZavManifoldParameter* value : values)
     if (value->GetKey() == ZavManifoldParameter::PlaneOffset) value->GetAsValue()->SetValue(5);
   ExpectSymmetryInLaterRecords(*editor, [](auto& in) { return ZavLoadManifoldEditor(in); });
+}
+
+// A skin and a blade that the first record does not hold. What the operators make has their tags in the replay.
+TEST(LaterRecords, BringBodiesMadeSince) {
+  Scene scene;
+  ZavBody* block = scene.Block(100, 60, 40);
+  const auto across = [&](double x) {
+    const Bnd_Box around = BoxOf(ZavShapeOf(*scene.Block({-50, -50, -50}, {150, 110, 100})));
+    return ZavBodyOf(scene.factory, PlaneThrough({{x, 0, 0}, {1, 0, 0}}, around));
+  };
+  const auto offset = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, block,
+                                                         ZavListPtrZavFace{FaceAt(block, {100, 30, 20})}, 5);
+  const auto split =
+      ZavCreateRiloShapeSplitOpe(&scene.factory, &scene.topData, block, across(80), ZavDynSplit_FirstSide);
+  const struct {
+    ZavRiloShapeOperator& edit;
+    std::function<void()> change;
+    std::function<std::unique_ptr<ZavRiloShapeOperator>(ZavMathStream&)> load;
+  } cases[] = {
+      {*offset, [&] { offset->SetUpToSurface(across(120)); },
+       [](auto& in) { return ZavLoadRiloShapeThicknessFace(in); }},
+      {*split, [&] { split->AppendSplitInputData(across(30), ZavDynSplit_SecondSide); },
+       [](auto& in) { return ZavLoadRiloShapeSplit(in); }},
+  };
+  for (const auto& each : cases) {
+    ASSERT_EQ(each.edit.Run(), 0);
+    const double before = Volume(each.edit.GetResult());
+    ZavMathStream out;
+    each.edit.WriteInput(out);
+    each.change();
+    ASSERT_EQ(each.edit.Run(), 0);
+    each.edit.WriteInput(out);
+    ZavMathStream in(out.GetBytes());
+    const auto keeper = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
+    in.SetReplay(keeper.get());
+    const auto replay = each.load(in);
+    ASSERT_EQ(replay->Run(), 0);
+    EXPECT_NEAR(Volume(replay->GetResult()), before, 0.01);
+    ASSERT_TRUE(replay->CreateOrUpdate(in));
+    ASSERT_EQ(replay->Run(), 0);
+    EXPECT_GT(std::abs(Volume(each.edit.GetResult()) - before), 1);
+    EXPECT_NEAR(Volume(replay->GetResult()), Volume(each.edit.GetResult()), 0.01);
+  }
 }

@@ -6,6 +6,7 @@
 #include "ZavError.h"
 #include "ZavExtHoxReplay.h"
 #include "ZavGeoFactory.h"
+#include "ZavGeoFactoryKernel.h"
 #include "ZavHoxDiagnosis.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxXJWScaleManager.h"
@@ -73,7 +74,10 @@ void ZavExtTopOperator::WriteInput(ZavMathStream& stream) {
   if (!_FullyDefined) RequireDefinitionOfInputAndOutputObjects();
   std::ostringstream model;
   const bool staysHere = stream.GetReplay() && stream.GetReplay()->GetSession();
-  if (_Factory && !staysHere) _Factory->Write(model);
+  if (_Factory && !staysHere) {
+    _Factory->Write(model);
+    stream.SetModel({_Factory, _Factory->GetKernel().lastTag});
+  }
   stream.OpenWriteStreamHeader(1, "Inputs");
   stream.WriteString(model.str(), "Model");
   stream.WriteObjects(_InputObjects, "Objects");

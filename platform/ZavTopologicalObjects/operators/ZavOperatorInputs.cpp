@@ -16,6 +16,7 @@ bool ZavRecordedOperator::OpenNext(ZavMathStream& stream, short newest, const Za
   if (!implementation) return ZavHoxnull(), false;
   inputs.factory = op.GetFactory();
   scale = implementation->GetScaleRatio();
+  if (inputs.factory) later = ZavReadLaterBodies(stream, *inputs.factory, scale);
   return ReadVersion(stream, newest);
 }
 

@@ -3,6 +3,7 @@
 
 #include "ZavGeoFactory.h"
 #include "ZavHoxXJWScaleManager.h"
+#include "ZavLaterBodies.h"
 #include "ZavOperatorRecord.h"
 #include "ZavTopOperator.h"
 
@@ -27,6 +28,7 @@ struct ZavRecordedOperator {
   ZavTopOperator::Recorded inputs;
   short version = -1;
   double scale = 1;
+  ZavOperatorRecord::ObjectsByTag later;  // what came with a further record
 
   // False, with a note, without a body or for a version that is not known.
   bool Open(ZavMathStream& stream, short newest, double replayScale, bool needsBody = true);
@@ -50,12 +52,22 @@ void ZavWriteVersion(ZavOperatorRecord& record) {
 // `isFirst`: the record that makes the operator, not one that changes it.
 template <class Inputs>
 void ZavWriteInputs(ZavMathStream& stream, Inputs inputs, bool isFirst = true) {
-  stream.OpenWriteStreamHeader(1, "");
-  ZavOperatorRecord record(stream);
-  record.SetFirst(isFirst);
-  ZavWriteVersion<Inputs>(record);
-  inputs.Exchange(record);
-  stream.CloseWriteStreamHeader();
+  const auto write = [&](ZavMathStream& to) {
+    to.OpenWriteStreamHeader(1, "");
+    ZavOperatorRecord record(to);
+    record.SetFirst(isFirst);
+    ZavWriteVersion<Inputs>(record);
+    inputs.Exchange(record);
+    to.CloseWriteStreamHeader();
+  };
+  if (!isFirst && stream.GetModel().factory) {
+    ZavMathStream trial;
+    ZavMathStream::Contents contents;
+    trial.SetContents(&contents);
+    write(trial);
+    ZavWriteLaterBodies(stream, contents.objects);
+  }
+  write(stream);
 }
 
 // Fields of an opened record. All are read before anything is made of them.
@@ -69,6 +81,7 @@ Inputs ZavReadOpenInputs(ZavMathStream& stream, const ZavRecordedOperator& recor
   }();
   ZavOperatorRecord record(stream, *recorded.inputs.factory, recorded.scale);
   record.SetFirst(isFirst), record.SetVersion(recorded.version), record.SetRecorded(recorded.inputs.inputs);
+  if (!isFirst) record.SetLater(recorded.later);
   inputs.Exchange(record);
   stream.CloseReadStreamHeader();
   return inputs;

@@ -291,8 +291,10 @@ void ZavStackManifoldCreator::Declare(Declarer& declarer) const {
   for (const DrilledHole& hole : declarer.known.Holes())
     for (const TopoDS_Face& face : hole.form.faces) holes.push_back(face), steps.push_back(face);
   const std::optional<MainDirection> main = MainDirectionOf(graph, steps);
+  if (!main) return;
   constexpr int Many = 8;  // free forms: to take them off takes long
-  if (!main || std::ranges::count_if(main->others, [](const TopoDS_Face& face) { return IsFree(face); }) > Many) return;
+  const auto free = std::ranges::count_if(main->others, [](const TopoDS_Face& face) { return IsFree(face); });
+  if (free > Many || 2 * free >= graph.NbFaces()) return;
   std::vector<TopoDS_Face> all = main->others;
   for (const TopoDS_Face& face : holes) AddOnce(all, face);
   const TopoDS_Shape before = [&] {

@@ -136,13 +136,14 @@ void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
 }
 
 void Impl::WriteInput(ZavMathStream& stream) {
-  if (FirstWriteInput(stream)) ZavRiloShapeRibbonsImpl::WriteInput(stream);
+  const bool isFirst = FirstWriteInput(stream);
+  if (isFirst) ZavRiloShapeRibbonsImpl::WriteInput(stream);
   Inputs inputs;
   inputs.safeMode = _Inputs.safeMode, inputs.edges = _InputEdgesForReplay, inputs.redoFeatureMode = _RedoFeatureMode;
   inputs.SetOrders(_Inputs.GetOrders());
   if (GetRibbonContext()) inputs.ribbons.given = GetRibbonContext()->GetRibbonsToRecord(ZavDynFilletRibbon::EdgeFillet);
   inputs.others = ZavRiloShapeInputs(*this);
-  ZavWriteInputs(stream, std::move(inputs));
+  ZavWriteInputs(stream, std::move(inputs), isFirst);
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

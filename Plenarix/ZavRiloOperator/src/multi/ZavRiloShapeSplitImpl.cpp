@@ -202,8 +202,9 @@ void Impl::Outputs::Exchange(ZavOperatorRecord& record) {
 }
 
 void Impl::WriteInput(ZavMathStream& stream) {
-  if (FirstWriteInput(stream)) ZavRiloShapeInputsImpl::WriteInput(stream);
-  ZavWriteInputs(stream, Inputs{_Blades.GetInputsToRecord(), ZavRiloShapeModifyFaceInputs(*this)});
+  const bool isFirst = FirstWriteInput(stream);
+  if (isFirst) ZavRiloShapeInputsImpl::WriteInput(stream);
+  ZavWriteInputs(stream, Inputs{_Blades.GetInputsToRecord(), ZavRiloShapeModifyFaceInputs(*this)}, isFirst);
 }
 
 void Impl::Dump(ZavHoxOutput& output) {
