@@ -212,7 +212,7 @@ void ZavfynAutoPartitioningImpl::Judge(Partition& partition) {
 }
 
 // Rules cut ordinary solids at once. What they leave, or cut into many pieces, may be better cut by a plan for the
-// whole. Then the rules get more time, where they had come far or the plan was in vain, and plans for what is left.
+// whole. Then the rules get more time, and plans for what is left.
 ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWay(ZavPersistentBody& body,
                                                                                   const ZavListPtrZavCell& toCut) {
   if (makesOnePartition) return CutByRules(body, toCut, EnoughEffort);
@@ -228,13 +228,17 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
     other.tree->RollBack(0);
     return isBetter;
   };
-  const bool couldDoMore = best.tree->IsTooComplex(), arePromising = best.tree->GetSweptShare() > 0.5;
-  const double left = std::max(CuttingEffort::GetLeft(), LeastForPlans);  // free forms are counted several times
-  all.reset(), all.emplace(left);
+  const auto leaveAtLeast = [&](double effort) {
+    const double left = std::max(CuttingEffort::GetLeft(), effort);
+    all.reset(), all.emplace(left);
+  };
+  const bool couldDoMore = best.tree->IsTooComplex();
+  leaveAtLeast(LeastForPlans);  // free forms are counted several times
   Partition planned{std::make_unique<Tree>(*this, body, toCut), {}};
   CutAsPlanned(planned, best.IsWhole() ? LittleEffort : CuttingEffort::GetLeft() - EffortForRest);
-  const bool isPlanned = keepBetter(std::move(planned));
-  if (!best.IsWhole() && couldDoMore && (arePromising || !isPlanned)) keepBetter(CutByRules(body, toCut, EnoughEffort));
+  keepBetter(std::move(planned));
+  leaveAtLeast(EffortForRest);  // the last step of a plan may take more than it was given
+  if (!best.IsWhole() && couldDoMore) keepBetter(CutByRules(body, toCut, EnoughEffort));
   if (!best.IsWhole() && best.tree->GetStep() > 0) PlanRest(best);
   return best;
 }
