@@ -16,6 +16,7 @@
 #include <utility>
 
 #include "CombineKernel.h"
+#include "CompoundKernel.h"
 #include "KernelSolids.h"
 #include "MergeableFaces.h"
 #include "NormalFormKernel.h"
@@ -113,9 +114,11 @@ TEST(MergeableFaces, OnlySliversStayApartWhenTheirCornersAreRough) {
     const TopoDS_Shape skin = Sew({BRepBuilderAPI_MakeFace(cylinder, 0, 2, 0, 5, 1e-7).Face(),
                                    BRepBuilderAPI_MakeFace(cylinder, 0, 2 - Rough, 5, 5 + height, 1e-7).Face()})
                                   .shape;
-    TopTools_MapOfShape kept;
-    EXPECT_FALSE(KeepWhatMakesNoFace(skin, kept));
-    EXPECT_EQ(kept.IsEmpty(), height > 1) << height;
+    for (const TopoDS_Shape& shape : {skin, TopoDS_Shape(CompoundOf(CellsOf(skin, TopAbs_FACE)))}) {  // or loose faces
+      TopTools_MapOfShape kept;
+      EXPECT_FALSE(KeepWhatMakesNoFace(shape, kept));
+      EXPECT_EQ(kept.IsEmpty(), height > 1) << height;
+    }
   }
 }
 

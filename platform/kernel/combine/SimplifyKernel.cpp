@@ -11,6 +11,7 @@
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
 #include "InputGuard.h"
+#include "MergeableFaces.h"
 #include "OutcomeKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
@@ -32,6 +33,7 @@ Handle(ShapeUpgrade_UnifySameDomain)
   for (const TopAbs_ShapeEnum type : {TopAbs_EDGE, TopAbs_VERTEX})
     for (TopExp_Explorer cell(shape, type); cell.More() && !across.empty(); cell.Next())
       if (!going.Contains(cell.Current())) kept.Add(cell.Current());
+  KeepWhatMakesNoFace(shape, kept);
   unifier->KeepShapes(kept);
   unifier->Build();
   return unifier;

@@ -313,11 +313,14 @@ static std::vector<std::vector<int>> RoundPiecesToMerge(const FaceGraph& solid, 
 
 bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept, bool isCombined) {
   bool found = false;
-  for (const TopoDS_Shape& solid : Lumps(shape)) {
+  std::vector<TopoDS_Shape> lumps = Lumps(shape);
+  const bool areLoose = !lumps.empty() && lumps.front().ShapeType() == TopAbs_FACE;
+  if (areLoose) lumps = {shape};  // they merge, too, also where others stand on them
+  for (const TopoDS_Shape& solid : lumps) {
     const FaceGraph graph(solid);
     std::map<int, Geom_Surface*> merged;  // into faces on another surface
     for (const std::vector<int>& group : RoundPiecesToMerge(graph, kept)) {
-      const bool makesNoFace = MakeNoFace(graph, group);
+      const bool makesNoFace = !areLoose && MakeNoFace(graph, group);
       const double allowed = GapAllowed(graph, group);
       const RoundPieces pieces = PiecesAround(graph, group);
       if (!makesNoFace && !MeetAtBeginning(pieces) && !LeanToEachOther(pieces) && !RunAgainstEachOther(pieces) &&
