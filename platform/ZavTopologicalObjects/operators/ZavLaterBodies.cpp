@@ -29,7 +29,6 @@ void ZavWriteLaterBodies(ZavMathStream& stream, const std::vector<std::int64_t>&
     const auto tag = static_cast<std::int64_t>(part->GetTag());
     return part->GetTag() > model.lastTag && std::find(named.begin(), named.end(), tag) != named.end();
   };
-  if (!model.factory) return;
   ZavListPtrZavBody all, others;
   model.factory->GetBodies(all);
   for (ZavBody* body : all) {

@@ -797,9 +797,8 @@ static KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<C
   if (const std::vector<TopoDS_Edge> bent = BentChain(graph, edge);
       IsSymmetric(ribbons[0]) && bent.size() > SmoothChain(graph, edge).size())
     if (auto result = ChamferOverBends(solid, graph, bent, ribbons[0].length)) return *result;
-  for (const TopoDS_Edge& next : each[0].edges)
-    if (RunsOnAlone(graph, next))
-      if (auto result = ChamferByWedge(solid, graph, {next}, ribbons[0])) return *result;
+  if (RunsOnAlone(graph, edge))
+    if (auto result = ChamferByWedge(solid, graph, {edge}, ribbons[0])) return *result;
   if (auto result = otherwise()) return *result;
   if (auto result = build(true)) return *result;
   throw KernelFailure(CannotChamfer, {edge});

@@ -128,10 +128,9 @@ std::optional<KernelResult> HollowOn(const CoreMaker& core, const TopoDS_Shape& 
   const auto now = [&](const std::vector<TopoDS_Face>& faces) { return ImagesOf(faces, *attempt.outside.history); };
   return OrNone([&]() -> std::optional<KernelResult> {  // it may take too long
     if (!SurvivesCrash(cut, PATIENCE, [&] { return !attempt.hollow.shape.IsNull(); }) ||
-        attempt.hollow.shape.IsNull() || !ChangeIsSound(solid, attempt.hollow.shape) ||
-        FoldsBack(
-            SolidChange(solid, attempt.hollow.shape)))  // as beside patches in corners, which bend more than rounds
+        attempt.hollow.shape.IsNull() || !ChangeIsSound(solid, attempt.hollow.shape))
       return {};
+    if (FoldsBack(SolidChange(solid, attempt.hollow.shape))) return {};  // patches in corners bend more than rounds
     std::vector<TopoDS_Face> walls = AllBut(openings, solid);
     std::erase_if(walls, [&](const TopoDS_Face& face) { return HasCell(attempt.gone, face); });
     const bool isHollow = IsHollow(attempt.hollow.shape, attempt.outside.shape, now(walls), now(openings), to - from);

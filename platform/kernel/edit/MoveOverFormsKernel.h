@@ -13,8 +13,8 @@ struct FacesToMove {
   gp_Trsf motion;
 };
 
-// One group after the other, each once its new place is free. `following` go along with their sides; `all` are those that the solid has, asked for only
-// when something has moved.
+// One group after the other, each once its new place is free. `following` go along with their sides; `all` are those
+// that the solid has, asked for only when something has moved.
 KernelResult MoveOverForms(const TopoDS_Shape& solid, const std::vector<FacesToMove>& groups,
                            const std::vector<BevelToKeep>& following,
                            const std::function<std::vector<BevelToKeep>()>& all, bool onlyOrderly = false);
