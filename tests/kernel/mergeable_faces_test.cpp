@@ -4,10 +4,11 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeSolid.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepLib.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
-#include <Geom2d_Curve.hxx>
+#include <Geom2d_Line.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <TopExp_Explorer.hxx>
@@ -119,6 +120,29 @@ TEST(MergeableFaces, OnlySliversStayApartWhenTheirCornersAreRough) {
       EXPECT_FALSE(KeepWhatMakesNoFace(shape, kept));
       EXPECT_EQ(kept.IsEmpty(), height > 1) << height;
     }
+  }
+}
+
+// As the wall of a thread or a spring, in halves.
+TEST(MergeableFaces, PiecesStayApartThatWindOnForMoreThanATurn) {
+  const Handle(Geom_Surface) cylinder = new Geom_CylindricalSurface(gp::XOY(), 10);
+  const auto half = [&](double i) {
+    const gp_Pnt2d corners[] = {{0, i}, {M_PI, i + 1}, {M_PI, i + 1.5}, {0, i + .5}};
+    BRepBuilderAPI_MakeWire border;
+    for (int k = 0; k < 4; ++k) {
+      const gp_Vec2d side(corners[k], corners[(k + 1) % 4]);
+      const gp_Pnt2d start = corners[k].Translated(gp_Vec2d(M_PI * i, 0));
+      border.Add(BRepBuilderAPI_MakeEdge(new Geom2d_Line(start, gp_Dir2d(side)), cylinder, 0, side.Magnitude()));
+    }
+    const TopoDS_Face face = BRepBuilderAPI_MakeFace(cylinder, border.Wire());
+    BRepLib::BuildCurves3d(face);
+    return face;
+  };
+  for (const int halves : {2, 5}) {
+    std::vector<TopoDS_Shape> faces;
+    for (int i = 0; i < halves; ++i) faces.push_back(half(i));
+    const TopoDS_Shape skin = Sew(faces).shape;
+    EXPECT_EQ(FaceCount(Simplify(skin, 1e-4).shape), halves == 2 ? 1 : 5);
   }
 }
 

@@ -270,6 +270,33 @@ static bool GoAroundFromElsewhere(const RoundPieces& pieces) {
   return reached > ranges.front().first + pieces.front().turn - BESIDE;
 }
 
+// Whether they go on around the axis for more than a turn without closing to a ring, as the wall of a thread or a
+// spring does: no single face holds that, and the kernel would follow it without end.
+static bool WindOn(const FaceGraph& solid, const std::vector<int>& faces) {
+  const auto angleOn = [&](int link, int face) {
+    double from = 0, to = 0;
+    const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(solid.Edge(link), solid.Face(face), from, to);
+    return image.IsNull() ? 0 : image->Value((from + to) / 2).X();
+  };
+  std::map<int, double> turned{{faces.front(), 0}};  // by how much each face is moved to lie beside the first one
+  std::vector<int> reached{faces.front()};
+  double first = RealLast(), last = -RealLast();
+  for (size_t i = 0; i < reached.size(); ++i) {
+    const int face = reached[i];
+    const BRepAdaptor_Surface range(solid.Face(face));
+    first = std::min(first, turned[face] + range.FirstUParameter());
+    last = std::max(last, turned[face] + range.LastUParameter());
+    for (const auto [link, next] : solid.Around(face)) {
+      if (next == face || std::ranges::count(faces, next) == 0) continue;
+      const double there = turned[face] + angleOn(link, face) - angleOn(link, next);
+      const auto [known, isNew] = turned.try_emplace(next, there);
+      if (isNew) reached.push_back(next);
+      if (std::abs(known->second - there) > 1) return false;  // a ring
+    }
+  }
+  return last - first > Turn + 1e-3;
+}
+
 // Whether pieces of a torus get to the point where it touches itself: the kernel expects poles of spheres and cones
 // only.
 static bool HavePoleOfTorus(const FaceGraph& solid, const std::vector<int>& faces) {
@@ -325,7 +352,7 @@ bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept, b
       const RoundPieces pieces = PiecesAround(graph, group);
       if (!makesNoFace && !MeetAtBeginning(pieces) && !LeanToEachOther(pieces) && !RunAgainstEachOther(pieces) &&
           !HavePoleOfTorus(graph, group) && !LieBesideMerged(graph, group, merged) && !GoAroundFromElsewhere(pieces) &&
-          !BeginAtOddAngles(pieces, isCombined) &&
+          !BeginAtOddAngles(pieces, isCombined) && !WindOn(graph, group) &&
           std::ranges::none_of(group, [&](int face) { return HasGaps(graph.Face(face), allowed); })) {
         Geom_Surface* const first = SurfaceOf(graph.Face(group.front()));
         for (int face : group)
