@@ -718,5 +718,5 @@ std::vector<std::size_t> ZavRebuiltFeatureTree::FindHelpful(const ZavIPJexFeatur
       if (surface) surface->IsRemoveVolume(removes);
       return surface ? SolidStep{ToolOf(*feature, *surface), !removes} : SolidStep();
     }));
-  return StepsTowards(ZavShapeOf(solid), _Kernel->shape, steps);
+  return OrNone([&] { return StepsTowards(ZavShapeOf(solid), _Kernel->shape, steps); });
 }
