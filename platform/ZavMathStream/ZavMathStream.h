@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -141,8 +142,9 @@ class ZavMathStream {
   struct Model {
     ZavGeoFactory* factory = nullptr;
     unsigned long lastTag = 0;
+    std::weak_ptr<const char> alive = {};  // as long as the factory is
   };
-  const Model& GetModel() const { return _Model; }
+  Model GetModel() const { return _Model.alive.expired() ? Model() : _Model; }
   void SetModel(const Model& model) { _Model = model; }
 
   // Keeps what loaders make until the replay is over. Null outside a replay.

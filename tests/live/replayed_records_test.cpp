@@ -275,3 +275,17 @@ TEST(LaterRecords, BringBodiesMadeSince) {
     EXPECT_NEAR(Volume(replay->GetResult()), Volume(each.edit.GetResult()), 0.01);
   }
 }
+
+// Whoever goes on with a stream whose first operator is gone gets a record all the same.
+TEST(LaterRecords, OutliveTheFirstFactory) {
+  ZavMathStream out;
+  for (int i = 0; i < 2; ++i) {
+    Scene scene;
+    ZavBody* block = scene.Block(100, 60, 40);
+    const auto offset = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, block,
+                                                           ZavListPtrZavFace{FaceAt(block, {100, 30, 20})}, 5);
+    const size_t before = out.GetBytes().size();
+    offset->WriteInput(out);
+    EXPECT_GT(out.GetBytes().size(), before);
+  }
+}

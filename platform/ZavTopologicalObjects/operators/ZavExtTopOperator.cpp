@@ -76,7 +76,7 @@ void ZavExtTopOperator::WriteInput(ZavMathStream& stream) {
   const bool staysHere = stream.GetReplay() && stream.GetReplay()->GetSession();
   if (_Factory && !staysHere) {
     _Factory->Write(model);
-    stream.SetModel({_Factory, _Factory->GetKernel().lastTag});
+    stream.SetModel({_Factory, _Factory->GetKernel().lastTag, _Factory->GetKernel().alive});
   }
   stream.OpenWriteStreamHeader(1, "Inputs");
   stream.WriteString(model.str(), "Model");

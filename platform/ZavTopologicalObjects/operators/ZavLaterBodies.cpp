@@ -24,7 +24,7 @@ ZavListPtrZavGeometry PartsOf(const ZavBody& body) {
 }  // namespace
 
 void ZavWriteLaterBodies(ZavMathStream& stream, const std::vector<std::int64_t>& named) {
-  const ZavMathStream::Model& model = stream.GetModel();
+  const ZavMathStream::Model model = stream.GetModel();
   const auto isNamed = [&](const ZavGeometry* part) {
     const auto tag = static_cast<std::int64_t>(part->GetTag());
     return part->GetTag() > model.lastTag && std::find(named.begin(), named.end(), tag) != named.end();
