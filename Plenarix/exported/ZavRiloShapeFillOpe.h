@@ -6,8 +6,9 @@
 #include "ZavRiloShapeModifyFaceOperator.h"
 #include "ZavTopologicalFillType.h"
 
-// Fills holes with new faces: one for each, or what is missing of the faces around an edge or a corner. They are all
-// there is in the result; the bodies around stay as they are.
+// Fills holes with new faces: a flat one in a flat border, else what is missing of the faces around. Where that is not
+// known, as over a round corner, a free form goes on smoothly from them. The new faces are all there is in the result;
+// the bodies around stay as they are.
 //
 // The edges of a hole are one closed wire, of one body or of several that touch there. Edges and modes not equally many
 // are refused at once. A hole that nothing fills makes Run answer non-zero, and there is no result.
@@ -33,7 +34,7 @@ class ZavRiloShapeFillOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeFillO
 
   void SetTopologicalFillType(ZavTopologicalFillType type);  // default: the one given at creation
   void SetFlatFaceMode(int mode);                            // other than 0 (default): only planes will do
-  // Holes in one cylinder or other simple surface get that surface where the face is to continue it. Default: off.
+  // Changes nothing: holes in cylinders and other simple surfaces get these anyway. Kept in records.
   void SetCanonicalDetection(bool detect);
 };
 

@@ -51,8 +51,7 @@ ZavBody* ZavTopologicalAutomaticFill::Compute() {
     }
     const TopoDS_Wire wire = WireOf(*_Body, _Edges);
     const bool isSimple = _Type == ZavTopologicalFillType_analytic;
-    const KernelResult result =
-        _FlatFaceMode ? FillWire(wire) : FillWire(wire, contacts, through, isSimple || _CanonicalDetection);
+    const KernelResult result = _FlatFaceMode ? FillWire(wire) : FillWire(wire, contacts, through);
     const TopoDS_Face face = TopoDS::Face(TopExp_Explorer(result.shape, TopAbs_FACE).Current());
     if (!IsSound(face, [](auto&) { return false; })) throw KernelFailure("the wire cannot be filled", {wire});
     const SurfaceKind kind = FormOf(face).kind;

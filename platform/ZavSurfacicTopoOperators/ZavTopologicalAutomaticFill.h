@@ -2,8 +2,8 @@
 #include "ZavBodyOperator.h"
 #include "ZavTopologicalFillType.h"
 
-// Fills a closed wire with one face, planar where the wire is and nothing else is asked. The wire is a body of its own,
-// or edges of any body.
+// Fills a closed wire: flat where the wire is and nothing else is asked, else with what is missing of the faces around
+// it. The wire is a body of its own, or edges of any body.
 //
 //   auto fill = ZavCreateTopologicalAutomaticFill(&factory, &data, skin, rim);
 //   fill->SetContinuity(edge, besideIt, 1);
@@ -18,9 +18,6 @@ class ZavTopologicalAutomaticFill : public ZavBodyOperator {
   // default), 1 tangency, 2 curvature.
   void SetContinuity(ZavEdge* edge, ZavFace* face, int continuity) { _Contacts.push_back({edge, face, continuity}); }
   void SetInnerEdges(const ZavListPtrZavEdge& edges) { _InnerEdges = edges; }  // the face passes through them
-  // A hole in one plane, cylinder or the like is filled with that surface, where the face is to continue it smoothly
-  // all around. Default: off.
-  void SetCanonicalDetection(bool detect) { _CanonicalDetection = detect; }
   // Default: autofill_level1.
   void SetFillType(ZavTopologicalFillType type) { _Type = type; }
   // Other than 0 (the default): a plane, whatever is asked about the faces around. Refused where none fits.
@@ -38,7 +35,6 @@ class ZavTopologicalAutomaticFill : public ZavBodyOperator {
   ZavBody* _Body;
   ZavListPtrZavEdge _Edges, _InnerEdges;
   std::vector<Contact> _Contacts;
-  bool _CanonicalDetection = false;
   ZavTopologicalFillType _Type = ZavTopologicalFillType_autofill_level1;
   int _FlatFaceMode = 0;
 };

@@ -404,7 +404,7 @@ TEST(Combine, ClosesAndFills) {
     if (BoxOf(wire).CornerMax().Z() < 20) hole = TopoDS::Wire(wire);
   for (const TopoDS_Shape& edge : CellsOf(hole, TopAbs_EDGE)) contacts.push_back({TopoDS::Edge(edge), side, 1});
   const double arc = 10 * (std::asin(0.9) - std::asin(0.3));
-  EXPECT_NEAR(MeasureArea(FillWire(hole, contacts, {}, true).shape).amount, 6 * arc, 1e-9) << "of the same cylinder";
+  EXPECT_NEAR(MeasureArea(FillWire(hole, contacts).shape).amount, 6 * arc, 1e-9) << "of the same cylinder";
 
   // A free form that runs on smoothly from a square hole stays near the ball.
   const TopoDS_Shape dented = Boolean(BooleanKind::Difference, ball, Moved(Block(6, 6, 20), -3, -3, 5)).shape;
@@ -434,7 +434,7 @@ TEST(Combine, ClosesAndFills) {
   TopTools_ListOfShape edges;
   for (const FillingContact& contact : contacts) edges.Append(contact.edge);
   mouth.Add(edges);
-  const TopoDS_Shape patch = FillWire(mouth.Wire(), contacts, {}, true).shape;
+  const TopoDS_Shape patch = FillWire(mouth.Wire(), contacts).shape;
   EXPECT_EQ(FormOf(FaceAt(patch, 38, 0, 0)).kind, SurfaceKind::Torus);
 
   BRepBuilderAPI_MakePolygon line({0, 0, 0}, {1, 0, 0}, {1, 1, 0});

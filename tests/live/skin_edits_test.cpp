@@ -140,30 +140,38 @@ TEST_F(SkinEdits, HolesAreFilled) {
   EXPECT_NEAR(Area(lid), 314.159, 0.001);
 }
 
-TEST_F(SkinEdits, HolesOverEdgesAreFilledWithTheFacesAround) {
+TEST_F(SkinEdits, HolesAreFilledWithWhatIsMissingOfTheFacesAround) {
+  ZavBody *block = scene.Block(100, 60, 40), *pin = scene.Cylinder(0, 0, 20, 60);
   const struct {
+    const char* name;
     ZavBody* solid;
     gp_Pnt hole;
-    double area;
     int faces;
-  } cases[] = {{scene.Block(100, 60, 40), {50, 0, 40}, 201.062, 2},
-               {scene.Block(100, 60, 40), {100, 0, 40}, 150.796, 3},
-               {scene.Cylinder(0, 0, 20, 60), {20, 0, 60}, 193.004, 2}};
-  for (const auto& [solid, hole, area, faces] : cases) {
-    const TopoDS_Shape shell = TopExp_Explorer(ZavShapeOf(*solid), TopAbs_SHELL).Current();
-    ZavBody* open = ZavBodyOf(scene.factory, BRepAlgoAPI_Cut(shell, BRepPrimAPI_MakeSphere(hole, 8).Shape()).Shape());
-    ZavListPtrZavEdge border;
-    ZavRiloShapeUtilities::GetBorderEdgeList(open, border);
-    ZavRawCollint tangent;
-    for (int i = 0; i < border.Size(); ++i) tangent.Append(1);
-    const auto op = ZavCreateRiloShapeFillOpe(factory, data);
-    op->AppendEdgeSet({open}, border, tangent);
-    const ZavBody* rest = ResultOf(*op);
-    ASSERT_TRUE(rest);
-    EXPECT_NEAR(Area(rest), area, 0.01);
-    EXPECT_EQ(FaceCount(rest), faces);
-    EXPECT_TRUE(IsValid(rest));
-  }
+  } cases[] = {{"over an edge", block, {50, 0, 40}, 2},
+               {"over a corner", block, {100, 0, 40}, 3},
+               {"over a rim", pin, {20, 0, 60}, 2},
+               {"in a round side", pin, {20, 0, 30}, 1},
+               {"over a rounded edge", scene.Filleted(block, {{50, 0, 40}}, 2), {50, 0, 40}, 3},
+               {"over a corner with one rounded edge", scene.Filleted(block, {{100, 0, 20}}, 2), {100, 0, 40}, 4},
+               {"over a joint of pipes", scene.Joined(pin, scene.Cylinder(0, 0, 8, 80)), {8, 0, 60}, 2}};
+  for (const auto& [name, solid, hole, faces] : cases)
+    for (const int mode : {0, 1}) {
+      SCOPED_TRACE(name);
+      const TopoDS_Shape shell = TopExp_Explorer(ZavShapeOf(*solid), TopAbs_SHELL).Current();
+      ZavBody *whole = ZavBodyOf(scene.factory, shell),
+              *open = ZavBodyOf(scene.factory, BRepAlgoAPI_Cut(shell, BRepPrimAPI_MakeSphere(hole, 8).Shape()).Shape());
+      ZavListPtrZavEdge border;
+      ZavRiloShapeUtilities::GetBorderEdgeList(open, border);
+      ZavRawCollint modes;
+      for (int i = 0; i < border.Size(); ++i) modes.Append(mode);
+      const auto op = ZavCreateRiloShapeFillOpe(factory, data);
+      op->AppendEdgeSet({open}, border, modes);
+      const ZavBody* rest = ResultOf(*op);
+      ASSERT_TRUE(rest);
+      EXPECT_NEAR(Area(rest), Area(whole) - Area(open), 0.01);
+      EXPECT_EQ(FaceCount(rest), faces);
+      EXPECT_TRUE(IsValid(rest));
+    }
 }
 
 TEST_F(SkinEdits, FillingsKeepTheCurvatureOfABall) {

@@ -96,44 +96,6 @@ void MatchImages(const RunningEdges& border) {
   }
 }
 
-// The same for a torus, which begins at its outermost circle however it is turned: edges on both sides of that run on
-// over it.
-TopoDS_Face FillAcrossSeam(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts) {
-  RunningEdges border;
-  for (BRepTools_WireExplorer it(wire); it.More(); it.Next()) border.push_back(it.Current());
-  const auto beside = std::ranges::find_if(
-      contacts, [&](const FillingContact& contact) { return !border.empty() && contact.edge.IsSame(border[0]); });
-  if (border.size() != contacts.size() || beside == contacts.end()) return {};
-  if (EdgeOn(beside->face, beside->edge).Orientation() == border[0].Orientation()) {
-    std::ranges::reverse(border);
-    for (TopoDS_Edge& edge : border) edge.Reverse();
-  }
-  TopoDS_Face like;
-  BRep_Builder().MakeFace(like, WholeSurfaceOf(beside->face), LengthTolerance);
-  like.Orientation(beside->face.Orientation());
-  const TopoDS_Face face =
-      FaceWithBorders(like, {}, {border}, [&](const gp_Pnt& point) { return ProjectOnSurface(like, point).parameter; });
-  return !face.IsNull() && BRepCheck_Analyzer(face).IsValid() ? face : TopoDS_Face();
-}
-
-// The wire on the one surface that it continues all around. Null when there are several, or a free-form one.
-TopoDS_Shape FillOnCommonSurface(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts) {
-  if (!IsSmoothAllAround(wire, contacts) || FormOf(contacts[0].face).kind == SurfaceKind::Free) return {};
-  for (const FillingContact& contact : contacts)
-    if (!OnSameSurface(contact.face, contacts[0].face)) return {};
-  const auto sideOf = [&](const TopoDS_Shape& shape) {
-    for (const TopoDS_Edge& edge : EachEdge(shape))
-      if (edge.IsSame(contacts[0].edge)) return edge.Orientation();
-    return TopAbs_EXTERNAL;
-  };
-  const TopoDS_Face beside = TopoDS::Face(contacts[0].face.Oriented(TopAbs_FORWARD));
-  TopoDS_Face face;
-  BRep_Builder().MakeFace(face, BegunOpposite(WholeSurfaceOf(beside), MeasureLength(wire).centre), LengthTolerance);
-  BRep_Builder().Add(face, sideOf(wire) == sideOf(beside) ? wire.Reversed() : TopoDS_Shape(wire));
-  for (const FillingContact& contact : contacts) ShapeFix_Edge().FixAddPCurve(contact.edge, face, false);
-  return BRepCheck_Analyzer(face).IsValid() ? face : FillAcrossSeam(wire, contacts);
-}
-
 // A part of a ball over a circle, which the faces around meet smoothly, all at one angle: a face over each edge of the
 // circle, up to the highest point. Its poles lie beside each of them. Null for other wires.
 TopoDS_Shape DomeOver(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts) {
@@ -189,6 +151,13 @@ bool LeavesBehind(const TopoDS_Face& face, const TopoDS_Wire& border) {
   around.Enlarge(std::sqrt(around.SquareExtent()) / 2);
   const Bnd_Box box = BoxOf(face);
   return around.IsOut(box.CornerMin()) || around.IsOut(box.CornerMax());
+}
+
+// No border needs a larger face than a circle of its length.
+bool IsBlownUp(const TopoDS_Face& face, const TopoDS_Wire& border) {
+  constexpr double Most = 1.2;
+  const double length = MeasureLength(border).amount;
+  return MeasureArea(face).amount > Most * length * length / (4 * M_PI);
 }
 
 // A plain blend between four edges, which get images on it. Null for other wires, and where it is not sound.
@@ -257,6 +226,23 @@ bool RunsOnSmoothly(const TopoDS_Face& filling, const FillingContact& contact) {
   return OutwardNormal(filling, middle).IsParallel(OutwardNormal(contact.face, middle), MostBend);
 }
 
+// The faces around a hole in them lead into it: what fills it goes on smoothly from them all. Empty for other borders,
+// as the end of a tube.
+std::vector<FillingContact> SmoothContacts(const TopoDS_Wire& wire, std::vector<FillingContact> contacts) {
+  constexpr double Inwards = 0.5;  // of what leads to the middle
+  const gp_Pnt middle = MeasureLength(wire).centre;
+  for (FillingContact& contact : contacts) {
+    if (contact.face.IsNull()) return {};
+    const TopoDS_Edge edge = EdgeOn(contact.face, contact.edge);
+    const double at = ParameterAt(edge, 0.5);
+    const gp_Vec ahead =
+        gp_Vec(TangentAt(edge, at)).Crossed(OutwardNormal(contact.face, ParameterOn(contact.face, edge, at)));
+    if (ahead.Dot(gp_Vec(MiddlePoint(edge), middle).Normalized()) < Inwards) return {};
+    contact.continuity = std::max(contact.continuity, 1);
+  }
+  return contacts;
+}
+
 KernelResult FillFreely(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts,
                         const std::vector<FillingContact>& through) {
   return Guarded("the wire cannot be filled", {wire}, [&] {
@@ -285,7 +271,8 @@ KernelResult FillFreely(const TopoDS_Wire& wire, const std::vector<FillingContac
     const auto faceOf = [](const TopoDS_Shape& shape) {
       return TopoDS::Face(TopExp_Explorer(shape, TopAbs_FACE).Current());
     };
-    if (LeavesBehind(faceOf(result.shape), wire)) throw KernelFailure("the wire cannot be filled", {wire});
+    if (LeavesBehind(faceOf(result.shape), wire) || (isFree && IsBlownUp(faceOf(result.shape), wire)))
+      throw KernelFailure("the wire cannot be filled", {wire});
     if (!IsSound(faceOf(result.shape), [](auto&) { return false; })) {
       ShapeFix_Shape repair(result.shape);
       repair.Perform();
@@ -311,7 +298,7 @@ TopoDS_Face PlanarFace(const TopoDS_Wire& wire) {
 }
 
 KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts,
-                      const std::vector<FillingContact>& through, bool exact) {
+                      const std::vector<FillingContact>& through) {
   CheckGiven({wire});
   if (!BRep_Tool::IsClosed(wire)) throw KernelFailure("the wire is not closed", {wire});
   const auto simple = [&](const TopoDS_Shape& filling) {
@@ -321,22 +308,23 @@ KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>
     return OutcomeOf({wire}, filling, {{}, grownOut});
   };
   if (!through.empty()) return FillFreely(wire, contacts, through);
-  if (std::ranges::none_of(contacts, IsSmooth))
-    if (const TopoDS_Face face = PlanarFace(wire); !face.IsNull()) return simple(face);
-  // No free form has the curvature of a ball or cylinder all around.
-  const auto keepsCurvature = [](const FillingContact& contact) { return IsSmooth(contact) && contact.continuity > 1; };
-  if (exact || std::ranges::any_of(contacts, keepsCurvature))
-    if (const TopoDS_Shape face = FillOnCommonSurface(wire, contacts); !face.IsNull()) return simple(face);
+  const bool isSmooth = std::ranges::any_of(contacts, IsSmooth);
+  const TopoDS_Face flat = PlanarFace(wire);
+  if (!isSmooth && !flat.IsNull()) return simple(flat);
   // Free forms over circles come out flat, sharp or not at all, depending on the radius.
   if (const TopoDS_Shape dome = DomeOver(wire, contacts); !dome.IsNull()) return simple(dome);
+  std::vector<TopoDS_Shape> beside;
+  for (const FillingContact& contact : contacts)
+    if (!contact.face.IsNull() && !HasCell(beside, contact.face)) beside.push_back(contact.face);
+  const std::vector<TopoDS_Face> rest = ContinuedFaces(FaceGraph(CompoundOf(beside)), wire);
+  if (!rest.empty()) return simple(ShellOf(rest));
+  if (const std::vector<FillingContact> smooth = SmoothContacts(wire, contacts); !smooth.empty())
+    if (const KernelResult filling = OrNone([&] { return FillFreely(wire, smooth, {}); }); !filling.shape.IsNull())
+      return filling;
   try {
     return FillFreely(wire, contacts, {});
   } catch (const KernelFailure&) {
-    std::vector<TopoDS_Shape> beside;
-    for (const FillingContact& contact : contacts)
-      if (!contact.face.IsNull() && !HasCell(beside, contact.face)) beside.push_back(contact.face);
-    std::vector<TopoDS_Face> faces = ContinuedFaces(FaceGraph(CompoundOf(beside)), wire);
-    if (faces.empty() && std::ranges::none_of(contacts, IsSmooth)) faces = FacesOverRidge(wire);
+    const std::vector<TopoDS_Face> faces = isSmooth ? std::vector<TopoDS_Face>() : FacesOverRidge(wire);
     if (faces.empty()) throw;
     return simple(ShellOf(faces));
   }

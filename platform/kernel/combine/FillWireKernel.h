@@ -18,10 +18,10 @@ struct FillingContact {
   TopoDS_Face face = {};
   int continuity = 0;  // 0 contact, 1 tangency, 2 curvature
 };
-// A face over a closed wire, which may have to pass through further edges: planar where the wire is and nothing else is
-// asked, part of a ball over a circle that the faces around meet smoothly at one angle. With `exact`, or
-// where curvature is to be kept, a hole in one plane, cylinder or the like is filled with that surface.
+// A face over a closed wire, which may have to pass through further edges. A hole in the faces around it is filled with
+// what is missing of them; a flat wire with a plane where nothing else is asked, a circle that the faces around meet
+// smoothly at one angle with part of a ball.
 KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts = {},
-                      const std::vector<FillingContact>& through = {}, bool exact = false);
+                      const std::vector<FillingContact>& through = {});
 
 }  // namespace kernel

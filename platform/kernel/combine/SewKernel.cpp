@@ -176,7 +176,11 @@ KernelResult CloseShell(const TopoDS_Shape& skin) {
     if (faces.empty()) faces = MissingFaces(graph, wire);
     lids.insert(lids.end(), faces.begin(), faces.end());
     if (!faces.empty()) continue;
-    const std::vector<TopoDS_Face> filling = FacesIn(FillWire(wire).shape);
+    std::vector<FillingContact> contacts;
+    for (const TopoDS_Edge& edge : EachEdge(wire))
+      if (const int link = graph.FindLink(edge); link >= 0)
+        contacts.push_back({edge, graph.Face(graph.Links()[link].first)});
+    const std::vector<TopoDS_Face> filling = FacesIn(FillWire(wire, contacts).shape);
     lids.insert(lids.end(), filling.begin(), filling.end());
   }
   LeaveHoles(lids);

@@ -5,13 +5,14 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepLib_FindSurface.hxx>
+#include <BRepTools_WireExplorer.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
-#include <ShapeFix_Edge.hxx>
 
 #include "CompoundKernel.h"
 #include "CrossingKernel.h"
+#include "FaceBorderKernel.h"
 #include "OrNoneKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
@@ -141,13 +142,19 @@ TopoDS_Face FaceWithin(const Handle(Geom_Surface) & surface, const std::vector<T
   BRepBuilderAPI_MakeWire wire;
   wire.Add(ListOf(edges));
   if (!wire.IsDone() || !BRep_Tool::IsClosed(wire.Wire())) return {};
+  RunningEdges border;
+  for (BRepTools_WireExplorer it(wire.Wire()); it.More(); it.Next()) border.push_back(it.Current());
+  if (border.size() != edges.size()) return {};
+  TopoDS_Face whole;
+  BRep_Builder().MakeFace(whole, surface, LengthTolerance);
   for (const bool turned : {false, true}) {
-    TopoDS_Face face;
-    BRep_Builder().MakeFace(face, surface, LengthTolerance);
-    BRep_Builder().Add(face, turned ? wire.Wire().Reversed() : TopoDS_Shape(wire.Wire()));
-    if (GeomAdaptor_Surface(surface).GetType() != GeomAbs_Plane)
-      for (const TopoDS_Edge& edge : edges) ShapeFix_Edge().FixAddPCurve(edge, face, false);
-    if (BRepCheck_Analyzer(face).IsValid() && MeasureArea(face).amount > 0) return face;
+    if (turned) {
+      std::ranges::reverse(border);
+      for (TopoDS_Edge& edge : border) edge.Reverse();
+    }
+    const TopoDS_Face face = FaceWithBorders(
+        whole, {}, {border}, [&](const gp_Pnt& point) { return ProjectOnSurface(whole, point).parameter; });
+    if (!face.IsNull() && BRepCheck_Analyzer(face).IsValid() && MeasureArea(face).amount > 0) return face;
   }
   return {};
 }
@@ -238,30 +245,114 @@ std::vector<TopoDS_Face> FindMissingFaces(const FaceGraph& graph, const TopoDS_W
   return faces;
 }
 
-// An edge of the skin that ends at the border, between faces that both go on there.
+// Where two faces that end at a border would go on meeting each other.
 struct Ridge {
-  TopoDS_Edge edge;
   TopoDS_Vertex end;
-  int lids[2];
+  int lids[2];                    // before and behind it along the border
+  Handle(Geom_Curve) curve = {};  // null when there is nothing of it yet
+  int sense = 0;                  // the way along the curve that leads on; 0: the shorter one
 };
 
-// What is missing of a ridge up to a vertex farther along. Null where it does not lead there.
-TopoDS_Edge RestOf(const Ridge& ridge, const TopoDS_Vertex& to) {
-  const auto [curve, first, last] = PieceOf(ridge.edge);
-  const std::optional<double> found = ParameterOn(curve, BRep_Tool::Pnt(to), LengthTolerance);
-  if (!found) return {};
-  const bool goesUp = TopExp::LastVertex(ridge.edge).IsSame(ridge.end);
-  const double from = goesUp ? last : first, period = PeriodOf(curve);
-  double at = *found;
-  if (period > 0) at += period * (goesUp ? std::ceil((from - at) / period) : std::floor((from - at) / period));
-  if (goesUp ? at <= from : at >= from) return {};
-  BRepBuilderAPI_MakeEdge rest = goesUp ? BRepBuilderAPI_MakeEdge(curve, ridge.end, to, from, at)
-                                        : BRepBuilderAPI_MakeEdge(curve, to, ridge.end, at, from);
+TopoDS_Edge RestAlong(const Ridge& ridge, const TopoDS_Vertex& to) {
+  const std::optional<double> start = ParameterOn(ridge.curve, BRep_Tool::Pnt(ridge.end), LengthTolerance),
+                              found = ParameterOn(ridge.curve, BRep_Tool::Pnt(to), LengthTolerance);
+  if (!start || !found) return {};
+  const double period = PeriodOf(ridge.curve);
+  double ahead = *found - *start;
+  if (period > 0) ahead -= period * (ridge.sense ? std::floor(ahead / period) : std::round(ahead / period));
+  if (period > 0 && ridge.sense < 0) ahead -= period;
+  if (std::abs(ahead) < LengthTolerance || ahead * ridge.sense < 0) return {};
+  BRepBuilderAPI_MakeEdge rest = ahead > 0
+                                     ? BRepBuilderAPI_MakeEdge(ridge.curve, ridge.end, to, *start, *start + ahead)
+                                     : BRepBuilderAPI_MakeEdge(ridge.curve, to, ridge.end, *start + ahead, *start);
   return rest.IsDone() ? rest.Edge() : TopoDS_Edge();
 }
 
+// Lets ridges run into each other.
+class RidgeJoiner {
+ public:
+  RidgeJoiner(std::vector<Lid>& lids, const TopoDS_Wire& border) : _Lids(lids), _Region(BoxOf(border)) {
+    _Region.Enlarge(std::sqrt(_Region.SquareExtent()));
+  }
+
+  // Those first that have the shortest way.
+  bool Join(std::vector<Ridge> ridges) {
+    while (!ridges.empty()) {
+      std::optional<Junction> nearest;
+      size_t first = 0;
+      for (size_t i = 0; i < ridges.size() && ridges.size() > 1; i++)
+        if (const auto found = JunctionAt(ridges[i], ridges[(i + 1) % ridges.size()]);
+            found && (!nearest || found->length < nearest->length))
+          nearest = found, first = i;
+      if (!nearest) return false;
+      std::ranges::rotate(ridges, ridges.begin() + first);
+      for (size_t i = 0; i < nearest->edges.size(); i++)
+        for (const int lid : ridges[i].lids) _Lids[lid].edges.push_back(nearest->edges[i]);
+      if (!nearest->corner.IsNull()) ridges.push_back({nearest->corner, {ridges[0].lids[0], ridges[1].lids[1]}});
+      ridges.erase(ridges.begin(), ridges.begin() + 2);
+    }
+    return true;
+  }
+
+ private:
+  // Where a ridge and the next one along the border end: at each other, or in a corner with the faces beside them.
+  struct Junction {
+    std::vector<TopoDS_Edge> edges = {};  // one for both when they are two ends of one ridge
+    TopoDS_Vertex corner = {};
+    double length = 0;
+  };
+
+  std::optional<Junction> JunctionAt(const Ridge& one, const Ridge& next) const {
+    Junction junction;
+    if (one.lids[0] == next.lids[1]) {
+      junction.edges = {RestOf(one.curve.IsNull() ? next : one, one.curve.IsNull() ? one.end : next.end)};
+    } else {
+      std::vector<CurvePiece> known;
+      for (const Ridge* each : {&one, &next})
+        if (!each->curve.IsNull())
+          known.push_back({each->curve, each->curve->FirstParameter(), each->curve->LastParameter()});
+      std::vector<const CurvePiece*> curves;
+      for (const CurvePiece& piece : known) curves.push_back(&piece);
+      const auto sheet = [&](int lid) { return SheetNear{&_Lids[lid].plane, {}}; };
+      const std::optional<gp_Pnt> corner = MeetingPoint(
+          BRep_Tool::Pnt(one.end), {sheet(one.lids[0]), sheet(one.lids[1]), sheet(next.lids[1])}, curves);
+      if (!corner || !StaysSmooth(one, *corner) || !StaysSmooth(next, *corner)) return {};
+      junction.corner = BRepBuilderAPI_MakeVertex(*corner);
+      junction.edges = {RestOf(one, junction.corner), RestOf(next, junction.corner)};
+    }
+    for (const TopoDS_Edge& edge : junction.edges) {
+      if (edge.IsNull()) return {};
+      junction.length += MeasureLength(edge).amount;
+    }
+    return junction;
+  }
+
+  // A smooth ridge that gets sharp has a round corner before it, of which nothing is known.
+  bool StaysSmooth(const Ridge& ridge, const gp_Pnt& end) const {
+    const auto isSmoothAt = [&](const gp_Pnt& point) {
+      const auto normal = [&](int lid) { return _Lids[lid].plane.FootOf(point, {}).normal; };
+      return normal(ridge.lids[0]).IsParallel(normal(ridge.lids[1]), SmoothAngle);
+    };
+    return !isSmoothAt(BRep_Tool::Pnt(ridge.end)) || isSmoothAt(end);
+  }
+
+  // What is missing of a ridge up to a vertex farther along. Null where it does not lead there.
+  TopoDS_Edge RestOf(const Ridge& ridge, const TopoDS_Vertex& to) const {
+    TopoDS_Edge rest = ridge.curve.IsNull() ? TopoDS_Edge() : RestAlong(ridge, to);
+    if (!rest.IsNull() || (!ridge.curve.IsNull() && !IsFree(ridge.curve))) return rest;
+    for (const Handle(Geom_Curve) & curve :
+         CrossingsOf(_Lids[ridge.lids[0]].plane.Surface(), _Lids[ridge.lids[1]].plane.Surface(), _Region))
+      if (rest = RestAlong({ridge.end, {}, curve}, to); !rest.IsNull()) return rest;
+    return {};
+  }
+
+  std::vector<Lid>& _Lids;
+  Bnd_Box _Region;
+};
+
 std::vector<TopoDS_Face> FindContinuedFaces(const FaceGraph& graph, const TopoDS_Wire& border) {
   const std::vector<int> links = LinksAlong(graph, border);
+  if (links.size() > MANY_EDGES) return {};
   const auto faceOf = [&](int link) { return graph.Face(graph.Links()[link].first); };
   std::vector<Lid> lids;
   std::vector<TopoDS_Face> beside;  // each lid
@@ -270,7 +361,6 @@ std::vector<TopoDS_Face> FindContinuedFaces(const FaceGraph& graph, const TopoDS
     const auto known = std::ranges::find_if(beside, [&](auto& face) { return OnSameSurface(face, faceOf(link)); });
     lidOf.push_back(int(known - beside.begin()));
     if (known == beside.end()) {
-      if (FormOf(faceOf(link)).kind == SurfaceKind::Free || beside.size() == 3) return {};
       beside.push_back(faceOf(link));
       const gp_Pnt middle = MeasureLength(border).centre;
       lids.push_back({Sheet(BegunOpposite(WholeSurfaceOf(beside.back()), middle)), {}});
@@ -280,8 +370,13 @@ std::vector<TopoDS_Face> FindContinuedFaces(const FaceGraph& graph, const TopoDS
   std::vector<Ridge> ridges;
   for (size_t i = 0; i < links.size(); i++) {
     const size_t next = (i + 1) % links.size();
+    if (lidOf[i] == lidOf[next]) continue;
     TopoDS_Vertex end;
-    if (lidOf[i] == lidOf[next] || !TopExp::CommonVertex(graph.Edge(links[i]), graph.Edge(links[next]), end)) continue;
+    const TopoDS_Edge& edge = graph.Edge(links[i]);
+    for (const TopoDS_Vertex& each : {TopExp::FirstVertex(edge), TopExp::LastVertex(edge)})  // two edges share both
+      if (std::ranges::count(graph.LinksAt(each), links[next]) && (ridges.empty() || !each.IsSame(ridges.back().end)))
+        end = each;
+    if (end.IsNull()) return {};
     const auto isBetween = [&](int link) {
       const FaceGraph::Link& each = graph.Links()[link];
       return each.second >= 0 && std::minmax(each.first, each.second) ==
@@ -290,24 +385,11 @@ std::vector<TopoDS_Face> FindContinuedFaces(const FaceGraph& graph, const TopoDS
     const std::vector<int> around = graph.LinksAt(end);
     const auto ridge = std::ranges::find_if(around, isBetween);
     if (ridge == around.end()) return {};
-    ridges.push_back({TopoDS::Edge(graph.Edge(*ridge).Oriented(TopAbs_FORWARD)), end, {lidOf[i], lidOf[next]}});
+    const TopoDS_Edge along = TopoDS::Edge(graph.Edge(*ridge).Oriented(TopAbs_FORWARD));
+    ridges.push_back(
+        {end, {lidOf[i], lidOf[next]}, WholeCurveOf(along), TopExp::LastVertex(along).IsSame(end) ? 1 : -1});
   }
-  if (lids.empty() || ridges.size() != (lids.size() == 1 ? 0 : lids.size())) return {};
-  std::optional<TopoDS_Vertex> top;
-  if (lids.size() == 3) {
-    const std::vector<SheetNear> sheets = {{&lids[0].plane, {}}, {&lids[1].plane, {}}, {&lids[2].plane, {}}};
-    const std::optional<gp_Pnt> corner = MeetingPoint(BRep_Tool::Pnt(ridges[0].end), sheets, {});
-    if (!corner) return {};
-    top = BRepBuilderAPI_MakeVertex(*corner).Vertex();
-  } else if (lids.size() == 2) {
-    top = ridges[1].end;
-    ridges.pop_back();  // they are two ends of one
-  }
-  for (const Ridge& ridge : ridges) {
-    const TopoDS_Edge rest = RestOf(ridge, *top);
-    if (rest.IsNull()) return {};
-    for (const int lid : ridge.lids) lids[lid].edges.push_back(rest);
-  }
+  if (lids.empty() || !RidgeJoiner(lids, border).Join(ridges)) return {};
   std::vector<TopoDS_Face> faces;
   for (const Lid& lid : lids) {
     const TopoDS_Face face = FaceWithin(lid.plane.Surface(), lid.edges);

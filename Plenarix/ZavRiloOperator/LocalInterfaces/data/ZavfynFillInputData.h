@@ -39,9 +39,8 @@ class ZavfynFillInputData : public ZavfynStreamableAlgoElt {
   int ComputeMergedInputBody();
   ZavPersistentBody* GetMergedInputBody() const { return _MergedBody; }
   // The new face; null when there is none, and the infrastructure's last error tells why. It leaves an edge smoothly
-  // only where that bounds exactly one face. With canonical detection, holes in simple surfaces are filled with these.
-  ZavPersistentBody* ComputeFill(int flatFaceMode = 0, bool canonicalDetection = false,
-                                 ZavTopologicalFillType type = ZavTopologicalFillType_autofill_level1);
+  // only where that bounds exactly one face.
+  ZavPersistentBody* ComputeFill(int flatFaceMode = 0, ZavTopologicalFillType type = ZavTopologicalFillType_autofill_level1);
 
   struct Receiver {
     virtual ~Receiver() = default;

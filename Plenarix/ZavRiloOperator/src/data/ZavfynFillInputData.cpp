@@ -60,7 +60,7 @@ int Input::ComputeMergedInputBody() {
   return _MergedBody ? 0 : 1;
 }
 
-ZavPersistentBody* Input::ComputeFill(int flatFaceMode, bool canonicalDetection, ZavTopologicalFillType type) {
+ZavPersistentBody* Input::ComputeFill(int flatFaceMode, ZavTopologicalFillType type) {
   if (ComputeMergedInputBody() != 0) return nullptr;
   ZavfynPersistentContext* context = GetPersistentContext();
   ZavPersistentCellInfra* infra = GetPersistentCellInfra();
@@ -81,7 +81,6 @@ ZavPersistentBody* Input::ComputeFill(int flatFaceMode, bool canonicalDetection,
   setContinuity(_Data.edges, _Data.modes);
   setContinuity(_Data.innerEdges, _Data.innerModes);
   fill->SetFlatFaceMode(flatFaceMode);
-  fill->SetCanonicalDetection(canonicalDetection);
   fill->SetFillType(type);
   return infra->RunTopOperator(fill.get(), {_MergedBody}, context);
 }

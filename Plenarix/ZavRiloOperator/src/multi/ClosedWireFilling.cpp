@@ -14,7 +14,6 @@ ZavPersistentBody* FillClosedWire(ZavPersistentBody* wire, ZavfynPersistentConte
   ZavListPtrZavEdge edges;
   body->GetAllEdges(edges);  // they need not lie one after the other
   const auto fill = ZavCreateTopologicalAutomaticFill(context.GetFactory(), &data, body, edges);
-  fill->SetCanonicalDetection(true);
   try {
     ZavPersistentBody* face = infra->RunTopOperatorRethrowingError(fill.get(), {wire}, &context);
     if (face) face->GetBody()->SetName("Clash_Fill");

@@ -27,7 +27,7 @@ int Impl::RunAllPassZavRiloShapeOperator() {
   ZavRiloInfra& infra = GetLiveInfra();
   ZavListPtrZavPersistentBody fillings;
   for (ZavfynFillInputData& hole : _Holes) {
-    ZavPersistentBody* filling = hole.ComputeFill(options.flatFaceMode, options.canonicalDetection, options.type);
+    ZavPersistentBody* filling = hole.ComputeFill(options.flatFaceMode, options.type);
     if (!filling) {
       if (infra.GetLastError())
         infra.SetLastError(infra.GetLastError()->Clone(), ZavListPtrZavCell(hole.GetData().edges));
