@@ -260,6 +260,33 @@ TEST_F(Ribbons, FilletsEndAtFacesAcrossTheirWay) {
   EXPECT_TRUE(IsValid(op->GetResult()));
 }
 
+// What is said of a corner or an end holds beyond a plane of symmetry, too, as if it had been picked there.
+TEST_F(Ribbons, OrdersOfFilletsHoldForTheirImages) {
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({0, 30, 0}, {0, 1, 0}));
+  ZavBody* step = scene.Cut(block, scene.Block({70, -1, 20}, {101, 61, 41}));
+  ZavVertexRibbonOrder end(EdgeNear(step, {50, 0, 0}), {FaceAt(step, {70, 30, 30})});
+  auto stopped = Fillet(step, {{{50, 0, 0}, 5}});
+  stopped->SetVertexRibbonOrderList({&end});
+  stopped->SetWumBaseServices(&services);
+  ASSERT_EQ(stopped->Run(), 0) << stopped->GetLastErrorText();
+  EXPECT_NEAR(Volume(stopped->GetResult()), 204000 - 2 * 70 * 25 * 0.2146018, 0.01);
+
+  const auto groupAt = [&](double y) {
+    return ZavVertexRibbonOrder(VertexNear(block, {100, y, 40}),
+                                {{EdgeNear(block, {100, y, 20})}, {EdgeNear(block, {50, y, 40})}});
+  };
+  ZavVertexRibbonOrder near = groupAt(0), far = groupAt(60);
+  auto both = Fillet(block, {{{100, 0, 20}, 4}, {{50, 0, 40}, 2}, {{100, 60, 20}, 4}, {{50, 60, 40}, 2}});
+  both->SetVertexRibbonOrderList({&near, &far});
+  ASSERT_EQ(both->Run(), 0) << both->GetLastErrorText();
+  auto mirrored = Fillet(block, {{{100, 0, 20}, 4}, {{50, 0, 40}, 2}});
+  mirrored->SetVertexRibbonOrderList({&near});
+  mirrored->SetWumBaseServices(&services);
+  ASSERT_EQ(mirrored->Run(), 0) << mirrored->GetLastErrorText();
+  EXPECT_NEAR(Volume(mirrored->GetResult()), Volume(both->GetResult()), 1e-3);
+}
+
 TEST_F(Ribbons, RibbonsThatReplaceFeaturesAreTakenAsTheyAre) {
   for (const bool redo : {false, true}) {
     auto op = Fillet(block, {});

@@ -314,8 +314,8 @@ class RidgeJoiner {
       std::vector<const CurvePiece*> curves;
       for (const CurvePiece& piece : known) curves.push_back(&piece);
       const auto sheet = [&](int lid) { return SheetNear{&_Lids[lid].plane, {}}; };
-      const std::optional<gp_Pnt> corner = MeetingPoint(
-          BRep_Tool::Pnt(one.end), {sheet(one.lids[0]), sheet(one.lids[1]), sheet(next.lids[1])}, curves);
+      const std::optional<gp_Pnt> corner =
+          MeetingPoint(BRep_Tool::Pnt(one.end), {sheet(one.lids[0]), sheet(one.lids[1]), sheet(next.lids[1])}, curves);
       if (!corner || !StaysSmooth(one, *corner) || !StaysSmooth(next, *corner)) return {};
       junction.corner = BRepBuilderAPI_MakeVertex(*corner);
       junction.edges = {RestOf(one, junction.corner), RestOf(next, junction.corner)};

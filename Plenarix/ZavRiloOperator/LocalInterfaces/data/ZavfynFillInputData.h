@@ -40,7 +40,8 @@ class ZavfynFillInputData : public ZavfynStreamableAlgoElt {
   ZavPersistentBody* GetMergedInputBody() const { return _MergedBody; }
   // The new face; null when there is none, and the infrastructure's last error tells why. It leaves an edge smoothly
   // only where that bounds exactly one face.
-  ZavPersistentBody* ComputeFill(int flatFaceMode = 0, ZavTopologicalFillType type = ZavTopologicalFillType_autofill_level1);
+  ZavPersistentBody* ComputeFill(int flatFaceMode = 0,
+                                 ZavTopologicalFillType type = ZavTopologicalFillType_autofill_level1);
 
   struct Receiver {
     virtual ~Receiver() = default;

@@ -24,6 +24,7 @@ class ZavRiloShapeFilletImpl : public ZavRiloShapeRibbonsImpl {
 
   const ZavCarriedList* GetCarriedInputs() const override { return &_Rounds; }
   int GetNbInput() const override { return _RedoFeatureMode ? 0 : _Rounds.Size(); }
+  bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;
@@ -36,7 +37,9 @@ class ZavRiloShapeFilletImpl : public ZavRiloShapeRibbonsImpl {
  private:
   ZavListPtrZavDynFilletRibbon GetRibbons() const;
   ZavListPtrZavDynFilletVertexRibbonOrder GetLocalOrders(int part) const;
+  void CarryOrders(const ZavRiloShapeHyperNavigator& there, const ZavListPtrZavEdge& rounded);
 
   Inputs _Inputs;  // without edges and ribbons, which the context holds
+  std::vector<std::unique_ptr<ZavVertexRibbonOrder>> _CarriedOrders;  // where else the caller's hold
   ZavCarriedInputs<ZavCarriedRibbon<ZavDynEdgeFilletRibbon>> _Rounds;
 };

@@ -83,10 +83,64 @@ std::unique_ptr<ZavDynEdgeFilletRibbon> ZavRibbonAt(const ZavRiloShapeHyperNavig
   return there.ReplicateEdgeFilletRibbon(ribbon);
 }
 
+bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
+  const ZavListPtrZavEdge rounded = _Rounds[i].ribbon->GetInputEdges();
+  if (!ZavRiloShapeRibbonsImpl::ReplicateParam(navigator, i)) return false;
+  CarryOrders(navigator, rounded);
+  return true;
+}
+
+// The orders at the ends of these edges, as they are there. What all places share, as the face that all fillets end at,
+// stays.
+void Impl::CarryOrders(const ZavRiloShapeHyperNavigator& there, const ZavListPtrZavEdge& rounded) {
+  const auto imageOf = [&]<class Cell>(Cell* cell) -> Cell* {
+    ZavListPtrZavCell images;
+    return there.ReplicateCells({cell}, images) && images.Size() == 1 ? ZavCast<Cell>(images[1]) : nullptr;
+  };
+  const auto imagesOf = [&](const auto& cells) {
+    auto images = cells;
+    images.RemoveAll();
+    for (auto* cell : cells) {
+      auto* image = imageOf(cell);
+      images.AppendIfAbsent(image ? image : cell);
+    }
+    return images;
+  };
+  const auto carry = [&](const ZavVertexRibbonOrder& order) -> std::unique_ptr<ZavVertexRibbonOrder> {
+    if (ZavEdge* stopped = order.GetEdgeForStopFaces()) {
+      ZavEdge* image = rounded.Contains(stopped) ? imageOf(stopped) : nullptr;
+      return image ? std::make_unique<ZavVertexRibbonOrder>(image, imagesOf(order.GetListOfStopFaces())) : nullptr;
+    }
+    ZavVertex* corner = order.GetVertex();
+    const auto endsThere = [&](const ZavEdge* edge) {
+      return edge->GetStartVertex() == corner || edge->GetEndVertex() == corner;
+    };
+    ZavVertex* image = corner && std::ranges::any_of(rounded, endsThere) ? imageOf(corner) : nullptr;
+    if (!image) return nullptr;
+    if (ZavEdge* last = order.GetLastEdge()) {
+      ZavEdge* lastThere = imageOf(last);
+      return lastThere ? std::make_unique<ZavVertexRibbonOrder>(image, lastThere) : nullptr;
+    }
+    std::vector<ZavListPtrZavEdge> groups;
+    for (const ZavListPtrZavEdge& group : order.GetListsOfEdges()) groups.push_back(imagesOf(group));
+    return std::make_unique<ZavVertexRibbonOrder>(image, groups);
+  };
+  Orders known = _Inputs.GetOrders();
+  for (const auto& order : _CarriedOrders) known.Append(order.get());
+  for (const ZavVertexRibbonOrder* order : known) {
+    auto image = carry(*order);
+    const auto isSame = [&](const ZavVertexRibbonOrder* each) {
+      return each->GetVertex() == image->GetVertex() && each->GetEdgeForStopFaces() == image->GetEdgeForStopFaces();
+    };
+    if (image && std::ranges::none_of(known, isSame)) _CarriedOrders.push_back(std::move(image));
+  }
+}
+
 Orders Impl::GetLocalOrders(int i) const {
   const ZavPersistentBody* part = GetSingleInputPBodyWithoutLiveCheck(i);
-  Orders local;
-  for (ZavVertexRibbonOrder* order : _Inputs.GetOrders()) {
+  Orders local, all = _Inputs.GetOrders();
+  for (const auto& order : _CarriedOrders) all.Append(order.get());
+  for (ZavVertexRibbonOrder* order : all) {
     const bool isCorner =
         order->GetVertex() && IsOn(part, {order->GetVertex()}) &&
         (!order->GetListsOfEdges().empty() || (order->GetLastEdge() && IsOn(part, {order->GetLastEdge()})));
