@@ -639,6 +639,24 @@ TEST(Combine, WallsGoRoundCornersOfUnequalRounds) {
   EXPECT_NEAR(Volume(hollow), Volume(solid) - Volume(rounded(1)), 1);
 }
 
+// One after the other: what fills the corner between them is no parallel of what fills it outside.
+TEST(Combine, WallsGoRoundCornersWhereALargerRoundFollowsASmallerOne) {
+  const auto rounded = [](double within) {
+    const double to = 40 - within;
+    TopoDS_Shape block = Moved(Block(to - within, to - within, to - within), within, within, within);
+    const auto round = [&](double radius, const std::vector<gp_Pnt>& edges) {
+      BRepFilletAPI_MakeFillet rounds(block);
+      for (const gp_Pnt& at : edges) rounds.Add(radius - within, EdgeAt(block, at));
+      block = rounds.Shape();
+    };
+    round(1, {{to, 20, to}});
+    round(3, {{20, within, to}, {to, within, 20}});
+    return ToNormalForm(block).shape;
+  };
+  const TopoDS_Shape solid = rounded(0), hollow = HollowBetween(solid, {}, 0, 0.5).shape;
+  EXPECT_NEAR(Volume(hollow), Volume(solid) - Volume(rounded(0.5)), 0.5);
+}
+
 TEST(Combine, AWallThatARoomReachesIsFaulty) {
   const TopoDS_Shape notched = Boolean(BooleanKind::Difference, Block(60, 60, 40), Block(20, 60, 10)).shape;
   const TopoDS_Shape room = Moved(Block(36, 56, 36), 20, 2, 2);

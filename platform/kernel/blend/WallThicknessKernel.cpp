@@ -67,9 +67,11 @@ gp_Pnt Behind(const TopoDS_Face& wall, double depth) {
   return PointAt(wall, middle).Translated(gp_Vec(OutwardNormal(wall, middle)) * -depth);
 }
 
-// Walls that an inner side comes too close to. Where they end, at openings, it may.
+// Walls that an inner side comes too close to. Where they end, at openings, it may. Where rounds of different sizes meet
+// in a corner, the patches inside and outside are no exact parallels.
 TopTools_IndexedMapOfShape ThinWalls(const TopoDS_Shape& outcome, const std::vector<TopoDS_Face>& walls,
                                      const std::vector<TopoDS_Face>& openings, double least) {
+  constexpr double LEAST_AT_PATCHES = 0.8;  // of what is asked of others
   const DepthGauge closed(walls);
   const std::vector<TopoDS_Edge> ends = FreeEdges(CompoundOf(walls));
   const auto isAtEnd = [&](const gp_Pnt& point) {
@@ -82,7 +84,8 @@ TopTools_IndexedMapOfShape ThinWalls(const TopoDS_Shape& outcome, const std::vec
   TopTools_IndexedMapOfShape thin;
   for (const TopoDS_Face& face : FacesIn(outcome)) {
     const auto foot = closed.Nearest(InnerPoint(face));
-    if (foot.distance > LengthTolerance && foot.distance < least && !isAtEnd(foot.point) && !isRim(face))
+    const double enough = FormOf(face).kind == SurfaceKind::Free ? LEAST_AT_PATCHES * least : least;
+    if (foot.distance > LengthTolerance && foot.distance < enough && !isAtEnd(foot.point) && !isRim(face))
       thin.Add(foot.face);
   }
   return thin;
