@@ -15,6 +15,7 @@
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
+#include <BRep_Builder.hxx>
 #include <fstream>
 #include <functional>
 #include <numbers>
@@ -773,6 +774,36 @@ TEST(PartitioningOf, ANutAboveABoreThatIsAsWideSweeps) {
   const TopoDS_Shape nut = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(hexagon.Wire()).Face(), gp_Vec(0, 0, 9));
   ZavBody* block = scene.Cut(scene.Block({-15, -10, 0}, {12, 11, 12}), scene.Cylinder(0, 0, 5, 14, -1));
   ExpectSweptLayers(scene.Cut(block, ZavBodyOf(scene.factory, nut)));
+}
+
+static CutSurface PlaneAt(const gp_Pnt& point, const gp_Dir& normal) {
+  return {{SurfaceKind::Plane, gp_Ax3(point, normal), 0, 0, 0}};
+}
+static const SweepNeighbourAt NoNeighbours = [](const TopoDS_Face&) { return SweepNeighbour{}; };
+
+TEST(SweepCellsOf, AFaceThatTheKernelCannotCutWithKeepsNoOtherFromCutting) {
+  TopoDS_Face broken;  // it has a border, but no surface
+  BRep_Builder().MakeFace(broken);
+  BRep_Builder().Add(broken,
+                     BRepBuilderAPI_MakePolygon(gp_Pnt(2, 2, 2), gp_Pnt(8, 2, 2), gp_Pnt(8, 8, 2), true).Wire());
+  const std::vector<CutSurface> surfaces = {
+      PlaneAt({5, 5, 5}, gp::DX()), {SurfaceForm{}, {}, 0, broken}, PlaneAt({5, 5, 5}, gp::DY())};
+  const TopoDS_Shape block = BRepPrimAPI_MakeBox(10, 10, 10).Solid();
+  const SweepCells cells(block, surfaces, NoNeighbours);
+  EXPECT_EQ(cells.Count(), 4);
+  EXPECT_NEAR(cells.SizeOfAll(), 1000, 1e-6);
+  EXPECT_EQ(CutApart(block, surfaces).pieces.size(), 4u);
+}
+
+TEST(SweepCellsOf, VolumesStayTogetherButWhereANewWallPartsThem) {
+  const SweepCells halves(BRepPrimAPI_MakeBox(10, 10, 10).Solid(), {PlaneAt({5, 5, 5}, gp::DX())}, NoNeighbours);
+  const SweepCells quarters(halves, {PlaneAt({5, 5, 5}, gp::DY())});
+  const auto countVolumes = [&](const std::vector<int>& before) {
+    const std::vector<int> volumes = quarters.FindVolumes(before);
+    return std::set(volumes.begin(), volumes.end()).size();
+  };
+  EXPECT_EQ(countVolumes({0, 0}), 2u);
+  EXPECT_EQ(countVolumes({0, 1}), 4u);
 }
 
 // Around a square neck or pocket they leave a ring.

@@ -13,6 +13,7 @@
 #include <set>
 
 #include "CompoundKernel.h"
+#include "EditEffort.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "Patience.h"
@@ -22,6 +23,10 @@
 #include "VolumeOutline.h"
 
 inline namespace kernel {
+
+static double SumOf(const std::vector<double>& sizes) {
+  return std::accumulate(sizes.begin(), sizes.end(), 0.);
+}
 
 // With all of them at once.
 static void Cut(BRepAlgoAPI_Splitter& cut, const TopoDS_Shape& solid, const TopTools_ListOfShape& tools) {
@@ -33,54 +38,125 @@ static void Cut(BRepAlgoAPI_Splitter& cut, const TopoDS_Shape& solid, const TopT
   if (cut.HasErrors()) throw KernelFailure("the solid cannot be cut so often", {solid});
 }
 
-CutSolid CutApart(const TopoDS_Shape& solid, const std::vector<CutSurface>& surfaces) {
-  TopTools_ListOfShape tools;
-  for (const CutSurface& surface : surfaces)
-    for (const TopoDS_Face& face : FacesThrough(BoxOf(solid), surface)) tools.Append(face);
-  BRepAlgoAPI_Splitter cut;
-  Cut(cut, solid, tools);
-  CutSolid made;
-  TopTools_MapOfShape known;
-  for (TopExp_Explorer piece(cut.Shape(), TopAbs_SOLID); piece.More(); piece.Next()) {
-    made.pieces.push_back(piece.Current());
-    for (const TopoDS_Face& face : FacesIn(piece.Current()))
-      if (!known.Add(face)) made.walls.push_back(face);
+// Solids that are cut by more and more faces, and where all that they have comes from.
+struct CutPieces {
+  struct Face {
+    TopoDS_Shape shape;
+    VolumeNet::Origin origin{};
+    bool isNew = false;  // some tool lies there
+  };
+  struct Edge {
+    TopoDS_Shape shape;
+    int whole;
+    bool isGiven;
+  };
+  std::vector<TopoDS_Shape> solids;
+  std::vector<double> sizes;
+  std::vector<int> cells{};  // that they are parts of
+  std::vector<Face> faces{};
+  std::vector<Edge> edges{};
+
+  // By all at once, unless the kernel loses something then: by as many as it can bear, one after the other. A face that
+  // is too much alone cuts nothing.
+  void CutBy(const std::vector<Face>& tools) {
+    if (tools.empty() || TryToCutBy(tools) || tools.size() == 1) return;
+    const auto middle = tools.begin() + static_cast<std::ptrdiff_t>(tools.size() / 2);
+    CutBy({tools.begin(), middle}), CutBy({middle, tools.end()});
   }
+
+ private:
+  bool TryToCutBy(const std::vector<Face>& tools) {
+    constexpr double Tolerable = 1e-4;  // new edges follow free-form walls to a few digits only
+    TopTools_ListOfShape all;
+    for (const Face& tool : tools) all.Append(tool.shape);
+    BRepAlgoAPI_Splitter cut;
+    try {
+      kernel::Cut(cut, CompoundOf(solids), all);
+    } catch (const KernelFailure&) {
+      if (EditEffort::IsSpent()) throw;
+      return false;
+    }
+    CutPieces made;
+    for (TopExp_Explorer solid(cut.Shape(), TopAbs_SOLID); solid.More(); solid.Next()) {
+      made.solids.push_back(solid.Current());
+      made.sizes.push_back(MeasureVolume(solid.Current()).amount);
+    }
+    const double size = SumOf(sizes);
+    if (std::abs(SumOf(made.sizes) - size) > Tolerable * size) return false;
+    const auto imagesOf = [&](const TopoDS_Shape& shape) {
+      TopTools_ListOfShape images = cut.Modified(shape);
+      if (images.IsEmpty()) images.Append(shape);
+      return images;
+    };
+    TopTools_DataMapOfShapeInteger cellOf, numbers;  // by solid and by face
+    for (size_t i = 0; i < solids.size(); ++i)
+      for (const TopoDS_Shape& image : imagesOf(solids[i])) cellOf.Bind(image, cells[i]);
+    for (const TopoDS_Shape& solid : made.solids) made.cells.push_back(cellOf.IsBound(solid) ? cellOf.Find(solid) : -1);
+    for (const std::vector<Face>& before : {faces, tools})
+      for (const auto& [shape, origin, isNew] : before)
+        for (const TopoDS_Shape& image : imagesOf(shape))
+          if (!numbers.IsBound(image))
+            numbers.Bind(image, static_cast<int>(made.faces.size())), made.faces.push_back({image, origin, isNew});
+          else if (isNew)
+            made.faces[numbers.Find(image)].isNew = true;
+    for (const TopoDS_Shape& solid : made.solids)
+      for (const TopoDS_Face& face : FacesIn(solid))
+        if (!numbers.IsBound(face)) return false;
+    for (const auto& [shape, whole, isGiven] : edges)
+      for (const TopoDS_Shape& image : imagesOf(shape))
+        made.edges.push_back({image, whole, isGiven && image.IsSame(shape)});
+    *this = std::move(made);
+    return true;
+  }
+};
+
+CutSolid CutApart(const TopoDS_Shape& solid, const std::vector<CutSurface>& surfaces) {
+  CutPieces pieces{{solid}, {MeasureVolume(solid).amount}, {0}};
+  for (const TopoDS_Face& face : FacesIn(solid)) pieces.faces.push_back({face});
+  std::vector<CutPieces::Face> tools;
+  for (const CutSurface& surface : surfaces)
+    for (const TopoDS_Face& face : FacesThrough(BoxOf(solid), surface)) tools.push_back({face, {}, true});
+  pieces.CutBy(tools);
+  CutSolid made{pieces.solids, {}};
+  TopTools_MapOfShape known;
+  for (const TopoDS_Shape& piece : made.pieces)
+    for (const TopoDS_Face& face : FacesIn(piece))
+      if (!known.Add(face)) made.walls.push_back(face);
   return made;
 }
 
 SweepCells::SweepCells(const TopoDS_Shape& solid, const std::vector<CutSurface>& surfaces,
                        const SweepNeighbourAt& neighbourAt) {
-  Known known;
+  CutPieces given{{solid}, {MeasureVolume(solid).amount}, {0}};
   for (const TopoDS_Face& face : FacesIn(solid)) {
     const auto [number, roles] = neighbourAt(face);
-    known.faces.emplace_back(
-        face, VolumeNet::Origin{static_cast<int>(_SurfaceOf.size()), VolumeNet::Outside - 1 - number, roles});
+    given.faces.push_back({face, {static_cast<int>(_SurfaceOf.size()), VolumeNet::Outside - 1 - number, roles}});
     _SurfaceOf.push_back(-1), _IsSliver.push_back(IsSliver(face));
   }
   TopTools_IndexedMapOfShape edges;
   TopExp::MapShapes(solid, TopAbs_EDGE, edges);
-  for (int i = 1; i <= edges.Extent(); ++i) known.edges.push_back({edges(i), i, true});
-  Cut(solid, surfaces, std::move(known));
+  for (int i = 1; i <= edges.Extent(); ++i) given.edges.push_back({edges(i), i, true});
+  Cut(std::move(given), surfaces);
 }
 
 SweepCells::SweepCells(const SweepCells& before, const std::vector<CutSurface>& surfaces)
     : _SurfaceOf(before._SurfaceOf), _IsSliver(before._IsSliver), _IsRound(before._IsRound) {
   const VolumeNet& net = before.Net();
-  Known known;
+  CutPieces given{before._Shapes, before._Sizes, std::vector<int>(before._Shapes.size())};
+  std::iota(given.cells.begin(), given.cells.end(), 0);
   for (size_t i = 0; i < net.faces.size(); ++i)
-    known.faces.emplace_back(net.faceShapes(static_cast<int>(i) + 1), net.faces[i].origin);
+    given.faces.push_back({net.faceShapes(static_cast<int>(i) + 1), net.faces[i].origin});
   for (size_t i = 0; i < net.edges.size(); ++i)
     if (net.edges[i].whole > 0)
-      known.edges.push_back({net.edgeShapes(static_cast<int>(i) + 1), net.edges[i].whole, net.edges[i].isGiven});
-  Cut(CompoundOf(before._Shapes), surfaces, std::move(known));
+      given.edges.push_back({net.edgeShapes(static_cast<int>(i) + 1), net.edges[i].whole, net.edges[i].isGiven});
+  Cut(std::move(given), surfaces);
 }
 
-void SweepCells::Cut(const TopoDS_Shape& given, const std::vector<CutSurface>& surfaces, Known known) {
-  TopTools_ListOfShape tools;
-  const Bnd_Box box = BoxOf(given);
+void SweepCells::Cut(CutPieces pieces, const std::vector<CutSurface>& surfaces) {
+  const Bnd_Box box = BoxOf(CompoundOf(pieces.solids));
   const size_t nbBefore = _IsRound.size();
   for (const CutSurface& surface : surfaces) _IsRound.push_back(surface.kind == SurfaceKind::Cylinder);
+  std::vector<CutPieces::Face> tools;
   for (size_t i = 0; i < surfaces.size(); ++i) {
     const auto isSame = [&](const CutSurface& other) {
       return !other.part.IsNull() && SameSurface(other, surfaces[i]);
@@ -88,35 +164,33 @@ void SweepCells::Cut(const TopoDS_Shape& given, const std::vector<CutSurface>& s
     size_t first = i;
     if (!surfaces[i].part.IsNull()) first = std::find_if(surfaces.begin(), surfaces.end(), isSame) - surfaces.begin();
     for (const TopoDS_Face& face : FacesThrough(box, surfaces[i])) {
-      tools.Append(face);
-      known.faces.emplace_back(face, VolumeNet::Origin{static_cast<int>(_SurfaceOf.size())});
+      tools.push_back({face, {static_cast<int>(_SurfaceOf.size())}, true});
       _SurfaceOf.push_back(static_cast<int>(nbBefore + std::min(first, i))), _IsSliver.push_back(false);
     }
   }
-  BRepAlgoAPI_Splitter cut;
-  if (!tools.IsEmpty()) kernel::Cut(cut, given, tools);
-  const auto imagesOf = [&](const TopoDS_Shape& shape) {
-    TopTools_ListOfShape pieces;
-    if (!tools.IsEmpty()) pieces = cut.Modified(shape);
-    if (pieces.IsEmpty()) pieces.Append(shape);
-    return pieces;
-  };
-  TopTools_DataMapOfShapeInteger knownAs;
-  for (int i = 0; i < static_cast<int>(known.faces.size()); ++i)
-    for (const TopoDS_Shape& piece : imagesOf(known.faces[i].first))
-      if (!knownAs.IsBound(piece)) knownAs.Bind(piece, i);  // a surface along the skin of the solid adds nothing there
-  for (TopExp_Explorer cell(tools.IsEmpty() ? given : cut.Shape(), TopAbs_SOLID); cell.More(); cell.Next()) {
-    _Shapes.push_back(cell.Current());
-    _Sizes.push_back(MeasureVolume(cell.Current()).amount);
-  }
-  _Net = std::make_unique<VolumeNet>(_Shapes, [&](const TopoDS_Face& face) {
-    if (!knownAs.IsBound(face)) throw KernelFailure("the solid cannot be cut so often", {given});
-    return known.faces[knownAs.Find(face)].second;
-  });
-  for (const auto& [shape, whole, isGiven] : known.edges)
-    for (const TopoDS_Shape& piece : imagesOf(shape))
-      if (const int edge = _Net->edgeShapes.FindIndex(piece); edge > 0)
-        _Net->edges[edge - 1].whole = whole, _Net->edges[edge - 1].isGiven = isGiven && piece.IsSame(shape);
+  pieces.CutBy(tools);
+  _Shapes = pieces.solids, _Sizes = pieces.sizes, _CellBefore = pieces.cells;
+  TopTools_DataMapOfShapeInteger numbers;
+  for (int i = 0; i < static_cast<int>(pieces.faces.size()); ++i) numbers.Bind(pieces.faces[i].shape, i);
+  _Net = std::make_unique<VolumeNet>(_Shapes,
+                                     [&](const TopoDS_Face& face) { return pieces.faces[numbers.Find(face)].origin; });
+  for (int i = 1; i <= _Net->faceShapes.Extent(); ++i)
+    _IsNew.push_back(pieces.faces[numbers.Find(_Net->faceShapes(i))].isNew);
+  for (const auto& [shape, whole, isGiven] : pieces.edges)
+    if (const int edge = _Net->edgeShapes.FindIndex(shape); edge > 0)
+      _Net->edges[edge - 1].whole = whole, _Net->edges[edge - 1].isGiven = isGiven;
+}
+
+std::vector<int> SweepCells::FindVolumes(const std::vector<int>& volumeBefore) const {
+  const auto volumeOf = [&](int cell) { return _CellBefore[cell] < 0 ? -1 : volumeBefore[_CellBefore[cell]]; };
+  Clusters joined(_Shapes.size());
+  for (size_t face = 0; face < _Net->faces.size(); ++face)
+    if (const auto& [first, second] = _Net->faces[face].cells;
+        second >= 0 && !_IsNew[face] && volumeOf(first) >= 0 && volumeOf(first) == volumeOf(second))
+      joined.Join(first, second);
+  std::vector<int> volumes;
+  for (int cell = 0; cell < Count(); ++cell) volumes.push_back(joined.Of(cell));
+  return volumes;
 }
 
 SweepCells::Joined SweepCells::Join(const Cells& cells, const std::function<int(int)>& behind) const {
@@ -156,7 +230,7 @@ double SweepCells::SizeOf(const Cells& volume) const {
   return std::accumulate(volume.begin(), volume.end(), 0., [&](double sum, int cell) { return sum + _Sizes[cell]; });
 }
 double SweepCells::SizeOfAll() const {
-  return std::accumulate(_Sizes.begin(), _Sizes.end(), 0.);
+  return SumOf(_Sizes);
 }
 
 std::vector<SweepCells::Way> SweepCells::WaysToCut(const Cells& volume) const {

@@ -21,12 +21,17 @@ struct CutSolid {
 };
 CutSolid CutApart(const TopoDS_Shape& solid, const std::vector<CutSurface>& surfaces);
 
+struct CutPieces;
+
 class SweepCells {
  public:
   using Cells = std::vector<int>;  // of the net, in order
   SweepCells(const TopoDS_Shape& solid, const std::vector<CutSurface>& surfaces, const SweepNeighbourAt& neighbourAt);
   // The same, cut by some more: that takes less than to begin anew.
   SweepCells(const SweepCells& before, const std::vector<CutSurface>& surfaces);
+
+  // What the walls that came last left of volumes made of the cells before: the first cell of each, by cell.
+  std::vector<int> FindVolumes(const std::vector<int>& volumeBefore) const;
 
   const VolumeNet& Net() const { return *_Net; }
   int Count() const { return static_cast<int>(_Net->facesOf.size()); }
@@ -53,16 +58,7 @@ class SweepCells {
   TopoDS_Shape SkinBetween(const std::vector<Cells>& volumes) const;
 
  private:
-  struct Known {  // before the cut
-    std::vector<std::pair<TopoDS_Shape, VolumeNet::Origin>> faces;
-    struct Edge {
-      TopoDS_Shape shape;
-      int whole;
-      bool isGiven;
-    };
-    std::vector<Edge> edges;
-  };
-  void Cut(const TopoDS_Shape& given, const std::vector<CutSurface>& surfaces, Known known);
+  void Cut(CutPieces pieces, const std::vector<CutSurface>& surfaces);
   int SurfaceOf(int face) const;  // that cuts there; -1 on the skin of the solid
   std::vector<Cells> Part(const Cells& volume, const std::vector<int>& walls) const;
   std::vector<std::vector<int>> FindSections(const std::vector<int>& faces) const;
@@ -73,6 +69,8 @@ class SweepCells {
   std::vector<bool> _IsRound;         // by surface
   std::vector<TopoDS_Shape> _Shapes;  // by cell
   std::vector<double> _Sizes;         // their volumes
+  std::vector<int> _CellBefore;       // by cell: what it is a part of, as it was before the last cut; or -1
+  std::vector<bool> _IsNew;           // by face: whether that one cut there
 };
 
 }  // namespace kernel

@@ -364,7 +364,7 @@ class PlanByLayers {
     _HasBegun = true;
     plan.work += workOfThreads;
     TryTo(_Solid, [&] {
-      const CountedCut cut(0, enough, plan);
+      const CountedCut cut(0, 2 * enough, plan);
       _Surfaces = FindLayers(_Solid);
     });
     return true;
@@ -378,7 +378,7 @@ class PlanByLayers {
                     : std::make_unique<SweepCells>(_Solid, _Surfaces, _NeighbourAt);
     }
     const SweepCells& cells = *_Made;
-    VolumeMerge volumes(cells);
+    VolumeMerge volumes = _IsMerged ? VolumeMerge(cells, cells.FindVolumes(_VolumeOf)) : VolumeMerge(cells);
     _Planned.clear(), _Walls.clear();
     for (const int cell : volumes.FindUnswept())
       if (!volumes.IsFlawed(cell) && !CarryPrintsThrough(volumes, cell) && !_IsMerged && cells.Count() > 1 &&
@@ -395,10 +395,7 @@ class PlanByLayers {
     }
     if (_Planned.empty()) return false;
     _Surfaces.clear();
-    if (_IsMerged) {  // some walls are gone
-      for (const TopoDS_Face& wall : volumes.FindWalls(_Planned)) _Walls.push_back(wall);
-      _Made = nullptr;
-    }
+    if (_IsMerged) _VolumeOf = volumes.VolumesWith(_Planned);
     for (const TopoDS_Face& wall : _Walls) _Surfaces.push_back({FormOf(wall), {}, 0, wall});
     _IsOver = false;
     return true;
@@ -460,6 +457,7 @@ class PlanByLayers {
   bool _HasBegun = false, _IsOver = false, _IsMerged = false;
   std::vector<CutSurface> _Surfaces;  // of the next round
   std::unique_ptr<SweepCells> _Made;
+  std::vector<int> _VolumeOf;           // by cell, once they are merged
   TopTools_MapOfShape _InVain;          // cells that so little effort does not cut
   std::vector<std::set<int>> _Planned;  // volumes of this round that get other walls
   std::vector<TopoDS_Face> _Walls;      // these

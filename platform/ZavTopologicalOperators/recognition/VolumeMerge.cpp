@@ -4,6 +4,7 @@
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <limits>
+#include <numeric>
 
 #include "EditEffort.h"
 #include "GainKernel.h"
@@ -11,8 +12,16 @@
 
 inline namespace kernel {
 
-VolumeMerge::VolumeMerge(const SweepCells& cells) : JudgedVolumes(cells) {
-  for (int cell = 0; cell < _Cells.Count(); ++cell) _OwnerOf.push_back(cell), _Members.push_back({{cell}});
+static std::vector<int> NumbersUpTo(int count) {
+  std::vector<int> numbers(count);
+  std::iota(numbers.begin(), numbers.end(), 0);
+  return numbers;
+}
+
+VolumeMerge::VolumeMerge(const SweepCells& cells) : VolumeMerge(cells, NumbersUpTo(cells.Count())) {}
+VolumeMerge::VolumeMerge(const SweepCells& cells, const std::vector<int>& volumeOf)
+    : JudgedVolumes(cells), _Members(volumeOf.size()), _OwnerOf(volumeOf) {
+  for (int cell = 0; cell < _Cells.Count(); ++cell) _Members[_OwnerOf[cell]].cells.push_back(cell);
   FindAllWays();
 }
 
@@ -121,17 +130,12 @@ std::vector<TopoDS_Face> VolumeMerge::CarryPrintsThrough(int volume) const {
   return CutApart(solid, surfaces).walls;
 }
 
-std::vector<TopoDS_Face> VolumeMerge::FindWalls(const std::vector<std::set<int>>& without) const {
-  std::vector<TopoDS_Face> walls;
-  for (int face = 0; face < static_cast<int>(_Cells.Net().faces.size()); ++face) {
-    const auto& [first, second] = _Cells.Net().faces[face].cells;
-    if (second < 0 || _OwnerOf[first] == _OwnerOf[second]) continue;
-    const int one = _OwnerOf[first], other = _OwnerOf[second];
-    if (std::none_of(without.begin(), without.end(),
-                     [&](const std::set<int>& all) { return all.contains(one) && all.contains(other); }))
-      walls.push_back(TopoDS::Face(_Cells.Net().faceShapes(face + 1)));
-  }
-  return walls;
+std::vector<int> VolumeMerge::VolumesWith(const std::vector<std::set<int>>& joined) const {
+  std::vector<int> volumes = _OwnerOf;
+  for (int& volume : volumes)
+    for (const std::set<int>& all : joined)
+      if (all.contains(volume)) volume = *all.begin();
+  return volumes;
 }
 
 // --- Ways that go together --------------------------------------------------------------------------------------

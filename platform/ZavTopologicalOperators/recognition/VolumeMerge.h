@@ -7,11 +7,12 @@
 
 inline namespace kernel {
 
-// Starts from all cells. Its time grows with the number of cuts, not with that of their combinations. Volumes have the
-// number of one of their cells.
+// Starts from all cells, or from volumes made of them. Its time grows with the number of cuts, not with that of their
+// combinations. Volumes have the number of one of their cells.
 class VolumeMerge : public JudgedVolumes {
  public:
   explicit VolumeMerge(const SweepCells& cells);
+  VolumeMerge(const SweepCells& cells, const std::vector<int>& volumeOf);  // named by their first cells
 
   // As long as the new volumes can be swept, and their neighbours, too.
   void Merge(double enough);
@@ -29,8 +30,8 @@ class VolumeMerge : public JudgedVolumes {
   // Where only ridges of its ends, or what neighbours print on them, keep a volume from being swept: walls that carry
   // those of one end on to the other.
   std::vector<TopoDS_Face> CarryPrintsThrough(int volume) const;
-  // Between volumes, but for those that both are in one of some sets.
-  std::vector<TopoDS_Face> FindWalls(const std::vector<std::set<int>>& without) const;
+  // By cell, where those of each set are one.
+  std::vector<int> VolumesWith(const std::vector<std::set<int>>& joined) const;
 
  private:
   struct Member {  // none has no cells
