@@ -6,6 +6,7 @@
 #include "FaceGraph.h"
 #include "KernelSolids.h"
 #include "SewKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SweepFacesKernel.h"
 
@@ -146,11 +147,11 @@ TEST(MoveForms, ARoundPocketGetsOutOfTheSide) {
   };
   const TopoDS_Shape solid = pocketed(10), wanted = pocketed(2);
   const TopoDS_Face floor = FaceAt(solid, 10, 30, 10), walls[] = {FaceAt(solid, 10, 38, 15), FaceAt(solid, 10, 22, 15)};
-  const KernelResult result = MoveForms(solid, {floor, walls[0], walls[1]}, gp_Vec(-8, 0, 0));
+  const KernelResult result = MoveForms(solid, {{{floor, walls[0], walls[1]}, ShiftBy(gp_Vec(-8, 0, 0))}});
   EXPECT_TRUE(IsSolid(result.shape, MeasureVolume(wanted).amount, FaceCount(wanted), 1e-3));
   EXPECT_FALSE(OnlyImage(result, floor).IsNull());
-  EXPECT_THROW(MoveForms(solid, {walls[0]}, gp_Vec(-8, 0, 0)), KernelFailure);
-  EXPECT_THROW(MoveForms(solid, {floor, walls[0], walls[1]}, gp_Vec(-8, 0, 1)), KernelFailure);
+  EXPECT_THROW(MoveForms(solid, {{{walls[0]}, ShiftBy(gp_Vec(-8, 0, 0))}}), KernelFailure);
+  EXPECT_THROW(MoveForms(solid, {{{floor, walls[0], walls[1]}, ShiftBy(gp_Vec(-8, 0, 1))}}), KernelFailure);
 }
 
 TEST(SweepFaces, ExtrudesSkins) {

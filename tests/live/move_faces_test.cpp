@@ -438,6 +438,25 @@ TEST_F(MovedFaces, WaitUntilTheirNewPlaceIsFree) {
     EXPECT_LE(FaceAt(op->GetResult(), side)->Locate(side), 0) << side.GetX();
 }
 
+TEST_F(MovedFaces, ExchangeTheirPlaces) {
+  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{20, 30, 5}});
+  const ZavBody *pocketed = scene.Cut(plate, scene.Block({55, 24, 5}, {65, 36, 11})),
+                *raised = scene.Joined(plate, scene.Block({55, 24, 5}, {65, 36, 15}));
+  for (const auto& [body, floor, volume] : {std::tuple{pocketed, 5., -600.}, std::tuple{raised, 15., 600.}}) {
+    const double middle = (10 + floor) / 2;
+    const auto op = Move(const_cast<ZavBody*>(body), {{20, 35, 5}}, By(40, 0));
+    ZavListPtrZavFace faces;
+    for (const ZavMathPoint& at : std::vector<ZavMathPoint>{
+             {60, 30, floor}, {55, 30, middle}, {65, 30, middle}, {60, 24, middle}, {60, 36, middle}})
+      faces.Append(FaceAt(body, at));
+    op->AppendOtherTransformation(faces, By(-40, 0));
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_NEAR(Volume(op->GetResult()), 60000 - 250 * std::numbers::pi + volume, 0.01);
+    EXPECT_LE(FaceAt(op->GetResult(), {60, 35, 5})->Locate({60, 35, 5}), 0);
+    EXPECT_LE(FaceAt(op->GetResult(), {20, 30, floor})->Locate({20, 30, floor}), 0);
+  }
+}
+
 TEST_F(MovedFaces, CopiesBecomeAPatternAlsoBesideCopiesOfAnInstance) {
   ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{15, 30, 5}, {15, 10, 3}});
   auto op = Move(plate, {{15, 35, 5}}, By(25, 0));

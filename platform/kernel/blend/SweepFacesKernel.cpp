@@ -558,24 +558,33 @@ static std::vector<FormBody> WholeRoundHoles(const TopoDS_Shape& solid, const st
   return tools;
 }
 
-KernelResult MoveForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
+static std::vector<FormBody> FormsToMove(const TopoDS_Shape& solid, const FacesToMove& group) {
+  const gp_Vec way = group.motion.TranslationPart();
+  if (group.motion.Form() != gp_Translation) return FormsWithEnds(solid, group.faces);
+  if (way.Magnitude() < LengthTolerance) return {};
+  if (!NeighboursRunAlong(FaceGraph(solid), group.faces, way)) return WholeRoundHoles(solid, group.faces, way);
+  return TurnToWay(solid, group.faces, way) ? std::vector<FormBody>() : FormsWithEnds(solid, group.faces);
+}
+
+KernelResult MoveForms(const TopoDS_Shape& solid, const std::vector<FacesToMove>& groups) {
+  std::vector<TopoDS_Face> faces;
+  for (const FacesToMove& group : groups) faces.insert(faces.end(), group.faces.begin(), group.faces.end());
   const auto refusal = [&] {
     return KernelFailure("The faces are no whole form that could be moved.", {faces.begin(), faces.end()});
   };
-  if (way.Magnitude() < LengthTolerance) throw refusal();
-  const bool runsAlong = NeighboursRunAlong(FaceGraph(solid), faces, way);
-  if (runsAlong && TurnToWay(solid, faces, way)) throw refusal();
-  const std::vector<FormBody> tools = runsAlong ? FormsWithEnds(solid, faces) : WholeRoundHoles(solid, faces, way);
-  if (tools.empty()) throw refusal();
+  std::vector<std::vector<FormBody>> tools;
+  for (const FacesToMove& group : groups)
+    if (tools.push_back(FormsToMove(solid, group)); tools.back().empty()) throw refusal();
   const KernelResult bare = RemoveFaces(solid, faces);
-  const gp_Trsf place = ShiftBy(way);
   KernelResult result = bare, same{bare.shape};
   Traces traces, unused;
-  for (const FormBody& tool : tools) Put(tool, same, unused);  // back where it was, it must give the solid
+  for (const std::vector<FormBody>& own : tools)  // back where they were, they must give the solid
+    for (const FormBody& tool : own) Put(tool, same, unused);
   const double volume = MeasureVolume(solid).amount;
   if (std::abs(MeasureVolume(same.shape).amount - volume) > 1e-6 * volume) throw refusal();
   EndGround ground(bare.shape);
-  for (const FormBody& tool : tools) Put(CopyOf(tool, place, ground), result, traces);
+  for (size_t i = 0; i < groups.size(); ++i)
+    for (const FormBody& tool : tools[i]) Put(CopyOf(tool, groups[i].motion, ground), result, traces);
   if (Present(traces, result.shape).empty()) throw refusal();
   ReportPlaces(traces, result);
   return result;

@@ -38,10 +38,14 @@ KernelResult SweepFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
 KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                          const std::vector<gp_Trsf>& places, bool leave = false);
 
-// Moves a whole hole, pocket or boss along the flat faces that it stands on, whatever it runs into there or beyond
-// their borders. It reaches as far as the solid does there. Refuses faces that are only a part of one, but for round
-// holes that run out of a side: these may come back.
-KernelResult MoveForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way);
+struct FacesToMove {
+  std::vector<TopoDS_Face> faces;
+  gp_Trsf motion;
+};
+// Moves whole holes, pockets and bosses along the flat faces that they stand on, whatever they run into there or beyond
+// their borders. They reach as far as the solid does there. All come off first, so that they can exchange their places.
+// Refuses faces that are only a part of one, but for round holes that run out of a side: these may come back.
+KernelResult MoveForms(const TopoDS_Shape& solid, const std::vector<FacesToMove>& groups);
 // The whole of one that stands in the middle of such faces, open nowhere else: also the floors, tops and ledges within
 // the faces, which only slide along themselves. Nothing for other faces.
 std::vector<TopoDS_Face> WholeFormOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,

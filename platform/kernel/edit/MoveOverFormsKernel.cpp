@@ -17,7 +17,6 @@
 #include "SkinAsSolidKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SwallowedWallKernel.h"
-#include "SweepFacesKernel.h"
 
 inline namespace kernel {
 
@@ -158,7 +157,7 @@ KernelResult MoveBelowForms(const MovingGroup& group, const std::vector<TopoDS_F
 // sooner.
 KernelResult MoveAsForm(const MovingGroup& group, bool leavesGround) {
   const auto moveForm = [&](const std::vector<TopoDS_Face>& faces) {
-    return OrNone([&] { return std::optional(MoveForms(group.solid, faces, group.Shift())); });
+    return OrNone([&] { return std::optional(MoveForms(group.solid, {{faces, group.motion}})); });
   };
   const std::vector<TopoDS_Face> whole = WholeFormOf(group.solid, group.faces, group.Shift());
   if (leavesGround) {  // faces alone would take the height along that they had
@@ -263,28 +262,35 @@ constexpr Way<MovingGroup> WAYS[] = {
      AsTheyAre, AfterRefusal::Stop},
 };
 
-// Whoever goes to where another one is waits until that has left. `crosses`: they wait for each other.
-std::vector<FacesToMove> InOrder(std::vector<FacesToMove> waiting, bool& crosses) {
+// Whoever goes to where another one is waits until that has left. Those that wait for each other stay in `waiting`.
+std::vector<FacesToMove> InOrder(std::vector<FacesToMove>& waiting) {
   const auto boxOf = [](const FacesToMove& group) {
     Bnd_Box box;
     for (const TopoDS_Face& face : group.faces) box.Add(BoxOf(face));
     return box;
   };
+  const auto isFree = [&](const FacesToMove& group) {
+    const Bnd_Box from = boxOf(group), to = from.Transformed(group.motion);
+    return std::ranges::none_of(waiting, [&](const FacesToMove& other) {
+      const Bnd_Box there = boxOf(other);
+      return &other != &group && there.IsOut(from) && !there.IsOut(to);
+    });
+  };
   std::vector<FacesToMove> order;
-  while (!waiting.empty()) {
-    const auto isFree = [&](const FacesToMove& group) {
-      const Bnd_Box from = boxOf(group), to = from.Transformed(group.motion);
-      return std::ranges::none_of(waiting, [&](const FacesToMove& other) {
-        const Bnd_Box there = boxOf(other);
-        return &other != &group && there.IsOut(from) && !there.IsOut(to);
-      });
-    };
-    auto next = std::ranges::find_if(waiting, isFree);
-    if (next == waiting.end()) next = waiting.begin(), crosses = true;
+  for (auto next = waiting.begin(); (next = std::ranges::find_if(waiting, isFree)) != waiting.end();) {
     order.push_back(*next);
     waiting.erase(next);
   }
   return order;
+}
+
+// They come off and back as whole forms.
+KernelResult Exchange(const TopoDS_Shape& solid, std::vector<FacesToMove> groups) {
+  for (FacesToMove& group : groups)
+    if (group.motion.Form() == gp_Translation)
+      if (const auto whole = WholeFormOf(solid, group.faces, group.motion.TranslationPart()); !whole.empty())
+        group.faces = whole;
+  return MoveForms(solid, groups);
 }
 
 }  // namespace
@@ -297,8 +303,8 @@ KernelResult MoveOverForms(const TopoDS_Shape& solid, const std::vector<FacesToM
     return gp_Vec(group.motion.TranslationPart());
   };
   KernelResult result{solid};
-  bool crosses = false;
-  for (const FacesToMove& group : groups.size() > 1 ? InOrder(groups, crosses) : groups) {
+  std::vector<FacesToMove> crossing = groups;
+  for (const FacesToMove& group : groups.size() > 1 ? InOrder(crossing) : std::exchange(crossing, {})) {
     const Bevels bevels = ImagesOf(following, *result.history);
     std::vector<TopoDS_Face> faces = ImagesOf(group.faces, *result.history);
     std::ranges::copy(AroundGrooves(result.shape, bevels, faces), std::back_inserter(faces));
@@ -306,10 +312,8 @@ KernelResult MoveOverForms(const TopoDS_Shape& solid, const std::vector<FacesToM
     MovingGroup moving{before, faces, group.motion, bevels, onlyOrderly};
     result.Then(FirstOf(WAYS, moving).value());
   }
-  for (const FacesToMove& group : groups)
-    for (const TopoDS_Face& face : group.faces)
-      if (crosses && ImagesOf(std::vector{face}, *result.history).empty())
-        throw KernelFailure("The faces would run into others.", {face});
+  for (FacesToMove& group : crossing) group.faces = ImagesOf(group.faces, *result.history);
+  if (!crossing.empty()) result.Then(Exchange(result.shape, crossing));
   if (groups.empty()) return result;
   const Bevels bevels = all();
   result = WithGroovesFilled(solid, result, bevels);

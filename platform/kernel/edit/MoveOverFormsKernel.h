@@ -5,13 +5,9 @@
 #include <functional>
 
 #include "ReintersectKernel.h"
+#include "SweepFacesKernel.h"
 
 inline namespace kernel {
-
-struct FacesToMove {
-  std::vector<TopoDS_Face> faces;
-  gp_Trsf motion;
-};
 
 // One group after the other, each once its new place is free. `following` go along with their sides; `all` are those
 // that the solid has, asked for only when something has moved.
