@@ -1085,4 +1085,12 @@ TEST_F(RoundsBesideEdits, AreThoseOfARibThatMovesAsAWhole) {
   EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted)));
 }
 
+// The slanted sides look like bevels of the old top.
+TEST_F(RoundsBesideEdits, LetABarGoOnAtASlant) {
+  ZavBody* bar = Block({{{0, 0, 20}, 4}, {{100, 0, 20}, 4}, {{0, 60, 20}, 4}, {{100, 60, 20}, 4}});
+  const auto longer = ZavCreateRiloShapeTransformFaceOpe(
+      &scene.factory, &scene.topData, bar, {FaceAt(bar, {50, 30, 40})}, By(5, 0, 10), ZavRiloShapeRevolPrismMode_Prism);
+  EXPECT_TRUE(IsSolid(Run(*longer), Volume(bar) * 1.25, 16));
+}
+
 }  // namespace
