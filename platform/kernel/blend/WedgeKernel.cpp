@@ -82,6 +82,16 @@ bool MayRunOn(const FaceGraph& graph, const TopoDS_Vertex& end) {
   return std::ranges::all_of(graph.LinksAt(end), [&](int link) { return KindOfEdge(graph, link) == EdgeKind::Convex; });
 }
 
+// Whether all that lies beyond an end of an edge turns away from it. Below a parting line the edge goes on, a little
+// askew.
+bool IsClosedAt(const FaceGraph& graph, const FaceGraph::Link& link, const TopoDS_Vertex& end, const gp_Dir& outwards) {
+  constexpr double Least = 0.17;  // the sine
+  return std::ranges::all_of(graph.FacesAt(end), [&](int face) {
+    return face == link.first || face == link.second ||
+           OutwardNormal(graph.Face(face), BRep_Tool::Pnt(end)).Dot(outwards) > Least;
+  });
+}
+
 std::optional<Strip> StripAlong(const FaceGraph& graph, int at) {
   std::optional<Strip> strip = PlainStrip(graph, at);
   if (!strip) return {};
@@ -90,9 +100,9 @@ std::optional<Strip> StripAlong(const FaceGraph& graph, int at) {
   for (const bool isLast : {false, true}) {
     const TopoDS_Vertex end = isLast ? TopExp::LastVertex(link.edge) : TopExp::FirstVertex(link.edge);
     const bool isSquare = EndsSquareAt(graph, at, isLast ? link.end : link.start, along);
-    if (!isSquare && !(strip->isOuter && MayRunOn(graph, end))) return {};
-    if (!strip->isOuter) continue;
     const gp_Dir outwards = isLast ? along : along.Reversed();
+    if (!isSquare && !(strip->isOuter && MayRunOn(graph, end) && IsClosedAt(graph, link, end, outwards))) return {};
+    if (!strip->isOuter) continue;
     (isLast ? strip->to : strip->from)
         .Translate(gp_Vec(outwards) * RunBeyond(graph, at, end, outwards, isSquare ? 2 : 1));
   }
