@@ -1,15 +1,32 @@
 #include "ResultKernel.h"
 
+#include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
 
 #include "WaysTaken.h"
 
 inline namespace kernel {
 
+// Where something grew out of an edge or corner that is gone now, merging forgets that it is gone; or, when it had changed
+// before, what grew out of it: a round that was built after another one beside it. So such cells go a step later.
+static void Merge(BRepTools_History& history, const KernelResult& next, const TopoDS_Shape& between) {
+  BRepTools_History grown = *next.history, gone;
+  if (grown.HasGenerated() && grown.HasRemoved())
+    for (const TopAbs_ShapeEnum kind : {TopAbs_EDGE, TopAbs_VERTEX})
+      for (TopExp_Explorer cell(between, kind); cell.More(); cell.Next()) {
+        if (!grown.IsRemoved(cell.Current()) || grown.Generated(cell.Current()).IsEmpty()) continue;
+        const TopoDS_Shape stillThere = cell.Current().EmptyCopied();
+        grown.AddModified(cell.Current(), stillThere);
+        gone.Remove(stillThere);
+      }
+  history.Merge(grown);
+  if (gone.HasRemoved()) history.Merge(gone);
+}
+
 void KernelResult::Then(const KernelResult& next) {
   CarryWays(shape, next.shape);
+  Merge(*history, next, shape);
   shape = next.shape;
-  history->Merge(next.history);
 }
 
 std::vector<TopoDS_Shape> ImagesOf(const std::vector<TopoDS_Shape>& cells, const BRepTools_History& steps) {
