@@ -305,6 +305,19 @@ static std::optional<OpenEnd> EndAt(const FaceGraph& form, const TopoDS_Shape& s
   return OpenEnd{face, normal, BulgesOut(face) ? 1 : -1};
 }
 
+void EndGround::FindEnds(FormBody& form) {
+  const FaceGraph graph(form.shape);
+  for (const TopoDS_Face& face : form.Lids()) {
+    const std::optional<OpenEnd> end = EndAt(graph, form.shape, face);
+    if (!end) continue;
+    // The sides of a body may run on along a form, too.
+    const gp_Pnt inside = InnerPoint(face);
+    const std::optional<Border> next = NextBorder(FacesAlong(*end), inside, end->OutwardsAt(inside));
+    const bool isInMaterial = next && next->leaves;
+    if (isInMaterial == (form.kind == BooleanKind::Union)) form.ends.push_back(*end);
+  }
+}
+
 // Places all around a face, a little inside of its border.
 static std::vector<gp_Pnt> PlacesWithin(const TopoDS_Face& face) {
   constexpr int Steps = 8;
@@ -320,31 +333,19 @@ static std::vector<gp_Pnt> PlacesWithin(const TopoDS_Face& face) {
   return places;
 }
 
-void EndGround::FindEnds(FormBody& form) {
-  const FaceGraph graph(form.shape);
-  for (const TopoDS_Face& face : form.Lids()) {
-    const std::optional<OpenEnd> end = EndAt(graph, form.shape, face);
-    if (!end) continue;
-    // The sides of a body may run on along a form, too. Below a ledge, as of a counterbore, there is material only
-    // beside the narrower hole.
-    const Faces along = FacesAlong(*end);
-    const bool isInMaterial = std::ranges::any_of(PlacesWithin(face), [&](const gp_Pnt& place) {
-      const std::optional<Border> next = NextBorder(along, place, end->OutwardsAt(place));
-      return next && next->leaves;
-    });
-    if (isInMaterial == (form.kind == BooleanKind::Union)) form.ends.push_back(*end);
-  }
-}
-
 double EndGround::WayToGround(const OpenEnd& end, BooleanKind kind) {
   const Faces along = FacesAlong(end);
-  double farthest = 0, nearest = RealLast();
+  double farthest = 0, nearest = RealLast(), room = RealLast();
   for (const gp_Pnt& place : PlacesWithin(end.face)) {
     const std::optional<Border> next = NextBorder(along, place, end.OutwardsAt(place));
     if (!next && kind == BooleanKind::Union) return 0;  // it hangs over the border
-    const double way = next && next->leaves == (kind == BooleanKind::Difference) ? next->distance : 0;
+    const bool isCovered = next && next->leaves == (kind == BooleanKind::Difference);
+    const double way = isCovered ? next->distance : 0;
     farthest = std::max(farthest, way), nearest = std::min(nearest, way);
+    if (next && !isCovered) room = std::min(room, next->distance);
   }
+  // A hole that has grown below the floor of a box would go on through the wall on the other side.
+  if (kind == BooleanKind::Difference && farthest > room) return 0;
   // Between the places it may be a little farther, unless the ground runs as the end does.
   constexpr double Further = 0.1;
   if (farthest - nearest > LengthTolerance) farthest += Further * (farthest - nearest);
