@@ -86,6 +86,30 @@ TEST(Blend, RoundsEdges) {
   }
 }
 
+// The edge of the second one had been shortened by the first.
+TEST(Blend, RoundsBuiltOneAfterTheOtherGrowOutOfTheirEdges) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const TopoDS_Edge edges[] = {EdgeAt(block, 50, 0, 40), EdgeAt(block, 100, 0, 20)};
+  KernelResult steps{block};
+  for (const TopoDS_Edge& edge : edges)
+    steps.Then(Fillet(steps.shape, {{ImagesOf(std::vector<TopoDS_Edge>{edge}, *steps.history), 5}}));
+  for (const TopoDS_Edge& edge : edges) {
+    EXPECT_TRUE(steps.history->IsRemoved(edge));
+    EXPECT_EQ(steps.history->Generated(edge).Extent(), 1);
+  }
+}
+
+// An end that is square by all but 1e-13 radians, as in solids from files.
+TEST(Blend, RoundsEndBesideALeaningWallDespiteRoundingErrors) {
+  BRepBuilderAPI_MakePolygon side({0, 0, 0}, {0, 40, 0}, {0, 42, 20}, {0, 0, 20}, true);
+  for (const double error : {1e-11, -1e-11}) {
+    const TopoDS_Shape wedge =
+        BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(side.Wire()).Face(), gp_Vec(60, 0, error)).Shape();
+    for (const double x : {0, 60})
+      EXPECT_TRUE(IsSolid(Fillet(wedge, {{{EdgeAt(wedge, x, 41, 10)}, 2}}).shape, 49182.746, 7)) << error << " " << x;
+  }
+}
+
 // In some orders the builder ended the corner beside the edges of its rounds.
 TEST(Blend, UnequalRoundsMeetAlikeInAnyOrder) {
   const TopoDS_Shape block = Block(43.9, 38.5, 37.3);

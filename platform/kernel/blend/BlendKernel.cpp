@@ -548,6 +548,20 @@ std::optional<KernelResult> FilletWithoutSeams(const TopoDS_Shape& solid, const 
   });
 }
 
+// On an easier solid that differs from the given one by rounding errors at most.
+std::optional<KernelResult> FilletWithExactEnds(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                                std::vector<FilletRibbon> ribbons) {
+  const std::vector<SurfaceChange> ends = ExactEnds(graph, AllEdgesOf(graph, ribbons));
+  if (ends.empty()) return {};
+  KernelResult steps = PutUnder(solid, ends, LengthTolerance);
+  for (FilletRibbon& ribbon : ribbons) ribbon.edges = ImagesOf(ribbon.edges, *steps.history);
+  Refusal ignored;
+  const auto rounded = TryFillet(steps.shape, FaceGraph(steps.shape), ribbons, ignored, false);
+  if (!rounded) return {};
+  steps.Then(*rounded);
+  return steps;
+}
+
 // Corners that bend where a parting line crosses them.
 std::optional<KernelResult> FilletOverBends(const TopoDS_Shape& solid, const FaceGraph& graph,
                                             std::vector<FilletRibbon> ribbons) {
@@ -625,6 +639,7 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
   if (refusal.runsThroughOthers) {  // on an easier solid as well
     if (const auto result = TryFilletByWedges(solid, sorted)) return *result;
   } else {
+    if (auto result = FilletWithExactEnds(solid, graph, sorted)) return *result;
     if (auto result = TryFilletOtherwise(solid, graph, sorted)) return *result;
     if (auto result = FilletWithoutSeams(solid, graph, sorted)) return *result;
     if (auto result = CylindersOverBends(solid, graph, sorted)) return *result;

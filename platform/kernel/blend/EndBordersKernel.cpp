@@ -9,6 +9,7 @@
 #include <Geom2d_Line.hxx>
 #include <Geom2d_TrimmedCurve.hxx>
 #include <Geom_Circle.hxx>
+#include <Geom_Plane.hxx>
 #include <TColStd_Array1OfReal.hxx>
 #include <numbers>
 
@@ -16,7 +17,9 @@
 #include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
+#include "ShapeBasics.h"
 #include "SheetKernel.h"
+#include "SurfaceFormKernel.h"
 #include "WorkTask.h"
 
 inline namespace kernel {
@@ -216,6 +219,32 @@ bool LengthenSplines(const FaceGraph& graph, const std::vector<int>& borders, do
     any |= OrNone([&] { return LongerBorder(graph, link, length).Write(); });  // else it stays as it is
   }
   return any;
+}
+
+std::vector<SurfaceChange> ExactEnds(const FaceGraph& graph, const std::vector<TopoDS_Edge>& edges) {
+  constexpr double Least = 1e-15, Most = 1e-9;  // of an error, in radians
+  std::vector<SurfaceChange> ends;
+  for (const TopoDS_Edge& edge : edges) {
+    const FaceGraph::Link& link = graph.Links()[graph.FindLink(edge)];
+    if (link.second < 0 || FormOf(edge).kind != CurveKind::Line) continue;
+    const gp_Vec along = gp_Vec(BRep_Tool::Pnt(TopExp::FirstVertex(edge)), BRep_Tool::Pnt(TopExp::LastVertex(edge))).Normalized();
+    for (const TopoDS_Vertex& corner : EachVertex(edge))
+      for (const int end : graph.FacesAt(corner)) {
+        const SurfaceForm form = FormOf(graph.Face(end));
+        if (end == link.first || end == link.second || form.kind != SurfaceKind::Plane) continue;
+        gp_Vec normal(form.frame.Direction());
+        for (const int side : {link.first, link.second}) {
+          const SurfaceForm wall = FormOf(graph.Face(side));
+          const gp_Vec across = gp_Vec(wall.frame.Direction()).Crossed(along);
+          const double error = normal.Dot(across);
+          if (wall.kind == SurfaceKind::Plane && std::abs(error) > Least && std::abs(error) < Most)
+            normal -= error * across;
+        }
+        if (normal.IsEqual(gp_Vec(form.frame.Direction()), 0, 0)) continue;
+        ends.push_back({graph.Face(end), new Geom_Plane(BRep_Tool::Pnt(corner), normal)});
+      }
+  }
+  return ends;
 }
 
 }  // namespace kernel
