@@ -197,6 +197,16 @@ TEST_F(Combined, ABladeCutsWhereARoundBegins) {
   }
 }
 
+// A hundredth below the skin of a shaft's thin part.
+TEST_F(Combined, ABladeMayGrazeTheBodySomewhere) {
+  ZavBody* shaft = scene.Joined(scene.Cylinder(20.01, 30, 20, 20), scene.Cylinder(20.01, 30, 10, 20, 20));
+  const auto op =
+      ZavCreateRiloShapeSplitOpe(&scene.factory, &scene.topData, shaft, BladeAt(30), ZavDynSplit_SecondSide);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_EQ(op->GetLastWarning(), nullptr);
+  EXPECT_NEAR(std::min(Volume(op->GetResult()), 10000 * std::numbers::pi - Volume(op->GetResult())), 4920.527, 0.01);
+}
+
 TEST_F(Combined, ABladeThatEndsInsideIsRefused) {
   const ZavBody* half = scene.Block({30, -10, -10}, {40, 30, 50});
   ZavBody* blade = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(half, {30, 10, 20})}, half);

@@ -81,6 +81,15 @@ TEST_F(Offsets, OfWallsReachAllGroundThatTheyGetTo) {
   expect(pin, {{40, 30, 45}}, 15);
 }
 
+// A hole in the bottom of a lying box gets below the wall beside it. It went on there, through the top of the box.
+TEST_F(Offsets, OfAHoleEndAtItsWallWhereAnotherOneCoversIt) {
+  ZavBody* box = scene.Cut(block, scene.Block({4, 4, 4}, {101, 56, 36}));
+  const auto drilled = [&](double radius) { return scene.Cut(box, scene.Cylinder(10, 30, radius, 5, -1)); };
+  ZavBody* right = drilled(6.5);
+  ZavBody* hole = drilled(5);
+  Expect(Offset(hole, {FaceAt(hole, {15, 30, 2})}, -1.5), Volume(right), FaceCount(right));
+}
+
 TEST_F(Offsets, OfTheBallInACornerAreThoseOfItsFillets) {
   const std::vector<EdgeAt> corner{{50, 0, 40}, {0, 30, 40}, {0, 0, 20}};
   ZavBody* round = scene.Filleted(block, corner, 5);

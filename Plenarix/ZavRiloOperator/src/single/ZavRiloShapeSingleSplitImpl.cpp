@@ -79,14 +79,26 @@ bool Impl::CutsThrough(int i, ZavPersistentBody* body, const ZavListPtrZavFace& 
   const auto endsInside = [&](const ZavEdge* edge) {
     return solid.Locate(edge->GetMiddlePoint()) < 0 && !isOnOther(edge->GetMiddlePoint());
   };
-  const auto isInside = [&](const ZavFace* face) {
+  const auto isInside = [&](const ZavFace* face, const ZavSurParam& at) {
     ZavMathVector normal;
-    if (!face->EvalNormal(face->GetInnerParam(), normal)) return false;
-    const ZavMathVector step = normal * (10 * GetFactory()->GetResolution());
-    const ZavMathPoint point = face->GetInnerPoint();
+    if (face->Locate(at) > 0 || !face->EvalNormal(at, normal)) return false;
+    const ZavMathVector step = normal * (2 * GetFactory()->GetResolution());
+    const ZavMathPoint point = face->GetSurface()->EvalPoint(at);
     return solid.Locate(point + step) < 0 && solid.Locate(point - step) < 0;
   };
-  const bool ends = std::ranges::any_of(border, endsInside), cuts = std::ranges::any_of(common, isInside);
+  // In some place: in another one, the blade may come near to the skin of the solid.
+  const auto runsInside = [&](ZavFace* face) {
+    const ZavSurParam inner = face->GetInnerParam();
+    ZavListPtrZavEdge edges;
+    ZavRiloShapeUtilities::GetEdgesFromFaces({face}, edges);
+    return isInside(face, inner) || std::ranges::any_of(edges, [&](const ZavEdge* edge) {
+             const ZavCrvLimits limits = edge->GetLimits();
+             ZavSurParam at;
+             return edge->GetParamOnFace(face, limits.GetMiddle(), at) &&
+                    isInside(face, {(at.GetParamU() + inner.GetParamU()) / 2, (at.GetParamV() + inner.GetParamV()) / 2});
+           });
+  };
+  const bool ends = std::ranges::any_of(border, endsInside), cuts = std::ranges::any_of(common, runsInside);
   if (cut) GetFactory()->Remove(cut);
   if (!ends) return cuts;
   GetPersistentCellInfra()->SetLastError("TopOpInDirectEditSplitOpe_ERR_8426", faces);
