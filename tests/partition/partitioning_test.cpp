@@ -35,6 +35,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavMathBox.h"
 #include "ZavMathStream.h"
+#include "ZavSweepJudge.h"
 #include "ZavTopCheckJournal.h"
 #include "ZavTopOpInError.h"
 #include "ZavfynAPAutoMergerOpe.h"
@@ -780,6 +781,22 @@ static CutSurface PlaneAt(const gp_Pnt& point, const gp_Dir& normal) {
   return {{SurfaceKind::Plane, gp_Ax3(point, normal), 0, 0, 0}};
 }
 static const SweepNeighbourAt NoNeighbours = [](const TopoDS_Face&) { return SweepNeighbour{}; };
+
+// Where others end beside it, that may be the only way that is left.
+TEST(PartitioningOf, ABevelledTopOfAVolumeWithNeighboursIsAStartAlsoWherePlainEndsWouldDo) {
+  Scene scene;
+  const ZavBody* block = scene.Chamfered(scene.Block(40, 30, 20), {{20, 0, 20}}, 4);
+  const auto countDownwards = [&](int neighbour) {
+    const ZavFace* side = FaceAt(block, {20, 30, 10});
+    const auto ways =
+        ZavSweepJudge(*block, [&](const ZavFace* face) { return face == side ? neighbour : -1; }).FindWays();
+    return std::count_if(ways.begin(), ways.end(), [&](const ZavSweepJudge::Way& way) {
+      return way.target.Contains(FaceAt(block, {20, 15, 0})) && way.start.Size() == 2;
+    });
+  };
+  EXPECT_EQ(countDownwards(-1), 0);
+  EXPECT_EQ(countDownwards(0), 1);
+}
 
 TEST(SweepCellsOf, AFaceThatTheKernelCannotCutWithKeepsNoOtherFromCutting) {
   TopoDS_Face broken;  // it has a border, but no surface

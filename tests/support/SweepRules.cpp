@@ -351,11 +351,17 @@ std::vector<Sweep> SweepsByTheRules(const ZavBody* volume, const ZavListPtrZavBo
       if (canBeTarget(ends[j])) sweeps.push_back({facesOf(ends[i]), facesOf(ends[j])});
       if (canBeTarget(ends[i])) sweeps.push_back({facesOf(ends[j]), facesOf(ends[i])});
     }
-  if (!sweeps.empty()) return sweeps;
+  const auto touches = [&](int face) {
+    return std::any_of(neighbours.begin(), neighbours.end(),
+                       [&](const ZavBody* body) { return body != volume && body->Contains(faceOf(face)); });
+  };
+  bool isAlone = true;
+  for (int face = 1; face <= judge.faces.Extent(); ++face) isAlone = isAlone && !touches(face);
+  if (isAlone && !sweeps.empty()) return sweeps;
   for (const Indices& start : judge.GetRidgedStarts())
     for (const Indices& target : ends)
       if (canBeTarget(target) && judge.CanSweep(start, target)) sweeps.push_back({facesOf(start), facesOf(target)});
-  if (!sweeps.empty()) return sweeps;
+  if (isAlone && !sweeps.empty()) return sweeps;
   for (const Indices& target : ends)
     for (const Indices& start : judge.GetStartsOpposite(target))
       if (canBeTarget(target) && judge.CanSweep(start, target)) sweeps.push_back({facesOf(start), facesOf(target)});

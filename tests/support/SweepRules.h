@@ -5,9 +5,9 @@
 
 // Judges from the outside whether a volume can be meshed by sweeping, with nothing but its faces, edges and angles. Its
 // faces fall into a start, a target and walls, so that
-//  1. start and target are each one smooth connected set of faces, and share no vertex; where no sweep is found so, the
-//     start may also have ridges, as long as all of it looks within 56 degrees of its largest smooth set,
-//     or else within 40 degrees of the way from the target;
+//  1. start and target are each one smooth connected set of faces, and share no vertex; where no sweep is found so,
+//     or where neighbours may forbid it, the start may also have ridges, as long as all of it looks within 56 degrees
+//     of its largest smooth set, or else within 40 degrees of the way from the target;
 //  2. every wall has one loop with exactly four corners, and no re-entrant one; or, where it has another number,
 //  exactly
 //     four that turn by more than 80 degrees, and sides that bend no more than that;

@@ -293,19 +293,21 @@ std::vector<SweepWay> FindSweepWays(const VolumeNet& net, const VolumeOutline& v
       if (behind[start].size() == 1) add(grade);
     }
   }
-  if (!ways.empty() || volume.nbPatches > Many) return ways;
-  for (int start = 0; start < volume.nbPatches; ++start) {
-    const Patches isStart = FindBentEnd(net, volume, areas, start);
-    if (std::count(isStart.begin(), isStart.end(), true) < 2) continue;
+  const bool isAlone = std::all_of(volume.faces.begin(), volume.faces.end(),
+                                   [](const VolumeOutline::Face& face) { return face.behind == VolumeNet::Outside; });
+  if ((isAlone && !ways.empty()) || volume.nbPatches > Many) return ways;  // neighbours may forbid those
+  std::set<std::pair<Patches, int>> known;
+  const auto tryBetween = [&](const Patches& isStart, int target) {
+    if (std::count(isStart.begin(), isStart.end(), true) > 1 && known.emplace(isStart, target).second)
+      if (const double grade = gradeBetween(isStart, target); grade > 0) add(grade);
+  };
+  for (int patch = 0; patch < volume.nbPatches; ++patch) {
+    const Patches isStart = FindBentEnd(net, volume, areas, patch);
     for (int target = 0; target < volume.nbPatches; ++target)
-      if (behind[target].size() == 1)
-        if (const double grade = gradeBetween(isStart, target); grade > 0) add(grade);
+      if (behind[target].size() == 1) tryBetween(isStart, target);
+    if (behind[patch].size() == 1)
+      for (const Patches& along : FindEndsAlong(net, volume, areas[patch].Reversed())) tryBetween(along, patch);
   }
-  if (!ways.empty()) return ways;
-  for (int target = 0; target < volume.nbPatches; ++target)
-    if (behind[target].size() == 1)
-      for (const Patches& isStart : FindEndsAlong(net, volume, areas[target].Reversed()))
-        if (const double grade = gradeBetween(isStart, target); grade > 0) add(grade);
   return ways;
 }
 

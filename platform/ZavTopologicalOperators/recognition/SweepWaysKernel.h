@@ -19,6 +19,7 @@ struct SweepWay {
   std::vector<SweepEnd> ends;  // by face of the outline
   double grade;
 };
+// Ridges are looked at where nothing else would do, and for volumes with neighbours, which may forbid the others.
 std::vector<SweepWay> FindSweepWays(const VolumeNet& net, const VolumeOutline& volume);
 // Those that would do if targets could have ridges and prints, too.
 std::vector<SweepWay> FindRoughWays(const VolumeNet& net, const VolumeOutline& volume);
