@@ -38,6 +38,7 @@
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PointSearchKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "VolumeKernel.h"
@@ -202,6 +203,21 @@ TEST(Measures, AreTheSameWithFacesThatWereMeasuredBefore) {
     EXPECT_NEAR(VolumeGained(FacesExchanged(round, block)), (25 - 25 * Pi / 4) * 100, 1e-6);
     EXPECT_EQ(VolumeGained(FacesExchanged(round, round)), 0);
   }
+}
+
+// The images of two borders of a side lie a hundredth inside: they miss each other and those of their neighbours.
+TEST(Measures, CloseTheGapsThatTolerancesAllow) {
+  const TopoDS_Shape block = Block();
+  const TopoDS_Face side = FaceAt(block, 50, 30, 0);
+  for (const TopoDS_Edge& border : {EdgeAt(block, 50, 0, 0), EdgeAt(block, 0, 30, 0)}) {
+    double first = 0, last = 0;
+    const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(border, side, first, last);
+    const Handle(Geom2d_Curve) inside = Handle(Geom2d_Curve)::DownCast(image->Copy());
+    inside->Translate(0.01 * gp_Vec2d(image->Value((first + last) / 2), InnerParameter(side)).Normalized());
+    BRep_Builder().UpdateEdge(border, inside, side, 0.02);
+    for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(border)) BRep_Builder().UpdateVertex(end, 0.02);
+  }
+  EXPECT_NEAR(MeasureVolume(block).amount, 240000, 0.01);
 }
 
 TEST(Measures, AreExact) {

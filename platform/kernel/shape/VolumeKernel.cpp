@@ -1,6 +1,7 @@
 #include "VolumeKernel.h"
 
 #include <Geom2dAdaptor_Curve.hxx>
+#include <Geom2d_Line.hxx>
 #include <NCollection_DataMap.hxx>
 #include <TColStd_Array1OfReal.hxx>
 #include <TopTools_MapOfShape.hxx>
@@ -95,6 +96,7 @@ class FaceMoments {
 
   Moments Sum() const {
     std::vector<Stretch> border;
+    std::vector<Corner> corners;
     Moments beside{};
     for (TopExp_Explorer it(_Face, TopAbs_EDGE); it.More(); it.Next()) {
       const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
@@ -103,6 +105,8 @@ class FaceMoments {
       if (image.IsNull()) continue;
       const double sign = edge.Orientation() == TopAbs_REVERSED ? -1 : 1;
       AddStretches(border, image, first, last, sign);
+      CloseAt(corners, border, TopExp::LastVertex(edge), image->Value(last), sign);
+      CloseAt(corners, border, TopExp::FirstVertex(edge), image->Value(first), -sign);
       if (_Quantity.hasGaps && BRep_Tool::Tolerance(edge) > 2 * Precision::Confusion() && !BRep_Tool::Degenerated(edge))
         Add(beside, UpTo(edge, image, first, last), sign);
     }
@@ -137,6 +141,25 @@ class FaceMoments {
     curve.Intervals(ends, GeomAbs_C2);
     for (int i = ends.Lower(); i < ends.Upper(); i++)
       border.push_back({curve, ends(i), ends(i + 1), sign, Between(curve, ends(i), ends(i + 1)), isExact});
+  }
+
+  // Where the images of edges miss each other, the border would be open, which counts as much as the face is wide. So
+  // they all run on to one place in each corner.
+  struct Corner {
+    TopoDS_Vertex vertex;
+    gp_Pnt2d place;
+  };
+  void CloseAt(std::vector<Corner>& corners, std::vector<Stretch>& border, const TopoDS_Vertex& vertex,
+               const gp_Pnt2d& end, double sign) const {
+    constexpr double Widest = 100 * LengthTolerance;  // the kernel's builders leave corners that cover whole faces
+    if (vertex.IsNull() || BRep_Tool::Tolerance(vertex) <= 2 * Precision::Confusion()) return;
+    const auto known = std::ranges::find_if(corners, [&](const Corner& each) { return each.vertex.IsSame(vertex); });
+    if (known == corners.end()) return corners.push_back({vertex, end});
+    const gp_Vec2d way(end, known->place);
+    const gp_Pnt2d middle = end.Translated(way / 2);
+    if (way.Magnitude() > Precision::PConfusion() &&  // and no turn around the surface
+        _Surface.Value(middle.X(), middle.Y()).Distance(BRep_Tool::Pnt(vertex)) < Widest)
+      AddStretches(border, new Geom2d_Line(end, gp_Dir2d(way)), 0, way.Magnitude(), sign);
   }
 
   // All cones over a flat face are equally high.
