@@ -756,6 +756,18 @@ static void ExpectSweptLayers(const ZavBody* body) {
   EXPECT_EQ(VolumeMerge(cells).FindUnswept().size(), 0u);
 }
 
+// Bevels along the rim and at the mouths of holes and pockets are walls of the columns beside them.
+TEST(PartitioningOf, ABevelledPlateWithHolesAndAPocketIsCutIntoColumnsBetweenItsSkins) {
+  Scene scene;
+  ZavBody* body = scene.Cut(scene.Block(80, 50, 8), scene.Block({10, 15, 5}, {30, 35, 9}));
+  body = scene.Drilled(body, {{45, 25, 6}, {65, 12, 3}, {65, 38, 3}});
+  body = scene.Chamfered(body, {{40, 0, 8}, {40, 50, 8}, {0, 25, 8}, {80, 25, 8}, {51, 25, 8}, {68, 12, 0}}, 1);
+  const TopoDS_Shape solid = ZavShapeOf(*body);
+  const SweepCells cells(solid, FindSkinColumns(solid), [](const TopoDS_Face&) { return SweepNeighbour{}; });
+  EXPECT_GT(cells.Count(), 1);
+  EXPECT_EQ(VolumeMerge(cells).SizeOfUnswept(), 0);
+}
+
 // What is cut out around the hole goes through the middle, where the centre of the rest lies, too.
 TEST(PartitioningOf, ASteppedBlockWithAHoleThroughItsMiddleSweeps) {
   Scene scene;
@@ -821,6 +833,24 @@ TEST(SweepCellsOf, VolumesStayTogetherButWhereANewWallPartsThem) {
   };
   EXPECT_EQ(countVolumes({0, 0}), 2u);
   EXPECT_EQ(countVolumes({0, 1}), 4u);
+}
+
+// No mesh can follow the strip between the step and the plane.
+TEST(SweepCellsOf, APlaneThatJustMissesACornerGoesThroughItWhereSmallGapsCountAsNone) {
+  const TopoDS_Shape step =
+      BRepAlgoAPI_Cut(BRepPrimAPI_MakeBox(10, 10, 10).Solid(), BRepPrimAPI_MakeBox(gp_Pnt(5, -1, 6), 9, 12, 9).Solid());
+  const std::vector<CutSurface> planes = {PlaneAt({5.005, 5, 5}, gp::DX())};
+  EXPECT_GT(VolumeMerge(SweepCells(step, planes, NoNeighbours)).SizeOfFlawed(), 100);
+  const SweepCells joined(step, planes, NoNeighbours, 0.012);
+  EXPECT_EQ(joined.Count(), 2);
+  EXPECT_EQ(VolumeMerge(joined).SizeOfFlawed(), 0);
+}
+
+// A sweep has walls: between the two skins of a hollow ball there are none.
+TEST(SweepCellsOf, AHollowBallIsNotSwept) {
+  const TopoDS_Shape ball =
+      BRepAlgoAPI_Cut(BRepPrimAPI_MakeSphere(10).Solid(), BRepPrimAPI_MakeSphere(6).Solid()).Shape();
+  EXPECT_EQ(VolumeMerge(SweepCells(ball, {}, NoNeighbours)).FindUnswept().size(), 1u);
 }
 
 // Around a square neck or pocket they leave a ring.

@@ -17,6 +17,7 @@
 #include "GainKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
+#include "SkinColumnsKernel.h"
 #include "SweepCells.h"
 #include "VolumeOutline.h"
 
@@ -434,6 +435,11 @@ static void CutIntoLayers(const TopoDS_Shape& solid, std::vector<CutSurface>& wa
     const std::vector<CutSurface> columns = LayerSearch(piece).FindColumns(own == boxes.end() ? *up : own->along);
     if (!columns.empty()) Cut(piece, columns, walls);
   }
+}
+
+std::vector<CutSurface> FindSkinColumns(const TopoDS_Shape& solid) {
+  const std::optional<gp_Dir> up = LayerSearch(solid).FindUp();
+  return up ? FindColumns(solid, *up) : std::vector<CutSurface>();
 }
 
 std::vector<CutSurface> FindLayers(const TopoDS_Shape& solid) {

@@ -11,4 +11,7 @@ inline namespace kernel {
 // that cuts what lies beside it, so that hundreds of features take no more than their sum.
 std::vector<CutSurface> FindLayers(const TopoDS_Shape& solid);
 
+// Along the way that most of it leads: see `SkinColumnsKernel`.
+std::vector<CutSurface> FindSkinColumns(const TopoDS_Shape& solid);
+
 }  // namespace kernel

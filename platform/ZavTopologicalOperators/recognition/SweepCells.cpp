@@ -53,6 +53,7 @@ struct CutPieces {
   std::vector<TopoDS_Shape> solids;
   std::vector<double> sizes;
   std::vector<int> cells{};  // that they are parts of
+  double gap = 0;            // what is nearer to each other is one
   std::vector<Face> faces{};
   std::vector<Edge> edges{};
 
@@ -60,6 +61,7 @@ struct CutPieces {
   // is too much alone cuts nothing.
   void CutBy(const std::vector<Face>& tools) {
     if (tools.empty() || TryToCutBy(tools) || tools.size() == 1) return;
+    if (gap > 0) throw KernelFailure("the solid cannot be cut so often", solids);
     const auto middle = tools.begin() + static_cast<std::ptrdiff_t>(tools.size() / 2);
     CutBy({tools.begin(), middle}), CutBy({middle, tools.end()});
   }
@@ -70,13 +72,14 @@ struct CutPieces {
     TopTools_ListOfShape all;
     for (const Face& tool : tools) all.Append(tool.shape);
     BRepAlgoAPI_Splitter cut;
+    cut.SetFuzzyValue(gap);
     try {
       kernel::Cut(cut, CompoundOf(solids), all);
     } catch (const KernelFailure&) {
       if (EditEffort::IsSpent()) throw;
       return false;
     }
-    CutPieces made;
+    CutPieces made{{}, {}, {}, gap};
     for (TopExp_Explorer solid(cut.Shape(), TopAbs_SOLID); solid.More(); solid.Next()) {
       made.solids.push_back(solid.Current());
       made.sizes.push_back(MeasureVolume(solid.Current()).amount);
@@ -126,8 +129,8 @@ CutSolid CutApart(const TopoDS_Shape& solid, const std::vector<CutSurface>& surf
 }
 
 SweepCells::SweepCells(const TopoDS_Shape& solid, const std::vector<CutSurface>& surfaces,
-                       const SweepNeighbourAt& neighbourAt) {
-  CutPieces given{{solid}, {MeasureVolume(solid).amount}, {0}};
+                       const SweepNeighbourAt& neighbourAt, double gap) {
+  CutPieces given{{solid}, {MeasureVolume(solid).amount}, {0}, gap};
   for (const TopoDS_Face& face : FacesIn(solid)) {
     const auto [number, roles] = neighbourAt(face);
     given.faces.push_back({face, {static_cast<int>(_SurfaceOf.size()), VolumeNet::Outside - 1 - number, roles}});
@@ -139,10 +142,10 @@ SweepCells::SweepCells(const TopoDS_Shape& solid, const std::vector<CutSurface>&
   Cut(std::move(given), surfaces);
 }
 
-SweepCells::SweepCells(const SweepCells& before, const std::vector<CutSurface>& surfaces)
+SweepCells::SweepCells(const SweepCells& before, const std::vector<CutSurface>& surfaces, double gap)
     : _SurfaceOf(before._SurfaceOf), _IsSliver(before._IsSliver), _IsRound(before._IsRound) {
   const VolumeNet& net = before.Net();
-  CutPieces given{before._Shapes, before._Sizes, std::vector<int>(before._Shapes.size())};
+  CutPieces given{before._Shapes, before._Sizes, std::vector<int>(before._Shapes.size()), gap};
   std::iota(given.cells.begin(), given.cells.end(), 0);
   for (size_t i = 0; i < net.faces.size(); ++i)
     given.faces.push_back({net.faceShapes(static_cast<int>(i) + 1), net.faces[i].origin});
@@ -325,7 +328,11 @@ TopoDS_Shape SweepCells::SkinBetween(const std::vector<Cells>& volumes) const {
   for (const auto& [edge, around] : wallsAt)
     if (around.size() == 2 && around[0] == around[1]) seams.push_back(_Net->edgeShapes(edge + 1));
   const TopoDS_Shape skin = CompoundOf(walls);
-  return seams.empty() ? skin : Simplify(skin, SameSurfaceGap, seams).shape;
+  try {
+    return seams.empty() ? skin : Simplify(skin, SameSurfaceGap, seams).shape;
+  } catch (const KernelFailure&) {  // some more borders do no harm
+    return skin;
+  }
 }
 
 }  // namespace kernel

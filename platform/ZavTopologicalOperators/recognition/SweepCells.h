@@ -26,9 +26,11 @@ struct CutPieces;
 class SweepCells {
  public:
   using Cells = std::vector<int>;  // of the net, in order
-  SweepCells(const TopoDS_Shape& solid, const std::vector<CutSurface>& surfaces, const SweepNeighbourAt& neighbourAt);
+  // What is nearer to each other than `gap` is one.
+  SweepCells(const TopoDS_Shape& solid, const std::vector<CutSurface>& surfaces, const SweepNeighbourAt& neighbourAt,
+             double gap = 0);
   // The same, cut by some more: that takes less than to begin anew.
-  SweepCells(const SweepCells& before, const std::vector<CutSurface>& surfaces);
+  SweepCells(const SweepCells& before, const std::vector<CutSurface>& surfaces, double gap = 0);
 
   // What the walls that came last left of volumes made of the cells before: the first cell of each, by cell.
   std::vector<int> FindVolumes(const std::vector<int>& volumeBefore) const;

@@ -343,12 +343,17 @@ class PlanByLayers {
       TryTo(_Solid, [&] { goesOn = DoRound(); });
     }
   }
-  // Keeps what can be swept so far.
+  // Keeps what can be swept so far, with the cuts that are planned already.
   void End() {
     constexpr double Enough = 200;
-    if (!_Made || _IsMerged) return;
+    if (!_Made || (_IsMerged && _Surfaces.empty())) return;
+    _WorkOfCuts = WorkOfCuts(_Solid, _Surfaces);
     TryTo(_Solid, [&] {
-      VolumeMerge volumes(*_Made);
+      const CountedCut cut(_WorkOfCuts, plan);
+      Cut();
+    });
+    TryTo(_Solid, [&] {
+      VolumeMerge volumes = FindVolumes();
       MergeAndKeep(volumes, *_Made, Enough);
     });
   }
@@ -363,29 +368,85 @@ class PlanByLayers {
     if (workOfThreads > most) return false;
     _HasBegun = true;
     plan.work += workOfThreads;
-    TryTo(_Solid, [&] {
-      const CountedCut cut(0, 2 * enough, plan);
-      _Surfaces = FindLayers(_Solid);
-    });
+    CutFirst(enough);
     return true;
+  }
+
+  template <class Form>
+  static bool HasFree(const std::vector<Form>& forms) {
+    return std::any_of(forms.begin(), forms.end(), [](const Form& form) { return form.kind == SurfaceKind::Free; });
+  }
+  static std::vector<SurfaceForm> FormsOf(const TopoDS_Shape& solid) {
+    std::vector<SurfaceForm> forms;
+    for (const TopoDS_Face& face : FacesIn(solid)) forms.push_back(FormOf(face));
+    return forms;
+  }
+
+  // By what leaves least that cannot be swept: columns between skins do best for plates and moulded parts, the floors
+  // of features for blocks.
+  void CutFirst(double enough) {
+    constexpr double Little = 0.01;
+    const double enoughForSkins = 600 + 5 * static_cast<double>(FacesIn(_Solid).size());
+    std::unique_ptr<SweepCells> best;
+    double least = 1, flawed = 0;
+    const auto tryWith = [&](double most, const auto& find) {
+      _Made = nullptr, _Flawed = 0;
+      TryTo(_Solid, [&] {
+        const CountedCut cut(0, most, plan);
+        _Surfaces = find();
+        Cut();
+      });
+      const double unswept = _Made ? VolumeMerge(*_Made).SizeOfUnswept() / _Made->SizeOfAll() : 1;
+      if (unswept < least) least = unswept, flawed = _Flawed, best = std::move(_Made);
+    };
+    tryWith(enoughForSkins, [&] {
+      std::vector<CutSurface> columns = FindSkinColumns(_Solid);
+      if (HasFree(columns) && HasFree(FormsOf(_Solid))) columns.clear();  // to cross them can take a minute
+      return columns;
+    });
+    if (least > Little) tryWith(2 * enough, [&] { return FindLayers(_Solid); });
+    _Made = std::move(best), _Flawed = flawed;
+    _Surfaces.clear();
+  }
+
+  // Cuts that just miss corners leave cells that no mesh can follow. Where what is so near counts as one, they do not.
+  void Cut() {
+    constexpr double Gap = 1.2 * ShortestEdge;
+    if (_Made && _Surfaces.empty()) return;
+    const auto cutWith = [this](double gap) {
+      return _Made ? std::make_unique<SweepCells>(*_Made, _Surfaces, gap)
+                   : std::make_unique<SweepCells>(_Solid, _Surfaces, _NeighbourAt, gap);
+    };
+    std::unique_ptr<SweepCells> made = cutWith(0);
+    double flawed = VolumeMerge(*made).SizeOfFlawed();
+    if (flawed > _Flawed)
+      TryTo(_Solid, [&] {
+        std::unique_ptr<SweepCells> joined = cutWith(Gap);
+        if (const double left = VolumeMerge(*joined).SizeOfFlawed(); left < flawed)
+          made = std::move(joined), flawed = left;
+      });
+    _Made = std::move(made), _Flawed = flawed;
+    _Surfaces.clear();
+  }
+  VolumeMerge FindVolumes() const {
+    return _IsMerged ? VolumeMerge(*_Made, _Made->FindVolumes(_VolumeOf)) : VolumeMerge(*_Made);
   }
 
   // False when nothing is left to cut with so little effort.
   bool DoRound() {
     {
       const CountedCut cut(_WorkOfCuts, plan);
-      _Made = _Made ? std::make_unique<SweepCells>(*_Made, _Surfaces)
-                    : std::make_unique<SweepCells>(_Solid, _Surfaces, _NeighbourAt);
+      Cut();
     }
     const SweepCells& cells = *_Made;
-    VolumeMerge volumes = _IsMerged ? VolumeMerge(cells, cells.FindVolumes(_VolumeOf)) : VolumeMerge(cells);
+    VolumeMerge volumes = FindVolumes();
     _Planned.clear(), _Walls.clear();
     for (const int cell : volumes.FindUnswept())
       if (!volumes.IsFlawed(cell) && !CarryPrintsThrough(volumes, cell) && !_IsMerged && cells.Count() > 1 &&
           !_InVain.Contains(cells.ShapeOf(cell)) && !PlanAgain(volumes, {cell}, _EnoughForCell))
         _InVain.Add(cells.ShapeOf(cell));
     if (_Planned.empty() && !_IsMerged && !volumes.FindUnswept().empty() && _EnoughForCell < MostForCell) {
-      _Surfaces.clear(), _IsOver = false;
+      _IsOver = false;
       return false;
     }
     if (_Planned.empty()) {
@@ -394,7 +455,6 @@ class PlanByLayers {
         if (!CarryPrintsThrough(volumes, volume)) PlanWithNeighbour(volumes, volume);
     }
     if (_Planned.empty()) return false;
-    _Surfaces.clear();
     if (_IsMerged) _VolumeOf = volumes.VolumesWith(_Planned);
     for (const TopoDS_Face& wall : _Walls) _Surfaces.push_back({FormOf(wall), {}, 0, wall});
     _IsOver = false;
@@ -457,6 +517,7 @@ class PlanByLayers {
   bool _HasBegun = false, _IsOver = false, _IsMerged = false;
   std::vector<CutSurface> _Surfaces;  // of the next round
   std::unique_ptr<SweepCells> _Made;
+  double _Flawed = 0;                   // of these
   std::vector<int> _VolumeOf;           // by cell, once they are merged
   TopTools_MapOfShape _InVain;          // cells that so little effort does not cut
   std::vector<std::set<int>> _Planned;  // volumes of this round that get other walls

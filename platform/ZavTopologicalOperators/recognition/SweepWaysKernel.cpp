@@ -173,7 +173,7 @@ class WayCheck {
       all.insert(borders.Of(i));
     }
     const auto hasOne = [](const auto& ofRing) { return ofRing.second.size() == 1; };
-    return bordersOf[0].size() == bordersOf[1].size() && all.size() == 2 * bordersOf[0].size() &&
+    return !all.empty() && bordersOf[0].size() == bordersOf[1].size() && all.size() == 2 * bordersOf[0].size() &&
            std::all_of(bordersOf[0].begin(), bordersOf[0].end(), hasOne) &&
            std::all_of(bordersOf[1].begin(), bordersOf[1].end(), hasOne);
   }

@@ -55,6 +55,18 @@ std::vector<int> VolumeMerge::FindUnswept() const {
   return volumes;
 }
 
+double VolumeMerge::SizeOfUnswept() const {
+  double sum = 0;
+  for (const int volume : FindUnswept()) sum += SizeOf(volume);
+  return sum;
+}
+double VolumeMerge::SizeOfFlawed() {
+  double sum = 0;
+  for (const int volume : FindUnswept())
+    if (IsFlawed(volume)) sum += SizeOf(volume);
+  return sum;
+}
+
 std::set<int> VolumeMerge::NeighboursOf(int volume) const {
   std::set<int> around;
   for (const int cell : _Members[volume].cells)

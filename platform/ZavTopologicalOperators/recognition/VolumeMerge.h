@@ -20,6 +20,8 @@ class VolumeMerge : public JudgedVolumes {
   std::vector<int> FindUnswept() const;
   // No mesh can follow it, or its neighbours beside it. It goes with one of these at last.
   bool IsFlawed(int volume) { return Get(NumberOf(_Members[volume].cells)).isFlawed; }
+  double SizeOfUnswept() const;
+  double SizeOfFlawed();
   std::set<int> NeighboursOf(int volume) const;
   double SizeOf(int volume) const { return _Cells.SizeOf(_Members[volume].cells); }
   struct Solid {
