@@ -36,6 +36,8 @@ TEST(ReplacedFaces, TakeTheShapeOfASkinAnywhere) {
     return skin(BRepPrimAPI_MakePrism(gable.Wire(), gp_Vec(0, 80, 0)).Shape());
   };
   ZavBody* pocket = scene.Cut(block, scene.Block({20, 10, 30}, {80, 50, 40}));
+  ZavBody* studs = scene.Joined(scene.Joined(scene.Block(100, 60, 10), scene.Cone(50, 30, 15, 10, 30, 10)),
+                                scene.Cone(82, 30, 15, 10, 30, 10));
   ZavBody* post = scene.Joined(block, scene.Block({45, 25, 30}, {55, 35, 60}));
   const struct {
     const char* name;
@@ -48,6 +50,7 @@ TEST(ReplacedFaces, TakeTheShapeOfASkinAnywhere) {
                {"vault", block, vault, 280875.277, 6},
                {"roof", block, roofAt(50), 6000 * 47.5, 7},
                {"roof partly below a top with a post", post, roofAt(42), 6000 * 39.5 + 100 * 18.25, 12},
+               {"roof over one of two studs, below the other's top", studs, roofAt(40), 89709.129, 13, {50, 28, 40}},
                {"roof partly above a floor", pocket, roofAt(32), 240000 - 2400 * 9.5, 12, {25, 15, 30}}};
   for (const auto& [name, body, with, volume, faces, at] : cases) {
     SCOPED_TRACE(name);

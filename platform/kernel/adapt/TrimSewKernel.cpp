@@ -86,11 +86,13 @@ std::optional<KernelResult> CutBy(const TopoDS_Shape& solid, const std::vector<T
   if (!pieces) return {};
   const bool above = Hold(pieces->above, faces, *pieces->result.history);
   const bool below = Hold(pieces->below, faces, *pieces->result.history);
-  const std::vector<TopoDS_Shape>&gone = above ? pieces->above : pieces->below,
-        &kept = above ? pieces->below : pieces->above;
+  std::vector<TopoDS_Shape> gone = above ? pieces->above : pieces->below;
+  const std::vector<TopoDS_Shape>& kept = above ? pieces->below : pieces->above;
   if ((above == below && !(above && trustSide)) || kept.empty()) return {};
   if (trustSide && !above) throw KernelFailure("the faces lie on the material's side of the skin", {skin});
 
+  if (!trustSide)  // what the skin cuts off elsewhere stays
+    std::erase_if(gone, [&](const TopoDS_Shape& piece) { return !Hold({piece}, faces, *pieces->result.history); });
   const KernelResult cut = Boolean(BooleanKind::Difference, solid, CompoundOf(gone));
   TopTools_ListOfShape inPlace;
   for (const TopoDS_Face& face : NewFacesOf(solid, cut)) inPlace.Append(face);
