@@ -12,6 +12,7 @@
 #include <BRepTools.hxx>
 #include <GeomAPI_PointsToBSpline.hxx>
 #include <Geom_BSplineCurve.hxx>
+#include <Geom_BezierCurve.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Face.hxx>
 #include <TopoDS_Wire.hxx>
@@ -1006,6 +1007,20 @@ TEST_F(Defeature, RoundsAllAroundAFreeFormArmGo) {
   ASSERT_EQ(op->Run(), 0);
   EXPECT_NEAR(Volume(op->GetResult()), Volume(sharp), 0.5);  // sides that got longer follow the old ones roughly
   EXPECT_EQ(FaceCount(op->GetResult()), FaceCount(sharp));
+}
+
+TEST_F(Defeature, RoundsWithAParabolaForASectionGo) {
+  TColgp_Array1OfPnt poles(1, 3);
+  poles(1) = gp_Pnt(0, 5, 0), poles(2) = gp_Pnt(0, 0, 0), poles(3) = gp_Pnt(5, 0, 0);
+  BRepBuilderAPI_MakeWire border(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)));
+  const gp_Pnt corners[] = {poles(3), {40, 0, 0}, {40, 30, 0}, {0, 30, 0}, poles(1)};
+  for (int i = 0; i < 4; ++i) border.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[i + 1]));
+  AskForAllFillets();
+  const auto op = Create(
+      ZavBodyOf(factory, BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(border.Wire()), gp_Vec(0, 0, 20)).Shape()));
+  ExpectResult(*op, 24000, 6);
+  EXPECT_EQ(CountsOf(*op).NbRemovedFilletRibbons, 1);
+  EXPECT_FALSE(op->GetWarning());
 }
 
 // A block of 40 x 30 at its foot. Two of its sides lean outwards up to a bevel, and the round between them gets wider

@@ -161,7 +161,19 @@ bool EdgeClearance::IsClear(const TopoDS_Edge& edge, const TopoDS_Face& face) {
 bool EdgeClearance::MeetInEdges(const TopoDS_Shape& one, const TopoDS_Shape& other) {
   if (one.ShapeType() != TopAbs_FACE || other.ShapeType() != TopAbs_FACE) return false;
   const TopoDS_Face &first = TopoDS::Face(one), &second = TopoDS::Face(other);
-  return StandsOn(first, second) || StandsOn(second, first) || AreFreeNeighbours(first, second);
+  return StandsOn(first, second) || StandsOn(second, first) || AreFreeNeighbours(first, second) ||
+         AreApart(first, second);
+}
+
+bool EdgeClearance::AreApart(const TopoDS_Face& one, const TopoDS_Face& other) {
+  constexpr int Soon = 300;  // comparisons, which take a tenth of the time of a search for crossings
+  Side &first = Known(one), &second = Known(other);
+  if (std::max(first.surface.GetType(), second.surface.GetType()) <= GeomAbs_Torus ||
+      std::ranges::any_of(EachVertex(one), [&](const auto& corner) { return second.corners.Contains(corner); }))
+    return false;
+  if (!first.patches) first.patches = std::make_shared<FacePatches>(one);
+  if (!second.patches) second.patches = std::make_shared<FacePatches>(other);
+  return first.patches->IsApartFrom(*second.patches, Soon);
 }
 
 // Faces that run through each other beside a common edge do so up to a border of one of them.

@@ -16,12 +16,13 @@ class EdgeClearance {
   bool MeetInCorners(const TopoDS_Shape& one, const TopoDS_Shape& other);
   // The same of a flat face and one that stands on it, as walls do: they meet in the edges that they share. The kernel
   // would look in the whole border of the flat one for each wall. And of free forms with a common edge, which it would
-  // follow for a second.
+  // follow for a second. And of free forms that lie apart.
   bool MeetInEdges(const TopoDS_Shape& one, const TopoDS_Shape& other);
 
  private:
   bool IsClear(const TopoDS_Edge& edge, const TopoDS_Face& face);
   bool AreFreeNeighbours(const TopoDS_Face& one, const TopoDS_Face& other);
+  bool AreApart(const TopoDS_Face& one, const TopoDS_Face& other);
   bool StandsOn(const TopoDS_Face& wall, const TopoDS_Face& flat);
   struct Side {
     BRepAdaptor_Surface surface;

@@ -19,6 +19,7 @@
 #include "CrossingKernel.h"
 #include "EdgeClearance.h"
 #include "EditEffort.h"
+#include "GainKernel.h"
 #include "GuardedKernel.h"
 #include "Patience.h"
 #include "ShapeBasics.h"
@@ -36,6 +37,16 @@ using Changes = NCollection_DataMap<TopoDS_Shape, std::vector<Bnd_Box>, TopTools
 
 bool IsNear(const std::vector<Bnd_Box>& changes, const Bnd_Box& box) {
   return std::ranges::any_of(changes, [&](const Bnd_Box& change) { return !change.IsOut(box); });
+}
+
+// What the kernel takes for a pair on average, by what is compared.
+double CostOfPair(const TopoDS_Shape& one, const TopoDS_Shape& other) {
+  if (one.ShapeType() == TopAbs_EDGE && other.ShapeType() == TopAbs_EDGE) return 1.5e-4;
+  if (one.ShapeType() != TopAbs_FACE || other.ShapeType() != TopAbs_FACE) return 1e-5;
+  const auto [simple, most] = std::minmax({BRepAdaptor_Surface(TopoDS::Face(one), false).GetType(),
+                                           BRepAdaptor_Surface(TopoDS::Face(other), false).GetType()});
+  if (most > GeomAbs_Torus) return 4e-3;
+  return most == GeomAbs_Plane ? 1e-5 : simple == GeomAbs_Plane && most < GeomAbs_Torus ? 2e-4 : 1e-3;
 }
 
 // Leaves out what was there before on both sides: most of the time would go into pairs that are known to be sound.
@@ -61,7 +72,9 @@ class NewPairs : public BOPDS_IteratorSI {
       for (const BOPDS_Pair& pair : all) {
         int first = 0, second = 0;
         pair.Indices(first, second);
-        if (!isKnown(first, second)) myLists(kind).Append(pair);
+        if (isKnown(first, second)) continue;
+        EditEffort::Spend(CostOfPair(shapes->Shape(first), shapes->Shape(second)));
+        myLists(kind).Append(pair);
       }
     }
   }
@@ -83,12 +96,7 @@ class Checker : public BOPAlgo_CheckerSI {
     SetNonDestructive(Standard_True);
   }
   bool FindsCrossing(double seconds) {
-    std::vector<TopoDS_Shape> known, others;
-    for (const TopoDS_Face& face : EachFace(Arguments().First()))
-      (_Old.Contains(face) ? known : others).push_back(face);
-    TopTools_ListOfShape sides;  // pairs of one side are hardly looked at
-    sides.Append(CompoundOf(known)), sides.Append(CompoundOf(others));
-    const Handle(Patience) patience = new Patience(seconds, sides);
+    const Handle(Patience) patience = new Patience(seconds, TopTools_ListOfShape());  // pairs have their own costs
     Perform(patience->Start());
     if (HasErrors()) return true;
     for (const TopoDS_Face& face : EachFace(Arguments().First()))
@@ -235,13 +243,19 @@ static void AddChangesOf(const TopoDS_Face& face, const TopTools_IndexedMapOfSha
 }
 
 // What is new of a face that grew out of old ones lies within the borders that only one side has: a large face in which
-// small holes were closed is not compared with all around it. That holds for flat ones and others that lines run
-// through.
+// small holes were closed is not compared with all around it. Where no lines run through it, what is new may bulge out
+// between them, by as much as half their size where it is the smaller part.
 static std::vector<Bnd_Box> ChangesOf(const TopoDS_Face& face, const Bnd_Box& whole,
                                       const std::vector<TopoDS_Face>& gone) {
+  const bool isBulging = BRepAdaptor_Surface(face, Standard_False).GetType() > GeomAbs_Cone;
   std::vector<TopoDS_Face> origins;
-  if (BRepAdaptor_Surface(face, Standard_False).GetType() <= GeomAbs_Cone)
-    std::ranges::copy_if(gone, std::back_inserter(origins), [&](const auto& old) { return OnSameSurface(old, face); });
+  double before = 0;
+  for (const TopoDS_Face& old : gone) {
+    if (isBulging ? BRep_Tool::Surface(old) != BRep_Tool::Surface(face) : !OnSameSurface(old, face)) continue;
+    origins.push_back(old);
+    if (isBulging) before += RoughAreaOf(old);
+  }
+  if (isBulging && before < RoughAreaOf(face) / 2) return {whole};
   TopTools_IndexedMapOfShape now, then;
   TopExp::MapShapes(face, TopAbs_EDGE, now);
   for (const TopoDS_Face& old : origins) TopExp::MapShapes(old, TopAbs_EDGE, then);
@@ -251,6 +265,8 @@ static std::vector<Bnd_Box> ChangesOf(const TopoDS_Face& face, const Bnd_Box& wh
   AddChangesOf(face, then, changes, rest);
   for (const TopoDS_Face& old : origins) AddChangesOf(old, now, changes, rest);
   if (!rest.IsVoid()) changes.push_back(rest);
+  if (isBulging)
+    for (Bnd_Box& box : changes) box.Enlarge(std::sqrt(box.SquareExtent()) / 2);
   return changes.empty() ? std::vector{whole} : changes;
 }
 

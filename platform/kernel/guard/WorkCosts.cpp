@@ -61,10 +61,6 @@ static bool IsSimple(const Handle(Geom_Surface) & surface) {
   return GeomAdaptor_Surface(surface).GetType() < GeomAbs_Torus;
 }
 
-static bool IsFlat(const Handle(Geom_Surface) & surface) {
-  return GeomAdaptor_Surface(surface).GetType() == GeomAbs_Plane;
-}
-
 double CostOfCrossing(const Handle(Geom_Curve) & curve, const Handle(Geom_Surface) & surface) {
   if (IsSimple(surface)) return 3e-6;
   const GeomAdaptor_Surface form(surface);
@@ -77,9 +73,11 @@ double CostOfCrossing(const Handle(Geom_Curve) & curve, const Handle(Geom_Surfac
 }
 
 double CostOfCrossing(const Handle(Geom_Surface) & one, const Handle(Geom_Surface) & other) {
-  const bool isFlat = IsFlat(one) || IsFlat(other);
-  if (!IsSimple(one) || !IsSimple(other)) return isFlat ? 2e-3 : 1e-2;
-  return IsFlat(one) && IsFlat(other) ? 1e-5 : isFlat ? 5e-4 : 5e-5;
+  const auto [first, second] = std::minmax({GeomAdaptor_Surface(one).GetType(), GeomAdaptor_Surface(other).GetType()});
+  if (second > GeomAbs_Sphere) return first == GeomAbs_Plane ? 4e-3 : 1e-2;
+  if (first == GeomAbs_Plane) return second == GeomAbs_Plane ? 1e-5 : 5e-5;
+  const bool isCone = first == GeomAbs_Cone || second == GeomAbs_Cone;
+  return second == GeomAbs_Sphere ? 5e-4 : isCone ? 1e-2 : 1.5e-3;
 }
 
 double CostOfPassing(const Handle(Geom_Curve) & one, const Handle(Geom_Curve) & other) {

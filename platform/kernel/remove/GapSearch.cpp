@@ -19,7 +19,7 @@ namespace {
 
 constexpr int NONE = GapPlan::NONE;
 constexpr int MAX_STEPS = 600, STEPS_OF_CORNER = 100, MAX_OFFERS = 12;
-constexpr double WORK_OF_STEP = 2e-5, WORK_OF_OFFER = 1e-3;
+constexpr double WORK_OF_STEP = 2e-5, WORK_OF_OFFER = 3e-3;
 constexpr double OFF_WEIGHT = 10;        // new corners lie near the old border, however far the fronts have to run
 constexpr double VagueTolerance = 1e-3;  // where a curve touches a face
 constexpr double FARTHEST = 20;          // how many widths of its strip a new edge may lie off
@@ -616,9 +616,11 @@ const std::vector<GapSearch::Meeting>& GapSearch::MeetingsOf(const Cycle& cycle,
   // A curve that touches a face smoothly crosses it many times at one place, and nobody knows just where. That comes
   // second, and counts as known where the other curve met its face nearby.
   const auto touches = [&](const Front& front) {
+    const auto [known, isNew] = _Touching.try_emplace(front.id);
     const gp_Pnt at = front.curve->Value(front.t);
-    return OutwardNormal(_Rim.Face(front.faces[0]), at).Angle(OutwardNormal(_Rim.Face(front.faces[1]), at)) <
-           SmoothAngle;
+    const auto normal = [&](int side) { return OutwardNormal(_Rim.Face(front.faces[side]), at); };
+    if (isNew) known->second = normal(0).Angle(normal(1)) < SmoothAngle;
+    return known->second;
   };
   const bool isRightVague = touches(left), isLeftVague = touches(right);
   const auto add = [&](const gp_Pnt& point, bool isVague) {

@@ -116,6 +116,7 @@ class GapSearch {
   std::vector<Front> _SideFronts;
   std::function<bool(const GapPlan&)> _Accept;
   std::map<std::pair<int, int>, std::vector<Meeting>> _Meetings;  // by the fronts on both sides
+  std::map<int, bool> _Touching;  // whether the two faces of a front touch smoothly there
   // Many plans lead through the same corners. By curve, point and distance.
   mutable std::map<std::pair<Handle(Geom_Curve), std::array<double, 4>>, std::optional<double>> _Places;
   mutable std::map<std::tuple<Handle(Geom_Curve), double, double>, double> _Lengths;

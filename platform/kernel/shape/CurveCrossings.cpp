@@ -66,7 +66,8 @@ class EvenPiece {
   }
   void AddCrossings(const EvenStretch& stretch, std::vector<double>& places) {
     if (stretch.box.IsOut(_Box)) return;
-    EditEffort::Spend(CostOfCrossing(stretch.form->Curve(), _Form->Surface()));
+    constexpr double ToSample = 1e-3, PerPair = 1e-4;
+    EditEffort::Spend(PerPair + (_Samples ? 0 : ToSample));
     if (!_Samples) Sample();
     IntCurveSurface_HInter search;
     search.Perform(stretch.form, stretch.Samples(), _Form, *_Samples);

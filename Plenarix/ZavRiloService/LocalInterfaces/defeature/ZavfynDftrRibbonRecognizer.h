@@ -27,6 +27,7 @@ class ZavfynDftrFilletRecognizer : public ZavfynDftrRibbonRecognizer {
  public:
   explicit ZavfynDftrFilletRecognizer(ZavfynDftrWorkBody& body)
       : ZavfynDftrRibbonRecognizer(body, ZavfynDftrFeatureKind::Fillet) {}
+  void Recognize() override;  // also rounds with other sections than arcs
 
  protected:
   bool IsSelectAll() const override;

@@ -2,7 +2,7 @@
 #include "ZavfynDftrWorkBody.h"
 
 // Strips that anybody takes for rounds, but that no recogniser knows, as on a corner that gets wider or between two
-// free forms. They cannot be taken off; whoever asked for all rounds wants to hear of them.
+// free forms. Many cannot be taken off; whoever asked for all rounds wants to hear of them.
 class ZavfynDftrUnknownRounds {
  public:
   // Those that the filters would let go, and that nobody keeps.

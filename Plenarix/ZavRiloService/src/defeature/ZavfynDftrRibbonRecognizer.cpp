@@ -153,6 +153,17 @@ ZavfynDftrRibbonRecognizer::Faces ZavfynDftrRibbonRecognizer::SimulateRemoval(co
 
 // --- Fillets ----------------------------------------------------------------------------------------------------
 
+void ZavfynDftrFilletRecognizer::Recognize() {
+  ZavfynDftrRibbonRecognizer::Recognize();
+  if (!IsSelectAll()) return;
+  Faces conics;
+  for (ZavFace* face : ZavfynDftrUnknownRounds::Find(GetWorkBody()).Difference(GetFacesToGo()))
+    if (face->GetSurface()->GetCanonicalType() == 0) conics.Append(face);
+  std::vector<Faces> groups;
+  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(conics, groups);
+  for (const Faces& group : groups) Record(group);
+}
+
 bool ZavfynDftrFilletRecognizer::IsSelectAll() const {
   return GetRunOptions().SelectAllFilletFaces;
 }
