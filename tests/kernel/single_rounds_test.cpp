@@ -49,4 +49,20 @@ TEST(SingleRounds, EndAtThatOfAnInnerEdge) {
   EXPECT_NEAR(Volume(Fillet(solid, {{edgesOf(solid), 4}, {{inner}, 2.5}}).shape), wanted, 1e-3);
 }
 
+// Bevels of unequal widths keep these, and end at the round.
+TEST(SingleRounds, CutUnequalBevelsOffAtTheirCorner) {
+  const TopoDS_Shape block = Box({0, 0, 0}, {80, 60, 30});
+  const auto bevelled = [](const TopoDS_Shape& solid) {
+    const TopoDS_Shape first = Chamfer(solid, {{{EdgeAt(solid, 40, 0, 30)}, 1}}).shape;
+    return Chamfer(first, {{{EdgeAt(first, 80, 30, 30)}, 3}}).shape;
+  };
+  const TopoDS_Shape solid = bevelled(block);
+  for (const double radius : {5., 8.}) {
+    SCOPED_TRACE(radius);
+    const TopoDS_Shape round = Fillet(block, {{{EdgeAt(block, 80, 0, 15)}, radius}}).shape;
+    const TopoDS_Shape result = Fillet(solid, {{{EdgeAt(solid, 80, 0, 15)}, radius}}).shape;
+    EXPECT_NEAR(Volume(result), Volume(BRepAlgoAPI_Common(solid, round)), 1e-3);
+  }
+}
+
 }  // namespace

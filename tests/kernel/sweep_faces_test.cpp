@@ -139,6 +139,15 @@ TEST(RepeatFaces, CopiesReachAsFarAsTheSolidDoes) {
   }
 }
 
+TEST(RepeatFaces, TheWideSideOfACounterboreEndsAtItsLedge) {
+  const TopoDS_Shape drilled =
+      Boolean(BooleanKind::Difference, Block(100, 40, 20), Cylinder({20, 20, -1}, 4, 30)).shape;
+  const TopoDS_Shape solid = Boolean(BooleanKind::Difference, drilled, Cylinder({20, 20, 14}, 8, 10)).shape;
+  const KernelResult result =
+      RepeatFaces(solid, {FaceAt(solid, 20, 28, 17), FaceAt(solid, 20, 12, 17)}, {ShiftBy(gp_Vec(40, 0, 0))});
+  EXPECT_NEAR(Volume(result.shape) - Volume(solid), -64 * std::numbers::pi * 6, 1e-3);
+}
+
 // Faces of a skin grow walls, or become a solid.
 TEST(MoveForms, ARoundPocketGetsOutOfTheSide) {
   const TopoDS_Shape block = Block(60, 60, 20);

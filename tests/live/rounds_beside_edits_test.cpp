@@ -1085,4 +1085,28 @@ TEST_F(RoundsBesideEdits, AreThoseOfARibThatMovesAsAWhole) {
   EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted)));
 }
 
+// The slanted sides look like bevels of the old top.
+TEST_F(RoundsBesideEdits, LetABarGoOnAtASlant) {
+  ZavBody* bar = Block({{{0, 0, 20}, 4}, {{100, 0, 20}, 4}, {{0, 60, 20}, 4}, {{100, 60, 20}, 4}});
+  const auto longer = ZavCreateRiloShapeTransformFaceOpe(
+      &scene.factory, &scene.topData, bar, {FaceAt(bar, {50, 30, 40})}, By(5, 0, 10), ZavRiloShapeRevolPrismMode_Prism);
+  EXPECT_TRUE(IsSolid(Run(*longer), Volume(bar) * 1.25, 16));
+}
+
+// The rounds of the mouth lie on the top, which stays, and get hardly anywhere.
+TEST_F(RoundsBesideEdits, StayAtTheMouthOfAPocketThatTiltsALittle) {
+  const ZavMathTransformation tilt(ZavMathLine({50, 30, 40}, {0.3, 1, 0}), 0.1 * ZavDegreeToRadian);
+  ZavBody* pocket = scene.Cut(scene.Block(100, 60, 40), scene.Block({42, 25, 32}, {58, 35, 50}));
+  ZavBody* body = scene.Filleted(pocket, {{50, 25, 40}, {50, 35, 40}, {42, 30, 40}, {58, 30, 40}}, 1);
+  ZavListPtrZavFace all, own;
+  body->GetAllFaces(all);
+  for (ZavFace* face : all)
+    if (const ZavMathPoint at = face->GetInnerPoint();
+        std::hypot(at.GetX() - 50, at.GetY() - 30) < 12 && at.GetZ() > 31)
+      if (face != FaceAt(body, {5, 5, 40})) own.Append(face);
+  ASSERT_EQ(own.Size(), 9);
+  const auto turn = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, own, tilt);
+  EXPECT_TRUE(IsSolid(Run(*turn), Volume(body), FaceCount(body), 0.1));
+}
+
 }  // namespace

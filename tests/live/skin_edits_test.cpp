@@ -28,6 +28,7 @@
 #include "ZavRiloShapeParallelOpe.h"
 #include "ZavRiloShapeSingleCornerFaceOpe.h"
 #include "ZavRiloShapeSingleExtrapolOpe.h"
+#include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavRiloShapeValidateOpe.h"
 #include "ZavWumBaseServices.h"
@@ -73,6 +74,18 @@ class SkinEdits : public testing::Test {
   ZavGeoFactory* factory = &scene.factory;
   const ZavTopData* data = &scene.topData;
 };
+
+TEST_F(SkinEdits, ABentSheetGetsAnotherRadius) {
+  ZavBody* sheet =
+      Skin(scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}}, 5), {{50, 30, 40}, {50, 0, 20}, {50, 1, 39}});
+  for (const double by : {-1, 1}) {
+    SCOPED_TRACE(by);
+    const ZavBody* result =
+        ResultOf(*ZavCreateRiloShapeThicknessFaceOpe(factory, data, sheet, {FaceAt(sheet, {50, 1.5, 38.5})}, by));
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(Area(result), 100 * (100 - (2 - std::numbers::pi / 2) * (5 - by)), 0.01);
+  }
+}
 
 TEST_F(SkinEdits, OpenSkinsBecomeSolids) {
   const ZavBody* cube = scene.Block(10, 10, 10);

@@ -137,6 +137,18 @@ TEST_F(Walls, AreRoundedAndBevelledOnBothSides) {
   EXPECT_NEAR(Volume(Run(op)), sharp - 25 * 40 / 2 + inside * inside / 2 * 38, 0.01);
 }
 
+TEST_F(Walls, LoseTheInnerRoundThatAnOffsetLeavesNothingOf) {
+  ZavBody* box = Hollow(scene.Filleted(block, {{100, 0, 20}}, 5), 0, 2);
+  for (const double radius : {2.5, 1.5}) {
+    SCOPED_TRACE(radius);
+    const double inside = std::max(radius - 2, 0.0);
+    ZavBody* result = Run(ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, box,
+                                                             {FaceAt(box, {98.5, 1.5, 20})}, 5 - radius));
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(Volume(result), 35712 - (1 - pi / 4) * (radius * radius * 40 - inside * inside * 38), 0.01);
+  }
+}
+
 TEST_F(Walls, FollowTheNewestRadius) {
   ZavBody* box = Hollow(block, 0, 2);
   const auto op = ZavCreateRiloShapeFilletOpe(&scene.factory, &scene.topData, box);

@@ -39,10 +39,19 @@ void TopologicalBasic::GetCommonBorderCells(const ZavCell* a, const ZavCell* b, 
   cells.Append(ofA.Intersection(ofB));
 }
 
+// Whether two faces of a skin, whose sides no solid tells, lie with opposite ones up: then both run the same way along
+// their common edge.
+static bool FaceOppositeWays(const ZavEdge* edge, const ZavFace* face1, const ZavFace* face2) {
+  const auto isUnknown = [](const ZavCell* face) { return face->GetKernel().side == 0; };
+  return isUnknown(face1) && isUnknown(face2) && edge->GetOrientationOn(face1) == edge->GetOrientationOn(face2);
+}
+
 // Between faces that are known to meet there: large ones take long to search for an edge.
 static ZavTopSharpness SharpnessBetween(const ZavEdge* edge, const ZavFace* face1, const ZavFace* face2,
                                         const ZavShell* shell, double angle) {
-  switch (KindOfEdge(ZavEdgeOf(*edge), OrientedFace(face1, shell), OrientedFace(face2, shell), angle)) {
+  TopoDS_Face second = OrientedFace(face2, shell);
+  if (!shell && FaceOppositeWays(edge, face1, face2)) second.Reverse();
+  switch (KindOfEdge(ZavEdgeOf(*edge), OrientedFace(face1, shell), second, angle)) {
     case EdgeKind::Smooth:
       return {ZavTopSharpness::Smooth, 0};
     case EdgeKind::Convex:

@@ -8,6 +8,7 @@
 #include "BoxKernel.h"
 #include "Cells.h"
 #include "CombineKernel.h"
+#include "CompoundKernel.h"
 #include "FaceBorderKernel.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
@@ -75,15 +76,36 @@ std::optional<Strip> PlainStrip(const FaceGraph& graph, int at) {
                kind == EdgeKind::Convex};
 }
 
+// Whether nothing stands out where an edge ends, as at a bore or at the bevel of the next edge: the strip runs on
+// there.
+bool MayRunOn(const FaceGraph& graph, const TopoDS_Vertex& end) {
+  return std::ranges::all_of(graph.LinksAt(end), [&](int link) { return KindOfEdge(graph, link) == EdgeKind::Convex; });
+}
+
+// Whether all that lies beyond an end of an edge turns away from it. Below a parting line the edge goes on, a little
+// askew.
+bool IsClosedAt(const FaceGraph& graph, const FaceGraph::Link& link, const TopoDS_Vertex& end, const gp_Dir& outwards) {
+  constexpr double Least = 0.17;  // the sine
+  return std::ranges::all_of(graph.FacesAt(end), [&](int face) {
+    return face == link.first || face == link.second ||
+           OutwardNormal(graph.Face(face), BRep_Tool::Pnt(end)).Dot(outwards) > Least;
+  });
+}
+
 std::optional<Strip> StripAlong(const FaceGraph& graph, int at) {
   std::optional<Strip> strip = PlainStrip(graph, at);
   if (!strip) return {};
   const gp_Dir along(gp_Vec(strip->from, strip->to));
   const FaceGraph::Link& link = graph.Links()[at];
-  if (!EndsSquareAt(graph, at, link.start, along) || !EndsSquareAt(graph, at, link.end, along)) return {};
-  if (!strip->isOuter) return strip;
-  strip->from.Translate(gp_Vec(along) * -RunBeyond(graph, at, TopExp::FirstVertex(link.edge), along.Reversed()));
-  strip->to.Translate(gp_Vec(along) * RunBeyond(graph, at, TopExp::LastVertex(link.edge), along));
+  for (const bool isLast : {false, true}) {
+    const TopoDS_Vertex end = isLast ? TopExp::LastVertex(link.edge) : TopExp::FirstVertex(link.edge);
+    const bool isSquare = EndsSquareAt(graph, at, isLast ? link.end : link.start, along);
+    const gp_Dir outwards = isLast ? along : along.Reversed();
+    if (!isSquare && !(strip->isOuter && MayRunOn(graph, end) && IsClosedAt(graph, link, end, outwards))) return {};
+    if (!strip->isOuter) continue;
+    (isLast ? strip->to : strip->from)
+        .Translate(gp_Vec(outwards) * RunBeyond(graph, at, end, outwards, isSquare ? 2 : 1));
+  }
   return strip;
 }
 
@@ -150,12 +172,6 @@ std::optional<KernelResult> UseArc(const TopoDS_Shape& solid, const std::vector<
   const TopoDS_Face section = FaceBeyondArc(strip.from, onFirst, nearest, onSecond);
   // What fills an inner corner continues the faces at its ends.
   return UseWedge(solid, edges, strip, section, nearest, !strip.isOuter);
-}
-
-// Whether nothing stands out where an edge ends, as at a bore or at the bevel of the next edge: the strip runs on
-// there.
-bool MayRunOn(const FaceGraph& graph, const TopoDS_Vertex& end) {
-  return std::ranges::all_of(graph.LinksAt(end), [&](int link) { return KindOfEdge(graph, link) == EdgeKind::Convex; });
 }
 
 // The strip of one edge of a chain that bends. At a bend, the wedges of both edges run through each other: beyond it,
@@ -351,14 +367,34 @@ struct Seat {
   TopoDS_Shape around;  // what touches this may get smaller
 };
 
+// The edge, and the outer edges of what closes its ends where its round runs on there. Null where bevels of one width
+// meet at an end: these run on around the round instead.
+TopoDS_Shape Around(const FaceGraph& graph, int at, const Strip& plain, const Strip& strip) {
+  const FaceGraph::Link& link = graph.Links()[at];
+  const gp_Dir along(gp_Vec(plain.from, plain.to));
+  std::vector<TopoDS_Shape> edges{link.edge};
+  for (const bool isLast : {false, true}) {
+    if (isLast ? plain.to.IsEqual(strip.to, LengthTolerance) : plain.from.IsEqual(strip.from, LengthTolerance))
+      continue;
+    if (EndsSquareAt(graph, at, isLast ? link.end : link.start, along)) return {};
+    for (const int face : graph.FacesAt(isLast ? TopExp::LastVertex(link.edge) : TopExp::FirstVertex(link.edge)))
+      for (const int border : graph.LinksOf(face))
+        if (KindOfEdge(graph, border) == EdgeKind::Convex) edges.push_back(graph.Edge(border));
+  }
+  return CompoundOf(edges);
+}
+
 // Where a round is higher than one side all along, it rests on the wall below, which may be shorter at its ends.
 std::optional<Seat> SeatOf(const FaceGraph& graph, int edge, double radius) {
-  const std::optional<Strip> strip = StripAlong(graph, edge);
+  const std::optional<Strip> strip = StripAlong(graph, edge), plain = PlainStrip(graph, edge);
   if (!strip) return {};
   const FaceGraph::Link& link = graph.Links()[edge];
-  const int onFirst = PlacesOn(graph.Face(link.first), *strip, strip->first, WidthOf(*strip, radius)),
-            onSecond = PlacesOn(graph.Face(link.second), *strip, strip->second, WidthOf(*strip, radius));
-  if (onFirst == PlacesAlong && onSecond == PlacesAlong) return Seat{*strip, link.edge};
+  const int onFirst = PlacesOn(graph.Face(link.first), *plain, plain->first, WidthOf(*plain, radius)),
+            onSecond = PlacesOn(graph.Face(link.second), *plain, plain->second, WidthOf(*plain, radius));
+  if (onFirst == PlacesAlong && onSecond == PlacesAlong) {
+    const TopoDS_Shape around = Around(graph, edge, *plain, *strip);
+    return around.IsNull() ? std::nullopt : std::optional(Seat{*strip, around});
+  }
   if (!strip->isOuter || std::min(onFirst, onSecond) > 0 || std::max(onFirst, onSecond) < PlacesAlong) return {};
   const int narrow = onFirst == 0 ? link.first : link.second, wall = LeaningWallBelow(graph, edge, narrow);
   if (wall < 0) return {};

@@ -416,6 +416,20 @@ static bool IsOfHole(const TopoDS_Shape& solid, const TopoDS_Face& face) {
          });
 }
 
+// Whether a round lies between a face that moves and one that stays: it rolls along both, and may get hardly anywhere.
+static bool RollsBetween(const TopoDS_Shape& solid, const std::vector<Sweep>& sweeps, const TopoDS_Face& round) {
+  const FaceGraph graph(solid);
+  const int own = graph.FindFace(round);
+  bool moves = false, stays = false;
+  for (const int link : own < 0 ? std::vector<int>() : graph.LinksOf(own)) {
+    const int beside = graph.Across(link, own);
+    if (beside < 0 || KindOfEdge(graph, link) != EdgeKind::Smooth) continue;
+    const auto isBeside = [&](const Sweep& sweep) { return sweep.face.IsSame(graph.Face(beside)); };
+    (std::ranges::any_of(sweeps, isBeside) ? moves : stays) = true;
+  }
+  return moves && stays;
+}
+
 // Whether a round face is still where it was, though its way leads elsewhere, and no other one has come there.
 static bool HasStayed(const FacesOfTwo& exchanged, const std::vector<Sweep>& sweeps, const Sweep& sweep) {
   const gp_Pnt2d at = InnerParameter(sweep.face);
@@ -456,7 +470,9 @@ const Sweep* FindAstray(const SolidChange& change, const std::vector<Sweep>& swe
       // Of a point on a face the locator sometimes says that it lies beside that.
       const bool isLost =
           (inBefore.Locate(there) < 0 && IsOfHole(change.before, face)) || HasStayed(exchanged, sweeps, sweep);
-      if (isLost && std::ranges::none_of(exchanged.come, holdsIt) && inAfter.Locate(there) != 0) return &sweep;
+      if (isLost && std::ranges::none_of(exchanged.come, holdsIt) && inAfter.Locate(there) != 0 &&
+          !RollsBetween(change.before, sweeps, face))
+        return &sweep;
       continue;
     }
     const TopoDS_Face* const old = FindGone(change, face);

@@ -305,19 +305,6 @@ static std::optional<OpenEnd> EndAt(const FaceGraph& form, const TopoDS_Shape& s
   return OpenEnd{face, normal, BulgesOut(face) ? 1 : -1};
 }
 
-void EndGround::FindEnds(FormBody& form) {
-  const FaceGraph graph(form.shape);
-  for (const TopoDS_Face& face : form.Lids()) {
-    const std::optional<OpenEnd> end = EndAt(graph, form.shape, face);
-    if (!end) continue;
-    // The sides of a body may run on along a form, too.
-    const gp_Pnt inside = InnerPoint(face);
-    const std::optional<Border> next = NextBorder(FacesAlong(*end), inside, end->OutwardsAt(inside));
-    const bool isInMaterial = next && next->leaves;
-    if (isInMaterial == (form.kind == BooleanKind::Union)) form.ends.push_back(*end);
-  }
-}
-
 // Places all around a face, a little inside of its border.
 static std::vector<gp_Pnt> PlacesWithin(const TopoDS_Face& face) {
   constexpr int Steps = 8;
@@ -331,6 +318,22 @@ static std::vector<gp_Pnt> PlacesWithin(const TopoDS_Face& face) {
       if (!IsFlat(face)) places.back() = ProjectOnSurface(face, places.back()).point;
     }
   return places;
+}
+
+void EndGround::FindEnds(FormBody& form) {
+  const FaceGraph graph(form.shape);
+  for (const TopoDS_Face& face : form.Lids()) {
+    const std::optional<OpenEnd> end = EndAt(graph, form.shape, face);
+    if (!end) continue;
+    // The sides of a body may run on along a form, too. Below a ledge, as of a counterbore, there is material only
+    // beside the narrower hole.
+    const Faces along = FacesAlong(*end);
+    const bool isInMaterial = std::ranges::any_of(PlacesWithin(face), [&](const gp_Pnt& place) {
+      const std::optional<Border> next = NextBorder(along, place, end->OutwardsAt(place));
+      return next && next->leaves;
+    });
+    if (isInMaterial == (form.kind == BooleanKind::Union)) form.ends.push_back(*end);
+  }
 }
 
 double EndGround::WayToGround(const OpenEnd& end, BooleanKind kind) {

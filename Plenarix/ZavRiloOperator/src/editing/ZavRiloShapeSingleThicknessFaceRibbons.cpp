@@ -5,6 +5,7 @@
 #include "ZavLiveBody.h"
 #include "ZavMathConstants.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloShapeSingleThicknessFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavSingleManifoldEditor.h"
@@ -59,6 +60,13 @@ ZavPersistentBody* Impl::GiveSizes(ZavPersistentBody* body) {
   if (editor->GetImpl()->RetrieveManifoldUpdaters(manifolds, true) != S_OK) return nullptr;
   ZavListPtrZavManifoldParameter parameters;
   editor->GetImpl()->GetManifoldParameters(parameters);
+  struct NewSize {
+    ZavManifoldTypedValue<double>* value;
+    double size;
+    ZavListPtrZavFace faces;
+  };
+  std::vector<NewSize> sizes;
+  ZavListPtrZavFace staying;
   for (ZavManifoldParameter* parameter : parameters) {
     auto* value = parameter->GetAs<ZavManifoldTypedValue<double>>();
     if (!value || !parameter->GetDeclaration() || !parameter->GetActive() ||
@@ -68,9 +76,20 @@ ZavPersistentBody* Impl::GiveSizes(ZavPersistentBody* body) {
     ZavListPtrZavFace faces;
     parameter->GetDeclaration()->GetFaces(faces);
     for (const auto& [offset, way] : offsets)
-      if (const double change = ChangeOf(*parameter, way); change != 0 && !faces.Intersection(offset).IsEmpty())
-        value->SetValue(value->GetInitialValue() + change);
+      if (const double change = ChangeOf(*parameter, way); change != 0 && !faces.Intersection(offset).IsEmpty()) {
+        sizes.push_back({value, value->GetInitialValue() + change, faces});
+        if (sizes.back().size > 0) staying.AppendIfAbsent(faces);
+      }
   }
+  // Those across a wall go where the near ones leave nothing of them.
+  const auto goes = [&](const NewSize& next) {
+    return next.size <= GetFactory()->GetResolution() &&
+           !ZavRiloOffsetUtilities::GetOppositeFaces(*body->GetBody()->GetLiveBody(), next.faces)
+                .Intersection(staying)
+                .IsEmpty();
+  };
+  for (const NewSize& next : sizes)
+    goes(next) ? next.value->SetValue(0, ZavManifoldParameter::ByReplication) : next.value->SetValue(next.size);
   ZavPersistentBody* result = nullptr;
   return GetLiveInfra().RunSameInfraOperator(editor.get(), result, GetPersistentContext()) == 0 ? result : nullptr;
 }

@@ -211,6 +211,12 @@ void EditJudge::FindRoundedEdges(EditFaults& faults) const {
           &_Edit.before, around[side]);
     return !around[0].Intersection(around[1]).Intersection(_Edit.meant).IsEmpty();
   };
+  // What moved faces leave behind may look like a bevel, as a side that goes on at a slant does.
+  const auto isNew = [&](ZavFace* ribbon) {
+    Faces all;
+    live->GetDeclarativeManifold(ribbon)->GetFaces(all);
+    return _Edit.change.OriginsOf(all).IsEmpty();
+  };
   ZavListPtrZavEdge before, after;
   _Edit.before.GetAllEdges(before);
   _Edit.after.GetAllEdges(after);
@@ -236,6 +242,7 @@ void EditJudge::FindRoundedEdges(EditFaults& faults) const {
       const bool mayBeCut = sides.Intersection(_Edit.meant).IsEmpty() || isRunInto(ribbon);
       if (!isRound && mayBeCut && isOnlyCut(ribbon)) continue;
       if (!isRound && (endsAt(ribbon, now[0], edge) || endsAt(ribbon, now[1], edge))) continue;
+      if (isNew(ribbon)) continue;
       Faces beside;
       ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(_Edit.change.OriginsOf({ribbon})), &_Edit.before,
                                               beside);
