@@ -65,4 +65,15 @@ TEST(SingleRounds, CutUnequalBevelsOffAtTheirCorner) {
   }
 }
 
+// The round of an upright runs on along the top up to a round eye, and ends where that is divided.
+TEST(SingleRounds, EndAtTheSeamOfAnEye) {
+  const auto changeWith = [](double seam) {
+    const gp_Ax2 place({40, 0, 0}, gp::DZ(), gp_Dir(std::cos(seam), std::sin(seam), 0));
+    const TopoDS_Shape solid = Joined(Box({0, 0, 0}, {80, 60, 15}), BRepPrimAPI_MakeCylinder(place, 15, 35).Solid());
+    const TopoDS_Shape rounded = Fillet(solid, {{{EdgeAt(solid, 0, 30, 15)}, 2}}).shape;
+    return Volume(Fillet(rounded, {{{EdgeAt(rounded, 0, 0, 5)}, 1}}).shape) - Volume(rounded);
+  };
+  EXPECT_NEAR(changeWith(0), changeWith(0.3), 1e-3);
+}
+
 }  // namespace

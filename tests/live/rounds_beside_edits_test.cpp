@@ -1109,4 +1109,27 @@ TEST_F(RoundsBesideEdits, StayAtTheMouthOfAPocketThatTiltsALittle) {
   EXPECT_TRUE(IsSolid(Run(*turn), Volume(body), FaceCount(body), 0.1));
 }
 
+// Also where a round surface would be divided that nothing stands on yet.
+TEST_F(RoundsBesideEdits, GoAroundAHollowShaftWithTheirCrossHole) {
+  const auto rod = [&](const gp_Ax2& axis, double radius, double length) {
+    return ZavBodyOf(scene.factory, BRepPrimAPI_MakeCylinder(axis, radius, length).Solid());
+  };
+  ZavBody* shaft = scene.Cut(scene.Cylinder(0, 0, 20, 80), scene.Cylinder(0, 0, 8, 100, -10));
+  ZavBody* drilled = scene.Cut(shaft, rod(gp_Ax2({-50, 0, 40}, gp::DX()), 2, 100));
+  const double out = std::sqrt(396);
+  ZavBody* body = scene.Filleted(drilled, {{out, 2, 40}, {out, -2, 40}, {-out, 2, 40}, {-out, -2, 40}}, 0.5);
+  ZavListPtrZavFace all, own;
+  body->GetAllFaces(all);
+  for (ZavFace* face : all)
+    if (const double height = face->GetInnerPoint().GetZ(); face->GetArea() < 200 && height > 30 && height < 50)
+      own.Append(face);
+  for (const double degrees : {45, 85}) {
+    SCOPED_TRACE(degrees);
+    const ZavMathTransformation turn(ZavMathLine({0, 0, 0}, {0, 0, 1}), degrees * ZavDegreeToRadian);
+    const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, own, turn);
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(body), FaceCount(body), 0.01));
+    EXPECT_EQ(move->GetLastWarningText(), "");
+  }
+}
+
 }  // namespace

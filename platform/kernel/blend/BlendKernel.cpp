@@ -24,6 +24,7 @@
 #include "RibbonChainsKernel.h"
 #include "RibbonGroups.h"
 #include "Same.h"
+#include "SeamsAsideKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
@@ -562,6 +563,21 @@ std::optional<KernelResult> FilletWithExactEnds(const TopoDS_Shape& solid, const
   return steps;
 }
 
+// Nor does it find its way where a chain of edges ends at the seam of a round surface.
+std::optional<KernelResult> FilletBesideSeams(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                              std::vector<FilletRibbon> ribbons) {
+  std::vector<TopoDS_Vertex> ends;
+  for (const TopoDS_Edge& edge : AllEdgesOf(graph, ribbons))
+    for (const TopoDS_Vertex& end : EachVertex(edge)) ends.push_back(end);
+  return OrNone([&] {
+    std::optional<KernelResult> easier = WithSeamsAwayFrom(solid, graph, ends);
+    if (!easier) return easier;
+    for (FilletRibbon& ribbon : ribbons) ribbon.edges = ImagesOf(ribbon.edges, *easier->history);
+    easier->Then(Fillet(easier->shape, ribbons, false));
+    return easier;
+  });
+}
+
 // Corners that bend where a parting line crosses them.
 std::optional<KernelResult> FilletOverBends(const TopoDS_Shape& solid, const FaceGraph& graph,
                                             std::vector<FilletRibbon> ribbons) {
@@ -642,6 +658,7 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
     if (auto result = FilletWithExactEnds(solid, graph, sorted)) return *result;
     if (auto result = TryFilletOtherwise(solid, graph, sorted)) return *result;
     if (auto result = FilletWithoutSeams(solid, graph, sorted)) return *result;
+    if (auto result = FilletBesideSeams(solid, graph, sorted)) return *result;
     if (auto result = CylindersOverBends(solid, graph, sorted)) return *result;
     if (auto result = FilletOverBends(solid, graph, sorted)) return *result;
   }

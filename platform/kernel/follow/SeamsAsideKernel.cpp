@@ -11,6 +11,7 @@
 #include <numbers>
 
 #include "Cells.h"
+#include "CrossingKernel.h"
 #include "DivideClosedKernel.h"
 #include "FaceRange.h"
 #include "GainKernel.h"
@@ -111,27 +112,51 @@ std::vector<std::vector<int>> IslandsOn(const FaceGraph& graph, const RoundPiece
   return islands;
 }
 
-// The middle of the widest way between the islands, for both halves at once.
-std::optional<double> FreePlace(const FaceGraph& graph, const RoundPieces& pieces,
+// Places on a surface that no seam may run through, as turns, for both halves at once.
+class TakenPlaces {
+ public:
+  explicit TakenPlaces(int parameter) : _Parameter(parameter) {}
+  void Add(const gp_Pnt2d& at) {
+    const double turn = _Parameter == 0 ? at.X() : at.Y();
+    _Turns.insert(turn - HALF * std::floor(turn / HALF));
+  }
+  // The middle of the widest way between them.
+  std::optional<double> FreePlace() const {
+    constexpr double Least = 0.1;  // radians
+    double widest = 0, middle = 0, last = *_Turns.rbegin() - HALF;
+    for (const double next : _Turns) {
+      if (next - last > widest) widest = next - last, middle = (next + last) / 2;
+      last = next;
+    }
+    return widest > Least ? std::optional(middle) : std::nullopt;
+  }
+
+ private:
+  const int _Parameter;
+  std::set<double> _Turns;
+};
+
+// Between the islands, and the places where they go.
+std::optional<double> FreePlace(const FaceChanges& changes, const RoundPieces& pieces,
                                 const std::vector<std::vector<int>>& islands, int parameter) {
   constexpr int Samples = 16;
-  constexpr double Least = 0.1;  // radians
-  std::set<double> taken;
+  const FaceGraph& graph = changes.graph;
+  TakenPlaces taken(parameter);
   for (const std::vector<int>& island : islands)
-    for (const int link : island)
+    for (const int link : island) {
+      const int first = graph.Links()[link].first;
+      const int own = pieces.faces.contains(first) ? first : graph.Links()[link].second;
+      const int beside = graph.Across(link, own);
+      const FaceChange* const change = beside < 0 || changes.Of(own) ? nullptr : changes.Of(beside);
+      const Sheet sheet(WholeSurfaceOf(graph.Face(own)));
       for (int i = 0; i <= Samples; i++) {
-        const int first = graph.Links()[link].first;
-        const gp_Pnt2d at =
-            At(graph, link, pieces.faces.contains(first) ? first : graph.Links()[link].second, double(i) / Samples);
-        const double turn = parameter == 0 ? at.X() : at.Y();
-        taken.insert(turn - HALF * std::floor(turn / HALF));
+        const gp_Pnt2d at = At(graph, link, own, double(i) / Samples);
+        taken.Add(at);
+        if (change)
+          taken.Add(sheet.FootOf(change->carry(PointAt(graph.Edge(link), double(i) / Samples)), at).parameter);
       }
-  double widest = 0, middle = 0, last = *taken.rbegin() - HALF;
-  for (const double next : taken) {
-    if (next - last > widest) widest = next - last, middle = (next + last) / 2;
-    last = next;
-  }
-  return widest > Least ? std::optional(middle) : std::nullopt;
+    }
+  return taken.FreePlace();
 }
 
 // Those with a seam in the way of a change.
@@ -159,7 +184,7 @@ std::vector<RoundPieces> PiecesInTheWay(const FaceChanges& changes, bool onlyBal
     };
     for (const int parameter : {0, 1})
       if (std::ranges::any_of(pieces.seams[parameter], isHeld) && GoOnceRound(graph, pieces, parameter))
-        pieces.at[parameter] = FreePlace(graph, pieces, islands, parameter);
+        pieces.at[parameter] = FreePlace(changes, pieces, islands, parameter);
     if (pieces.at[0] || pieces.at[1]) found.push_back(pieces);
   };
   for (const auto& [face, change] : changes.All()) {
@@ -482,19 +507,17 @@ void DivideRound(KernelResult& result, const TopoDS_Face& face, int parameter, d
   Divide(result, {face}, parameter, at);
 }
 
-std::optional<KernelResult> WithSeamsAside(const FaceChanges& changes, const TopoDS_Shape& solid) {
-  if (changes.rules.hasSeamsAside) return {};
-  const std::vector<RoundPieces> all = PiecesInTheWay(changes, false);
-  const std::vector<TopoDS_Edge> flat = FlatSeamsInTheWay(changes);
-  if (all.empty() && flat.empty()) return {};
+// Divides the surfaces at their new places. Nothing where an old seam stays.
+static std::optional<KernelResult> DividedAnew(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                               const std::vector<RoundPieces>& all) {
   KernelResult result{solid};
   for (const RoundPieces& pieces : all)
     for (const int parameter : {0, 1}) {
       if (!pieces.at[parameter]) continue;
       std::vector<TopoDS_Face> faces;
       std::vector<TopoDS_Edge> seams;
-      for (const int face : pieces.faces) faces.push_back(changes.graph.Face(face));
-      for (const int seam : pieces.seams[parameter]) seams.push_back(changes.graph.Edge(seam));
+      for (const int face : pieces.faces) faces.push_back(graph.Face(face));
+      for (const int seam : pieces.seams[parameter]) seams.push_back(graph.Edge(seam));
       Divide(result, faces, parameter, *pieces.at[parameter]);
       const std::vector<TopoDS_Edge> needless = ImagesOf(seams, *result.history);
       if (!IsBall(faces.front()) && !IsRing(faces.front())) result.Then(JoinedAcross(result.shape, needless));
@@ -502,8 +525,41 @@ std::optional<KernelResult> WithSeamsAside(const FaceChanges& changes, const Top
         result.Then(Joined(result.shape, ImagesOf(faces, *result.history), left, parameter, *pieces.at[parameter]));
       if (!ImagesOf(seams, *result.history).empty()) return {};
     }
-  if (!flat.empty()) result.Then(JoinedAcross(result.shape, ImagesOf(flat, *result.history)));
   return result;
+}
+
+std::optional<KernelResult> WithSeamsAside(const FaceChanges& changes, const TopoDS_Shape& solid) {
+  if (changes.rules.hasSeamsAside) return {};
+  const std::vector<RoundPieces> all = PiecesInTheWay(changes, false);
+  const std::vector<TopoDS_Edge> flat = FlatSeamsInTheWay(changes);
+  if (all.empty() && flat.empty()) return {};
+  std::optional<KernelResult> result = DividedAnew(solid, changes.graph, all);
+  if (result && !flat.empty()) result->Then(JoinedAcross(result->shape, ImagesOf(flat, *result->history)));
+  return result;
+}
+
+std::optional<KernelResult> WithSeamsAwayFrom(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                              const std::vector<TopoDS_Vertex>& corners) {
+  std::set<int> known;
+  std::vector<RoundPieces> all;
+  for (const TopoDS_Vertex& corner : corners)
+    for (const int face : graph.FacesAt(corner)) {
+      if (known.contains(face) || !IsRound(graph.Face(face))) continue;
+      RoundPieces pieces = PiecesAround(graph, face);
+      known.insert(pieces.faces.begin(), pieces.faces.end());
+      const std::vector<int> around = graph.LinksAt(corner);
+      for (const int parameter : {0, 1}) {
+        const auto endsHere = [&](int seam) { return std::ranges::find(around, seam) != around.end(); };
+        if (std::ranges::none_of(pieces.seams[parameter], endsHere) || !GoOnceRound(graph, pieces, parameter)) continue;
+        TakenPlaces taken(parameter);
+        for (const int piece : pieces.faces)
+          for (const int link : graph.LinksOf(piece))
+            for (const double end : {0., 1.}) taken.Add(At(graph, link, piece, end));
+        pieces.at[parameter] = taken.FreePlace();
+      }
+      if (pieces.at[0] || pieces.at[1]) all.push_back(pieces);
+    }
+  return all.empty() ? std::nullopt : DividedAnew(solid, graph, all);
 }
 
 std::optional<KernelResult> WithPolesAside(const FaceChanges& changes, const TopoDS_Shape& solid) {

@@ -12,6 +12,10 @@ inline namespace kernel {
 // what stands there. Nothing when there is no such seam, or no such place.
 std::optional<KernelResult> WithSeamsAside(const FaceChanges& changes, const TopoDS_Shape& solid);
 
+// The same for round surfaces that are divided right at a corner. Nothing when there are none.
+std::optional<KernelResult> WithSeamsAwayFrom(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                              const std::vector<TopoDS_Vertex>& corners);
+
 // Divides a face where one of its parameters, 0 or 1, has a value, or lies half a turn from there.
 void DivideRound(KernelResult& result, const TopoDS_Face& face, int parameter, double at);
 
