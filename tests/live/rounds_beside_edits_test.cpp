@@ -1132,4 +1132,25 @@ TEST_F(RoundsBesideEdits, GoAroundAHollowShaftWithTheirCrossHole) {
   }
 }
 
+// The rounds that lead from the ribs into the boss lead on to its foot, and to the plate below.
+TEST_F(RoundsBesideEdits, LetAllRibsAroundABossGetHigher) {
+  const auto boss = [&](double height) {
+    ZavBody* solid = scene.Joined(scene.Block({-50, -50, 0}, {50, 50, 10}), scene.Cone(0, 0, 12, 11, 30, 5));
+    solid = scene.Joined(solid, scene.Block({-30, -2.5, 5}, {30, 2.5, height}));
+    solid = scene.Joined(solid, scene.Block({-2.5, -30, 5}, {2.5, 30, height}));
+    std::vector<EdgeAt> uprights, feet{{30, 0, 10}, {-30, 0, 10}, {0, 30, 10}, {0, -30, 10}};
+    for (const double x : {-1, 1})
+      for (const double y : {-1, 1}) {
+        uprights.insert(uprights.end(), {{11.4 * x, 2.5 * y, 17}, {2.5 * x, 11.4 * y, 17}});
+        feet.push_back({8.4 * x, 8.4 * y, 10});
+      }
+    return scene.Filleted(scene.Filleted(solid, uprights, 1.5), feet, 2);
+  };
+  ZavBody* body = boss(24);
+  const ZavListPtrZavFace tops{FaceAt(body, {24, 0, 24}), FaceAt(body, {-24, 0, 24}), FaceAt(body, {0, 24, 24}),
+                               FaceAt(body, {0, -24, 24})};
+  const auto up = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, tops, Up(2));
+  EXPECT_TRUE(IsSolid(Run(*up), Volume(boss(26)), FaceCount(body), 0.1));
+}
+
 }  // namespace

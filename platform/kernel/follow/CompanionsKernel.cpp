@@ -309,10 +309,15 @@ bool Gathering::ClosesRim(int face) {
   return rounds.size() > 1;
 }
 
-// What looks the other way than the flat face that moves never goes along: the solid would move as a whole.
+// What looks the other way than the flat face that moves never goes along, nor does the ground that it stands on: the
+// solid would move as a whole.
 bool Gathering::IsOtherSide(int face) const {
-  const auto axisOf = [&](int side) { return PlaneNear(_Changes.graph.Face(side)).Axis(); };
-  return _Changes.IsFlat(face) && _Changes.IsFlat(_Group[0]) && axisOf(face).IsOpposite(axisOf(_Group[0]), SmoothAngle);
+  if (!_Changes.IsFlat(face) || !_Changes.IsFlat(_Group[0])) return false;
+  const gp_Pln top = PlaneNear(_Changes.graph.Face(_Group[0])), other = PlaneNear(_Changes.graph.Face(face));
+  const gp_Dir out = top.Axis().Direction(), otherOut = other.Axis().Direction();
+  const bool isGround = otherOut.IsEqual(out, SmoothAngle) && gp_Vec(top.Location(), other.Location()).Dot(out) < 0 &&
+                        AreaOf(_Changes.graph.Face(face)) > AreaOf(_Changes.graph.Face(_Group[0]));
+  return isGround || otherOut.IsOpposite(out, SmoothAngle);
 }
 
 // Takes the face beyond a border where it belongs to the group. False: it runs on from there, but cannot come along.
