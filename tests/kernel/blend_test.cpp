@@ -878,4 +878,23 @@ TEST(Blend, RadiusVariesAlongAChain) {
   EXPECT_NEAR(widthAt(startsAtZero ? 99.9 : 0.1), 6, 0.05);
 }
 
+// It runs on along the end of that round, and into the plate; so it does in the pocket that the pad would fill.
+TEST(Blend, BevelsOfAnUprightRunDownItsRoundedFoot) {
+  const TopoDS_Shape plate = BRepPrimAPI_MakeBox({0, 0, 0}, gp_Pnt(80, 60, 15)).Solid(),
+                     post = BRepPrimAPI_MakeBox({20, 15, 15}, gp_Pnt(60, 45, 30)).Solid(),
+                     whole = BRepPrimAPI_MakeBox({0, 0, 0}, gp_Pnt(80, 60, 30)).Solid();
+  const TopoDS_Shape pad = Simplify(ToNormalForm(BRepAlgoAPI_Fuse(plate, post)).shape).shape,
+                     pocket = ToNormalForm(BRepAlgoAPI_Cut(whole, post)).shape;
+  for (const double length : {1., 2.}) {
+    SCOPED_TRACE(length);
+    const auto changeOf = [&](const TopoDS_Shape& solid, double foot) {
+      const TopoDS_Shape rounded = Fillet(solid, {{{EdgeAt(solid, 40, 15, foot)}, 1}}).shape;
+      return Volume(Chamfer(rounded, {{{EdgeAt(rounded, 60, 15, 22)}, length}}).shape) - Volume(rounded);
+    };
+    const double lost = -changeOf(pad, 15);
+    EXPECT_NEAR(lost, length * length / 2 * 15, 0.3);
+    EXPECT_NEAR(lost, changeOf(pocket, 30), 1e-3);
+  }
+}
+
 }  // namespace

@@ -474,15 +474,16 @@ class BevelCut {
     return LocateInFace(rails.sides[side], rails.at[side], MostOff * _Length) > 0;
   }
 
-  // Where the ground of an inner edge ends before the bevel does, this would hang over.
+  // Where the ground of an inner edge ends before the bevel does, this would hang over; on the side of an outer one it
+  // may run into what that stands on.
   bool FindWallsBeyond(const Rails& rails) {
-    if (_IsOuter) return false;
+    const EdgeKind wanted = _IsOuter ? EdgeKind::Concave : EdgeKind::Convex;
     for (const int side : {0, 1}) {
       if (!IsOff(rails, side)) continue;
       const int ground = _Graph.FindFace(rails.sides[side]);
       const auto distanceTo = [&](int link) { return ProjectOnEdge(_Graph.Edge(link), rails.at[side]).distance; };
       const int border = ground < 0 ? -1 : *std::ranges::min_element(_Graph.LinksOf(ground), {}, distanceTo);
-      if (border < 0 || KindOfEdge(_Graph, border) != EdgeKind::Convex) return false;
+      if (border < 0 || KindOfEdge(_Graph, border) != wanted) return false;
       const TopoDS_Face& wall = _Graph.Face(_Graph.Across(border, ground));
       if (!HasCell(_Walls, wall)) _Walls.push_back(wall);
     }
@@ -506,7 +507,7 @@ class BevelCut {
 
   bool EndAt(bool end, KernelResult& wedge, Ends ends) const {
     const Stretch& last = end ? _Stretches.back() : _Stretches.front();
-    const gp_Pnt inside = InsideOf(last.SectionAt(0.5));
+    const gp_Pnt inside = _Walls.empty() ? InsideOf(last.SectionAt(0.5)) : _Rails[0].inside;
     for (const TopoDS_Face& face : EndsOf(_Graph, VertexAt(end), last, _IsOuter, ends)) {
       const KernelResult cut = CutAt(face, wedge.shape, inside);
       if (cut.shape.IsNull()) return false;
