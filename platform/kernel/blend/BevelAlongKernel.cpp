@@ -393,11 +393,13 @@ class BevelCut {
   };
 
  public:
-  BevelCut(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain, double length)
+  BevelCut(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain, double length,
+           bool upToGround)
       : _Solid(solid),
         _Graph(graph),
         _Chain(chain),
         _Length(length),
+        _UpToGround(upToGround),
         _IsOuter(KindOfEdge(graph, graph.FindLink(chain[0])) == EdgeKind::Convex),
         _Stretches(StretchesOf(graph, chain, length)),
         _Rails(FindRails()) {
@@ -477,6 +479,7 @@ class BevelCut {
   // Where the ground of an inner edge ends before the bevel does, this would hang over; on the side of an outer one it
   // may run into what that stands on.
   bool FindWallsBeyond(const Rails& rails) {
+    if (_IsOuter && !_UpToGround) return false;
     const EdgeKind wanted = _IsOuter ? EdgeKind::Concave : EdgeKind::Convex;
     for (const int side : {0, 1}) {
       if (!IsOff(rails, side)) continue;
@@ -579,7 +582,7 @@ class BevelCut {
   const FaceGraph& _Graph;
   const std::vector<TopoDS_Edge>& _Chain;
   double _Length;
-  bool _IsOuter;
+  bool _UpToGround, _IsOuter;
   std::vector<Stretch> _Stretches;
   std::vector<Rails> _Rails;
   std::vector<TopoDS_Face> _Walls;  // beyond which the sides don't reach as far as the bevel
@@ -589,14 +592,14 @@ class BevelCut {
 }  // namespace
 
 std::optional<KernelResult> BevelAlong(const TopoDS_Shape& solid, const FaceGraph& graph, const TopoDS_Edge& edge,
-                                       double length) {
+                                       double length, bool upToGround) {
   const std::vector<TopoDS_Edge> chain = SmoothChain(graph, edge);
   const EdgeKind kind = KindOfEdge(graph, graph.FindLink(edge));
   const auto isAlike = [&](const TopoDS_Edge& each) { return KindOfEdge(graph, graph.FindLink(each)) == kind; };
   if ((kind != EdgeKind::Convex && kind != EdgeKind::Concave) || !std::ranges::all_of(chain, isAlike)) return {};
   if (FadesOut(graph, chain)) return {};
   return OrNone([&]() -> std::optional<KernelResult> {
-    BevelCut cut(solid, graph, chain, length);
+    BevelCut cut(solid, graph, chain, length, upToGround);
     if (!cut.HasRoom()) return {};
     const auto bevel = OrNone([&] { return cut.Run(Ends::All); });
     return bevel || IsRing(chain) ? bevel : cut.Run(Ends::InTheWay);

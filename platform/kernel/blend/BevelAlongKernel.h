@@ -23,8 +23,9 @@ SweptWedge WedgeAlong(const Slope& slope, bool isRing, double length, double bey
 
 // Takes a wedge off all along an edge and those that follow on smoothly, or fills the corner where they are inner
 // edges. The bevel meets each side as far from the edge as asked, whatever the angle there. Nothing where the sides are
-// too small or too tightly bent for that, or where the edges end in a corner that tells no end.
+// too small or too tightly bent for that, or where the edges end in a corner that tells no end. `upToGround`: that of
+// an outer edge may run into what its sides stand on.
 std::optional<KernelResult> BevelAlong(const TopoDS_Shape& solid, const FaceGraph& graph, const TopoDS_Edge& edge,
-                                       double length);
+                                       double length, bool upToGround = false);
 
 }  // namespace kernel

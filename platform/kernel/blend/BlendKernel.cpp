@@ -567,8 +567,10 @@ std::optional<KernelResult> FilletWithExactEnds(const TopoDS_Shape& solid, const
 std::optional<KernelResult> FilletBesideSeams(const TopoDS_Shape& solid, const FaceGraph& graph,
                                               std::vector<FilletRibbon> ribbons) {
   std::vector<TopoDS_Vertex> ends;
-  for (const TopoDS_Edge& edge : AllEdgesOf(graph, ribbons))
-    for (const TopoDS_Vertex& end : EachVertex(edge)) ends.push_back(end);
+  for (const FilletRibbon& ribbon : ribbons)
+    for (const std::vector<TopoDS_Edge>& chain : ChainsOf(graph, ribbon.edges))
+      if (!IsRing(chain))
+        ends.insert(ends.end(), {TopExp::FirstVertex(chain.front(), true), TopExp::LastVertex(chain.back(), true)});
   return OrNone([&] {
     std::optional<KernelResult> easier = WithSeamsAwayFrom(solid, graph, ends);
     if (!easier) return easier;
@@ -833,6 +835,8 @@ static KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<C
     if (auto result = ChamferByWedge(solid, graph, {edge}, ribbons[0])) return *result;
   if (auto result = otherwise()) return *result;
   if (auto result = build(true)) return *result;
+  if (each.size() == 1 && IsSymmetric(ribbons[0]))
+    if (auto result = BevelAlong(solid, graph, edge, ribbons[0].length, true)) return *result;
   throw KernelFailure(CannotChamfer, {edge});
 }
 
