@@ -596,6 +596,22 @@ TEST(AutoMerger, JoinsHalvesUnlessTheWallIsToStay) {
   }
 }
 
+// A bore through one wall: each half of the pipe can be swept, but not both as one.
+TEST(AutoMerger, LeavesVolumesThatCannotBeSweptTogether) {
+  Scene scene;
+  const auto alongX = [&](double from, double radius, double length) {
+    return ZavBodyOf(scene.factory,
+                     BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(from, 0, 0), gp::DX()), radius, length).Solid());
+  };
+  const ZavBody* tee = scene.Joined(scene.Cylinder(0, 0, 15, 100, -50), alongX(0, 8, 50));
+  ZavBody* pipe = scene.Cut(scene.Cut(tee, scene.Cylinder(0, 0, 10, 120, -60)), alongX(0, 4, 60));
+  const auto cut = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *pipe);
+  ASSERT_EQ(cut->Run(), 0);
+  const auto merger = ZavCreatefynAPAutoMergerOpe(&scene.factory, scene.topData, *cut->GetResult());
+  ASSERT_EQ(merger->Run(), 0);
+  EXPECT_EQ(VolumesOf(merger->GetResult()), VolumesOf(cut->GetResult()));
+}
+
 // A wall does not go on a way around it.
 TEST(AutoMerger, LeavesAWallBetweenFourBlocks) {
   Scene scene;

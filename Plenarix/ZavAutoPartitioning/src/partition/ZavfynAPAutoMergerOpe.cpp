@@ -118,6 +118,11 @@ class ZavfynAPAutoMergerImpl : public ZavfynRecordedAnalysis<MergedFaces> {
   void MarkMergedFaces() const;
   bool JudgeVolumes();
   SweepableBodies GradeVolumes(ZavListPtrZavFace& inconsistent);
+  struct Wall {
+    ZavCell* volume;  // on one side of it
+    bool isBetweenSwept;
+    ZavListPtrZavFace faces;
+  };
   template <class IsMerged>
   int Merge(const Interfaces& interfaces, ZavListPtrZavFace& merged, IsMerged isMerged);
 
@@ -200,10 +205,11 @@ SweepableBodies ZavfynAPAutoMergerImpl::GradeVolumes(ZavListPtrZavFace& inconsis
   return graded;
 }
 
-// Takes out all faces between two volumes together. A merger that fails leaves them as they are.
+// Takes out all faces between two volumes together. A merger that fails leaves them as they are, and so do volumes that
+// could be swept apart, but not as one.
 template <class IsMerged>
 int ZavfynAPAutoMergerImpl::Merge(const Interfaces& interfaces, ZavListPtrZavFace& merged, IsMerged isMerged) {
-  ZavListPtrZavFace between;
+  std::vector<Wall> walls;
   JoinedVolumes joined;
   for (const Interface* interface : interfaces)
     if (interface->bodies.Size() == 2 && _Kept.Contains(interface->face))
@@ -213,25 +219,43 @@ int ZavfynAPAutoMergerImpl::Merge(const Interfaces& interfaces, ZavListPtrZavFac
     const ZavfynAPSweepableBody *one = interface->bodies[1], *other = interface->bodies[2];
     if (!joined.MayJoin(one, other) || !isMerged(*interface)) continue;
     joined.Join(one, other);
-    between.AppendIfAbsent(one->GetInterfaceFacesWith(other));
+    walls.push_back({FindVolume(*_Current->GetBody(), *one->GetBody()),
+                     one->HasSweepDirection() && other->HasSweepDirection(), one->GetInterfaceFacesWith(other)});
   }
-  if (between.IsEmpty()) return 0;
-  ZavHoxJournalList journal(GetSoftwareConfiguration());
-  const ZavTopData data(GetSoftwareConfiguration(), &journal);
-  const auto merger = ZavCreateJexVolumeMergerOpe(GetFactory(), &data, _Current->GetBody(), between);
-  merger->SetVolumeJournalList(volumeJournal);
-  ZavPersistentBody* result =
-      GetPersistentCellInfra()->RunTopOperator(merger.get(), {_Current}, GetPersistentContext());
-  if (!result) return 1;
-  if (volumeJournal) volumeJournal->Tass();
-  const ZavFaceHashTable kept = std::exchange(_Kept, {});
-  for (ZavFace* face : kept) {
-    ZavListPtrZavCell images;
-    GetPersistentCellInfra()->GetCellImages(face, _Current, result, images);
-    for (ZavCell* image : images) _Kept.Insert(image->GetAsFace());
+  ZavPersistentBody* const apart = _Current;
+  ZavHoxJournalList ownJournal(GetSoftwareConfiguration());
+  ZavHoxJournalList& volumes = volumeJournal ? *volumeJournal : ownJournal;
+  while (!walls.empty()) {
+    ZavListPtrZavFace between;
+    for (const Wall& wall : walls) between.AppendIfAbsent(wall.faces);
+    const std::int64_t before = volumes.GetLastNumber();
+    ZavHoxJournalList journal(GetSoftwareConfiguration());
+    const ZavTopData data(GetSoftwareConfiguration(), &journal);
+    const auto merger = ZavCreateJexVolumeMergerOpe(GetFactory(), &data, apart->GetBody(), between);
+    merger->SetVolumeJournalList(&volumes);
+    _Current = GetPersistentCellInfra()->RunTopOperator(merger.get(), {apart}, GetPersistentContext());
+    if (!_Current || !JudgeVolumes()) return _Current = apart, 1;
+    const auto isSpoilt = [&](const Wall& wall) {
+      ZavListPtrZavGeometry now;
+      if (wall.isBetweenSwept) volumes.FindLasts(wall.volume, now);
+      return std::ranges::any_of(_Volumes, [&](const auto& volume) {
+        return !volume->HasSweepDirection() && now.Contains(FindVolume(*_Current->GetBody(), *volume->GetBody()));
+      });
+    };
+    if (std::erase_if(walls, isSpoilt) == 0) {
+      volumes.Tass();
+      const ZavFaceHashTable kept = std::exchange(_Kept, {});
+      for (ZavFace* face : kept) {
+        ZavListPtrZavCell images;
+        GetPersistentCellInfra()->GetCellImages(face, apart, _Current, images);
+        for (ZavCell* image : images) _Kept.Insert(image->GetAsFace());
+      }
+      merged.AppendIfAbsent(between);
+      return 0;
+    }
+    volumes.RemoveReports({before, volumes.GetLastNumber()});
+    _Current = apart;
   }
-  _Current = result;
-  merged.AppendIfAbsent(between);
   return 0;
 }
 
