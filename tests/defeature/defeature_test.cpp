@@ -592,6 +592,18 @@ TEST_F(Defeature, LetteringGoesAndPinsStay) {
   filter->SetHeightInterval(0.4, 0.6), filter->SetSizeInterval(20, 25);
   ExpectResult(*op, 120000, 6);
 
+  ZavBody* moulded = marked;
+  for (const ZavMathPoint& side : std::vector<ZavMathPoint>{{20, 25, 20.2},
+                                                            {21, 30, 20.2},
+                                                            {22, 26, 20.2},
+                                                            {24, 22, 20.2},
+                                                            {26, 21, 20.2},
+                                                            {23, 20, 20.2},
+                                                            {36, 24, 20.2},
+                                                            {38, 24, 20.2}})
+    moulded = Drafted(moulded, side, 5, {10, 10, 20});
+  ExpectResult(*Create(moulded), 120000, 6);
+
   // An O holds an island. One alone is a ring, and several are a pattern.
   const auto ring = [&](ZavBody* body, double x, double r) {
     return Joined(body, Cut(Cylinder(x, 25, r, 0.5, 20), Cylinder(x, 25, r - 2, 0.5, 20)));

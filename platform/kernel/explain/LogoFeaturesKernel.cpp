@@ -51,13 +51,41 @@ bool StandsOnBase(const FormFeature& form, const Extrusion& shape) {
   return std::abs(across.Dot(shape.direction)) > 0.5;
 }
 
+// Of one that ends flat, with upright sides or such that lean inwards, as they do for moulds.
+std::optional<Extrusion> FlatFormOf(const FormFeature& form) {
+  const gp_Pnt start = MiddlePoint(form.contour[0]);
+  Extrusion shape;
+  shape.adds = form.kind == FormKind::Boss || form.kind == FormKind::Pad;
+  shape.direction = OutwardNormal(form.bases[0], start);
+  if (!shape.adds) shape.direction.Reverse();
+  shape.depth = ExtentOf(form.faces, start, shape.direction).second;
+  for (const TopoDS_Face& face : form.faces) {
+    const gp_Pnt2d inside = InnerParameter(face);
+    const double rise = OutwardNormal(face, inside).Dot(shape.direction);
+    const double below = shape.depth - gp_Vec(start, PointAt(face, inside)).Dot(shape.direction);
+    if (std::abs(rise) < std::sin(MostDraft))
+      shape.walls.push_back(face);
+    else if ((rise > 0) != shape.adds)
+      return {};  // it hangs over
+    else if (std::abs(rise) > 1 - SameDirection && std::abs(below) < LengthTolerance)
+      shape.ends.push_back(face);
+  }
+  return shape.walls.empty() || shape.ends.empty() ? std::nullopt : std::optional(shape);
+}
+
+std::optional<Extrusion> ShapeOf(const FormFeature& form) {
+  if (const auto flat = FlatFormOf(form)) return flat;
+  const std::optional<Extrusion> shape = ExtrusionOf(form);
+  return shape && StandsOnBase(form, *shape) ? shape : std::nullopt;
+}
+
 // What stands in a form, one in the other, as long as each takes back the height of the one around it. Nothing when
 // something else does: then the form holds it.
 std::optional<std::vector<int>> FormsWithin(const std::vector<FormFeature>& forms, int around, const Extrusion& shape) {
   std::vector<int> all{around};
   for (int i = 0; i < int(forms.size()); i++) {
     if (forms[i].on != around) continue;
-    const std::optional<Extrusion> inner = ExtrusionOf(forms[i]);
+    const std::optional<Extrusion> inner = ShapeOf(forms[i]);
     const bool isLevel = inner && inner->adds != shape.adds && inner->exits.empty() &&
                          std::abs(inner->depth - shape.depth) < LengthTolerance;
     const auto within = isLevel ? FormsWithin(forms, i, *inner) : std::nullopt;
@@ -72,8 +100,8 @@ std::vector<Character> CharactersOf(const std::vector<FormFeature>& forms) {
   std::vector<bool> isInner(forms.size(), false);
   for (int i = 0; i < int(forms.size()); i++) {
     if (forms[i].bases.size() != 1 || !forms[i].exits.empty()) continue;
-    const std::optional<Extrusion> shape = ExtrusionOf(forms[i]);
-    if (!shape || shape->depth < LengthTolerance || !StandsOnBase(forms[i], *shape)) continue;
+    const std::optional<Extrusion> shape = ShapeOf(forms[i]);
+    if (!shape || shape->depth < LengthTolerance) continue;
     const auto all = FormsWithin(forms, i, *shape);
     if (!all) continue;
     for (size_t k = 1; k < all->size(); k++) isInner[(*all)[k]] = true;
