@@ -66,16 +66,21 @@ TEST_F(CrossingHoles, ADrillEndsWhereItIsToWhateverItReaches) {
   }
 }
 
-TEST_F(CrossingHoles, AllOfADrillGetsTheRadiusOfAPiece) {
-  const auto block = [&](double radius) {
-    return Block({{{0, 25, 20}, gp::DX(), 5, 100}, {{50, 0, 20}, gp::DY(), radius, 38}});
-  };
-  ZavBody* body = block(4);
-  for (const double radius : {2., 6.}) {
-    const auto offset =
-        ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {50, 5, 24})});
-    offset->SetThicknessValue(4 - radius);
-    EXPECT_TRUE(Becomes(*offset, block(radius))) << radius;
+TEST_F(CrossingHoles, AllOfADrillGetsTheRadiusOfAPieceAndKeepsItsBevel) {
+  for (const double bevel : {0., 1.}) {
+    const auto block = [&](double radius) {
+      ZavBody* drilled = Block({{{0, 25, 20}, gp::DX(), 5, 100}, {{50, 0, 20}, gp::DY(), radius, 38}});
+      if (bevel == 0) return drilled;
+      const TopoDS_Shape mouth = BRepPrimAPI_MakeCone({{50, 0, 20}, gp::DY()}, radius + bevel, radius, bevel).Shape();
+      return scene.Cut(drilled, ZavBodyOf(scene.factory, mouth));
+    };
+    ZavBody* body = block(4);
+    for (const double radius : {2., 6.}) {
+      const auto offset =
+          ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {50, 5, 24})});
+      offset->SetThicknessValue(4 - radius);
+      EXPECT_TRUE(Becomes(*offset, block(radius))) << bevel << ' ' << radius;
+    }
   }
 }
 

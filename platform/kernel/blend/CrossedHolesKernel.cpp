@@ -9,6 +9,7 @@
 #include "FormBody.h"
 #include "GainKernel.h"
 #include "NormalFormKernel.h"
+#include "OutcomeKernel.h"
 #include "ProfilesKernel.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
@@ -160,7 +161,9 @@ std::optional<KernelResult> ChangeCrossedHoles(const TopoDS_Shape& solid, const 
     result.Then(*next);
     rest = ImagesOf(left, *next->history);
   }
-  return result;
+  // The mouths are new edges; bevels and rounds return to those that stand for the old ones.
+  const auto modified = [&](const TopoDS_Shape& cell) { return result.history->Modified(cell); };
+  return StepOf({solid}, result.shape, {modified, {}});
 }
 
 }  // namespace kernel

@@ -25,6 +25,7 @@ static void Merge(BRepTools_History& history, const KernelResult& next, const To
 
 void KernelResult::Then(const KernelResult& next) {
   CarryWays(shape, next.shape);
+  if (history->GetRefCount() > 1) history = new BRepTools_History(*history);  // copies go their own ways
   Merge(*history, next, shape);
   shape = next.shape;
 }
