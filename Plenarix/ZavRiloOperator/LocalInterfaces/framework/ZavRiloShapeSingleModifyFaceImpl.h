@@ -242,6 +242,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   bool MayHaveCrossingRibbons() const;
   ZavListPtrZavFace GetRibbonsBeside() const;
   ZavListPtrZavFace GetRibbonsInReach() const;
+  ZavListPtrZavFace GetRibbonsAround() const;
   bool HasWholeRibbons() const;
   bool JoinWithRest(ZavPersistentBody*& result);
   void StoreAfterRemoveImpactedPFaceListForLocalBuild();

@@ -78,6 +78,7 @@ static const char* NameOf(EditWay way) {
   if (way == &EditWays::TakeFeaturesOff) return "features come off";
   if (way == &EditWays::TakeNearSideOff) return "features of the near side come off";
   if (way == &EditWays::TakeNeighboursOff) return "features come off with their neighbours";
+  if (way == &EditWays::TakeAllAroundOff) return "features come off with all around";
   if (way == &EditWays::BuildTogether) return "new ones and those that came off are built together";
   return "features in a zone come off";
 }

@@ -59,6 +59,15 @@ int EditWays::TakeNeighboursOff() {
   });
 }
 
+int EditWays::TakeAllAroundOff() {
+  return RunAllIterations([this](EditTry::Faces& faces, RemoveSettings& settings) {
+    faces.RemoveAll();  // edited ribbons stay on
+    _Op.CreatePersistentFacesList(_Op.GetRibbonsAround(), faces);
+    settings.SetKeepAllSelectedFeatures(false);
+    settings.SetInOnePass(true);
+  });
+}
+
 int EditWays::BuildTogether() {
   return RunAllIterations();
 }
@@ -335,7 +344,8 @@ bool EditWays::IsBaredAgain(const ZavPersistentBody& bared) {
   _Op.GetLiveInfra().GetAllFollowerList(_Op.GetNumOperatorId(), followers);
   Bared now{faces.Size(), followers.Size(), {}};
   for (const ZavVertex* vertex : vertices) now.corners += vertex->GetPoint() - ZavMathPoint();
-  const bool comesOtherwise = IsOn(&EditWays::TakeNeighboursOff) || IsOn(&EditWays::BuildTogether);
+  const bool comesOtherwise =
+      IsOn(&EditWays::TakeNeighboursOff) || IsOn(&EditWays::TakeAllAroundOff) || IsOn(&EditWays::BuildTogether);
   const auto isSame = [&](const Bared& before) {
     return before.faces == now.faces && before.followers == now.followers && !comesOtherwise &&
            (before.corners - now.corners).SquareNorm() < 1e-12;

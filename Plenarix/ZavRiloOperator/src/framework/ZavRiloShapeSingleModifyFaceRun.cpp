@@ -112,6 +112,16 @@ ZavListPtrZavFace ZavRiloShapeSingleModifyFaceImpl::GetRibbonsInReach() const {
   return ZavRiloBoneUtilities::GetRibbonsOn(*GetInputBody()->GetLiveBody(), neighbours);
 }
 
+// Those beside the edited faces, and all that lean on the next sides behind them: a pad with rounded uprights may get
+// past the rim of a hole.
+ZavListPtrZavFace ZavRiloShapeSingleModifyFaceImpl::GetRibbonsAround() const {
+  ZavListPtrZavFace around = GetRibbonsBeside(), edited = GetInputFacesToModify(), sides;
+  edited.AppendIfAbsent(around);
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(edited), GetInputBody(), sides);
+  around.AppendIfAbsent(ZavRiloBoneUtilities::GetRibbonsOn(*GetInputBody()->GetLiveBody(), sides));
+  return around.Difference(GetInputFacesToModify());
+}
+
 // Ribbons that are edited together with both of their sides, as with a hole that moves with all that is in it.
 bool ZavRiloShapeSingleModifyFaceImpl::HasWholeRibbons() const {
   ZavListPtrZavDeclarativeManifold features;
@@ -138,7 +148,9 @@ std::vector<EditWay> ZavRiloShapeSingleModifyFaceImpl::GetWays() const {
   if (MayLeaveFeaturesInPlace() && (hasRibbonsBeside || HasWholeRibbons())) ways.push_back(&EditWays::FollowInPlace);
   ways.push_back(&EditWays::TakeFeaturesOff);
   if (hasRibbonsBeside) ways.push_back(&EditWays::TakeNearSideOff);
-  if (!GetRibbonsInReach().IsEmpty()) ways.push_back(&EditWays::TakeNeighboursOff);
+  const ZavListPtrZavFace inReach = GetRibbonsInReach();
+  if (!inReach.IsEmpty()) ways.push_back(&EditWays::TakeNeighboursOff);
+  if (!GetRibbonsAround().Difference(inReach).IsEmpty()) ways.push_back(&EditWays::TakeAllAroundOff);
   return ways;
 }
 
