@@ -419,7 +419,7 @@ class PlanByLayers {
     };
     std::unique_ptr<SweepCells> made = cutWith(0);
     double flawed = VolumeMerge(*made).SizeOfFlawed();
-    if (flawed > _Flawed)
+    if (flawed > _Flawed && !HasFree(FormsOf(_Solid)))  // beside free forms that can take a minute
       TryTo(_Solid, [&] {
         std::unique_ptr<SweepCells> joined = cutWith(Gap);
         if (const double left = VolumeMerge(*joined).SizeOfFlawed(); left < flawed)

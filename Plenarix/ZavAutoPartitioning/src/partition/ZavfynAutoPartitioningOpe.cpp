@@ -232,13 +232,16 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
     const double left = std::max(CuttingEffort::GetLeft(), effort);
     all.reset(), all.emplace(left);
   };
-  const bool couldDoMore = best.tree->IsTooComplex();
+  const double sweptByRules = best.tree->GetSweptShare();
+  const bool couldDoMore = best.tree->IsTooComplex() && best.tree->GetStep() > 0;
   leaveAtLeast(LeastForPlans);  // free forms are counted several times
   Partition planned{std::make_unique<Tree>(*this, body, toCut), {}};
   CutAsPlanned(planned, best.IsWhole() ? LittleEffort : CuttingEffort::GetLeft() - EffortForRest);
   keepBetter(std::move(planned));
-  leaveAtLeast(EffortForRest);  // the last step of a plan may take more than it was given
-  if (!best.IsWhole() && couldDoMore) keepBetter(CutByRules(body, toCut, EnoughEffort));
+  leaveAtLeast(EffortForRest);        // the last step of a plan may take more than it was given
+  constexpr double Worthwhile = 0.1;  // of what the plan did; with less the rules never caught up
+  if (!best.IsWhole() && couldDoMore && sweptByRules >= Worthwhile * best.tree->GetSweptShare())
+    keepBetter(CutByRules(body, toCut, EnoughEffort));
   if (!best.IsWhole() && best.tree->GetStep() > 0) PlanRest(best);
   return best;
 }
