@@ -604,6 +604,13 @@ TEST_F(Defeature, LetteringGoesAndPinsStay) {
     moulded = Drafted(moulded, side, 5, {10, 10, 20});
   ExpectResult(*Create(moulded), 120000, 6);
 
+  // On a rod, they end as far from its axis everywhere.
+  ZavBody* rod = ZavBodyOf(factory, BRepPrimAPI_MakeCylinder(gp_Ax2({0, 25, -20}, gp::DX()), 40, 60).Solid());
+  ZavBody* band = ZavBodyOf(factory, BRepPrimAPI_MakeCylinder(gp_Ax2({0, 25, -20}, gp::DX()), 39.5, 60).Solid());
+  const ZavBody* letters = Joined(Joined(Block({20, 20, 10}, {22, 30, 30}), Block({20, 20, 10}, {26, 22, 30})),
+                                  Block({29, 20, 10}, {31, 30, 30}));
+  ExpectResult(*Create(Cut(rod, Cut(letters, band))), Volume(rod), FaceCount(rod));
+
   // An O holds an island. One alone is a ring, and several are a pattern.
   const auto ring = [&](ZavBody* body, double x, double r) {
     return Joined(body, Cut(Cylinder(x, 25, r, 0.5, 20), Cylinder(x, 25, r - 2, 0.5, 20)));

@@ -2,6 +2,7 @@
 
 #include "GroupsKernel.h"
 #include "KernelBasics.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SweptFeaturesKernel.h"
 
@@ -51,30 +52,36 @@ bool StandsOnBase(const FormFeature& form, const Extrusion& shape) {
   return std::abs(across.Dot(shape.direction)) > 0.5;
 }
 
-// Of one that ends flat, with upright sides or such that lean inwards, as they do for moulds.
-std::optional<Extrusion> FlatFormOf(const FormFeature& form) {
-  const gp_Pnt start = MiddlePoint(form.contour[0]);
+// Of one with upright sides or such that lean inwards, as they do for moulds, which ends everywhere as high above its
+// base.
+std::optional<Extrusion> EvenFormOf(const FormFeature& form) {
+  constexpr double Steep = 0.5;  // around a rod, sides that are parallel lean against what they stand on
+  const TopoDS_Face& base = form.bases[0];
   Extrusion shape;
   shape.adds = form.kind == FormKind::Boss || form.kind == FormKind::Pad;
-  shape.direction = OutwardNormal(form.bases[0], start);
-  if (!shape.adds) shape.direction.Reverse();
-  shape.depth = ExtentOf(form.faces, start, shape.direction).second;
+  const int side = shape.adds ? 1 : -1;
+  shape.direction = side * gp_Vec(OutwardNormal(base, MiddlePoint(form.contour[0])));
+  const auto heightOf = [&](const gp_Pnt& place) {
+    const SurfaceFoot foot = ProjectOnSurface(base, place);
+    return side * gp_Vec(foot.point, place).Dot(OutwardNormal(base, foot.parameter));
+  };
+  for (const TopoDS_Face& face : form.faces)
+    for (const TopoDS_Edge& edge : EachEdge(face)) shape.depth = std::max(shape.depth, heightOf(MiddlePoint(edge)));
   for (const TopoDS_Face& face : form.faces) {
-    const gp_Pnt2d inside = InnerParameter(face);
-    const double rise = OutwardNormal(face, inside).Dot(shape.direction);
-    const double below = shape.depth - gp_Vec(start, PointAt(face, inside)).Dot(shape.direction);
-    if (std::abs(rise) < std::sin(MostDraft))
+    const gp_Pnt inside = InnerPoint(face);
+    const double rise = OutwardNormal(face, inside).Dot(OutwardNormal(base, inside));
+    if (std::abs(rise) < Steep)
       shape.walls.push_back(face);
-    else if ((rise > 0) != shape.adds)
+    else if (rise < 0)
       return {};  // it hangs over
-    else if (std::abs(rise) > 1 - SameDirection && std::abs(below) < LengthTolerance)
+    else if (rise > 1 - SameDirection && std::abs(shape.depth - heightOf(inside)) < LengthTolerance)
       shape.ends.push_back(face);
   }
   return shape.walls.empty() || shape.ends.empty() ? std::nullopt : std::optional(shape);
 }
 
 std::optional<Extrusion> ShapeOf(const FormFeature& form) {
-  if (const auto flat = FlatFormOf(form)) return flat;
+  if (const auto even = EvenFormOf(form)) return even;
   const std::optional<Extrusion> shape = ExtrusionOf(form);
   return shape && StandsOnBase(form, *shape) ? shape : std::nullopt;
 }
@@ -99,7 +106,8 @@ std::vector<Character> CharactersOf(const std::vector<FormFeature>& forms) {
   std::vector<Character> characters;
   std::vector<bool> isInner(forms.size(), false);
   for (int i = 0; i < int(forms.size()); i++) {
-    if (forms[i].bases.size() != 1 || !forms[i].exits.empty()) continue;
+    const auto isOther = [&](const TopoDS_Face& base) { return !OnSameSurface(base, forms[i].bases[0]); };
+    if (std::ranges::any_of(forms[i].bases, isOther) || !forms[i].exits.empty()) continue;
     const std::optional<Extrusion> shape = ShapeOf(forms[i]);
     if (!shape || shape->depth < LengthTolerance) continue;
     const auto all = FormsWithin(forms, i, *shape);
@@ -119,7 +127,7 @@ std::vector<Character> CharactersOf(const std::vector<FormFeature>& forms) {
 }
 
 bool AreInOneLogo(const Character& a, const Character& b) {
-  return a.base.IsSame(b.base) && a.adds == b.adds && std::abs(a.height - b.height) < LengthTolerance &&
+  return OnSameSurface(a.base, b.base) && a.adds == b.adds && std::abs(a.height - b.height) < LengthTolerance &&
          a.box.Distance(b.box) < std::max(a.size, b.size);
 }
 

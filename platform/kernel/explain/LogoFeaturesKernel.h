@@ -1,5 +1,5 @@
 #pragma once
-// Recognises lettering and marks that were embossed on a plain solid or engraved into it.
+// Recognises lettering and marks that were embossed on a plain solid or engraved into it, also around a rod.
 
 #include "FormFeaturesKernel.h"
 
