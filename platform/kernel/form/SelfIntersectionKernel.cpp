@@ -96,7 +96,7 @@ class Checker : public BOPAlgo_CheckerSI {
     SetNonDestructive(Standard_True);
   }
   bool FindsCrossing(double seconds) {
-    const Handle(Patience) patience = new Patience(seconds, TopTools_ListOfShape());  // pairs have their own costs
+    const Handle(Patience) patience = new Patience(seconds, 1e-6);  // pairs have their own costs
     Perform(patience->Start());
     if (HasErrors()) return true;
     for (const TopoDS_Face& face : EachFace(Arguments().First()))

@@ -15,8 +15,8 @@ inline namespace kernel {
 //   maker.Perform(patience->Start());
 class Patience : public Message_ProgressIndicator {
  public:
-  Patience(double work, const TopTools_ListOfShape& given)
-      : _End(EditEffort::Worked() + EditEffort::Left(work)), _Step(CostOfStep(given)) {}
+  Patience(double work, const TopTools_ListOfShape& given) : Patience(work, CostOfStep(given)) {}
+  Patience(double work, double step) : _End(EditEffort::Worked() + EditEffort::Left(work)), _Step(step) {}
   Patience(double work, const TopoDS_Shape& given) : Patience(work, ListWith(given)) {}
   bool IsOver() const { return EditEffort::IsStopped() || EditEffort::Worked() >= _End; }
   Standard_Boolean UserBreak() override {

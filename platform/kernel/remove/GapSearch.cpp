@@ -19,7 +19,7 @@ namespace {
 
 constexpr int NONE = GapPlan::NONE;
 constexpr int MAX_STEPS = 600, STEPS_OF_CORNER = 100, MAX_OFFERS = 12;
-constexpr double WORK_OF_STEP = 2e-5, WORK_OF_OFFER = 3e-3;
+constexpr double WORK_OF_STEP = 2e-5, WORK_OF_OFFER = 1e-3, WORK_OF_FREE_BORDER = 3e-3;
 constexpr double OFF_WEIGHT = 10;        // new corners lie near the old border, however far the fronts have to run
 constexpr double VagueTolerance = 1e-3;  // where a curve touches a face
 constexpr double FARTHEST = 20;          // how many widths of its strip a new edge may lie off
@@ -828,7 +828,8 @@ bool GapSearch::Offer(const GapPlan& plan) {
   std::ranges::sort(looks);
   if (!_Offered.insert(looks).second) return false;
   _Offers++;
-  EditEffort::Spend(WORK_OF_OFFER);
+  const auto free = std::ranges::count_if(plan.bows, [](const Bow& bow) { return IsFree(bow.curve); });
+  EditEffort::Spend(WORK_OF_OFFER + WORK_OF_FREE_BORDER * double(free));
   return _Accept(plan);
 }
 
