@@ -411,7 +411,7 @@ class PlanByLayers {
 
   // Cuts that just miss corners leave cells that no mesh can follow. Where what is so near counts as one, they do not.
   void Cut() {
-    constexpr double Gap = 1.2 * ShortestEdge;
+    constexpr double Gap = LengthTolerance;  // a larger one would lose material beside the walls
     if (_Made && _Surfaces.empty()) return;
     const auto cutWith = [this](double gap) {
       return _Made ? std::make_unique<SweepCells>(*_Made, _Surfaces, gap)
