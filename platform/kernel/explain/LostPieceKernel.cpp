@@ -38,6 +38,27 @@ bool IsFlatWithoutHoles(const TopoDS_Face& face) {
   return FormOf(face).kind == SurfaceKind::Plane && face.NbChildren() == 1;
 }
 
+gp_Dir Inwards(const TopoDS_Face& face) {
+  return OutwardNormal(face, InnerParameter(face)).Reversed();
+}
+
+// A whole piece as one prism on this face: everything runs along the sweep but the face itself and its image.
+std::optional<Prism> SweptFrom(const TopoDS_Face& face, const FaceGraph& piece, double volume, double doubt) {
+  if (!IsFlatWithoutHoles(face)) return {};
+  const gp_Dir along = Inwards(face);
+  int across = 0;
+  double depth = 0;
+  for (int other = 0; other < piece.NbFaces(); ++other) {
+    if (piece.Face(other).IsSame(face) || RunsAlong(piece.Face(other), along)) continue;
+    const SurfaceForm form = FormOf(piece.Face(other));
+    if (++across > 1 || form.kind != SurfaceKind::Plane || !form.frame.Direction().IsParallel(along, SmoothAngle))
+      return {};
+    depth = Along(form.frame.Location(), along) - Along(FormOf(face).frame.Location(), along);
+  }
+  if (across != 1 || std::abs(MeasureArea(face).amount * depth - volume) > doubt) return {};
+  return Prism{face, along, depth};
+}
+
 class Piece {
  public:
   Piece(const TopoDS_Shape& shape, const std::vector<gp_Pnt>& sides, const CutSolid& from)
@@ -52,21 +73,10 @@ class Piece {
   }
 
   CutPrisms Explain() const {
-    std::vector<Prism> wholes;
-    for (int face = 0; face < _Graph.NbFaces(); ++face)
-      if (const std::optional<Prism> whole = SweptFrom(_Graph.Face(face))) wholes.push_back(*whole);
-    if (wholes.empty()) {
-      const auto around = [&] { return PrismAround(_Shape, _From.solid); };
-      const std::optional<Prism> one = _Sides.empty() ? OrNone(around) : std::nullopt;
-      return one ? CutPrisms{{*one}} : PutTogether();
-    }
-    // From an open side down to the floor, as it would be milled.
-    const auto merit = [&](const Prism& prism) {
-      const gp_Pnt inner = InnerPoint(prism.profile);
-      return _From.stock.IsOnSurface(inner) -
-             _From.stock.IsOnSurface(inner.Translated(gp_Vec(prism.direction) * prism.depth));
-    };
-    return {{*std::ranges::max_element(wholes, [&](auto& a, auto& b) { return merit(a) < merit(b); })}};
+    if (const std::optional<Prism> whole = WholePrismOf(_Shape, _From.stock)) return {{*whole}};
+    const auto around = [&] { return PrismAround(_Shape, _From.solid); };
+    const std::optional<Prism> one = _Sides.empty() ? OrNone(around) : std::nullopt;
+    return one ? CutPrisms{{*one}} : PutTogether();
   }
 
  private:
@@ -84,25 +94,6 @@ class Piece {
     bool isNew = true;
     double gain = 0;  // their volume
   };
-
-  static gp_Dir Inwards(const TopoDS_Face& face) { return OutwardNormal(face, InnerParameter(face)).Reversed(); }
-
-  // The whole piece as one prism on this face: everything runs along the sweep but the face itself and its image.
-  std::optional<Prism> SweptFrom(const TopoDS_Face& face) const {
-    if (!IsFlatWithoutHoles(face)) return {};
-    const gp_Dir along = Inwards(face);
-    int across = 0;
-    double depth = 0;
-    for (int other = 0; other < _Graph.NbFaces(); ++other) {
-      if (_Graph.Face(other).IsSame(face) || RunsAlong(_Graph.Face(other), along)) continue;
-      const SurfaceForm form = FormOf(_Graph.Face(other));
-      if (++across > 1 || form.kind != SurfaceKind::Plane || !form.frame.Direction().IsParallel(along, SmoothAngle))
-        return {};
-      depth = Along(form.frame.Location(), along) - Along(FormOf(face).frame.Location(), along);
-    }
-    if (across != 1 || std::abs(MeasureArea(face).amount * depth - _Volume) > ExactVolume * _Volume) return {};
-    return Prism{face, along, depth};
-  }
 
   // Of those that gain as much: one that cuts right through, else the one that cuts least twice.
   template <class IsWanted>
@@ -459,6 +450,21 @@ const std::vector<Prism>& CutSolid::Gaps() const {
     _Gaps->insert(_Gaps->end(), gaps.begin(), gaps.end());
   }
   return *_Gaps;
+}
+
+std::optional<Prism> WholePrismOf(const TopoDS_Shape& piece, const Stock& stock) {
+  const FaceGraph graph(piece);
+  const double volume = VolumeOf(piece), doubt = NoVolumeOf(piece);
+  std::vector<Prism> wholes;
+  for (int face = 0; face < graph.NbFaces(); ++face)
+    if (const std::optional<Prism> whole = SweptFrom(graph.Face(face), graph, volume, doubt)) wholes.push_back(*whole);
+  if (wholes.empty()) return {};
+  // From an open side down to the floor.
+  const auto merit = [&](const Prism& prism) {
+    const gp_Pnt inner = InnerPoint(prism.profile);
+    return stock.IsOnSurface(inner) - stock.IsOnSurface(inner.Translated(gp_Vec(prism.direction) * prism.depth));
+  };
+  return *std::ranges::max_element(wholes, [&](auto& a, auto& b) { return merit(a) < merit(b); });
 }
 
 CutPrisms PrismsOf(const TopoDS_Shape& piece, const std::vector<gp_Pnt>& sides, const CutSolid& from) {

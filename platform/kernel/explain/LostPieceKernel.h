@@ -32,6 +32,9 @@ struct CutSolid {
   mutable std::shared_ptr<Rays> _Rays;
 };
 
+// A whole piece as one prism between two of its faces, as it would be milled from the stock. Nothing for others.
+std::optional<Prism> WholePrismOf(const TopoDS_Shape& piece, const Stock& stock);
+
 // Explains a piece that the solid lost as prisms that touch nothing of the solid but its pads: one where that will do,
 // else as few as reach the `sides`, which are points inside those faces of the solid that are to be explained. What is
 // rounded may remain.

@@ -330,6 +330,8 @@ static ExplainedPiece Explain(const TopoDS_Shape& piece, bool adds, const Stock&
                               const FaceGraph& graph, Differences& found) {
   std::optional<TurnedPiece> turned = TurnedPieceOf(piece, adds, solid, graph);
   if (!turned || turned->left > Noise * MeasureVolume(piece).amount) {
+    const TopoDS_Shape whole = WithWholeFlatFaces(piece);
+    if (const std::optional<Prism> prism = WholePrismOf(whole, stock)) return {piece, {*prism}};
     // Of the solid only what is near the piece counts: all of it would take many times as long.
     const Bnd_Box near = WideBoxAround(piece);
     const TopoDS_Shape there = BRepPrimAPI_MakeBox(near.CornerMin(), near.CornerMax()).Shape();
@@ -337,7 +339,6 @@ static ExplainedPiece Explain(const TopoDS_Shape& piece, bool adds, const Stock&
     CutSolid from(left, stock, {});
     for (int face = 0; face < graph.NbFaces(); ++face)
       if (const gp_Pnt inner = InnerPoint(graph.Face(face)); !near.IsOut(inner)) from.core.push_back(inner);
-    const TopoDS_Shape whole = WithWholeFlatFaces(piece);
     const CutPrisms straight = PrismsOf(whole, {}, from);
     if (!turned && straight.left > Noise * MeasureVolume(piece).amount) {
       if (const std::vector<Prism> layers = LayersOf(whole); !layers.empty()) return {piece, layers};
@@ -381,7 +382,7 @@ Differences DifferencesBetween(const TopoDS_Shape& made, const TopoDS_Shape& sol
   Differences found;
   const auto [missing, excess] = OrNone([&] { return BothDifferences(solid, other); });
   if (missing.IsNull()) return found;
-  constexpr double Most = 3, LeastForOne = 0.8;  // seconds of work: hard ones leave some for the others
+  constexpr double Most = 3, LeastForOne = 1.2;  // seconds of work: hard ones leave some for the others
   const std::vector<OpenPiece> pieces = SimplestFirst(missing, excess);
   std::size_t open = pieces.size();
   std::vector<ExplainedPiece> explained[2];

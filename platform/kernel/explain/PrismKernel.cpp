@@ -40,6 +40,11 @@ std::pair<double, double> ReachAlong(const TopoDS_Shape& solid, const gp_Dir& di
   return reach;
 }
 
+double NoVolumeOf(const TopoDS_Shape& piece) {
+  constexpr double Hair = 1e-7;  // mm
+  return std::max(ExactVolume * MeasureVolume(piece).amount, Hair * MeasureArea(piece).amount);
+}
+
 namespace {
 
 constexpr double MostSeconds = 5;  // for one boolean

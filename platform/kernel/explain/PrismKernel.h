@@ -6,6 +6,8 @@
 inline namespace kernel {
 
 constexpr double ExactVolume = 1e-6;  // part of a volume that does not count
+// The same for a thin piece, whose sides lie a hair beside where they should.
+double NoVolumeOf(const TopoDS_Shape& piece);
 
 // A flat face swept along a direction across it.
 struct Prism {

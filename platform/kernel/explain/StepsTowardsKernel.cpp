@@ -253,7 +253,7 @@ constexpr double Beyond = 0.1;  // of the piece's size
 class Around {
  public:
   Around(const TopoDS_Shape& piece, const TopoDS_Shape& solid)
-      : _Piece(piece), _Solid(solid), _Graph(piece), _Whole(MeasureVolume(piece)) {
+      : _Piece(piece), _Solid(solid), _Graph(piece), _Whole(MeasureVolume(piece)), _Nothing(NoVolumeOf(piece)) {
     for (int face = 0; face < _Graph.NbFaces(); ++face)
       if (LocateInSolid(solid, InnerPoint(_Graph.Face(face))) == 0) _Sides.push_back(_Graph.Face(face));
   }
@@ -368,19 +368,19 @@ class Around {
   bool HasPiece(const Prism& prism) const {
     return std::ranges::all_of(_Graph.Points(), [&](const gp_Pnt& corner) { return prism.Holds(corner); }) &&
            std::ranges::all_of(_Graph.Links(), [&](const auto& link) { return prism.Holds(MiddlePoint(link.edge)); }) &&
-           MeasureVolume(Minus(_Piece, prism.Solid())).amount <= ExactVolume * _Whole.amount;
+           MeasureVolume(Minus(_Piece, prism.Solid())).amount <= _Nothing;
   }
   std::vector<TopoDS_Shape> CommonWith(const Prism& prism) const {
-    const double least = ExactVolume * _Whole.amount;
     std::vector<TopoDS_Shape> common;
     for (const TopoDS_Shape& solid : EachSolid(Overlap(_Solid, prism.Solid())))
-      if (MeasureVolume(solid).amount > least) common.push_back(solid);
+      if (MeasureVolume(solid).amount > _Nothing) common.push_back(solid);
     return common;
   }
 
   const TopoDS_Shape &_Piece, &_Solid;
   const FaceGraph _Graph;
   const Measure _Whole;
+  const double _Nothing;  // volume
   std::vector<TopoDS_Face> _Sides;  // of the piece, on faces of the solid
 };
 
