@@ -27,5 +27,5 @@ class CuttingEffort {
   static Size SizeOf(const ZavBody* body);
 
  private:
-  const double _EndBefore, _EndOfWorkBefore;
+  const double _EndBefore, _EndOfWorkBefore, _SpentBefore;
 };

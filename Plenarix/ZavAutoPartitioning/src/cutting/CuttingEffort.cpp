@@ -18,13 +18,16 @@ double WorkedBelow() {
 }
 }  // namespace
 
-CuttingEffort::CuttingEffort(double enough) : _EndBefore(End), _EndOfWorkBefore(EndOfWork) {
+// The outermost one counts from nothing: its sums are the same to the last bit, whatever came before it.
+CuttingEffort::CuttingEffort(double enough)
+    : _EndBefore(End), _EndOfWorkBefore(EndOfWork), _SpentBefore(End == Never ? std::exchange(Spent, 0) : 0) {
   End = std::min(End, Spent + enough);
   if (EndOfWork == Never) EndOfWork = WorkedBelow() + enough;
 }
 CuttingEffort::~CuttingEffort() {
   End = _EndBefore;
   EndOfWork = _EndOfWorkBefore;
+  Spent += _SpentBefore;
 }
 
 bool CuttingEffort::IsSpent() {

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "CuttingEffort.h"
+#include "EditEffort.h"
 #include "MeasuredOnce.h"
 #include "OperatorIdentifiers.h"
 #include "RecordPart.h"
@@ -121,6 +122,8 @@ int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   ZavPersistentBody* moved = ZavfynAPUtilities::ApplyAlgoStabilityTransformation(GetInputPersistentBody());
   GetPersistentContext()->SetProgress(0);
   RemoveAllWarnings();
+  constexpr double Endless = 1e6;
+  const EditEffort whole(Endless);  // counts from nothing, so that the same solid is always cut alike
   const MeasuredOnce faces;
   ZavPersistentBody& body = WithPolesAside(moved ? *moved : *GetInputPersistentBody());
   const auto [made, inconsistent, isMerged] =
