@@ -262,15 +262,15 @@ void VolumeMerge::JoinFlawed() {
   bool changes = false;
   for (int volume = 0; volume < static_cast<int>(_Members.size()); ++volume) {
     if (_Members[volume].cells.empty() || !IsFlawed(volume)) continue;
-    std::pair least(2, std::numeric_limits<double>::infinity());
+    double least = std::numeric_limits<double>::infinity();  // of what is lost
     int best = -1;
     for (const int other : NeighboursOf(volume)) {
       Cells both = _Members[volume].cells;
       both.insert(both.end(), _Members[other].cells.begin(), _Members[other].cells.end());
       std::sort(both.begin(), both.end());
       const Volume& joined = Get(NumberOf(both));
-      const std::pair loss(joined.isFlawed ? 1 : 0,
-                           joined.trouble == 0 || _Members[other].ways.empty() ? 0 : SizeOf(other));
+      const bool isSwept = joined.trouble == 0 && !joined.isFlawed;
+      const double loss = isSwept || _Members[other].ways.empty() ? 0 : SizeOf(other);
       if (loss < least) least = loss, best = other;
     }
     if (best < 0) continue;
