@@ -64,6 +64,18 @@ TEST(ReplacedFaces, TakeTheShapeOfASkinAnywhere) {
   }
 }
 
+// Where its walls lean, a skin with an edge has to cut them: with the post on it, that cannot be done.
+TEST(ReplacedFaces, AreNotCutOffWithWhatStandsOnThem) {
+  Scene scene;
+  ZavBody* stud = scene.Joined(scene.Cone(50, 30, 15, 10, 30), scene.Cylinder(50, 30, 3, 10, 30));
+  BRepBuilderAPI_MakePolygon gable({10, -10, 26}, {50, -10, 30}, {90, -10, 26});
+  const auto op = ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, stud, {FaceAt(stud, {50, 24, 30})});
+  op->SetSubstituteSkin(ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(gable.Wire(), gp_Vec(0, 80, 0)).Shape()));
+  op->SetDRepBehavior(&scene.behavior);
+  EXPECT_NE(op->Run(), 0);
+  EXPECT_FALSE(op->GetLastErrorText().empty());
+}
+
 // They rise above the old face here and dip below it there. The low ones hardly reach it, and part it nowhere.
 TEST(ReplacedFaces, MayGiveWayToWaves) {
   Scene scene;

@@ -79,7 +79,18 @@ bool LookTheSameWay(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& 
   });
 }
 
-// Nothing when the skin does not part the faces from the rest.
+// Whether something stands on flat faces, as a post does. It has to stay.
+bool HoldsMore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const TopoDS_Shape& piece) {
+  const FaceGraph graph(solid);
+  return std::ranges::any_of(faces, [&](const TopoDS_Face& each) {
+    if (!IsFlat(each)) return false;
+    const gp_Pnt inside = InnerPoint(each);
+    const gp_Dir up = OutwardNormal(graph.Face(graph.FindFace(each)), inside);  // as the solid has it
+    return CornerReach(piece, up).second > Along(inside, up) + LengthTolerance;
+  });
+}
+
+// Nothing when the skin does not part the faces from the rest, or cuts off more than what lies below them.
 std::optional<KernelResult> CutBy(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                   const TopoDS_Shape& skin, bool trustSide) {
   const auto pieces = OrNone([&] { return std::optional(SplitBySkin(solid, skin)); });
@@ -93,6 +104,7 @@ std::optional<KernelResult> CutBy(const TopoDS_Shape& solid, const std::vector<T
 
   if (!trustSide)  // what the skin cuts off elsewhere stays
     std::erase_if(gone, [&](const TopoDS_Shape& piece) { return !Hold({piece}, faces, *pieces->result.history); });
+  if (!trustSide && faces.size() == 1 && HoldsMore(solid, faces, CompoundOf(gone))) return {};
   const KernelResult cut = Boolean(BooleanKind::Difference, solid, CompoundOf(gone));
   TopTools_ListOfShape inPlace;
   for (const TopoDS_Face& face : NewFacesOf(solid, cut)) inPlace.Append(face);
