@@ -596,6 +596,26 @@ TEST(AutoMerger, JoinsHalvesUnlessTheWallIsToStay) {
   }
 }
 
+// The wall of each bar only touches the other bar beyond the plane between them.
+TEST(PartitioningOf, ABentBarCutsAlongItsMitre) {
+  for (const double angle : {30, 60}) {
+    Scene scene;
+    const auto leg = [&](double side) {
+      const gp_Vec way(side * std::sin(angle / 2 * ZavDegreeToRadian), 0, std::cos(angle / 2 * ZavDegreeToRadian));
+      const gp_Ax2 from(gp_Pnt((-60 * way).XYZ()), way);
+      const TopoDS_Shape beyond = BRepPrimAPI_MakeBox({0, -99, -300}, gp_Pnt(side * -300, 99, 300)).Solid();
+      return BRepAlgoAPI_Cut(BRepPrimAPI_MakeCylinder(from, 15, 130).Solid(), beyond).Shape();
+    };
+    BRepAlgoAPI_Fuse bar(leg(1), leg(-1));
+    bar.SimplifyResult();
+    const auto cut =
+        ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *ZavBodyOf(scene.factory, bar.Shape()));
+    ASSERT_EQ(cut->Run(), 0);
+    EXPECT_EQ(cut->GetLastWarning(), nullptr) << angle;
+    EXPECT_EQ(VolumesOf(cut->GetResult()).size(), 2) << angle;
+  }
+}
+
 // A bore through one wall: each half of the pipe can be swept, but not both as one.
 TEST(AutoMerger, LeavesVolumesThatCannotBeSweptTogether) {
   Scene scene;

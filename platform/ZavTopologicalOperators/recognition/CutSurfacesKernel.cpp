@@ -159,10 +159,18 @@ class Search {
         if (link.second < 0 || link.crowded) continue;
         const EdgeKind edge = KindOfEdge(_Graph, i);
         if (edge != EdgeKind::Concave && edge != EdgeKind::Mixed) continue;
-        if (IsSliver(_Graph.Face(link.first)) || IsSliver(_Graph.Face(link.second))) continue;
+        if (IsSliver(_Graph.Face(link.first)) || IsSliver(_Graph.Face(link.second)) || IsMitre(link)) continue;
         for (const int face : {link.first, link.second})
           if (_Forms[face].kind == kind && (alsoInOpenings || !_IsInner[face] || IsHalfRound(face))) Add(_Forms[face]);
       }
+  }
+  // Where two equal bars meet, each only touches the other one beyond the plane between them, which parts them.
+  bool IsMitre(const FaceGraph::Link& link) const {
+    const SurfaceForm &one = _Forms[link.first], &other = _Forms[link.second];
+    return one.kind == SurfaceKind::Cylinder && other.kind == SurfaceKind::Cylinder &&
+           std::abs(one.radius - other.radius) < LengthTolerance &&
+           !AreParallel(one.frame.Direction(), other.frame.Direction()) &&
+           gp_Lin(one.frame.Axis()).Distance(gp_Lin(other.frame.Axis())) < LengthTolerance;
   }
   bool IsHalfRound(int face) const {  // as both faces of a whole hole are
     return _Forms[face].kind == SurfaceKind::Cylinder && ReachesHalfRound(face);
