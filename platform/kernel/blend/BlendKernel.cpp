@@ -554,13 +554,15 @@ std::optional<KernelResult> FilletWithExactEnds(const TopoDS_Shape& solid, const
                                                 std::vector<FilletRibbon> ribbons) {
   const std::vector<SurfaceChange> ends = ExactEnds(graph, AllEdgesOf(graph, ribbons));
   if (ends.empty()) return {};
-  KernelResult steps = PutUnder(solid, ends, LengthTolerance);
-  for (FilletRibbon& ribbon : ribbons) ribbon.edges = ImagesOf(ribbon.edges, *steps.history);
-  Refusal ignored;
-  const auto rounded = TryFillet(steps.shape, FaceGraph(steps.shape), ribbons, ignored, false);
-  if (!rounded) return {};
-  steps.Then(*rounded);
-  return steps;
+  return OrNone([&]() -> std::optional<KernelResult> {
+    KernelResult steps = PutUnder(solid, ends, LengthTolerance);
+    for (FilletRibbon& ribbon : ribbons) ribbon.edges = ImagesOf(ribbon.edges, *steps.history);
+    Refusal ignored;
+    const auto rounded = TryFillet(steps.shape, FaceGraph(steps.shape), ribbons, ignored, false);
+    if (!rounded) return {};
+    steps.Then(*rounded);
+    return steps;
+  });
 }
 
 // Nor does it find its way where a chain of edges ends at the seam of a round surface.

@@ -18,6 +18,7 @@
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
 #include "ShapeBasics.h"
+#include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WorkTask.h"
@@ -223,27 +224,29 @@ bool LengthenSplines(const FaceGraph& graph, const std::vector<int>& borders, do
 
 std::vector<SurfaceChange> ExactEnds(const FaceGraph& graph, const std::vector<TopoDS_Edge>& edges) {
   constexpr double Least = 1e-15, Most = 1e-9;  // of an error, in radians
-  std::vector<SurfaceChange> ends;
+  std::map<int, gp_Vec> normals;                // of the planes that have some
   for (const TopoDS_Edge& edge : edges) {
     const FaceGraph::Link& link = graph.Links()[graph.FindLink(edge)];
     if (link.second < 0 || FormOf(edge).kind != CurveKind::Line) continue;
-    const gp_Vec along = gp_Vec(BRep_Tool::Pnt(TopExp::FirstVertex(edge)), BRep_Tool::Pnt(TopExp::LastVertex(edge))).Normalized();
-    for (const TopoDS_Vertex& corner : EachVertex(edge))
-      for (const int end : graph.FacesAt(corner)) {
-        const SurfaceForm form = FormOf(graph.Face(end));
-        if (end == link.first || end == link.second || form.kind != SurfaceKind::Plane) continue;
-        gp_Vec normal(form.frame.Direction());
-        for (const int side : {link.first, link.second}) {
-          const SurfaceForm wall = FormOf(graph.Face(side));
-          const gp_Vec across = gp_Vec(wall.frame.Direction()).Crossed(along);
+    const gp_Vec along(TangentAt(edge, ParameterAt(edge, 0.5)));
+    for (const int side : {link.first, link.second}) {
+      const SurfaceForm wall = FormOf(graph.Face(side));
+      if (wall.kind != SurfaceKind::Plane) continue;
+      const gp_Vec across = gp_Vec(wall.frame.Direction()).Crossed(along);
+      for (const TopoDS_Vertex& corner : EachVertex(edge))
+        for (const int end : graph.FacesAt(corner)) {
+          const SurfaceForm form = FormOf(graph.Face(end));
+          if (end == link.first || end == link.second || form.kind != SurfaceKind::Plane) continue;
+          const auto known = normals.find(end);
+          const gp_Vec normal = known == normals.end() ? gp_Vec(form.frame.Direction()) : known->second;
           const double error = normal.Dot(across);
-          if (wall.kind == SurfaceKind::Plane && std::abs(error) > Least && std::abs(error) < Most)
-            normal -= error * across;
+          if (std::abs(error) > Least && std::abs(error) < Most) normals[end] = normal - error * across;
         }
-        if (normal.IsEqual(gp_Vec(form.frame.Direction()), 0, 0)) continue;
-        ends.push_back({graph.Face(end), new Geom_Plane(BRep_Tool::Pnt(corner), normal)});
-      }
+    }
   }
+  std::vector<SurfaceChange> ends;
+  for (const auto& [end, normal] : normals)
+    ends.push_back({graph.Face(end), new Geom_Plane(InnerPoint(graph.Face(end)), normal)});
   return ends;
 }
 

@@ -19,9 +19,9 @@ void TurnArcs(const FaceGraph& graph, const std::vector<int>& borders);
 // Lets splines run on where their faces meet, by so much at each end. False: there is none.
 bool LengthenSplines(const FaceGraph& graph, const std::vector<int>& borders, double length);
 
-// Beside a wall that leans, a round ends on a plane in an ellipse that begins just where the round touches the wall. By a
-// rounding error, as solids from files have them, it begins a little earlier, and the builder looks for it a whole turn
-// farther on. These are the planes without such errors.
+// Beside a wall that leans, a round ends on a plane in an ellipse that begins just where the round touches the wall. By
+// a rounding error, as solids from files have them, it begins a little earlier, and the builder looks for it a whole
+// turn farther on. These are the planes without such errors.
 std::vector<SurfaceChange> ExactEnds(const FaceGraph& graph, const std::vector<TopoDS_Edge>& edges);
 
 }  // namespace kernel
