@@ -79,15 +79,13 @@ bool LookTheSameWay(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& 
   });
 }
 
-// Whether something stands on flat faces, as a post does. It has to stay.
-bool HoldsMore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const TopoDS_Shape& piece) {
+// Whether something stands on a flat face, as a post does. It has to stay.
+bool HoldsMore(const TopoDS_Shape& solid, const TopoDS_Face& face, const TopoDS_Shape& piece) {
+  if (!IsFlat(face)) return false;
   const FaceGraph graph(solid);
-  return std::ranges::any_of(faces, [&](const TopoDS_Face& each) {
-    if (!IsFlat(each)) return false;
-    const gp_Pnt inside = InnerPoint(each);
-    const gp_Dir up = OutwardNormal(graph.Face(graph.FindFace(each)), inside);  // as the solid has it
-    return CornerReach(piece, up).second > Along(inside, up) + LengthTolerance;
-  });
+  const gp_Pnt inside = InnerPoint(face);
+  const gp_Dir up = OutwardNormal(graph.Face(graph.FindFace(face)), inside);  // as the solid has it
+  return CornerReach(piece, up).second > Along(inside, up) + LengthTolerance;
 }
 
 // Nothing when the skin does not part the faces from the rest, or cuts off more than what lies below them.
@@ -102,9 +100,10 @@ std::optional<KernelResult> CutBy(const TopoDS_Shape& solid, const std::vector<T
   if ((above == below && !(above && trustSide)) || kept.empty()) return {};
   if (trustSide && !above) throw KernelFailure("the faces lie on the material's side of the skin", {skin});
 
-  if (!trustSide)  // what the skin cuts off elsewhere stays
+  if (!trustSide) {  // what the skin cuts off elsewhere stays
     std::erase_if(gone, [&](const TopoDS_Shape& piece) { return !Hold({piece}, faces, *pieces->result.history); });
-  if (!trustSide && faces.size() == 1 && HoldsMore(solid, faces, CompoundOf(gone))) return {};
+    if (faces.size() == 1 && HoldsMore(solid, faces[0], CompoundOf(gone))) return {};
+  }
   const KernelResult cut = Boolean(BooleanKind::Difference, solid, CompoundOf(gone));
   TopTools_ListOfShape inPlace;
   for (const TopoDS_Face& face : NewFacesOf(solid, cut)) inPlace.Append(face);
