@@ -67,8 +67,8 @@ gp_Pnt Behind(const TopoDS_Face& wall, double depth) {
   return PointAt(wall, middle).Translated(gp_Vec(OutwardNormal(wall, middle)) * -depth);
 }
 
-// Walls that an inner side comes too close to. Where they end, at openings, it may. Where rounds of different sizes meet
-// in a corner, the patches inside and outside are no exact parallels.
+// Walls that an inner side comes too close to. Where they end, at openings, it may. Where rounds of different sizes
+// meet in a corner, the patches inside and outside are no exact parallels.
 TopTools_IndexedMapOfShape ThinWalls(const TopoDS_Shape& outcome, const std::vector<TopoDS_Face>& walls,
                                      const std::vector<TopoDS_Face>& openings, double least) {
   constexpr double LEAST_AT_PATCHES = 0.8;  // of what is asked of others

@@ -380,7 +380,7 @@ class Around {
   const TopoDS_Shape &_Piece, &_Solid;
   const FaceGraph _Graph;
   const Measure _Whole;
-  const double _Nothing;  // volume
+  const double _Nothing;            // volume
   std::vector<TopoDS_Face> _Sides;  // of the piece, on faces of the solid
 };
 

@@ -7,8 +7,9 @@
 
 inline namespace kernel {
 
-// Where something grew out of an edge or corner that is gone now, merging forgets that it is gone; or, when it had changed
-// before, what grew out of it: a round that was built after another one beside it. So such cells go a step later.
+// Where something grew out of an edge or corner that is gone now, merging forgets that it is gone; or, when it had
+// changed before, what grew out of it: a round that was built after another one beside it. So such cells go a step
+// later.
 static void Merge(BRepTools_History& history, const KernelResult& next, const TopoDS_Shape& between) {
   BRepTools_History grown = *next.history, gone;
   if (grown.HasGenerated() && grown.HasRemoved())

@@ -95,7 +95,8 @@ bool Impl::CutsThrough(int i, ZavPersistentBody* body, const ZavListPtrZavFace& 
              const ZavCrvLimits limits = edge->GetLimits();
              ZavSurParam at;
              return edge->GetParamOnFace(face, limits.GetMiddle(), at) &&
-                    isInside(face, {(at.GetParamU() + inner.GetParamU()) / 2, (at.GetParamV() + inner.GetParamV()) / 2});
+                    isInside(face,
+                             {(at.GetParamU() + inner.GetParamU()) / 2, (at.GetParamV() + inner.GetParamV()) / 2});
            });
   };
   const bool ends = std::ranges::any_of(border, endsInside), cuts = std::ranges::any_of(common, runsInside);
