@@ -1154,22 +1154,26 @@ TEST_F(RoundsBesideEdits, LetAllRibsAroundABossGetHigher) {
 }
 
 // The rounds of the pad are offset with it, so that they get wider, and what stands on the plate is in their way.
-TEST_F(RoundsBesideEdits, OfARimGoUpWithAPadThatGrowsAroundTheirHole) {
-  const auto pad = [&](double more) {
+TEST_F(RoundsBesideEdits, OfAHoleOrStudGoUpWithAPadThatGrowsAroundIt) {
+  const auto pad = [&](bool isStud, double more) {
     const double x = 60 + more, y = 35 + more, top = more > 13 ? 20 : 10;
     ZavBody* block = scene.Block({40 - more, 25 - more, 5}, {x, y, 20});
     ZavBody* round =
         scene.Filleted(block, {{40 - more, 25 - more, 9}, {40 - more, y, 9}, {x, 25 - more, 9}, {x, y, 9}}, 2 + more);
-    ZavBody* drilled = scene.Drilled(scene.Joined(scene.Block(100, 60, 10), round), {{70, 30, 3}});
-    return scene.Filleted(drilled, {{70, 33, top}, {70, 27, top}}, 1);
+    ZavBody* plate = scene.Joined(scene.Block(100, 60, 10), round);
+    ZavBody* whole =
+        isStud ? scene.Joined(plate, scene.Cylinder(70, 30, 3, 20, 5)) : scene.Drilled(plate, {{70, 30, 3}});
+    return scene.Filleted(whole, {{70, 33, top}, {70, 27, top}}, 1);
   };
-  ZavBody *body = pad(0), *wanted = pad(16);
-  ZavListPtrZavFace sides{FaceAt(body, {40, 30, 15}), FaceAt(body, {60, 30, 15}), FaceAt(body, {50, 25, 15}),
-                          FaceAt(body, {50, 35, 15})};
-  for (const double x : {40.6, 59.4})
-    for (const double y : {25.6, 34.4}) sides.Append(FaceAt(body, {x, y, 15}));
-  const auto offset = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, sides, 16);
-  EXPECT_TRUE(IsSolid(Run(*offset), Volume(wanted), FaceCount(wanted)));
+  for (const bool isStud : {false, true}) {
+    ZavBody *body = pad(isStud, 0), *wanted = pad(isStud, 16);
+    ZavListPtrZavFace sides{FaceAt(body, {40, 30, 15}), FaceAt(body, {60, 30, 15}), FaceAt(body, {50, 25, 15}),
+                            FaceAt(body, {50, 35, 15})};
+    for (const double x : {40.6, 59.4})
+      for (const double y : {25.6, 34.4}) sides.Append(FaceAt(body, {x, y, 15}));
+    const auto offset = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, sides, 16);
+    EXPECT_TRUE(IsSolid(Run(*offset), Volume(wanted), FaceCount(wanted))) << (isStud ? "stud" : "hole");
+  }
 }
 
 }  // namespace

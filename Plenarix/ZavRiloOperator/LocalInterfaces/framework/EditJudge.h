@@ -17,7 +17,7 @@ class EditJudge {
   bool HaveFacesArrived() const;
   // Rounds and bevels that reach beyond what they stand on now, where nothing is below them.
   ZavListPtrZavDeclarativeManifold GetHangingRibbons() const;
-  // Those that have gone with the ground around a hole or stud, which has a mouth or foot on other ground now.
+  // Those that have gone with their ground, where they have another one now.
   ZavListPtrZavDeclarativeManifold GetRibbonsWithoutGround() const;
   // Those that stay where others, which are off meanwhile, would run into them, as at the feet of two pads that touch
   // now: built together, they get a corner.

@@ -10,6 +10,8 @@ struct Expectation;
 struct RibbonChange {
   using Faces = ZavListPtrZavFace;
   RibbonChange(ZavDeclarativeManifold& feature, const ChangeReport& change);
+  // Whether it has gone with the ground around a hole or stud, which has a mouth or foot on other ground now.
+  bool HasLostItsGround(const ChangeReport& change) const;
   ZavDeclarativeManifold& feature;
   Faces own, now, sides[2], sidesNow[2], along;  // `along` are both sides
 };

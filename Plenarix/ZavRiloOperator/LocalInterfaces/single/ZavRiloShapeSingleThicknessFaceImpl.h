@@ -39,6 +39,7 @@ class ZavRiloShapeSingleThicknessFaceImpl : public ZavRiloShapeSingleModifyFaceI
   bool MayLeaveFeaturesInPlace() const override;
   std::vector<EditWay> GetWays() const override;
   Expectation GetExpectation() const override;
+  void JudgeFurther(ZavPersistentBody& result, const ChangeReport& change, EditFaults& faults) override;
   int RunFirstPassSpecificPart() override { return 0; }
   int RunAllPassZavRiloShapeOperator() override;
   void RunOnlyMovingFacesForBestResult() override;

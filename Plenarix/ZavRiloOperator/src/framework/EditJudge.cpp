@@ -359,11 +359,7 @@ ZavListPtrZavDeclarativeManifold EditJudge::GetRibbonsWithoutGround() const {
   for (ZavFace* face : ZavRiloBoneUtilities::GetRibbons(_Edit.live, _Edit.change.GetGone())) {
     ZavDeclarativeManifold* ribbon = _Edit.live->GetDeclarativeManifold(face);
     if (ribbon->GetAsJointFillet() || gone.Contains(ribbon)) continue;
-    const RibbonChange now(*ribbon, _Edit.change);
-    const auto isElsewhere = [&](int side) {
-      return !ZavFindOtherGround(now.sides[1 - side], now.sides[side], _Edit.change, now.own).IsEmpty();
-    };
-    if (now.now.IsEmpty() && (isElsewhere(0) || isElsewhere(1))) gone.Append(ribbon);
+    if (RibbonChange(*ribbon, _Edit.change).HasLostItsGround(_Edit.change)) gone.Append(ribbon);
   }
   return gone;
 }

@@ -57,6 +57,12 @@ RibbonChange::RibbonChange(ZavDeclarativeManifold& feature, const ChangeReport& 
   }
 }
 
+bool RibbonChange::HasLostItsGround(const ChangeReport& change) const {
+  return now.IsEmpty() && std::ranges::any_of(std::array{0, 1}, [&](int side) {
+           return !ZavFindOtherGround(sides[1 - side], sides[side], change, own).IsEmpty();
+         });
+}
+
 RibbonJudge::RibbonJudge(ZavRiloShapeSingleModifyFaceImpl& op, const Expectation& expected, const Faces& meant,
                          const ChangeReport& change)
     : _Op(op),
@@ -497,7 +503,8 @@ void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
   const Faces &own = ribbon.own, &now = ribbon.now;
   if (now.IsEmpty()) {
     const bool isMissing = (IsEdgeThere(ribbon.sidesNow[0], ribbon.sidesNow[1], &_After) && !HasTurnedOver(ribbon)) ||
-                           RanIntoAnErasedOne(ribbon);
+                           RanIntoAnErasedOne(ribbon) ||
+                           ((_Expected.MovesFaces() || _Expected.resizes) && ribbon.HasLostItsGround(_Change));
     const bool isOther = _Expected.MovesFaces() && HasGivenWayToAnother(ribbon);
     (isMissing ? faults.lost : isOther ? faults.resized : faults.gone).Append(own);
     return;

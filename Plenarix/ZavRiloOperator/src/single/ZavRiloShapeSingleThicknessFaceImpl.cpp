@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "ChangeReport.h"
 #include "OperatorIdentifiers.h"
+#include "Same.h"
 #include "ZavCellManifoldOffsetCreator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavDynTrimSew.h"
@@ -135,6 +137,19 @@ Expectation Impl::GetExpectation() const {
       expected.moves.push_back({{face}, ZavMathTransformation(normal * _Offsets.GetInputValue(i))});
     }
   return expected;
+}
+
+// Rounds that came off for the edit return as wide as before, though they were to be offset as well.
+void Impl::JudgeFurther(ZavPersistentBody&, const ChangeReport& change, EditFaults& faults) {
+  if (!MayLeaveFeaturesInPlace()) return;
+  const auto isAsWide = [](const ZavFace* face, const ZavFace* now) {
+    double before = 0, after = 0;
+    return face->GetSurface()->GetRadius(before) && now->GetSurface()->GetRadius(after) && IsSameSize(before, after);
+  };
+  for (int i = 1; i <= _Offsets.GetNbInputs(); ++i)
+    for (ZavFace* face : _Offsets.GetInputValue(i) == 0 ? ZavListPtrZavFace() : GetFacesToOffset(i))
+      if (std::ranges::any_of(change.ImagesOf(face), [&](const ZavFace* now) { return isAsWide(face, now); }))
+        faults.resized.AppendIfAbsent(face);
 }
 
 // --- The run ----------------------------------------------------------------------------------------------------
