@@ -146,25 +146,27 @@ TEST_F(Ribbons, PlacesAlongAFillet) {
 }
 
 TEST_F(Ribbons, AVaryingRadiusIsFoundAgainWhereItWas) {
-  ZavBody* block = scene.Block(100, 60, 40);
-  const KernelResult varying =
-      Fillet(ZavShapeOf(*block), {{{ZavEdgeOf(*EdgeNear(block, {50, 0, 40}))}, 0, {{0, 3}, {1, 6}}}});
-  const ZavBody* body = scene.Recognised(ZavBodyOf(scene.factory, varying.shape));
-  const ZavBoneFillet* bone = scene.FilletAt(body, {50, 1, 39});
-  ASSERT_NE(bone, nullptr);
-  EXPECT_FALSE(bone->IsConstant());
-  const auto radii = ZavRiloFilletUtilities::GetLocalRadii(bone);
-  ASSERT_GE(radii.size(), 2u);
-  // On the sharp edge of the block, each radius stands at the end that it was given for.
-  for (const auto& local : {radii.front(), radii.back()}) {
-    ZavCell* end = nullptr;
-    double ratio = -1;
-    ASSERT_EQ(ZavRiloFilletUtilities::SolveHVertexOnEdges(local->GetLocation(), block, {EdgeNear(block, {50, 0, 40})},
-                                                          end, ratio),
-              S_OK);
-    ASSERT_NE(end->GetAsVertex(), nullptr);
-    const bool isThin = EdgeNear(block, {50, 0, 40})->GetStartVertex() == end;
-    EXPECT_NEAR(local->GetRadius(), isThin ? 3 : 6, 0.01);
+  ZavBody* plain = scene.Block(100, 60, 40);
+  for (ZavBody* block : {plain, scene.Chamfered(plain, {EdgeAt{100, 0, 20}}, 30)}) {  // also beside a slanted end
+    SCOPED_TRACE(FaceCount(block));
+    const ZavEdge* edge = EdgeNear(block, {40, 0, 40});
+    const KernelResult varying = Fillet(ZavShapeOf(*block), {{{ZavEdgeOf(*edge)}, 0, {{0, 3}, {1, 6}}}});
+    const ZavBody* body = scene.Recognised(ZavBodyOf(scene.factory, varying.shape));
+    const ZavBoneFillet* bone = scene.FilletAt(body, {40, 1, 39});
+    ASSERT_NE(bone, nullptr);
+    EXPECT_FALSE(bone->IsConstant());
+    const auto radii = ZavRiloFilletUtilities::GetLocalRadii(bone);
+    ASSERT_GE(radii.size(), 2u);
+    // On the sharp edge of the block, each radius stands at the end that it was given for.
+    for (const auto& local : {radii.front(), radii.back()}) {
+      ZavCell* end = nullptr;
+      double ratio = -1;
+      ASSERT_EQ(ZavRiloFilletUtilities::SolveHVertexOnEdges(local->GetLocation(), block, {EdgeNear(block, {40, 0, 40})},
+                                                            end, ratio),
+                S_OK);
+      ASSERT_NE(end->GetAsVertex(), nullptr);
+      EXPECT_NEAR(local->GetRadius(), edge->GetStartVertex() == end ? 3 : 6, 0.01);
+    }
   }
 }
 

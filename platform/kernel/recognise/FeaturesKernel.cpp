@@ -7,11 +7,13 @@
 #include <Geom_ToroidalSurface.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <gp_Circ.hxx>
+#include <list>
 
 #include "GroupsKernel.h"
 #include "Same.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
@@ -61,6 +63,19 @@ struct Strip {
     return section == Section::U ? (at.X() - u1) / (u2 - u1) : (at.Y() - v1) / (v2 - v1);
   }
   gp_Pnt Point(double across, double along) const { return PointAt(face, Parameter(across, along)); }
+  // The section whose plane holds a place near it, also a little beyond the ends.
+  double SectionThrough(const gp_Pnt& place, double along) const {
+    constexpr int Steps = 8;
+    const gp_Vec ahead(Point(0.5, 0), Point(0.5, 1));
+    for (int i = 0; i < Steps; ++i) {
+      const gp_Pnt middle = Point(0.5, along);
+      const gp_Vec normal = gp_Vec(Point(0, along), middle).Crossed(gp_Vec(middle, Point(1, along)));
+      const double side = (normal * ahead < 0 ? -1 : 1) * normal.Magnitude() * Length();
+      if (std::abs(side) < 1e-12) break;  // it runs out in a point there
+      along += gp_Vec(middle, place) * normal / side;
+    }
+    return along;
+  }
   double Length() const { return Point(0.5, 0).Distance(Point(0.5, 0.5)) + Point(0.5, 0.5).Distance(Point(0.5, 1)); }
 
   // Nothing where the cut through the strip is no arc.
@@ -134,6 +149,7 @@ class FilletRecogniser {
   void FindRibbons();
   void MakeRibbon(const std::vector<int>& bones, const std::vector<std::vector<int>>& endLinks);
   void AlignSides(int before, int bone, int link);
+  std::optional<gp_Pnt> CornerAt(const Bone& bone, const gp_Pnt& end) const;
   void MeasureRadii(const std::vector<Passage>& passages, Ribbon& ribbon) const;
   void FindOrder();
 
@@ -590,23 +606,47 @@ void FilletRecogniser::AlignSides(int before, int bone, int link) {
   std::swap(next.supports[0], next.supports[1]);
 }
 
+// Where the edge ended that a fillet rounds: its sides meet the face beyond its end there.
+std::optional<gp_Pnt> FilletRecogniser::CornerAt(const Bone& bone, const gp_Pnt& end) const {
+  const auto distance = [&](const TopoDS_Edge& edge) { return MiddlePoint(edge).Distance(end); };
+  const auto edge = std::ranges::min_element(bone.ends, {}, distance);
+  if (edge == bone.ends.end()) return {};
+  std::set<int> around = _Graph.FacesAt(TopExp::FirstVertex(*edge));
+  around.merge(_Graph.FacesAt(TopExp::LastVertex(*edge)));
+  for (const TopoDS_Face& face : bone.faces) around.erase(_Graph.FindFace(face));
+  if (around.size() != 3) return {};
+  std::list<Sheet> sheets;
+  std::vector<SheetNear> places;
+  for (const int face : around) {
+    sheets.emplace_back(BRep_Tool::Surface(_Graph.Face(face)));
+    places.push_back({&sheets.back(), ProjectOnSurface(_Graph.Face(face), end).parameter});
+  }
+  return MeetingPoint(end, places, {});
+}
+
+// The radii belong to shares of the edge that was there: beside a slanted face the fillet ends elsewhere.
 void FilletRecogniser::MeasureRadii(const std::vector<Passage>& passages, Ribbon& ribbon) const {
   double length = 0;
   for (const Passage& passage : passages) {
-    const int face = _Graph.FindFace(_Found.bones[passage.bone].faces[0]);
+    const Bone& bone = _Found.bones[passage.bone];
+    const int face = _Graph.FindFace(bone.faces[0]);
     const Strip strip(_Graph.Face(face), _Sections[face]);
     bool backwards = false;
     if (passage.entry >= 0)
       backwards = strip.Along(MiddleOf(passage.entry, face)) > 0.5;
     else if (passage.exit >= 0)
       backwards = strip.Along(MiddleOf(passage.exit, face)) < 0.5;
-    if (ribbon.radii.empty()) ribbon.start = strip.Point(0.5, backwards ? 1 : 0);
+    double from = backwards ? 1 : 0, to = 1 - from;
+    for (auto [end, link] : {std::pair(&from, passage.entry), {&to, passage.exit}})
+      if (const auto corner = link < 0 ? CornerAt(bone, strip.Point(0.5, *end)) : std::nullopt)
+        *end = strip.SectionThrough(*corner, *end);
+    if (ribbon.radii.empty()) ribbon.start = strip.Point(0.5, from);
+    const double own = std::abs(to - from) * strip.Length();
     for (double along : {0.0, 0.25, 0.5, 0.75, 1.0}) {
-      const std::optional<Arc> arc = strip.ArcAt(backwards ? 1 - along : along);
-      if (along > 0 || ribbon.radii.empty())
-        ribbon.radii.emplace_back(length + along * strip.Length(), arc ? arc->radius : 0);
+      const std::optional<Arc> arc = strip.ArcAt(std::lerp(from, to, along));
+      if (along > 0 || ribbon.radii.empty()) ribbon.radii.emplace_back(length + along * own, arc ? arc->radius : 0);
     }
-    length += strip.Length();
+    length += own;
   }
   for (auto& [share, radius] : ribbon.radii) share /= length;
   // Where its sides run into each other without a bend, a constant fillet fades out.
