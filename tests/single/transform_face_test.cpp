@@ -418,3 +418,36 @@ TEST_F(SingleTransformFace, EditsOfAZoneAloneGiveTheSameBody) {
     EXPECT_FALSE(pipeline.IsLocalBuild());
   }
 }
+
+TEST_F(SingleTransformFace, AMirrorPutsFacesToTheOtherSide) {
+  ZavBody* plate = scene.Block(100, 80, 20);
+  ZavBody* step = scene.Joined(plate, scene.Block({0, 0, 20}, {30, 80, 40}));
+  ZavBody* stud = scene.Joined(plate, scene.Cylinder(20, 20, 6, 10, 20));
+  ZavBody* window = scene.Cut(plate, scene.Block({10, 10, -1}, {30, 30, 21}));
+  const ZavMathPlane above({0, 0, 25}, {0, 0, 1}), across({50, 0, 0}, {1, 0, 0});
+  struct Case {
+    const char* what;
+    ZavBody* body;
+    const ZavMathPlane& mirror;
+    double volume;
+    std::vector<ZavMathPoint> faces;
+  };
+  for (const Case& each :
+       {Case{"a top", plate, above, 240000, {{50, 40, 20}}},
+        Case{"a step's side", step, across, 272000, {{30, 40, 30}}},
+        Case{"a stud", stud, across, 160000 + 360 * std::numbers::pi, {{26, 20, 25}, {20, 20, 30}}},
+        Case{"a square hole", window, across, 152000, {{10, 20, 9}, {30, 20, 9}, {20, 10, 9}, {20, 30, 9}}}}) {
+    SCOPED_TRACE(each.what);
+    ZavListPtrZavFace faces;
+    for (const ZavMathPoint& at : each.faces) faces.Append(FaceAt(each.body, at));
+    const ZavMathTransformation mirror(each.mirror);
+    auto op = ZavCreateRiloShapeSingleTransformFaceOpe(&scene.factory, &scene.topData, each.body, faces, mirror);
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(op->GetResult(), each.volume, FaceCount(each.body)));
+    const ZavMathPoint there = mirror * faces[1]->GetInnerPoint();
+    const ZavSurface* arrived = FaceAt(op->GetResult(), there)->GetSurface();
+    ZavSurParam at;
+    ASSERT_TRUE(arrived->GetParamOfPoint(there, at));
+    EXPECT_LT(arrived->EvalPoint(at).DistanceTo(there), 1e-6);
+  }
+}

@@ -5,6 +5,7 @@
 #include "AstrayFace.h"
 #include "ChangeReportKernel.h"
 #include "FoldsKernel.h"
+#include "MoveOverFormsKernel.h"
 #include "SoundKernel.h"
 #include "SweepCheckKernel.h"
 #include "ZavBodyKernel.h"
@@ -42,9 +43,11 @@ static std::vector<TopoDS_Face> KernelFacesOf(const ZavListPtrZavFace& faces) {
 static std::vector<Sweep> SweepsOf(const Expectation& expected) {
   std::vector<Sweep> sweeps;
   if (expected.knowsAll)
-    for (const Expectation::Move& move : expected.moves)
-      for (const TopoDS_Face& face : KernelFacesOf(move.faces))
-        sweeps.push_back({face, KernelTransformation(move.way)});
+    for (const Expectation::Move& move : expected.moves) {
+      const std::vector<TopoDS_Face> faces = KernelFacesOf(move.faces);
+      const gp_Trsf way = WithoutMirror(faces, KernelTransformation(move.way));
+      for (const TopoDS_Face& face : faces) sweeps.push_back({face, way});
+    }
   return sweeps;
 }
 

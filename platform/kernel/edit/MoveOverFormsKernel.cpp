@@ -1,10 +1,13 @@
 #include "MoveOverFormsKernel.h"
 
+#include <gp_Quaternion.hxx>
+
 #include "Cells.h"
 #include "CompoundKernel.h"
 #include "CrossedHolesKernel.h"
 #include "EditSearch.h"
 #include "FaceGraph.h"
+#include "FaceRange.h"
 #include "FormBody.h"
 #include "FormsAsideKernel.h"
 #include "FormsInRoundsKernel.h"
@@ -39,6 +42,19 @@ struct MovingGroup {
     return MoveFaces(bare.shape, ImagesOf(faces, *bare.history), motion, orderly, ImagesOf(bevels, *bare.history));
   }
 };
+
+// Reflections that leave a surface where it is, as far as its axes tell.
+std::vector<gp_Trsf> MirrorsThrough(const TopoDS_Face& face, const gp_Dir& across) {
+  const gp_Ax3 frame = FormOf(face).frame;
+  const gp_Dir axis = frame.Direction();
+  const gp_Dir beside = axis.IsParallel(across, 1e-9) ? frame.XDirection() : axis.Crossed(across);
+  std::vector<gp_Trsf> mirrors;
+  for (const gp_Dir& normal : {across, axis, beside, axis.Crossed(beside)}) {
+    mirrors.emplace_back();
+    mirrors.back().SetMirror(gp_Ax2(frame.Location(), normal));
+  }
+  return mirrors;
+}
 
 Result WithWallsBack(MovingGroup& group) {
   const FaceGraph graph(group.solid);  // the faces may be given the other way round
@@ -196,7 +212,7 @@ KernelResult MoveAsForm(const MovingGroup& group, bool leavesGround) {
 }
 
 Result DrilledAnew(MovingGroup& group) {
-  if (IsSkin(group.solid)) return {};
+  if (IsSkin(group.solid) || group.motion.IsNegative()) return {};
   return OrNone([&] {
     const auto isRound = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Cylinder; };
     const bool goesAsAWhole = group.IsShifted() && std::ranges::any_of(group.faces, isRound);
@@ -221,6 +237,7 @@ KernelResult TurnAsForm(const MovingGroup& group) {
 }
 
 Result AsTheyAre(MovingGroup& group) {
+  if (group.motion.IsNegative()) return TurnAsForm(group);
   if (IsSkin(group.solid)) return group.Move(group.onlyOrderly);
   if (!group.IsShifted()) {
     const auto turnForm = [&] { return OrNone([&] { return std::optional(TurnAsForm(group)); }); };
@@ -295,8 +312,40 @@ KernelResult Exchange(const TopoDS_Shape& solid, std::vector<FacesToMove> groups
 
 }  // namespace
 
-KernelResult MoveOverForms(const TopoDS_Shape& solid, const std::vector<FacesToMove>& groups, const Bevels& following,
+gp_Trsf WithoutMirror(const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion) {
+  if (!motion.IsNegative()) return motion;
+  const auto stays = [&](const TopoDS_Face& face, const gp_Trsf& mirror) {
+    return std::ranges::all_of(FaceRange(face).Spread(4), [&](const gp_Pnt2d& at) {
+      const gp_Pnt image = PointAt(face, at).Transformed(mirror);
+      return ProjectOnSurface(face, image).point.Distance(image) < LengthTolerance;
+    });
+  };
+  gp_Vec across;
+  double angle = 0;
+  motion.GetRotation().GetVectorAndAngle(across, angle);
+  std::optional<gp_Trsf> best;
+  double most = 1e-9;
+  for (const TopoDS_Face& own : faces)
+    for (const gp_Trsf& mirror : MirrorsThrough(own, across)) {
+      if (!std::ranges::all_of(faces, [&](const TopoDS_Face& face) { return stays(face, mirror); })) continue;
+      const gp_Trsf way = motion * mirror;
+      double least = 1;
+      for (const TopoDS_Face& face : faces) {
+        const gp_Dir normal = OutwardNormal(face, InnerParameter(face));
+        least = std::min(least, normal * normal.Transformed(way));
+      }
+      if (least > most + 1e-9) most = least, best = way;
+    }
+  constexpr double Same = 1e-9;
+  if (best && best->GetRotation().IsEqual(gp_Quaternion()) && std::abs(best->ScaleFactor() - 1) < Same)
+    return ShiftBy(best->TranslationPart());
+  return best.value_or(motion);
+}
+
+KernelResult MoveOverForms(const TopoDS_Shape& solid, const std::vector<FacesToMove>& given, const Bevels& following,
                            const std::function<Bevels()>& all, bool onlyOrderly) {
+  std::vector<FacesToMove> groups = given;
+  for (FacesToMove& group : groups) group.motion = WithoutMirror(group.faces, group.motion);
   const bool isSkin = IsSkin(solid);
   const auto shiftOf = [&](const FacesToMove& group) -> std::optional<gp_Vec> {
     if (isSkin || group.motion.Form() != gp_Translation) return {};

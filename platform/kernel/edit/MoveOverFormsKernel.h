@@ -15,4 +15,8 @@ KernelResult MoveOverForms(const TopoDS_Shape& solid, const std::vector<FacesToM
                            const std::vector<BevelToKeep>& following,
                            const std::function<std::vector<BevelToKeep>()>& all, bool onlyOrderly = false);
 
+// A mirror turns surfaces inside out. Those that are symmetric themselves get to the same place without that, and
+// go on looking about where they did. Other forms keep the mirror: they have to move as a whole.
+gp_Trsf WithoutMirror(const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion);
+
 }  // namespace kernel
