@@ -14,6 +14,8 @@
 #include "ZavPersistentUtilities.h"
 #include "ZavRecognizers.h"
 #include "ZavRiloShapeAdvancedStampOpe.h"
+#include "ZavRiloShapeEraseFaceOpe.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavfynProjectPilot.h"
 
 static ZavBody* Pad(Scene& scene) {
@@ -130,4 +132,23 @@ TEST(Stamps, AreBuiltFromTheirTop) {
   EXPECT_GT(FaceCount(rounded->GetResult()), 9);
   EXPECT_TRUE(IsValid(rounded->GetResult()));
   EXPECT_TRUE(StampsOn(rounded->GetResult()).IsEmpty());
+}
+
+TEST(Stamps, MoveAndVanishAsAWhole) {
+  Scene scene;
+  const ZavScopedSwitch asked = ZavScopedSwitch::Named("GetAdvancedStampLevel", 1);
+  const auto described =
+      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, Pad(scene), ZavDRepBehavior::General);
+  ASSERT_EQ(described->Run(), 0);
+  ZavBody* body = described->GetResult();
+  ASSERT_EQ(StampsOn(body).Size(), 1);
+  ZavListPtrZavFace faces;
+  StampsOn(body)[1]->GetFaces(faces);
+  const auto moved = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, faces, By(-15, 5));
+  ASSERT_EQ(moved->Run(), 0) << moved->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(moved->GetResult(), Volume(body), 11));
+  EXPECT_EQ(moved->GetLastWarningText(), "");
+  const auto erased = ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, body, faces);
+  ASSERT_EQ(erased->Run(), 0) << erased->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(erased->GetResult(), 240000, 6));
 }

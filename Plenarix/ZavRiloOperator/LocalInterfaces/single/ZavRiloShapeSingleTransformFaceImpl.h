@@ -76,6 +76,7 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   bool StaysNearItsFaces() const;
   void AddFacesThatVanish(ZavListPtrZavFace& faces) const;
   void KeepDraftsOfMovedFaces();
+  void KeepMovedStamps(const ZavListPtrZavFace& moving);
   void RefuseOtherMoves(const ZavListPtrZavFace& images, const struct ZavfynTransformFaceInputFaceList& like,
                         const ZavMathTransformation& place) const;
   void RepeatMovesOnPatterns();

@@ -67,6 +67,7 @@ void ZavRiloRemoveFeature::CollectGroupsToRemove(ZavListPtrZavManifold& groups) 
     }
   }
   if (settings.GetKeepAllSelectedFeatures()) groups.Remove(covered);
+  groups.Remove(settings.GetIgnoredManifoldsToRemove());
 }
 
 // The one that holds all the others; the first of equal ones. Null when two only overlap.

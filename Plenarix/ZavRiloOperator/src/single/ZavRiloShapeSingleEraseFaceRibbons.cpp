@@ -99,6 +99,7 @@ ZavfynRemoveFeatureSettings ZavRiloShapeSingleEraseFaceImpl::GetRibbonSettings(c
                                                                                bool straight) {
   ZavfynRemoveFeatureSettings settings(GetNumOperatorId(), &GetLiveContextWithCheck());
   settings.SetMainOptions(false, false, true, false);
+  settings.ForbidGroupToRemove(ZavCellManifoldGroupLayerCatalog::GetCellManifoldAdvancedStampLayer());
   settings.SetStraightRemoval(straight);
   settings.SetInOnePass(GetRemoveFeatureSettings().GetInOnePass());
   ZavListPtrZavDeclarativeManifold features, drafts;

@@ -221,6 +221,7 @@ void ZavRiloShapeSingleTransformFaceImpl::ComputePersistentFacesForRemoveFeature
   moving.RemoveDuplicates();
   CreatePersistentFacesList(moving, faces);
   KeepDraftsOfMovedFaces();
+  KeepMovedStamps(moving);
 }
 
 // Those faces of a skin that the body has itself: a face shall get the place of another one.
@@ -298,6 +299,19 @@ void ZavRiloShapeSingleTransformFaceImpl::KeepDraftsOfMovedFaces() {
     drafts.AppendIfAbsent(all ? GetDrafts(list.faces, *live) : GetDraftsKeptBefore(list.faces, *live));
   }
   if (!drafts.IsEmpty()) AppendIgnoredManifoldsToRFSettings(drafts);
+}
+
+// One that moves as a whole does so as its faces do. Taken off, it would leave nothing to move.
+void ZavRiloShapeSingleTransformFaceImpl::KeepMovedStamps(const ZavListPtrZavFace& moving) {
+  const ZavLiveBody* live = GetInputBody()->GetLiveBody();
+  if (!live || GetGlobalDRepModification()) return;
+  ZavListPtrZavCellManifoldGroup stamps;
+  live->GetCellManifoldGroups(ZavCellManifoldGroupLayerCatalog::GetCellManifoldAdvancedStampLayer(), nullptr, stamps);
+  for (ZavCellManifoldGroup* stamp : stamps) {
+    ZavListPtrZavFace own;
+    stamp->GetFaces(own);
+    if (own.Difference(moving).IsEmpty()) AppendIgnoredManifoldsToRFSettings({stamp});
+  }
 }
 
 void ZavRiloShapeSingleTransformFaceImpl::GetLocalInputPersistentBodyList(ZavListPtrZavPersistentBody& bodies) const {
