@@ -79,16 +79,21 @@ TEST(Stamps, AreFoundFromTheirTopAloneAndAgainFromARecord) {
 TEST(Stamps, MayRunOutInRounds) {
   Scene scene;
   const std::vector<EdgeAt> foot{{30, 30, 40}, {70, 30, 40}, {50, 15, 40}, {50, 45, 40}};
-  const auto described = ZavCreateAdvancedBRepToDRepOperator(
-      &scene.factory, &scene.topData, scene.Filleted(Pad(scene), foot, 2), ZavDRepBehavior::DirectEditing);
-  described->AddDeclarativeManifoldAgent(std::make_unique<ZavDraftAdvancedRecognizer>());
-  ASSERT_EQ(described->Run(), 0);
-  ZavBody* body = described->GetResult();
-  const auto op = ZavCreateJexLocalAdvancedStampRecognizerOpe(
-      &scene.factory, &scene.topData, body, body->GetLiveBody()->GetCellManifold(FaceAt(body, {50, 30, 50})));
-  ASSERT_EQ(op->Run(), 0);
-  EXPECT_EQ(op->GetResultAdvancedStampLiveData()->drafts.Size(), 4);
-  EXPECT_TRUE(op->GetResultAdvancedStampLiveData()->support.IsEmpty());
+  const std::vector<EdgeAt> uprights{{31, 16, 45}, {69, 16, 45}, {31, 44, 45}, {69, 44, 45}};
+  const ZavBody* pressed = scene.Filleted(scene.Filleted(Pad(scene), uprights, 4), {EdgeAt{50, 17, 50}}, 1);
+  for (const ZavBody* pad : {static_cast<const ZavBody*>(Pad(scene)), pressed}) {
+    SCOPED_TRACE(FaceCount(pad));
+    const auto described = ZavCreateAdvancedBRepToDRepOperator(
+        &scene.factory, &scene.topData, scene.Filleted(pad, foot, 2), ZavDRepBehavior::DirectEditing);
+    described->AddDeclarativeManifoldAgent(std::make_unique<ZavDraftAdvancedRecognizer>());
+    ASSERT_EQ(described->Run(), 0);
+    ZavBody* body = described->GetResult();
+    const auto op = ZavCreateJexLocalAdvancedStampRecognizerOpe(
+        &scene.factory, &scene.topData, body, body->GetLiveBody()->GetCellManifold(FaceAt(body, {50, 30, 50})));
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_EQ(op->GetResultAdvancedStampLiveData()->drafts.Size(), 4);
+    EXPECT_TRUE(op->GetResultAdvancedStampLiveData()->support.IsEmpty());
+  }
 }
 
 TEST(Stamps, OfATopInTwoPiecesAreTwo) {

@@ -62,6 +62,23 @@ static bool FindDraftsBehindFillets(const ZavLiveBody& live, ZavJexAdvancedStamp
   return true;
 }
 
+// The rounds in which walls run out, with the corner pieces between them, which touch no wall that is flat.
+static ZavListPtrZavFace FindFoot(const ZavLiveBody& live, const Manifolds& beside) {
+  const auto isRound = [](const ZavCellManifold* manifold) { return FilletOf(manifold) || IsCorner(manifold); };
+  Manifolds rounds, around;
+  for (ZavCellManifold* manifold : beside)
+    if (isRound(manifold)) rounds.Append(manifold);
+  live.GetCellManifoldsNeighbourhood(rounds, around);
+  ZavListPtrZavFace foot;
+  ZavRiloShapeUtilities::GetFaces(rounds, foot);
+  for (ZavCellManifold* manifold : around) {
+    Manifolds next;
+    live.GetCellManifoldsNeighbourhood({manifold}, next);
+    if (isRound(manifold) && next.Intersection(rounds).Size() > 1) manifold->GetFaces(foot);
+  }
+  return foot;
+}
+
 static bool LeanAlike(const Manifolds& drafts) {
   constexpr double Same = 1e-3;  // radians
   const auto isSame = [&](const ZavCellManifold* manifold) {
@@ -100,9 +117,7 @@ ZavBody* ZavJexLocalAdvancedStampRecognizerOpe::Compute() {
   ZavRiloShapeUtilities::GetFaces(all, faces);
   if (faces.Size() + 1 >= _Body->GetNbCells(2)) return nullptr;  // it stands on nothing: a whole body
   // Walls may run out in rounds, and these in the face that all of it stands on.
-  ZavListPtrZavFace foot;
-  for (ZavCellManifold* manifold : stamp.support)
-    if (FilletOf(manifold) || IsCorner(manifold)) manifold->GetFaces(foot);
+  const ZavListPtrZavFace foot = FindFoot(*live, stamp.support);
   faces.AppendIfAbsent(foot);
   const auto isWhole = [&](ZavRiloShapeSelectFacePropagateMode mode) {
     const bool found = ZavRiloShapeSelectFaces(_Body, faces, mode, whole) == S_OK;
