@@ -505,6 +505,11 @@ TEST(RemoveFaces, EdgesBesideTheirFacesStillCloseTheGap) {
   turnAside(EdgeAt(round, 100, 0, 0.1), 3e-4);
   const FaceNet all(round);
   EXPECT_TRUE(CloseGap(all, {all.FindFace(RoundFaces(round)[0])}));
+
+  const TopoDS_Shape rough = Fillet(block, {{{EdgeAt(block, 100, 0, 20)}, 10}}).shape;
+  for (const double height : {0, 40}) turnAside(EdgeAt(rough, 50, 0, height), 5e-3);
+  const FaceNet beside(rough);
+  EXPECT_TRUE(CloseGap(beside, {beside.FindFace(RoundFaces(rough)[0])}));
 }
 
 // Beside it the walls are far narrower than the round, and yet they meet in front of it.

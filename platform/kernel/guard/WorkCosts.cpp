@@ -61,6 +61,11 @@ static bool IsSimple(const Handle(Geom_Surface) & surface) {
   return GeomAdaptor_Surface(surface).GetType() < GeomAbs_Torus;
 }
 
+static double NbPolesOf(const Handle(Geom_Surface) & spline) {
+  const GeomAdaptor_Surface form(spline);
+  return double(form.NbUPoles()) * form.NbVPoles();
+}
+
 double CostOfCrossing(const Handle(Geom_Curve) & curve, const Handle(Geom_Surface) & surface) {
   if (IsSimple(surface)) return 3e-6;
   const GeomAdaptor_Surface form(surface);
@@ -69,11 +74,15 @@ double CostOfCrossing(const Handle(Geom_Curve) & curve, const Handle(Geom_Surfac
   const bool isQuick = type <= GeomAbs_Ellipse || type == GeomAbs_BSplineCurve;
   if (!isQuick || form.GetType() != GeomAbs_BSplineSurface) return 8e-3;
   constexpr double Usual = 7e-4, PerPole = 8.5e-6;  // the kernel samples every span of the surface anew
-  return std::max(Usual, PerPole * form.NbUPoles() * form.NbVPoles());
+  return std::max(Usual, PerPole * NbPolesOf(surface));
 }
 
 double CostOfCrossing(const Handle(Geom_Surface) & one, const Handle(Geom_Surface) & other) {
   const auto [first, second] = std::minmax({GeomAdaptor_Surface(one).GetType(), GeomAdaptor_Surface(other).GetType()});
+  if (first == GeomAbs_BSplineSurface && second == first) {
+    constexpr double Usual = 1e-2, PerPair = 3e-6;  // it compares the spans of both
+    return std::max(Usual, PerPair * NbPolesOf(one) * NbPolesOf(other));
+  }
   if (second > GeomAbs_Sphere) return first == GeomAbs_Plane ? 4e-3 : 1e-2;
   if (first == GeomAbs_Plane) return second == GeomAbs_Plane ? 1e-5 : 5e-5;
   const bool isCone = first == GeomAbs_Cone || second == GeomAbs_Cone;

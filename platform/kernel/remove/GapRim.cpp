@@ -133,8 +133,9 @@ const std::vector<Handle(Geom_Curve)>& GapRim::Crossings(int a, int b) const {
     const Handle(Geom_Surface)& one = SurfaceOf(a), &other = SurfaceOf(b);
     WorkTask task("Crossings");
     task << Handle(Standard_Transient)(one) << Handle(Standard_Transient)(other);
-    for (const gp_Pnt& corner : {Region().CornerMin(), Region().CornerMax()})
-      task << corner.X() << corner.Y() << corner.Z();
+    if (IsSimple(one) || IsSimple(other))  // else they end by themselves
+      for (const gp_Pnt& corner : {Region().CornerMin(), Region().CornerMax()})
+        task << corner.X() << corner.Y() << corner.Z();
     const auto find = [&] {
       std::vector<Handle(Geom_Curve)> curves = CrossingsOf(one, other, Region());
       for (Handle(Geom_Curve) & curve : curves) curve = GoingRound(curve);

@@ -188,9 +188,10 @@ void GapSearch::FindLonger(Bow& bow) const {
              !line.IsNull()) {
     curves.push_back(line);
   }
+  const double off = std::max(GapTolerance, 2 * BRep_Tool::Tolerance(bow.old));
   for (Handle(Geom_Curve) curve : curves) {
-    auto from = ParameterOn(curve, ends[0], GapTolerance), over = ParameterOn(curve, ends[1], GapTolerance),
-         to = ParameterOn(curve, ends[2], GapTolerance);
+    auto from = ParameterOn(curve, ends[0], off), over = ParameterOn(curve, ends[1], off),
+         to = ParameterOn(curve, ends[2], off);
     if (!from || !over || !to) continue;
     if (const double period = PeriodOf(curve); period > 0) {  // over the middle, whichever way that is
       while (*over < *from) *over += period;
