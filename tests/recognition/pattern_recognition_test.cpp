@@ -134,6 +134,15 @@ TEST(PatternRecognition, NotchesRibsAndGrooves) {
   }
 }
 
+// A round foot makes no hollows of them.
+TEST(PatternRecognition, NotTheSidesOfASinglePad) {
+  Scene scene;
+  const ZavBody* pad = scene.Joined(scene.Block(100, 80, 12), scene.Block({10, 10, 12}, {40, 40, 30}));
+  const std::vector<EdgeAt> foot{{25, 10, 12}, {25, 40, 12}, {10, 25, 12}, {40, 25, 12}};
+  const ZavBody* body = Recognised(scene, scene.Filleted(pad, foot, 1.5));
+  EXPECT_TRUE(ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldPatternNavigators().empty());
+}
+
 // The plate gets thicker from front to back.
 TEST(PatternRecognition, FourInARingOrAnArc) {
   Scene scene;

@@ -53,9 +53,9 @@ class HollowRecogniser {
       if (IsHost(face)) hosts.push_back(face);
     for (const std::vector<int>& ridge : PartsOf(EdgeKind::Convex, 1, hosts)) {
       const int hollow = hollowOf[ridge[0]];
-      if (std::ranges::any_of(ridge, [&](int face) { return hollowOf[face] < 0; }))
+      if (std::ranges::any_of(ridge, [&](int face) { return hollowOf[face] < 0 && !IsFoot(face); }))
         ridges.push_back(ridge);
-      else if (std::ranges::all_of(ridge, [&](int face) { return hollowOf[face] == hollow; }))
+      else if (hollow >= 0 && std::ranges::all_of(ridge, [&](int face) { return hollowOf[face] == hollow; }))
         within[hollow].push_back(ridge);
     }
     std::vector<FormFeature> forms;
@@ -107,12 +107,22 @@ class HollowRecogniser {
            std::ranges::all_of(_Graph.LinksOf(face), [&](int link) { return _Kinds[link] == EdgeKind::Convex; });
   }
 
+  // A round at the foot of a form, which leads to ground that is none of the hollows looked for.
+  bool IsFoot(int face) const {
+    return _Bulge[face] < 0 && std::ranges::any_of(_Graph.LinksOf(face), [&](int link) {
+             const int beside = _Graph.Across(link, face);
+             return beside >= 0 && _IsKnown[beside] && KindOfEdge(_Graph, link) == EdgeKind::Smooth;
+           });
+  }
+
   // Faces that hang together over edges of one kind, and smoothly where they bend the same way or not at all; but not
   // over those that hold several together.
   std::vector<std::vector<int>> PartsOf(EdgeKind kind, int bulge, const std::vector<int>& hosts) const {
     Groups groups(_Graph.NbFaces());
     std::vector<bool> isHost(_Graph.NbFaces());
     for (int face : hosts) isHost[face] = true;
+    for (int face = 0; face < _Graph.NbFaces() && kind == EdgeKind::Concave; ++face)
+      if (IsFoot(face)) isHost[face] = true;
     for (size_t link = 0; link < _Kinds.size(); ++link) {
       const auto& [edge, first, second, start, end, crowded] = _Graph.Links()[link];
       if (_Kinds[link] == EdgeKind::Mixed || isHost[first] || isHost[second]) continue;
