@@ -125,3 +125,23 @@ TEST_F(DeclaredFeatures, FacesThatComeBackBelongToTheSameInstanceAsBefore) {
     for (const ZavFace* face : faces) EXPECT_NEAR(face->GetInnerPoint().GetX(), 15.5 + 30 * instance, 5.6);
   }
 }
+
+// On a plain solid nobody would take so flat a strip for one.
+TEST_F(DeclaredFeatures, AFlatBevelStaysOneEditAfterEdit) {
+  solid = scene.Block(100, 60, 40);
+  Recognise();
+  const auto bevel = ZavCreateRiloShapeChamferOpe(&scene.factory, &scene.topData, body,
+                                                  ZavListPtrZavEdge{EdgeNear(body, {100, 30, 40})}, {},
+                                                  ZavDynChamfer_TwoLengths, 3, 0.5);
+  ASSERT_EQ(bevel->Run(), 0);
+  body = bevel->GetResult();
+  double volume = 240000 - 0.75 * 60;
+  for (const double x : {100, 105, 110}) {
+    EXPECT_NEAR(Volume(body), volume, 0.01) << x;
+    const auto out = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body,
+                                                        ZavListPtrZavFace{FaceAt(body, {x, 30, 10})}, By(5, 0));
+    ASSERT_EQ(out->Run(), 0) << out->GetLastErrorText();
+    body = out->GetResult();
+    volume += 12000;
+  }
+}

@@ -903,9 +903,12 @@ TEST_F(FeatureValues, OfAFilletMayMeanItsWidth) {
 
   const auto both = Edit(Recognised(Rounded(scene)), {50, 1.4, 38.6});
   Value<ZavManifoldIntValue>(*both, Key::FilletRadiusType)->SetValue(ZavFilletRadiusType_Chord);
-  ValueOf(*both, Key::FilletRadius)->SetValue(8);
-  ASSERT_EQ(both->Run(), 0) << both->GetLastErrorText();
-  EXPECT_NEAR(Volume(both->GetResult()), 240000 - 3200 * (1 - pi / 4), 0.01);
+  const auto again = Edit(editor->GetResult(), {50, 1, 39});
+  for (ZavManifoldEditor* wider : {both.get(), again.get()}) {
+    ValueOf(*wider, Key::FilletRadius)->SetValue(8);
+    ASSERT_EQ(wider->Run(), 0) << wider->GetLastErrorText();
+    EXPECT_NEAR(Volume(wider->GetResult()), 240000 - 3200 * (1 - pi / 4), 0.01);
+  }
 }
 
 // Rounded and then leaned, a block is the same as leaned and then rounded.

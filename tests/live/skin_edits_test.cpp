@@ -272,11 +272,13 @@ TEST_F(SkinEdits, CurvesAndSkinsRunBesideOthers) {
   EXPECT_FALSE(ResultOf(*op)) << "past its axis";
 
   ZavBody* block = scene.Block(100, 60, 40);
-  const auto above = ZavCreateRiloShapeParallelOpe(factory, data);
-  above->AppendFaces(block, ZavListPtrZavCell{FaceAt(block, {50, 30, 40})}, 5, 3);
-  const ZavBody* three = ResultOf(*above);
-  ASSERT_TRUE(three);
-  EXPECT_NEAR(Area(three), 18000, 0.01);
+  for (ZavBody* body : {block, scene.Joined(block, scene.Block({200, 0, 0}, {220, 20, 20}))}) {
+    const auto above = ZavCreateRiloShapeParallelOpe(factory, data);
+    above->AppendFaces(body, ZavListPtrZavCell{FaceAt(body, {50, 30, 40})}, 5, 3);
+    const ZavBody* three = ResultOf(*above);
+    ASSERT_TRUE(three) << body->GetNbDomains();
+    EXPECT_NEAR(Area(three), 18000, 0.01);
+  }
 
   const auto opposite = ZavCreateRiloShapeParallelOpe(factory, data);
   opposite->AppendEdges(block, ZavListPtrZavCell{EdgeNear(block, {50, 0, 40})}, 10, 1,

@@ -274,7 +274,7 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<St
     const gp_Vec inwards = gp_Vec(OutwardNormal(_Graph.Face(face), border.middle)).Crossed(border.along);
     if (border.support < 0) return {};
     const int side = inwards * across > 0 ? 0 : 1;
-    const bool isFree = IsBendOfBevel(border.bend);
+    const bool isFree = _AreKnown ? std::abs(border.bend) > SmoothAngle : IsBendOfBevel(border.bend);
     (isFree ? beside : hidden)[side].push_back(&border);
     if (!isFree) chamfer.ends.push_back(edge);
   }
@@ -661,7 +661,7 @@ Chamfers RecogniseChamfers(const FaceGraph& graph) {
 }
 
 std::vector<Bevel> FindStripsOf(const FaceGraph& graph, const TopoDS_Face& face) {
-  return ChamferRecogniser(graph).FindStrips(graph.FindFace(face), true);
+  return ChamferRecogniser(graph, true).FindStrips(graph.FindFace(face), true);
 }
 
 std::vector<Bevel> FindLikelyChamfers(const FaceGraph& graph) {

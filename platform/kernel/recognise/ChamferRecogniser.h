@@ -36,8 +36,9 @@ struct StripDirection {
 // Single strips are told in ChamferFeaturesKernel.cpp, what they are to each other in ChamferChains.cpp.
 class ChamferRecogniser {
  public:
-  explicit ChamferRecogniser(const FaceGraph& graph)
-      : _Graph(graph), _ChamferOf(graph.NbFaces(), -1), _Areas(graph.NbFaces()) {
+  // Those that are known to be chamfers may also be flatter or steeper than anybody would take for one.
+  explicit ChamferRecogniser(const FaceGraph& graph, bool areKnown = false)
+      : _Graph(graph), _AreKnown(areKnown), _ChamferOf(graph.NbFaces(), -1), _Areas(graph.NbFaces()) {
     for (int face = 0; face < graph.NbFaces(); ++face) _Forms.push_back(FormOf(graph.Face(face)));
   }
 
@@ -117,6 +118,7 @@ class ChamferRecogniser {
   }
 
   const FaceGraph& _Graph;
+  const bool _AreKnown;
   std::vector<SurfaceForm> _Forms;                    // of the faces
   std::vector<int> _ChamferOf;                        // of each face, or -1
   mutable std::vector<std::optional<double>> _Areas;  // a side may have hundreds of borders and strips

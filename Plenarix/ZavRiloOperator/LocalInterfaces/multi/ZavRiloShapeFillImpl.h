@@ -33,6 +33,8 @@ class ZavRiloShapeFillImpl : public ZavRiloShapeInputsImpl {
 
  protected:
   const char* GetReasonWithoutInputs() const override { return "There is no hole to fill."; }
+  // New faces are all there is in the result.
+  Expectation GetExpectation() const override { return {.mayEmpty = true, .mayPart = true}; }
   ZavPersistentBody* GetInputPersistentBodyForFirstBodyFollower() override { return nullptr; }
   bool OnlyReads(const ZavBody*) const override { return true; }
   void AddInputBodyFromVariationalImpactList(ZavListPtrZavBody& bodies) const override;

@@ -36,6 +36,8 @@ class ZavRiloShapeParallelImpl : public ZavRiloShapeInputsImpl {
 
  protected:
   const char* GetReasonWithoutInputs() const override { return "There is nothing to run beside."; }
+  // New faces are all there is in the result.
+  Expectation GetExpectation() const override { return {.mayEmpty = true, .mayPart = true}; }
   void FillSpecificInputDataWithCellManifoldData() override;
   void GetToolBodies(ZavListPtrZavBody& bodies) const override;
   void AddInputBodyFromVariationalImpactList(ZavListPtrZavBody& bodies) const override;

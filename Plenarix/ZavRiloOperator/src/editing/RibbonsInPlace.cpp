@@ -82,7 +82,9 @@ bool RibbonsInPlace::CanTake(const ZavManifoldParameter& changed, const ZavBody&
       key == Key::ChamferFirst || key == Key::ChamferSecond ? changed.GetDeclaration()->GetAsBoneChamfer() : nullptr;
   const bool isKnown =
       chamfer && (chamfer->GetDefinition().type == TwoLengths || chamfer->GetDefinition().type == LengthAndAngle);
-  return (key == Key::FilletRadius && !RunsAlongRound(changed.GetDeclaration())) ||
+  const ZavBoneFillet* fillet = key == Key::FilletRadius ? changed.GetDeclaration()->GetAsBoneFillet() : nullptr;
+  const bool isWidth = fillet && fillet->GetDefinition().radiusType != 0;  // across the fillet: no radius
+  return (key == Key::FilletRadius && !isWidth && !RunsAlongRound(changed.GetDeclaration())) ||
          (isKnown && StandsAlone(changed.GetDeclaration(), body));
 }
 
