@@ -92,4 +92,15 @@ TEST_F(BevelsThatMeetOthers, EndAHairBelowAHole) {
   EXPECT_TRUE(Becomes(body, {20, 10, 7.5}, Up(-0.1), angle(7.4)));
 }
 
+// The slope below a ridge is none of the floor's bevels, though the ridge ends at a side that the floor ends at, too.
+TEST_F(BevelsThatMeetOthers, AreNotTheSlopesOfARidgeAboveTheFloor) {
+  for (const double above : {0.4, 3.}) {
+    const auto block = [&](double floor) {
+      ZavBody* ridge = scene.Chamfered(scene.Block({18, 15, above}, {40, 20.6, 7}), {{30, 20.6, above}}, 0.6);
+      return scene.Joined(scene.Block({0, 0, floor}, {40, 20, 12}), ridge);
+    };
+    for (const double by : {-3., 0.1}) EXPECT_TRUE(Becomes(block(0), {20, 10, 0}, Up(by), block(by))) << above << by;
+  }
+}
+
 }  // namespace

@@ -204,7 +204,8 @@ void ChamferRecogniser::LookOverLedge(int face, StripBorder& border) const {
 }
 
 // Something may stand on the whole border of a bevel, so that it doesn't touch its side: that still meets one of its
-// ends. Whether any side was found.
+// ends. A slope of which more would be hidden than is there, or nothing where they would meet, is that of a ridge.
+// Whether any side was found.
 bool ChamferRecogniser::LookBehindPosts(int face, std::vector<StripBorder>& borders) const {
   const auto isTrack = [](const StripBorder& border) { return border.bend > 0 && IsBendOfBevel(border.bend); };
   if (_Forms[face].kind != SurfaceKind::Plane || std::ranges::none_of(borders, isTrack)) return false;
@@ -217,7 +218,9 @@ bool ChamferRecogniser::LookBehindPosts(int face, std::vector<StripBorder>& bord
     if (border.support < 0 || border.bend > -SmoothAngle) continue;
     const gp_Vec away = own.Crossed(-border.along).Normalized();
     const gp_Pnt middle = border.middle;
-    double least = RealLast();
+    double least = 0;  // so far as the strip is wide
+    for (const StripBorder& other : borders) least = std::max(least, gp_Vec(other.middle, middle) * away);
+    const double width = least;
     for (const int end : ends)
       for (const int side : _Graph.NeighboursOf(end)) {
         if (side < 0 || side == face || _Forms[side].kind != SurfaceKind::Plane) continue;
@@ -225,12 +228,13 @@ bool ChamferRecogniser::LookBehindPosts(int face, std::vector<StripBorder>& bord
         const double slope = normal * away, bend = own.Angle(normal);
         if (slope < SmoothAngle || !IsBendOfBevel(bend) || std::abs(normal * border.along) > 1e-3) continue;
         const double hidden = gp_Vec(middle, PointAt(_Graph.Face(side), gp_Pnt2d())) * normal / slope;
-        if (hidden < 0 || hidden >= least) continue;
+        if (hidden < 0 || hidden >= least || LocateInFace(_Graph.Face(side), middle.Translated(hidden * away)) < 0)
+          continue;
         least = hidden;
         border.support = side, border.bend = bend, border.rounded = hidden;
         border.middle = middle.Translated(hidden * away);
       }
-    any = any || least < RealLast();
+    any = any || least < width;
   }
   return any;
 }
