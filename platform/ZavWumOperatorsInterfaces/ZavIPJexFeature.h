@@ -1,4 +1,6 @@
 #pragma once
+#include <vector>
+
 #include "HRESULT.h"
 #include "ZavHoxVirtual.h"
 #include "ZavListPtr.h"
@@ -11,6 +13,7 @@ class ZavCellManifoldHoleNavigatorInterface;
 class ZavIPJexDigitizationChamfer;
 class ZavIPJexDigitizationDraft;
 class ZavIPJexDigitizationDraftedExtrude;
+class ZavIPJexDigitizationEdgeFillet;
 class ZavIPJexDigitizationExtrude;
 class ZavIPJexDigitizationFillet;
 class ZavIPJexDigitizationHole;
@@ -49,6 +52,7 @@ class ZavIPJexFeature : public ZavHoxVirtual {
   virtual ZavIPJexDigitizationChamfer* GetAsDigitizationChamfer() { return nullptr; }
   virtual ZavIPJexDigitizationDraft* GetAsDigitizationDraft() { return nullptr; }
   virtual ZavIPJexDigitizationDraftedExtrude* GetAsDigitizationDraftedExtrude() { return nullptr; }
+  virtual ZavIPJexDigitizationEdgeFillet* GetAsDigitizationEdgeFillet() { return nullptr; }  // a plain one
 };
 
 class ZavIPJexFeature_3D : public ZavIPJexFeature {
@@ -110,6 +114,14 @@ class ZavIPJexDigitizationFillet : public ZavIPJexFeature_3D {
   virtual int GetFilletCode2() const = 0;  // radius type
   virtual int GetFilletCode3() const = 0;  // section type
   virtual double GetFilletParameter() const = 0;
+};
+
+// Rounds edges of what the features before it make. These exist only while a tree is built, so places tell them.
+class ZavIPJexDigitizationEdgeFillet : public ZavIPJexFeature_3D {
+ public:
+  // For each edge some, of which it runs through one at least.
+  virtual HRESULT GetPlacesNearEdges(std::vector<std::vector<ZavMathPoint>>& places) const = 0;
+  virtual double GetRadius() const = 0;
 };
 
 class ZavIPJexDigitizationChamfer : public ZavIPJexFeature_3D {

@@ -58,6 +58,18 @@ struct OwnShaft : Own<ZavIPJexDigitizationRevolve> {
   HRESULT GetAngleLimits(double& one, double& other) const override { return one = first, other = second, S_OK; }
   HRESULT GetAxis(ZavMathPoint& at, ZavMathVector& its) const override { return at = {}, its = direction, S_OK; }
 };
+struct OwnFillet : ZavIPJexDigitizationEdgeFillet {
+  OwnFillet(double its, const ZavMathPoint& on) : radius(its), place(on) {}
+  int GetType() const override { return Plain; }
+  ZavIPJexDigitizationEdgeFillet* GetAsDigitizationEdgeFillet() override { return this; }
+  HRESULT IsSolid(bool& solid) const override { return solid = true, S_OK; }
+  HRESULT GetPlacesNearEdges(std::vector<std::vector<ZavMathPoint>>& places) const override {
+    return places = {{{-99, 0, 0}, place}}, S_OK;  // the first one lies on no edge
+  }
+  double GetRadius() const override { return radius; }
+  double radius;
+  ZavMathPoint place;
+};
 struct OwnTree : ZavIPJexFeatureTree {
   explicit OwnTree(std::vector<ZavIPJexFeature*> features) : all(std::move(features)) {}
   HRESULT GetFeatures(std::vector<ZavIPJexFeature*>& features) const override { return features = all, S_OK; }
@@ -104,6 +116,9 @@ TEST_F(OwnTrees, AreBuilt) {
   EXPECT_NEAR(Volume(Build({&ring})), 400 * 2 * std::numbers::pi * 20, 1e-3);
   OwnDraftedPad hull = Make<OwnDraftedPad>(square, {0, 0, 1}, 4, 8);  // from 28 wide to 16
   EXPECT_NEAR(Volume(Build({&hull})), 12 * (28 * 28 + 28 * 16 + 16 * 16) / 3., 1e-6);
+  OwnPad beside = Make<OwnPad>(square, {0, 0, 1}, 9);  // leaves edges on the sides, which part nothing
+  OwnFillet fillet(2, {20, 0, 9});
+  EXPECT_NEAR(Volume(Build({&pad, &beside, &fillet})), 400 * 13 - 20 * (4 - std::numbers::pi), 1e-6);
 }
 
 TEST_F(OwnTrees, BendRodsAboutTheirOwnSide) {
@@ -170,6 +185,7 @@ TEST_F(OwnTrees, NameWhatCannotBeBuilt) {
   OwnDraftedPad spike = Make<OwnDraftedPad>(square, up, 30), level = Make<OwnDraftedPad>(square, up, 5);
   level.angle = std::numbers::pi / 2;
   through.profile = Sketch({{-5, 0, 0}, {9, 0, 0}, {9, 9, 0}});
+  OwnFillet apart(1, {20, 0, 4}), sharp(0, {20, 0, 5}), wide(30, {20, 0, 5});
   const struct {
     ZavIPJexFeature* feature;
     const char* reason;
@@ -188,7 +204,10 @@ TEST_F(OwnTrees, NameWhatCannotBeBuilt) {
                {&level, "its sides lean too much"},
                {&across, "its axis does not lie in its profile's plane"},
                {&through, "its axis runs through its profile"},
-               {&unturned, "it has no angle"}};
+               {&unturned, "it has no angle"},
+               {&apart, "there is no edge near its places"},
+               {&sharp, "it has no radius"},
+               {&wide, "the radius is larger than the solid"}};
   for (const auto& [feature, reason] : cases) {
     SCOPED_TRACE(reason);
     std::string text;

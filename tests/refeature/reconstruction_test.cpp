@@ -120,12 +120,12 @@ class Reconstruction : public testing::Test {
     return Rod(border.Wire(), {{20}, {5, 90}, {40}});
   }
 
-  ZavBody* AllRounded() {
+  static std::vector<EdgeAt> AllEdges() {
     std::vector<EdgeAt> edges;
     for (double a : {0, 1})
       for (double b : {0, 1})
         edges.insert(edges.end(), {{50, 60 * a, 40 * b}, {100 * a, 30, 40 * b}, {100 * a, 60 * b, 20}});
-    return scene.Filleted(Block(), edges, 5);
+    return edges;
   }
   ZavBody* BevelledShaft() {
     return scene.Joined(scene.Joined(scene.Cone(0, 0, 17, 20, 3), scene.Cylinder(0, 0, 20, 44, 3)),
@@ -321,6 +321,8 @@ TEST_F(Reconstruction, EndsWithSmallSteps) {
   ZavBody* socket = scene.Cut(scene.Cylinder(0, 0, 20, 30), scene.Block({-8, -8, 10}, {8, 8, 31}));
   ZavBody* funnel = scene.Cut(scene.Cylinder(0, 0, 15, 6, 18), scene.Cone(0, 0, 6, 10, 6, 18));
   ZavBody* angle = Without(Block(), {50, 30, -1}, {101, 61, 41});
+  const ZavBody* ball = ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(gp_Pnt(0, 0, -60), 100).Shape());
+  ZavBody* beyondBall = scene.Cut(scene.Block({-50, -50, 10}, {50, 50, 70}), ball);
   BRepBuilderAPI_MakePolygon section({10, 0, 4}, {14, 0, 0}, {20, 0, 4}, {14, 0, 12}, true);
   const TopoDS_Shape ring = BRepPrimAPI_MakeRevol(BRepBuilderAPI_MakeFace(section.Wire()), gp::OZ());
   const struct {
@@ -338,7 +340,7 @@ TEST_F(Reconstruction, EndsWithSmallSteps) {
       {"ring between two sharp rims", ZavBodyOf(scene.factory, ring), "revolve+"},
       {"ring around a bar", scene.Joined(bar, scene.Cylinder(0, 0, 12, 10, 15)), "extrude+ revolve+"},
       {"rounded top", scene.Filleted(Block(), {{50, 0, 40}, {50, 60, 40}, {0, 30, 40}, {100, 30, 40}}, 5),
-       "extrude+ extrude- extrude- extrude- extrude-"},
+       "extrude+ fillet"},
       {"round corners, bevelled top", scene.Chamfered(plate, {{50, 0, 40}}, 3),
        "extrude+ revolve- revolve- revolve- revolve- extrude- extrude- extrude- extrude-"},
       {"bevelled mouth of a socket", scene.Chamfered(socket, {{8, 0, 30}, {-8, 0, 30}, {0, 8, 30}, {0, -8, 30}}, 1),
@@ -346,7 +348,8 @@ TEST_F(Reconstruction, EndsWithSmallSteps) {
       {"bevels that meet in an inner corner", scene.Chamfered(angle, {{50, 45, 40}, {75, 30, 40}}, 3),
        "extrude+ extrude- extrude- extrude-"},
       {"rounds that meet in an inner corner", scene.Filleted(angle, {{50, 45, 40}, {75, 30, 40}}, 3),
-       "extrude+ extrude+ extrude- revolve+"},
+       "extrude+ fillet"},
+      {"domed top", scene.Cut(scene.Block({-40, -40, 0}, {40, 40, 60}), beyondBall), "extrude+ revolve-"},
   };
   for (const auto& one : cases) ExpectTree(one.name, one.solid, one.features);
 }
@@ -415,29 +418,17 @@ TEST_F(Reconstruction, DrillsHolesInOneGo) {
   }
 }
 
-// First the features as if there were no rounds. Upright edges that were rounded last are the exception: theirs belong
-// to it.
+// First the features as if there were no rounds, which follow as they were made: each over those before it.
 TEST_F(Reconstruction, TellsDraftsBetweenRoundedEdges) {
   ZavBody* boss = scene.Joined(scene.Block({-50, -30, -20}, {50, 30, 0}), Drafted());
   ZavBody* pocket = scene.Cut(scene.Block({-50, -30, 0}, {50, 30, 20}), Drafted());
   const std::vector<EdgeAt> corners{{-19, -14, 5}, {19, -14, 5}, {-19, 14, 5}, {19, 14, 5}};
-  const std::vector<EdgeAt> foot{{-20, 0, 0}, {20, 0, 0}, {0, -15, 0}, {0, 15, 0}};
-  const struct {
-    const char* name;
-    ZavBody* solid;
-    const char* features;
-    double error;
-  } cases[] = {
-      {"corners of a boss", scene.Filleted(boss, corners, 5), "extrude+ drafted+", 1e-4},
-      {"corners of a pocket", scene.Filleted(pocket, corners, 5), "extrude+ drafted-", 1e-4},
-      {"foot of a boss", scene.Filleted(boss, foot, 1), "extrude+ drafted+", 1e-3},
-  };
-  for (const auto& one : cases) {
-    SCOPED_TRACE(one.name);
-    const TreeMatch match = MatchTree(scene, one.solid);
-    EXPECT_EQ(match.features.substr(0, std::string(one.features).size()), one.features);
-    EXPECT_LT(std::abs(match.missing - match.excess) / Volume(one.solid), one.error);
-  }
+  ZavBody* round = scene.Filleted(Drafted(), corners, 5);
+  ExpectTree("corners of a boss", scene.Filleted(boss, corners, 5), "extrude+ drafted+ fillet");
+  ExpectTree("corners of a pocket", scene.Filleted(pocket, corners, 5), "extrude+ drafted- fillet");
+  ExpectTree("foot of a boss", scene.Filleted(boss, {{-20, 0, 0}, {20, 0, 0}, {0, -15, 0}, {0, 15, 0}}, 1),
+             "extrude+ drafted+ fillet");
+  ExpectTree("corners and top", scene.Filleted(round, {{0, -13, 10}}, 1.5), "drafted+ fillet fillet");
 }
 
 // What features have left of each other is told by further ones.
@@ -633,7 +624,7 @@ TEST_F(Reconstruction, DoesNotDependOnThePlaceOfASolid) {
 
 // Along the edges, and about the corners.
 TEST_F(Reconstruction, RoundsAndBevelsAllAround) {
-  ZavBody* rounded = AllRounded();
+  ZavBody* rounded = scene.Filleted(Block(), AllEdges(), 5);
   ASSERT_NEAR(Volume(rounded), 235875.368, 0.01);
   ZavBody* oblong = scene.Joined(scene.Joined(scene.Block({0, -11, 0}, {80, 11, 4}), scene.Cylinder(0, 0, 11, 4)),
                                  scene.Cylinder(80, 0, 11, 4));
@@ -642,7 +633,7 @@ TEST_F(Reconstruction, RoundsAndBevelsAllAround) {
     ZavBody* solid;
     int features;
   } cases[] = {
-      {"block", rounded, 17},  // the upright edges are those of the profile
+      {"block", rounded, 2},
       {"oblong plate", scene.Chamfered(oblong, {{40, 11, 0}, {40, 11, 4}}, 0.5), 3},
   };
   for (const auto& one : cases) {
@@ -726,7 +717,7 @@ TEST_F(Reconstruction, ExplainsLessWithASearchSwitchedOff) {
   } cases[] = {
       {"K3R_REVOLVE", BevelledShaft()},
       {"K3R_PartialRevolves", Rod(8, {{30, 90}})},
-      {"K3R_RecogMorePads", AllRounded()},
+      {"K3R_RecogMorePads", scene.Chamfered(Block(), AllEdges(), 5)},
       {"K3R_SPLIT", scene.Cut(scene.Cut(scene.Cylinder(0, 0, 10, 60), Leaning(0.4)), Leaning(-0.4))},
   };
   for (const auto& one : cases) {

@@ -90,6 +90,7 @@ std::pair<double, double> Differences(const TopoDS_Shape& a, const TopoDS_Shape&
 std::string NameOf(ZavIPJexFeature& feature) {
   if (feature.GetAsDigitizationSplit()) return "split";
   if (feature.GetAsDigitizationHole()) return "hole";
+  if (feature.GetAsDigitizationEdgeFillet()) return "fillet";
   const std::pair<const char*, ZavIPJexProfileSurface*> kinds[] = {
       {"extrude", feature.GetAsDigitizationExtrude()},
       {"drafted", feature.GetAsDigitizationDraftedExtrude()},

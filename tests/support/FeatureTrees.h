@@ -9,7 +9,7 @@
 #include "ZavRefeatureOpe.h"
 
 struct TreeMatch {
-  std::string features;  // in order: "extrude+", "extrude-", "drafted+", "revolve-", "hole", "split"
+  std::string features;  // in order: "extrude+", "extrude-", "drafted+", "revolve-", "hole", "split", "fillet"
   int count = 0;
   double missing = 0, excess = 0;  // volumes: of the solid but not of the tree, and the other way round
   double error = 0;                // both, as a part of the solid's volume

@@ -10,6 +10,7 @@
 #include "AroundAxisKernel.h"
 #include "AttachedPadsKernel.h"
 #include "BoresKernel.h"
+#include "DomesKernel.h"
 #include "DraftKernel.h"
 #include "DraftedFormsKernel.h"
 #include "EdgeStepsKernel.h"
@@ -277,6 +278,9 @@ void ZavSmallStepManifoldCreator::Declare(Declarer& declarer) const {
     if (ring.adds && std::ranges::any_of(ring.faces, [&](auto& face) { return declarer.known.IsDrilled(face); }))
       declarer.Declare(ring);
   for (const Revolution& turn : TurnsAmongSides(graph)) declarer.Declare(turn);
+  const Domes domes = DomesOf(declarer.known.shape, graph);
+  for (const Extrusion& bar : domes.bars) declarer.Declare(bar, ZavFormManifoldAttribute::Pad);
+  for (const Revolution& cut : domes.cuts) declarer.Declare(cut);
   const AroundAxis around = FormsAroundAxes(declarer.known.shape, graph);
   for (const Revolution& turn : around.turned) declarer.Declare(turn);
   for (const Extrusion& outline : around.outlines)

@@ -28,12 +28,14 @@
 #include <gp_Pln.hxx>
 #include <utility>
 
+#include "BlendKernel.h"
 #include "BordersOnPlanes.h"
 #include "CombineKernel.h"
 #include "CrossingSearchKernel.h"
 #include "DraftKernel.h"
 #include "ExactFormsKernel.h"
 #include "FaceGraph.h"
+#include "GroupsKernel.h"
 #include "GuardedKernel.h"
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
@@ -42,6 +44,7 @@
 #include "ProfilesKernel.h"
 #include "RaysKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SimplifyKernel.h"
 #include "StepsTowardsKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SweptFeaturesKernel.h"
@@ -397,6 +400,30 @@ TopoDS_Shape SplitBy(const TopoDS_Shape& body, const ZavIPJexDigitizationSplit& 
   return left;
 }
 
+// The edges near the places, which may be parts of longer ones.
+TopoDS_Shape WithRounds(const TopoDS_Shape& body, const ZavIPJexDigitizationEdgeFillet& fillet) {
+  const double radius = fillet.GetRadius();
+  Require(AreFinite(radius) && radius > ZavResolution, "it has no radius");
+  std::vector<std::vector<ZavMathPoint>> places;
+  fillet.GetPlacesNearEdges(places);
+  const KernelResult whole = OrNone([&] { return Simplify(body); });
+  const TopoDS_Shape& sharp = whole.shape.IsNull() ? body : whole.shape;
+  const FaceGraph graph(sharp);
+  FilletRibbon ribbon{{}, radius};
+  for (const auto& near : places) {
+    double least = LengthTolerance;
+    TopoDS_Edge nearest;
+    for (const ZavMathPoint& each : near)
+      for (const FaceGraph::Link& link : graph.Links())
+        if (const gp_Pnt place = KernelPoint(each); !WideBoxOf(link.edge).IsOut(place))
+          if (const double distance = ProjectOnEdge(link.edge, place).distance; distance < least)
+            least = distance, nearest = link.edge;
+    Require(!nearest.IsNull(), "there is no edge near its places");
+    AddOnce(ribbon.edges, nearest);
+  }
+  return Fillet(sharp, {ribbon}).shape;
+}
+
 // Where many tools run through each other, the kernel looks for all the borders between them: those that lie apart go
 // together then, one lot after the other.
 std::vector<TopTools_ListOfShape> LotsOf(const TopTools_ListOfShape& tools) {
@@ -456,7 +483,7 @@ Places PlacesAllOver(const TopoDS_Shape& shape) {
   return places;
 }
 // Whether one of the places lies away from the faces of a solid. Most are at one of its corners, or far from most
-// planes.
+// planes. In the middle of tori the kernel's search for nearest points misses some.
 bool IsAnyBeside(const Places& places, const TopoDS_Shape& solid, double beside) {
   struct Face {
     TopoDS_Face face;
@@ -477,7 +504,7 @@ bool IsAnyBeside(const Places& places, const TopoDS_Shape& solid, double beside)
     const TopoDS_Vertex vertex = BRepBuilderAPI_MakeVertex(place);
     return std::ranges::none_of(faces, [&](const Face& face) {
       return !face.box.IsOut(place) && (!face.plane || face.plane->Distance(place) < beside) &&
-             NearestPoints(vertex, face.face).distance < beside;
+             (LocateInFace(face.face, place, beside) <= 0 || NearestPoints(vertex, face.face).distance < beside);
     });
   });
 }
@@ -564,6 +591,12 @@ struct ZavRebuiltFeatureTree::Kernel {
       Combine();
       Require(!shape.IsNull(), "there is nothing yet to split");
       shape = SplitBy(shape, *split);
+      return;
+    }
+    if (const ZavIPJexDigitizationEdgeFillet* fillet = feature.GetAsDigitizationEdgeFillet()) {
+      Combine();
+      Require(!shape.IsNull(), "there is nothing yet to round");
+      shape = WithRounds(shape, *fillet);
       return;
     }
     const ZavIPJexProfileSurface* surface = SurfaceOf(feature);

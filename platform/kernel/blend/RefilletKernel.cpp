@@ -1,6 +1,9 @@
 #include "RefilletKernel.h"
 
 #include <TopTools_MapOfShape.hxx>
+#include <cmath>
+#include <map>
+#include <ranges>
 
 #include "Cells.h"
 #include "FaceGraph.h"
@@ -73,6 +76,51 @@ LiftedFillets::LiftedFillets(const TopoDS_Shape& solid, const std::vector<TopoDS
   }
 }
 
+LiftedFillets::LiftedFillets(const TopoDS_Shape& solid) {
+  _Now.shape = solid;
+  const Fillets fillets = RecogniseFillets(solid);
+  _Over = fillets.over;
+  for (const Joint& joint : fillets.joints)
+    for (std::size_t later = 0; later < joint.bones.size(); ++later)
+      for (std::size_t earlier = 0; earlier < joint.bones.size(); ++earlier)
+        if (joint.steps[later] > joint.steps[earlier])
+          _Over.emplace_back(fillets.bones[joint.bones[later]].ribbon, fillets.bones[joint.bones[earlier]].ribbon);
+  std::vector<FilletStep> steps = FilletsOn(fillets, FacesIn(solid));
+  std::erase_if(steps, [&](const FilletStep& step) {
+    return std::ranges::any_of(step.ribbons, [&](int ribbon) { return !fillets.ribbons[ribbon].radii.empty(); });
+  });
+  if (!steps.empty()) Lift(fillets, steps);
+}
+
+std::vector<LiftedRound> LiftedFillets::Rounds() const {
+  std::map<int, int> levels;  // of ribbons: above those that they run over
+  for (const Step& step : _Steps)
+    for (const int ribbon : step.of.ribbons) levels[ribbon] = 0;
+  for (std::size_t i = 0; i < levels.size(); ++i)  // in a ring there is no order
+    for (const auto& [later, earlier] : _Over)
+      if (levels.contains(later) && levels.contains(earlier))
+        levels[later] = std::min(std::max(levels[later], levels[earlier] + 1), static_cast<int>(levels.size()));
+  std::map<std::pair<int, double>, LiftedRound> rounds;  // the larger ones of a level first
+  for (const Step& step : _Steps | std::views::reverse) {
+    LiftedRound* last = nullptr;
+    std::vector<TopoDS_Face> corners = step.of.faces;
+    for (std::size_t i = 0; i < step.fillets.size(); ++i) {
+      const Lifted& lifted = step.fillets[i];
+      const double radius = lifted.ribbon.radius;
+      last = &rounds[{levels[step.of.ribbons[i]], -std::round(radius / LengthTolerance)}];
+      last->radius = radius;
+      for (const TopoDS_Edge& edge : lifted.ribbon.edges)
+        last->places.push_back({PointAt(edge, 0.5), PointAt(edge, 0.3), PointAt(edge, 0.7)});
+      std::ranges::copy(lifted.faces, std::back_inserter(last->faces));
+      std::erase_if(corners, [&](const TopoDS_Face& corner) { return HasCell(lifted.faces, corner); });
+    }
+    if (last) std::ranges::copy(corners, std::back_inserter(last->faces));
+  }
+  std::vector<LiftedRound> sorted;
+  for (auto& [order, round] : rounds) sorted.push_back(std::move(round));
+  return sorted;
+}
+
 void LiftedFillets::Lift(const Fillets& fillets, const std::vector<FilletStep>& steps) {
   std::vector<TopoDS_Face> faces;
   for (const FilletStep& step : steps) {
@@ -87,7 +135,8 @@ void LiftedFillets::Lift(const Fillets& fillets, const std::vector<FilletStep>& 
   const FaceGraph after(removal.shape);
   std::vector<Step> lifted;
   for (const FilletStep& step : steps) {
-    lifted.emplace_back().since.shape = removal.shape;
+    lifted.emplace_back().of = step;
+    lifted.back().since.shape = removal.shape;
     for (int index : step.ribbons) {
       const Ribbon& ribbon = fillets.ribbons[index];
       const std::vector<TopoDS_Edge> edges = EdgesUnder(fillets, ribbon, before, after, _Now, removal);

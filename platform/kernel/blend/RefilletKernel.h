@@ -6,8 +6,17 @@
 
 inline namespace kernel {
 
+// What puts fillets of one radius on again, for who has only the solid without them.
+struct LiftedRound {
+  double radius = 0;
+  std::vector<std::vector<gp_Pnt>> places;  // on each edge
+  std::vector<TopoDS_Face> faces;           // that were taken off
+};
+
 class LiftedFillets {
  public:
+  // Takes off every fillet that has one radius.
+  explicit LiftedFillets(const TopoDS_Shape& solid);
   // Takes off every fillet that rests on the given faces, and those that run over these. Nothing to take off leaves the
   // solid as it is. A fillet that cannot go is refused by name.
   LiftedFillets(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& supports);
@@ -15,6 +24,7 @@ class LiftedFillets {
   bool IsEmpty() const { return _Steps.empty(); }
   // The solid without them, with its history.
   const KernelResult& Bare() const { return _Now; }
+  std::vector<LiftedRound> Rounds() const;  // in the order in which they go on again
   // Where faces of the input are now.
   std::vector<TopoDS_Face> Follow(const std::vector<TopoDS_Face>& faces) const;
 
@@ -33,6 +43,7 @@ class LiftedFillets {
     std::vector<TopoDS_Face> faces;  // of the input
   };
   struct Step {
+    FilletStep of;
     std::vector<Lifted> fillets;
     KernelResult since;  // from there to now
   };
@@ -42,6 +53,7 @@ class LiftedFillets {
 
   KernelResult _Now;
   std::vector<Step> _Steps;
+  std::vector<std::pair<int, int>> _Over;  // ribbons that run over others
 };
 
 }  // namespace kernel

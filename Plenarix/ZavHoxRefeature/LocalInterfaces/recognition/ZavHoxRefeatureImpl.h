@@ -73,6 +73,9 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   // The solid as a stack of layers, on which holes, rounds and bevels follow as steps. False unless that is exact: then
   // the tree stays as it was. Before other ways are tried, small pieces may tell what differs.
   bool TakeStack(std::optional<Attempt>& nearly, bool addsPieces);
+  // The solid before its edges were rounded, which are fillets at the end. False unless that is exact: then the tree
+  // stays as it was.
+  bool TakeWithoutRounds();
   bool MayBePieces() const;
   // The shortest exact tree of all candidates, where a few features make one and it has less than the one so far; false
   // for none.
@@ -102,9 +105,20 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   ZavBody* const _Given;
   ZavBody* _Body;                                         // during a run: that one, or the same in simple forms
   std::unordered_map<const ZavFace*, ZavFace*> _GivenOf;  // of faces in simple forms
-  bool _PreferExtrude = true;
+  bool _PreferExtrude = true, _TakesRoundsOff = true;
   double _SmallestExtrudeLength = -1;  // unset
   bool _MakesSolid = false;            // built again, the tree gave the solid
+  struct Temporary {                   // goes with the run
+    Temporary(ZavGeoFactory* its = nullptr, ZavBody* one = nullptr) : factory(its), body(one) {}
+    Temporary(Temporary&& other) noexcept { *this = std::move(other); }
+    Temporary& operator=(Temporary&& other) noexcept {
+      return std::swap(factory, other.factory), std::swap(body, other.body), *this;
+    }
+    ~Temporary();
+    ZavGeoFactory* factory = nullptr;
+    ZavBody* body = nullptr;
+  };
+  Temporary _Sharp;  // that the tree was found for, where it ends with fillets
   std::unique_ptr<QelMesh> _Mesh;
   ZavRefeatureRecognition::Triangles _TrianglesOf;
   std::unique_ptr<ZavRefeatureRecognition> _Recognition;

@@ -25,21 +25,23 @@
 #include "ZavRefeatureVolume.h"
 #include "ZavTessPolyBodyBuilder.h"
 #include "ZavTopSimpleForms.h"
+#include "ZavTopWithoutRounds.h"
 #include "ZavfynProjectPilot.h"
 
 namespace {
 
 // Of work. Plain solids need a tenth; free forms that nothing explains would take minutes.
-constexpr double MostSeconds = 3;             // to find the tree
-constexpr double MostSecondsToGive = 3.5;     // until the end, when what is left goes into building the tree
-constexpr double LeastSecondsToFinish = 0.5;  // it, also where the search has used up all, or more
-constexpr double MostSecondsForMore = 0.4;    // to look for rougher features
-constexpr double MostSecondsForShortest = 1;  // to look for a tree with fewer features
-constexpr double MostSecondsForStack = 3;     // to take it as a stack of layers
-constexpr double MostSecondsForPieces = 2;    // to explain where a tree that nearly gives the solid differs: of a
-constexpr double MostSecondsForMany = 1;      // large one each takes longer, and there are more
-constexpr double MostSecondsToBuild = 2.2;    // a tree again, to compare it with the solid
-constexpr double MostSecondsToCompare = 0.3;  // to show where both differ
+constexpr double MostSeconds = 3;                 // to find the tree
+constexpr double MostSecondsToGive = 3.5;         // until the end, when what is left goes into building the tree
+constexpr double LeastSecondsToFinish = 0.5;      // it, also where the search has used up all, or more
+constexpr double MostSecondsForMore = 0.4;        // to look for rougher features
+constexpr double MostSecondsForShortest = 1;      // to look for a tree with fewer features
+constexpr double MostSecondsForStack = 3;         // to take it as a stack of layers
+constexpr double MostSecondsWithoutRounds = 1.5;  // for the solid before its edges were rounded
+constexpr double MostSecondsForPieces = 2;        // to explain where a tree that nearly gives the solid differs: of a
+constexpr double MostSecondsForMany = 1;          // large one each takes longer, and there are more
+constexpr double MostSecondsToBuild = 2.2;        // a tree again, to compare it with the solid
+constexpr double MostSecondsToCompare = 0.3;      // to show where both differ
 constexpr double SketchSag = 0.0005;  // of the mesh's size: a quarter of how far a feature may lie from the mesh
 
 constexpr double UsualTriangles = 60000, ManyTriangles = 180000;
@@ -102,6 +104,39 @@ double MeritOf(const QelFeatureSequence& sequence, const QelMeshPartition& parti
   return cover - parameters.optimization.complexityWeight * sequence.computeComplexityTerm(cover);
 }
 
+using Origins = std::unordered_map<const ZavFace*, ZavFace*>;
+
+// Of the faces that a step left of a body.
+Origins OriginsOf(ZavHoxJournalList& journal, const ZavBody& before) {
+  Origins origins;
+  ZavListPtrZavFace faces;
+  before.GetAllFaces(faces);
+  for (ZavFace* face : faces) {
+    ZavListPtrZavGeometry images;
+    journal.FindLasts(face, images);
+    if (images.IsEmpty()) images.Append(face);
+    for (const ZavGeometry* image : images) origins[static_cast<const ZavFace*>(image)] = face;
+  }
+  return origins;
+}
+
+ZavListPtrZavFace OriginalsOf(const ZavListPtrZavFace& faces, const Origins& origins) {
+  ZavListPtrZavFace originals;
+  for (const ZavFace* face : faces)
+    if (const auto found = origins.find(face); found != origins.end()) originals.AppendIfAbsent(found->second);
+  return originals;
+}
+
+void NameOriginals(const QelCADFeatureTree& tree, const Origins& origins) {
+  for (const auto& feature : tree.getFeatures()) {
+    ZavListPtrZavFace own, deco, lateral;
+    feature->GetFeatureBrepFaces(own), feature->SetFeatureBrepFaces(own = OriginalsOf(own, origins));
+    feature->GetFeatureDecoBrepFaces(deco), feature->SetFeatureDecoBrepFaces(deco = OriginalsOf(deco, origins));
+    feature->GetFeatureLateralBrepFaces(lateral);
+    feature->SetFeatureLateralBrepFaces(lateral = OriginalsOf(lateral, origins));
+  }
+}
+
 }  // namespace
 
 ZavHoxRefeatureImpl::ZavHoxRefeatureImpl(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body)
@@ -109,10 +144,15 @@ ZavHoxRefeatureImpl::ZavHoxRefeatureImpl(ZavGeoFactory* factory, const ZavTopDat
   SetTopData(data);
 }
 
+ZavHoxRefeatureImpl::Temporary::~Temporary() {
+  if (body) factory->Remove(body);
+}
+
 int ZavHoxRefeatureImpl::RunOperator() {
   RemoveAllWarnings();
   _Outcome = {};
   _Recognition.reset();
+  _Sharp = {};
   _TrianglesOf.clear();
   _SmallestExtrudeLength = -1;
   _MakesSolid = false;
@@ -143,7 +183,13 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _Recognition->UpdateFeaturesListBasedOnPreference(_PreferExtrude);
   _Recognition->RemoveRedundantExternalPadsWithDeco();
   _Outcome = CreateFeatureTree();
-  const bool isExact = IsExact(_Outcome), findsSteps = (!isExact || MayBePieces()) && FindSmallSteps();
+  const bool isExact = IsExact(_Outcome);
+  if (!isExact && TakeWithoutRounds()) {
+    CheckCoverage();
+    NameGivenFaces();
+    return 0;
+  }
+  const bool findsSteps = (!isExact || MayBePieces()) && FindSmallSteps();
   const bool isShort = !isVeryLarge && (findsSteps || (isExact && HasSplits())) && TakeShortest();
   bool isDone = isExact || isShort;
   std::optional<Attempt> stack;  // that is nearly exact
@@ -186,14 +232,7 @@ void ZavHoxRefeatureImpl::TakeSimpleForms() {
   const auto simplify = ZavCreateTopSimpleForms(GetFactory(), &data, _Given);
   if (!simplify || simplify->Run() != 0 || !simplify->GetResult()) return;
   _Body = simplify->GetResult();
-  ZavListPtrZavFace faces;
-  _Given->GetAllFaces(faces);
-  for (ZavFace* face : faces) {
-    ZavListPtrZavGeometry images;
-    journal.FindLasts(face, images);
-    if (images.IsEmpty()) images.Append(face);
-    for (const ZavGeometry* image : images) _GivenOf[static_cast<const ZavFace*>(image)] = face;
-  }
+  _GivenOf = OriginsOf(journal, *_Given);
 }
 
 void ZavHoxRefeatureImpl::DropSimpleForms() {
@@ -203,21 +242,48 @@ void ZavHoxRefeatureImpl::DropSimpleForms() {
 }
 
 ZavListPtrZavFace ZavHoxRefeatureImpl::GivenFacesOf(const ZavListPtrZavFace& faces) const {
-  if (_Body == _Given) return faces;
-  ZavListPtrZavFace given;
-  for (const ZavFace* face : faces)
-    if (const auto found = _GivenOf.find(face); found != _GivenOf.end()) given.AppendIfAbsent(found->second);
-  return given;
+  return _Body == _Given ? faces : OriginalsOf(faces, _GivenOf);
 }
 
 void ZavHoxRefeatureImpl::NameGivenFaces() {
-  if (_Body == _Given) return;
-  for (const auto& feature : _Outcome.model->getFeatures()) {
-    ZavListPtrZavFace own, deco, lateral;
-    feature->GetFeatureBrepFaces(own), feature->SetFeatureBrepFaces(GivenFacesOf(own));
-    feature->GetFeatureDecoBrepFaces(deco), feature->SetFeatureDecoBrepFaces(GivenFacesOf(deco));
-    feature->GetFeatureLateralBrepFaces(lateral), feature->SetFeatureLateralBrepFaces(GivenFacesOf(lateral));
+  if (_Body != _Given) NameOriginals(*_Outcome.model, _GivenOf);
+}
+
+bool ZavHoxRefeatureImpl::TakeWithoutRounds() {
+  if (!_TakesRoundsOff) return false;
+  const EditEffort effort(MostSecondsWithoutRounds);
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto sharpen = ZavCreateTopWithoutRounds(GetFactory(), &data, _Body);
+  if (!sharpen || sharpen->Run() != 0 || !sharpen->GetResult()) return false;
+  Temporary sharp(GetFactory(), sharpen->GetResult());
+  ZavHoxRefeatureImpl run(GetFactory(), GetTopData(), sharp.body);
+  run.SetWarningMode(NoWarnings), run._PreferExtrude = _PreferExtrude, run._TakesRoundsOff = false;
+  if (run.RunOperator() != 0 || !run._MakesSolid) return false;
+  QelFilletList fillets;
+  for (const ZavTopWithoutRounds::Round& round : sharpen->GetRounds()) {
+    QelCADEdgeFillet::PointLists places;
+    for (const auto& edge : round.places) {
+      places.emplace_back();
+      for (const ZavMathPoint& place : edge) places.back().emplace_back(place.GetX(), place.GetY(), place.GetZ());
+    }
+    fillets.push_back(std::make_shared<QelDigitizationFillet>());
+    fillets.back()->setPointsNearEdge(places), fillets.back()->setRadius(round.radius);
   }
+  const auto begun = run._Outcome.rebuilt;
+  QelFeatureSequence sequence = run._Outcome.sequence;
+  sequence.setSequenceFillets(fillets);
+  run.SetSequence(run._Outcome, std::move(sequence));
+  run._Outcome.begun = begun;
+  if (DifferenceOf(run._Outcome) > ZavRebuiltFeatureTree::GetSame(*_Body)) return false;
+  NameOriginals(*run._Outcome.model, OriginsOf(journal, *_Body));
+  for (std::size_t i = 0; i < fillets.size(); ++i) {
+    ZavListPtrZavFace faces = sharpen->GetRounds()[i].faces;
+    fillets[i]->SetFeatureBrepFaces(faces);
+  }
+  std::swap(_Sharp, sharp);
+  std::swap(_Mesh, run._Mesh), std::swap(_Recognition, run._Recognition), std::swap(_Outcome, run._Outcome);
+  return _MakesSolid = true;
 }
 
 std::unique_ptr<QelMesh> ZavHoxRefeatureImpl::CreateMesh() {

@@ -4,6 +4,7 @@
 
 #include "QelCADFeatureTree.h"
 #include "QelDigitizationExtrude.h"
+#include "ZavDigitizationEdgeFillet.h"
 #include "ZavDigitizationHole.h"
 #include "ZavDigitizationRevolve.h"
 #include "ZavDigitizationSplit.h"
@@ -24,6 +25,8 @@ std::unique_ptr<ZavIPJexFeature> Wrap(const QelCADFeature_3D* feature) {
   }
   if (const auto* split = dynamic_cast<const QelCADSplit*>(feature))
     return std::make_unique<ZavDigitizationSplit>(*split);
+  if (const auto* fillet = dynamic_cast<const QelCADEdgeFillet*>(feature))
+    return std::make_unique<ZavDigitizationEdgeFillet>(*fillet);
   return std::make_unique<ZavFeature>(feature);
 }
 
@@ -59,6 +62,8 @@ void Describe(ZavIPJexFeature& feature, ZavHoxOutput& output) {
   } else if (auto* hole = feature.GetAsDigitizationHole()) {
     hole->GetDepth(first);
     output << "hole, " << first << " deep";
+  } else if (const auto* fillet = feature.GetAsDigitizationEdgeFillet()) {
+    output << "edges rounded by " << fillet->GetRadius();
   } else {
     output << (feature.GetAsDigitizationSplit() ? "split" : "feature");
   }
