@@ -282,8 +282,7 @@ TEST(PartitioningOf, NearlyFlushBlocksIsPlanned) {
   Scene s;
   ZavBody* body = s.Joined(s.Block(100, 60, 20), s.Block({20, 0, 20}, {40, 20, 30}));
   body = s.Joined(body, s.Block({20.004, 40, 20}, {50, 60, 30}));
-  const SweepPlan plan = PlanSweeps(
-      ZavShapeOf(*body), [](const TopoDS_Face&) { return SweepNeighbour(); }, 2000);
+  const SweepPlan plan = PlanSweeps(ZavShapeOf(*body), {}, 2000);
   EXPECT_TRUE(plan.isWhole);
 }
 
@@ -787,7 +786,7 @@ TEST(PartitioningOf, ABlockWithManyFeaturesFromFourSidesSweepsAll) {
 // Cut feature by feature, without any search.
 static void ExpectSweptLayers(const ZavBody* body) {
   const TopoDS_Shape solid = ZavShapeOf(*body);
-  const SweepCells cells(solid, FindLayers(solid), [](const TopoDS_Face&) { return SweepNeighbour{}; });
+  const SweepCells cells(solid, FindLayers(solid));
   EXPECT_GT(cells.Count(), 1);
   EXPECT_EQ(VolumeMerge(cells).FindUnswept().size(), 0u);
 }
@@ -799,7 +798,7 @@ TEST(PartitioningOf, ABevelledPlateWithHolesAndAPocketIsCutIntoColumnsBetweenIts
   body = scene.Drilled(body, {{45, 25, 6}, {65, 12, 3}, {65, 38, 3}});
   body = scene.Chamfered(body, {{40, 0, 8}, {40, 50, 8}, {0, 25, 8}, {80, 25, 8}, {51, 25, 8}, {68, 12, 0}}, 1);
   const TopoDS_Shape solid = ZavShapeOf(*body);
-  const SweepCells cells(solid, FindSkinColumns(solid), [](const TopoDS_Face&) { return SweepNeighbour{}; });
+  const SweepCells cells(solid, FindSkinColumns(solid));
   EXPECT_GT(cells.Count(), 1);
   EXPECT_EQ(VolumeMerge(cells).SizeOfUnswept(), 0);
 }
@@ -828,7 +827,6 @@ TEST(PartitioningOf, ANutAboveABoreThatIsAsWideSweeps) {
 static CutSurface PlaneAt(const gp_Pnt& point, const gp_Dir& normal) {
   return {{SurfaceKind::Plane, gp_Ax3(point, normal), 0, 0, 0}};
 }
-static const SweepNeighbourAt NoNeighbours = [](const TopoDS_Face&) { return SweepNeighbour{}; };
 
 // Where others end beside it, that may be the only way that is left.
 TEST(PartitioningOf, ABevelledTopOfAVolumeWithNeighboursIsAStartAlsoWherePlainEndsWouldDo) {
@@ -854,14 +852,14 @@ TEST(SweepCellsOf, AFaceThatTheKernelCannotCutWithKeepsNoOtherFromCutting) {
   const std::vector<CutSurface> surfaces = {
       PlaneAt({5, 5, 5}, gp::DX()), {SurfaceForm{}, {}, 0, broken}, PlaneAt({5, 5, 5}, gp::DY())};
   const TopoDS_Shape block = BRepPrimAPI_MakeBox(10, 10, 10).Solid();
-  const SweepCells cells(block, surfaces, NoNeighbours);
+  const SweepCells cells(block, surfaces);
   EXPECT_EQ(cells.Count(), 4);
   EXPECT_NEAR(cells.SizeOfAll(), 1000, 1e-6);
   EXPECT_EQ(CutApart(block, surfaces).pieces.size(), 4u);
 }
 
 TEST(SweepCellsOf, VolumesStayTogetherButWhereANewWallPartsThem) {
-  const SweepCells halves(BRepPrimAPI_MakeBox(10, 10, 10).Solid(), {PlaneAt({5, 5, 5}, gp::DX())}, NoNeighbours);
+  const SweepCells halves(BRepPrimAPI_MakeBox(10, 10, 10).Solid(), {PlaneAt({5, 5, 5}, gp::DX())});
   const SweepCells quarters(halves, {PlaneAt({5, 5, 5}, gp::DY())});
   const auto countVolumes = [&](const std::vector<int>& before) {
     const std::vector<int> volumes = quarters.FindVolumes(before);
@@ -876,8 +874,8 @@ TEST(SweepCellsOf, APlaneThatJustMissesACornerGoesThroughItWhereSmallGapsCountAs
   const TopoDS_Shape step =
       BRepAlgoAPI_Cut(BRepPrimAPI_MakeBox(10, 10, 10).Solid(), BRepPrimAPI_MakeBox(gp_Pnt(5, -1, 6), 9, 12, 9).Solid());
   const std::vector<CutSurface> planes = {PlaneAt({5.005, 5, 5}, gp::DX())};
-  EXPECT_GT(VolumeMerge(SweepCells(step, planes, NoNeighbours)).SizeOfFlawed(), 100);
-  const SweepCells joined(step, planes, NoNeighbours, 0.012);
+  EXPECT_GT(VolumeMerge(SweepCells(step, planes)).SizeOfFlawed(), 100);
+  const SweepCells joined(step, planes, {}, 0.012);
   EXPECT_EQ(joined.Count(), 2);
   EXPECT_EQ(VolumeMerge(joined).SizeOfFlawed(), 0);
 }
@@ -886,7 +884,7 @@ TEST(SweepCellsOf, APlaneThatJustMissesACornerGoesThroughItWhereSmallGapsCountAs
 TEST(SweepCellsOf, AHollowBallIsNotSwept) {
   const TopoDS_Shape ball =
       BRepAlgoAPI_Cut(BRepPrimAPI_MakeSphere(10).Solid(), BRepPrimAPI_MakeSphere(6).Solid()).Shape();
-  EXPECT_EQ(VolumeMerge(SweepCells(ball, {}, NoNeighbours)).FindUnswept().size(), 1u);
+  EXPECT_EQ(VolumeMerge(SweepCells(ball, {})).FindUnswept().size(), 1u);
 }
 
 // Around a square neck or pocket they leave a ring.

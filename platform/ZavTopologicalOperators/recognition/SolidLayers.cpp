@@ -433,7 +433,10 @@ static void CutIntoLayers(const TopoDS_Shape& solid, std::vector<CutSurface>& wa
   for (const TopoDS_Shape& piece : boxes.empty() ? std::vector{solid} : Cut(solid, around, walls)) {
     const auto own = std::find_if(boxes.begin(), boxes.end(), [&](const auto& box) { return box.ContainsAll(piece); });
     const std::vector<CutSurface> columns = LayerSearch(piece).FindColumns(own == boxes.end() ? *up : own->along);
-    if (!columns.empty()) Cut(piece, columns, walls);
+    if (walls.empty())
+      walls = columns;  // nothing else cuts: where these end does not matter
+    else if (!columns.empty())
+      Cut(piece, columns, walls);
   }
 }
 

@@ -129,10 +129,10 @@ CutSolid CutApart(const TopoDS_Shape& solid, const std::vector<CutSurface>& surf
 }
 
 SweepCells::SweepCells(const TopoDS_Shape& solid, const std::vector<CutSurface>& surfaces,
-                       const SweepNeighbourAt& neighbourAt, double gap) {
+                       const SweepNeighbours& neighbours, double gap) {
   CutPieces given{{solid}, {MeasureVolume(solid).amount}, {0}, gap};
   for (const TopoDS_Face& face : FacesIn(solid)) {
-    const auto [number, roles] = neighbourAt(face);
+    const auto [number, roles] = neighbours.empty() ? SweepNeighbour() : neighbours[_SurfaceOf.size()];
     given.faces.push_back({face, {static_cast<int>(_SurfaceOf.size()), VolumeNet::Outside - 1 - number, roles}});
     _SurfaceOf.push_back(-1), _IsSliver.push_back(IsSliver(face));
   }

@@ -12,8 +12,9 @@ inline namespace kernel {
 struct SweepNeighbour {
   int number = -1;
   unsigned roles = VolumeNet::AnyRole;
+  bool operator==(const SweepNeighbour&) const = default;
 };
-using SweepNeighbourAt = std::function<SweepNeighbour(const TopoDS_Face&)>;
+using SweepNeighbours = std::vector<SweepNeighbour>;  // by face of a solid; none where nothing touches it
 
 struct CutSolid {
   std::vector<TopoDS_Shape> pieces;
@@ -27,7 +28,7 @@ class SweepCells {
  public:
   using Cells = std::vector<int>;  // of the net, in order
   // What is nearer to each other than `gap` is one.
-  SweepCells(const TopoDS_Shape& solid, const std::vector<CutSurface>& surfaces, const SweepNeighbourAt& neighbourAt,
+  SweepCells(const TopoDS_Shape& solid, const std::vector<CutSurface>& surfaces, const SweepNeighbours& neighbours = {},
              double gap = 0);
   // The same, cut by some more: that takes less than to begin anew.
   SweepCells(const SweepCells& before, const std::vector<CutSurface>& surfaces, double gap = 0);

@@ -1,8 +1,8 @@
 #include "SweepPlanKernel.h"
 
 #include <BRepAdaptor_Surface.hxx>
-#include <TopTools_MapOfShape.hxx>
 #include <algorithm>
+#include <deque>
 #include <map>
 #include <numeric>
 #include <optional>
@@ -183,7 +183,7 @@ static void CountSearch(const JudgedVolumes& search, SweepPlan& plan) {
 
 // One surface too difficult for the kernel can leave the solid whole: then it is cut by the others.
 static std::unique_ptr<SweepCells> CutByMost(const std::vector<CutSurface>& surfaces, const TopoDS_Shape& solid,
-                                             const SweepNeighbourAt& neighbourAt, double enough, SweepPlan& plan) {
+                                             const SweepNeighbours& neighbours, double enough, SweepPlan& plan) {
   std::unique_ptr<SweepCells> best;
   std::vector<CutSurface> kept;
   for (std::vector<std::vector<CutSurface>> open(1, surfaces); !open.empty();) {
@@ -195,7 +195,7 @@ static std::unique_ptr<SweepCells> CutByMost(const std::vector<CutSurface>& surf
     if (all.size() < surfaces.size() && plan.work + 2 * work > enough) break;
     const CountedCut cut(work, std::min(CountedCut::MostOf(work), 2 * std::max(work, enough - plan.work)), plan);
     try {
-      auto cells = std::make_unique<SweepCells>(solid, all, neighbourAt);
+      auto cells = std::make_unique<SweepCells>(solid, all, neighbours);
       if (cells->Count() > (best ? best->Count() : 1)) {
         best = std::move(cells), kept = all;
         continue;
@@ -219,8 +219,8 @@ static void Keep(const JudgedVolumes& search, const SweepCells& cells, SweepPlan
 }
 
 static void PlanWith(const std::vector<CutSurface>& surfaces, const TopoDS_Shape& solid,
-                     const SweepNeighbourAt& neighbourAt, double enough, SweepPlan& plan) {
-  const std::unique_ptr<SweepCells> made = CutByMost(surfaces, solid, neighbourAt, enough, plan);
+                     const SweepNeighbours& neighbours, double enough, SweepPlan& plan) {
+  const std::unique_ptr<SweepCells> made = CutByMost(surfaces, solid, neighbours, enough, plan);
   if (!made) return;
   const SweepCells& cells = *made;
   const double most = std::max(0., enough - plan.work) / OfOutline;
@@ -242,11 +242,11 @@ static double WorkOfChecks(const TopoDS_Shape& solid) {
 }
 
 // A plane on which nothing of the solid stands leaves two halves that are easier to cut.
-static void PlanHalves(const TopoDS_Shape& solid, const SweepNeighbourAt& neighbourAt, SweepPlan& plan) {
+static void PlanHalves(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, SweepPlan& plan) {
   const std::optional<CutSurface> plane = FindHalvingPlane(solid);
   if (!plane) return;
   const CountedCut cut(WorkOfCuts(solid, {*plane}), plan);
-  const SweepCells cells(solid, {*plane}, neighbourAt);
+  const SweepCells cells(solid, {*plane}, neighbours);
   Volumes halves;
   for (int cell = 0; cell < cells.Count(); ++cell) halves.push_back({cell});
   if (halves.size() > 1) plan.skin = cells.SkinBetween(halves);
@@ -274,8 +274,8 @@ static double WorkOfThreads(const TopoDS_Shape& solid) {
 // With surfaces that go through all of it: better the fewer there are.
 class PlanByCuts {
  public:
-  PlanByCuts(const TopoDS_Shape& solid, const SweepNeighbourAt& neighbourAt)
-      : _Solid(solid), _NeighbourAt(neighbourAt), _WorkOfThreads(WorkOfThreads(solid)) {}
+  PlanByCuts(const TopoDS_Shape& solid, const SweepNeighbours& neighbours)
+      : _Solid(solid), _Neighbours(neighbours), _WorkOfThreads(WorkOfThreads(solid)) {}
 
   // Tries those sets of surfaces that take no more than `most` to cut with, and works no more than `enough`.
   void GoOn(double most, double enough) {
@@ -309,7 +309,7 @@ class PlanByCuts {
   void PlanSoundly(const std::vector<CutSurface>& surfaces, double end, bool onlyWhole) {
     SweepPlan made = plan;
     if (onlyWhole) made.worth = 0;  // a part is better found by all surfaces
-    TryTo(_Solid, [&] { PlanWith(surfaces, _Solid, _NeighbourAt, end, made); });
+    TryTo(_Solid, [&] { PlanWith(surfaces, _Solid, _Neighbours, end, made); });
     if (onlyWhole && !made.isWhole)
       plan.work = made.work;
     else
@@ -317,7 +317,7 @@ class PlanByCuts {
   }
 
   const TopoDS_Shape& _Solid;
-  const SweepNeighbourAt& _NeighbourAt;
+  const SweepNeighbours& _Neighbours;
   const double _WorkOfThreads;
   size_t _Next = 0, _NbTried = 0;
 };
@@ -326,8 +326,7 @@ class PlanByCuts {
 // of their neighbours.
 class PlanByLayers {
  public:
-  PlanByLayers(const TopoDS_Shape& solid, const SweepNeighbourAt& neighbourAt)
-      : _Solid(solid), _NeighbourAt(neighbourAt) {}
+  PlanByLayers(const TopoDS_Shape& solid, const SweepNeighbours& neighbours) : _Solid(solid), _Neighbours(neighbours) {}
 
   // Goes on as long as the next round takes no more than `most` to cut, and works no more than `enough`: the dearer the
   // rounds, the more there may be.
@@ -335,7 +334,6 @@ class PlanByLayers {
     constexpr int MostRounds = 16;
     if (!_HasBegun && !Begin(most, enough / 2)) return;  // then all of that is cut once more
     _End = plan.work + std::min(2 * most, enough), _EnoughForCell = std::min(MostForCell, most / 2);
-    _InVain.Clear();
     for (bool goesOn = true; goesOn && !_IsOver && _Round < MostRounds; ++_Round) {
       _WorkOfCuts = WorkOfCuts(_Solid, _Surfaces);
       if (_WorkOfCuts > most || plan.work + _WorkOfCuts > _End) return;
@@ -362,6 +360,14 @@ class PlanByLayers {
 
  private:
   static constexpr double MostForCell = 400;  // less has to cut it into volumes that all can be swept
+
+  struct Part {
+    explicit Part(const VolumeMerge::Solid& solid) : solid(solid) {}
+    Part(const Part&) = delete;
+    Part& operator=(const Part&) = delete;
+    const VolumeMerge::Solid solid;
+    PlanByCuts byCuts{solid.solid, solid.neighbours};
+  };
 
   bool Begin(double most, double enough) {
     const double workOfThreads = WorkOfThreads(_Solid);
@@ -415,7 +421,7 @@ class PlanByLayers {
     if (_Made && _Surfaces.empty()) return;
     const auto cutWith = [this](double gap) {
       return _Made ? std::make_unique<SweepCells>(*_Made, _Surfaces, gap)
-                   : std::make_unique<SweepCells>(_Solid, _Surfaces, _NeighbourAt, gap);
+                   : std::make_unique<SweepCells>(_Solid, _Surfaces, _Neighbours, gap);
     };
     std::unique_ptr<SweepCells> made = cutWith(0);
     double flawed = VolumeMerge(*made).SizeOfFlawed();
@@ -442,9 +448,8 @@ class PlanByLayers {
     VolumeMerge volumes = FindVolumes();
     _Planned.clear(), _Walls.clear();
     for (const int cell : volumes.FindUnswept())
-      if (!volumes.IsFlawed(cell) && !CarryPrintsThrough(volumes, cell) && !_IsMerged && cells.Count() > 1 &&
-          !_InVain.Contains(cells.ShapeOf(cell)) && !PlanAgain(volumes, {cell}, _EnoughForCell))
-        _InVain.Add(cells.ShapeOf(cell));
+      if (!volumes.IsFlawed(cell) && !CarryPrintsThrough(volumes, cell) && !_IsMerged && cells.Count() > 1)
+        PlanAgain(volumes, {cell}, _EnoughForCell);
     if (_Planned.empty() && !_IsMerged && !volumes.FindUnswept().empty() && _EnoughForCell < MostForCell) {
       _IsOver = false;
       return false;
@@ -478,13 +483,21 @@ class PlanByLayers {
   }
 
   void PlanWithNeighbour(const VolumeMerge& volumes, int volume) {
-    constexpr double EnoughForPair = 300;
+    constexpr double EnoughForPair = 300, EnoughForAll = 600;
+    const double end = plan.work + EnoughForAll;
     constexpr size_t Most = 3;  // the smallest ones
     const std::set<int> around = volumes.NeighboursOf(volume);
     std::vector<int> others(around.begin(), around.end());
     std::sort(others.begin(), others.end(), [&](int a, int b) { return volumes.SizeOf(a) < volumes.SizeOf(b); });
     for (size_t i = 0; i < std::min(others.size(), Most); ++i)
-      if (PlanAgain(volumes, {volume, others[i]}, EnoughForPair)) return;
+      if (PlanAgain(volumes, {volume, others[i]}, std::min(EnoughForPair, end - plan.work))) return;
+  }
+
+  // The same ones go on where they stopped for want of effort.
+  Part& PartFor(const VolumeMerge::Solid& solid) {
+    const auto known =
+        std::find_if(_Parts.begin(), _Parts.end(), [&](const Part& part) { return part.solid.IsSameAs(solid); });
+    return known == _Parts.end() ? _Parts.emplace_back(solid) : *known;
   }
 
   // Leaves time to cut the whole once more.
@@ -495,13 +508,14 @@ class PlanByLayers {
     };
     if (left <= 0 || std::any_of(_Planned.begin(), _Planned.end(), overlaps)) return false;
     SweepPlan part;
+    double before = 0;
     TryTo(_Solid, [&] {
-      const auto [solid, neighbourAt] = volumes.AsOne(some);
-      PlanByCuts byCuts(solid, neighbourAt);
+      PlanByCuts& byCuts = PartFor(volumes.AsOne(some)).byCuts;
+      before = part.work = byCuts.plan.work;
       byCuts.GoOn(left, left), byCuts.TryMain(left);
       part = byCuts.plan;
     });
-    plan.work += part.work;
+    plan.work += part.work - before;
     const bool mayBePart = !_IsMerged && enough >= MostForCell;
     if (part.skin.IsNull() ? !part.isWhole || some.size() == 1 : !part.isWhole && !mayBePart) return false;
     _Planned.push_back(some);
@@ -511,7 +525,7 @@ class PlanByLayers {
   }
 
   const TopoDS_Shape& _Solid;
-  const SweepNeighbourAt& _NeighbourAt;
+  const SweepNeighbours& _Neighbours;
   double _End = 0, _WorkOfCuts = 0, _EnoughForCell = 0;
   int _Round = 0;
   bool _HasBegun = false, _IsOver = false, _IsMerged = false;
@@ -519,17 +533,17 @@ class PlanByLayers {
   std::unique_ptr<SweepCells> _Made;
   double _Flawed = 0;                   // of these
   std::vector<int> _VolumeOf;           // by cell, once they are merged
-  TopTools_MapOfShape _InVain;          // cells that so little effort does not cut
+  std::deque<Part> _Parts;              // that were planned for themselves
   std::vector<std::set<int>> _Planned;  // volumes of this round that get other walls
   std::vector<TopoDS_Face> _Walls;      // these
 };
 
 // Cheap steps of all ways come first. Surfaces that go through all of it make better volumes than layers do, so these
 // may take more.
-SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbourAt& neighbourAt, double enough) {
+SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, double enough) {
   constexpr double Least = 300, Share = 0.85;  // the rest is for halves
-  PlanByCuts byCuts(solid, neighbourAt);
-  PlanByLayers byLayers(solid, neighbourAt);
+  PlanByCuts byCuts(solid, neighbours);
+  PlanByLayers byLayers(solid, neighbours);
   const auto left = [&] { return Share * enough - byCuts.plan.work - byLayers.plan.work; };
   for (double most = Least; most < enough && !byCuts.plan.isWhole && !byLayers.plan.isWhole; most *= 2) {
     byCuts.GoOn(2 * most, left());
@@ -541,7 +555,7 @@ SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbourAt& neighbou
   plan.work = byCuts.plan.work + byLayers.plan.work;
   if (plan.isWhole || !plan.skin.IsNull()) return plan;
   plan.work += WorkOfChecks(solid);
-  if (plan.work < enough) TryTo(solid, [&] { PlanHalves(solid, neighbourAt, plan); });
+  if (plan.work < enough) TryTo(solid, [&] { PlanHalves(solid, neighbours, plan); });
   return plan;
 }
 

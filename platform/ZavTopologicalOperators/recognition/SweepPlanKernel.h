@@ -19,7 +19,7 @@ struct SweepPlan {
 // many cells; then, with numbers alone, the best way to put these together is searched for: volumes are cut one by one
 // where that takes away most of what keeps them from being swept. The other cuts it feature by feature, and then only
 // what cannot be swept like that. At last, or where all would take more than `enough` work, the solid is cut in halves
-// for plans of their own, or by some of the surfaces. `neighbourAt` tells which solids touch it.
-SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbourAt& neighbourAt, double enough);
+// for plans of their own, or by some of the surfaces. `neighbours` tells which solids touch it.
+SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, double enough);
 
 }  // namespace kernel

@@ -7,6 +7,7 @@
 #include <numeric>
 
 #include "EditEffort.h"
+#include "FaceGraph.h"
 #include "GainKernel.h"
 #include "ShapeQueriesKernel.h"
 
@@ -88,12 +89,22 @@ VolumeMerge::Solid VolumeMerge::AsOne(const std::set<int>& volumes) const {
     return net.faces[face].origin.beyond;
   };
   const auto [solid, numberOf] = _Cells.Join(cells, behind);
-  return {solid, [this, &net, behind, numberOf = numberOf](const TopoDS_Face& shape) {
-            const int face = numberOf(shape), other = behind(face);
-            if (other >= 0) return SweepNeighbour{other, RolesLeftBy(other, face)};
-            const auto& [whole, beyond, roles] = net.faces[face].origin;
-            return SweepNeighbour{beyond == VolumeNet::Outside ? -1 : _Cells.Count() - beyond, roles};
-          }};
+  Solid made{{}, solid, {}};
+  for (const int cell : cells) made.cells.push_back(_Cells.ShapeOf(cell));
+  std::map<int, int> numbers;  // of neighbours, counted as they come: cells have others after each cut
+  for (const TopoDS_Face& shape : FacesIn(solid)) {
+    const int face = numberOf(shape), other = behind(face);
+    const int number =
+        other == VolumeNet::Outside ? -1 : numbers.emplace(other, static_cast<int>(numbers.size())).first->second;
+    made.neighbours.push_back({number, other >= 0 ? RolesLeftBy(other, face) : net.faces[face].origin.roles});
+  }
+  return made;
+}
+
+bool VolumeMerge::Solid::IsSameAs(const Solid& other) const {
+  return neighbours == other.neighbours &&
+         std::equal(cells.begin(), cells.end(), other.cells.begin(), other.cells.end(),
+                    [](const TopoDS_Shape& one, const TopoDS_Shape& its) { return one.IsSame(its); });
 }
 
 unsigned VolumeMerge::RolesLeftBy(int volume, int face) const {

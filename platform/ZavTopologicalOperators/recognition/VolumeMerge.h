@@ -25,8 +25,10 @@ class VolumeMerge : public JudgedVolumes {
   std::set<int> NeighboursOf(int volume) const;
   double SizeOf(int volume) const { return _Cells.SizeOf(_Members[volume].cells); }
   struct Solid {
+    std::vector<TopoDS_Shape> cells;
     TopoDS_Shape solid;
-    SweepNeighbourAt neighbourAt;  // with what the other volumes leave for it
+    SweepNeighbours neighbours;  // with what the other volumes leave for it
+    bool IsSameAs(const Solid& other) const;
   };
   Solid AsOne(const std::set<int>& volumes) const;
   // Where only ridges of its ends, or what neighbours print on them, keep a volume from being swept: walls that carry

@@ -1,5 +1,6 @@
 #include "ZavSweepJudge.h"
 
+#include "FaceGraph.h"
 #include "GuardedKernel.h"
 #include "SweepPlanKernel.h"
 #include "SweepWaysKernel.h"
@@ -63,16 +64,15 @@ ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbou
                            double enough) {
   ZavSweepPlan plan;
   try {
-    const SweepPlan found = Guarded("the volume cannot be cut", {ZavShapeOf(volume)}, [&] {
-      return PlanSweeps(
-          ZavShapeOf(volume),
-          [&](const TopoDS_Face& shape) {
-            const ZavFace* face = FaceFor(*volume.GetFactory(), shape);
-            const auto [wall, target] = rolesOf(face);
-            return SweepNeighbour{neighbourOf(face), unsigned(wall) | 1U << 1 | unsigned(target) << 2};
-          },
-          enough);
-    });
+    const TopoDS_Shape& solid = ZavShapeOf(volume);
+    SweepNeighbours neighbours;
+    for (const TopoDS_Face& shape : FacesIn(solid)) {
+      const ZavFace* face = FaceFor(*volume.GetFactory(), shape);
+      const auto [wall, target] = rolesOf(face);
+      neighbours.push_back({neighbourOf(face), unsigned(wall) | 1U << 1 | unsigned(target) << 2});
+    }
+    const SweepPlan found =
+        Guarded("the volume cannot be cut", {solid}, [&] { return PlanSweeps(solid, neighbours, enough); });
     plan.work = found.work;
     if (!found.skin.IsNull()) plan.skin = ZavBodyOf(*volume.GetFactory(), found.skin);
   } catch (const KernelFailure&) {  // others may cut it

@@ -170,13 +170,43 @@ void AddInside(const TopoDS_Face& face, Bnd_Box& box) {
   }
 }
 
+// The kernel's own search for the farthest points of free forms takes a hundred times as long, again.
+void AddFree(const BRepAdaptor_Curve& curve, Bnd_Box& box) {
+  constexpr int InSpan = 4, Least = 16, Most = 3000;
+  const int count = std::clamp(InSpan * curve.NbIntervals(GeomAbs_CN), Least, Most);
+  const double first = curve.FirstParameter(), step = (curve.LastParameter() - first) / count;
+  std::vector<gp_Pnt> points;
+  for (int i = 0; i <= count; i++) box.Add(points.emplace_back(curve.Value(first + i * step)));
+  for (int side = 0; side < 6; side++) {
+    const auto height = [side](const gp_Pnt& point) { return (side < 3 ? 1 : -1) * point.Coord(side % 3 + 1); };
+    for (int i = 0; i <= count; i++) {
+      const double own = height(points[i]), before = height(points[std::max(i - 1, 0)]),
+                   after = height(points[std::min(i + 1, count)]);
+      const double known = height(side < 3 ? box.CornerMax() : box.CornerMin());
+      if (own < std::max(before, after) || 2 * own - std::min(before, after) <= known) continue;
+      double low = first + std::max(i - 1, 0) * step, high = first + std::min(i + 1, count) * step;
+      while (high - low > 1e-6 * step) {  // heights near a top change with the square of the way to it
+        const double third = (high - low) / 3;
+        if (height(curve.Value(low + third)) < height(curve.Value(high - third)))
+          low += third;
+        else
+          high -= third;
+      }
+      box.Add(curve.Value((low + high) / 2));
+    }
+  }
+}
+
 }  // namespace
 
 Bnd_Box BoxOf(const TopoDS_Shape& shape) {
   Bnd_Box box;
   for (const TopoDS_Shape& vertex : CellListOf(shape, TopAbs_VERTEX)) box.Add(BRep_Tool::Pnt(TopoDS::Vertex(vertex)));
   for (const BRepAdaptor_Curve& curve : CurvesOf(shape))
-    if (curve.GetType() != GeomAbs_Line) BndLib_Add3dCurve::AddOptimal(curve, 0, box);
+    if (curve.GetType() >= GeomAbs_BezierCurve)
+      AddFree(curve, box);
+    else if (curve.GetType() != GeomAbs_Line)
+      BndLib_Add3dCurve::AddOptimal(curve, 0, box);
   for (const TopoDS_Shape& face : CellListOf(shape, TopAbs_FACE)) AddInside(TopoDS::Face(face), box);
   return box;
 }

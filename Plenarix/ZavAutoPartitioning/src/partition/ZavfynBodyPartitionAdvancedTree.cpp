@@ -150,7 +150,11 @@ bool Tree::Saw(Node& node) {
     return true;
   };
   if (sawAlong(node.elements.get())) return true;
-  if (_Configuration == Configuration::Planned) return node.plannedWith = enough, false;
+  if (_Configuration == Configuration::Planned) {
+    const bool knowsNeighbours = neighbours.Size() + 1 == static_cast<int>(GetLeaves().size());
+    if (knowsNeighbours) node.plannedWith = enough;  // else another plan may do once these have agreed
+    return false;
+  }
   if (CuttingEffort::IsSpent()) return _IsTooComplex = true, false;
   if (!node.filletElements)
     node.filletElements = HuntElements(_Run, *node.body, ZavfynAutoPartitioningDefeaturingMode::OnlyFillets);
