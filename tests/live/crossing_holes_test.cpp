@@ -11,6 +11,7 @@
 #include "IsSolid.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
+#include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 
@@ -96,6 +97,36 @@ TEST_F(CrossingHoles, WhatEndsInAMovedOneStillDoes) {
         ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {10, 25, 25})}, Up(up));
     EXPECT_TRUE(Becomes(*move, block(20 + up))) << up;
   }
+}
+
+// Those opposite each other in a tube lie on one cylinder.
+TEST_F(CrossingHoles, RadialOnesOfATubeMoveAtAnyAngle) {
+  const auto tube = [&](int count, double from, double floor, double height) {
+    TopoDS_Shape body =
+        BRepAlgoAPI_Cut(BRepPrimAPI_MakeCylinder(30, 50).Shape(), BRepPrimAPI_MakeCylinder(18, 50).Shape());
+    for (int i = 0; i < count; i++) {
+      const double angle = from + i * 2 * M_PI / count;
+      const gp_Dir out(std::cos(angle), std::sin(angle), 0);
+      const gp_Pnt middle(0, 0, height);
+      for (const Drill& drill : {Drill{middle, out, 3, 40}, Drill{middle.Translated(gp_Vec(out) * floor), out, 5, 40}})
+        body = BRepAlgoAPI_Cut(body, drill.Body()).Shape();
+    }
+    return ZavBodyOf(scene.factory, body);
+  };
+  const double askew = M_PI / 3;
+  ZavBody* one = tube(1, askew, 26, 25);
+  const ZavMathPoint onFloor(26 * std::cos(askew), 26 * std::sin(askew), 29);
+  const auto deeper = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, one, {FaceAt(one, onFloor)},
+                                                         By(-2 * std::cos(askew), -2 * std::sin(askew)));
+  EXPECT_TRUE(Becomes(*deeper, tube(1, askew, 24, 25)));
+
+  const auto recogniser = ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, tube(4, 0, 40, 25),
+                                                              ZavDRepBehavior::Patterns);
+  ASSERT_EQ(recogniser->Run(), 0);
+  ZavBody* four = recogniser->GetResult();
+  const auto along = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, four,
+                                                        {FaceAt(four, {25, 0, 28}), FaceAt(four, {25, 0, 22})}, Up(3));
+  EXPECT_TRUE(Becomes(*along, tube(4, 0, 40, 28)));
 }
 
 }  // namespace

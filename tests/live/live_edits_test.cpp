@@ -13,6 +13,7 @@
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavRiloShapeSingleBooleanOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 
 namespace {
@@ -60,6 +61,24 @@ TEST_F(LiveEdits, TheSameOperatorRunsAgainWithAnotherDistance) {
   EXPECT_NEAR(Volume(op->GetResult()), 319463.495, 0.01);
   EXPECT_EQ(FeaturesOf(op->GetResult()), std::vector<std::string>{"fillet 5"});
   EXPECT_NEAR(Volume(round), 239463.495, 0.01);
+}
+
+TEST_F(LiveEdits, WhatACutHasPartedMovesAlone) {
+  const auto edited = Move(scene.Block(100, 60, 15), {50, 30, 15}, Up(5));
+  ASSERT_EQ(edited->Run(), 0);
+  const struct {
+    const char* name;
+    ZavMathPoint from, to;
+    double left;
+  } cuts[] = {{"a groove", {40, -1, 10}, {50, 61, 21}, 114000}, {"two solids", {40, -1, -1}, {50, 61, 21}, 108000}};
+  for (const auto& [name, from, to, left] : cuts) {
+    const auto cut = ZavCreateRiloShapeSingleBooleanOpe(&scene.factory, &scene.topData, edited->GetResult(),
+                                                        scene.Block(from, to), ZavClashSolver_Difference);
+    ASSERT_EQ(cut->Run(), 0) << name;
+    const auto rise = Move(cut->GetResult(), {80, 30, 20}, Up(5));
+    ASSERT_EQ(rise->Run(), 0) << name;
+    EXPECT_NEAR(Volume(rise->GetResult()), left + 50 * 60 * 5, 0.01) << name;
+  }
 }
 
 // The filled corner inside cannot go without the rounded edge outside, although they have no common axis.

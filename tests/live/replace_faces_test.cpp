@@ -156,7 +156,7 @@ TEST(ReplacedFaces, PassWholeRibbons) {
   };
   EXPECT_TRUE(IsSolid(replace(sides, top, at(10)), 90000, 8)) << "below the tread";
   ZavBody* asTread = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(sides, tread)}, sides);
-  EXPECT_TRUE(IsSolid(replace(sides, top, asTread), 120000, 7)) << "flush with the tread";
+  EXPECT_TRUE(IsSolid(replace(sides, top, asTread), 120000, 6)) << "flush with the tread";
   // The inner fillet fills its corner to the edge: that may be refused, but what comes back is sound.
   const ZavBody* tight = replace(both, tread, at(37));
   EXPECT_TRUE(!tight || IsValid(tight));

@@ -185,6 +185,53 @@ static void KeepOneSurface(const ZavCellManifold& manifold, ZavListPtrZavCell& c
   cells = kept;
 }
 
+// A wall between two volumes is no piece of the side that it is flush with, nor of the wall to a third one.
+static bool BoundSameVolumes(const ZavBody& body, const ZavFace* a, const ZavFace* b) {
+  ZavListPtrZavCell ofA, ofB;
+  body.GetBoundedCells(a, ofA);
+  body.GetBoundedCells(b, ofB);
+  return ofA.IsSameSet(ofB);
+}
+
+// The faces of one surface that run on smoothly from one of them; they leave the others.
+static ZavListPtrZavCell TakePiece(const ZavBody& body, ZavFace* seed, std::unordered_set<const ZavFace*>& others) {
+  others.erase(seed);
+  ZavListPtrZavCell piece{seed};
+  for (int i = 1; i <= piece.Size(); ++i) {
+    ZavFace* face = piece[i]->GetAsFace();
+    ZavListPtrZavCell edges;
+    face->GetCells(1, edges);
+    for (ZavCell* edge : edges) {
+      ZavFace* next = body.GetAdjacentFace(face, edge->GetAsEdge());
+      if (!next || !others.contains(next)) continue;
+      if (next->GetSurface() != face->GetSurface() && !OnSameSurface(ZavFaceOf(*face), ZavFaceOf(*next))) continue;
+      if (!BoundSameVolumes(body, face, next)) continue;
+      others.erase(next);
+      piece.Append(next);
+    }
+  }
+  return piece;
+}
+
+// A flat face that was cut apart, as by a groove, is several from then on: one bank may rise alone. What is left of a
+// bore stays one, unless it is in other volumes.
+static std::vector<ZavListPtrZavCell> PiecesOf(const ZavBody& body, const ZavListPtrZavCell& cells) {
+  std::unordered_set<const ZavFace*> others;
+  for (ZavCell* cell : cells) others.insert(cell->GetAsFace());
+  if (others.size() < 2 || others.contains(nullptr)) return {cells};
+  std::vector<ZavListPtrZavCell> pieces;
+  for (ZavCell* cell : cells) {
+    if (!others.contains(cell->GetAsFace())) continue;
+    const ZavListPtrZavCell piece = TakePiece(body, cell->GetAsFace(), others);
+    const auto whole = std::ranges::find_if(pieces, [&](const ZavListPtrZavCell& other) {
+      return !cell->GetAsFace()->GetSurface()->IsPlane() &&
+             BoundSameVolumes(body, cell->GetAsFace(), other[1]->GetAsFace());
+    });
+    whole == pieces.end() ? pieces.push_back(piece) : whole->Append(piece);
+  }
+  return pieces;
+}
+
 // A manifold is shared when nothing of it changed, nor of any feature that it belongs to.
 void ZavCellManifoldsManager::CarryCellManifolds(const ZavLiveBody& input) {
   Changed changed;
@@ -215,7 +262,9 @@ void ZavCellManifoldsManager::CarryCellManifolds(const ZavLiveBody& input) {
     }
     if (cells.IsEmpty()) continue;
     KeepOneSurface(*manifold, cells);
-    images.Append(AddNew(cells));
+    const bool isPlain = ZavCast<ZavCanonicManifold>(manifold->GetDeclarativeManifold());
+    for (const ZavListPtrZavCell& piece : isPlain ? PiecesOf(*_Output, cells) : std::vector{cells})
+      images.Append(AddNew(piece));
   }
 }
 
@@ -227,14 +276,6 @@ ZavCellManifold* ZavCellManifoldsManager::AddNew(const ZavListPtrZavCell& cells)
   return manifold.get();
 }
 
-// A wall between two volumes is no piece of the side that it is flush with, nor of the wall to a third one.
-static bool BoundSameVolumes(const ZavBody& body, const ZavFace* a, const ZavFace* b) {
-  ZavListPtrZavCell ofA, ofB;
-  body.GetBoundedCells(a, ofA);
-  body.GetBoundedCells(b, ofB);
-  return ofA.IsSameSet(ofB);
-}
-
 // New faces get manifolds of their own; pieces of one surface that run on smoothly get one together.
 void ZavCellManifoldsManager::AddMissingCellManifolds() {
   ZavListPtrZavFace faces;
@@ -243,22 +284,7 @@ void ZavCellManifoldsManager::AddMissingCellManifolds() {
   for (const ZavFace* face : faces)
     if (!_Live->GetCellManifold(face)) missing.insert(face);
   for (ZavFace* seed : faces) {
-    if (!missing.erase(seed)) continue;
-    ZavListPtrZavCell piece{seed};
-    for (int i = 1; i <= piece.Size(); ++i) {
-      ZavFace* face = piece[i]->GetAsFace();
-      ZavListPtrZavCell edges;
-      face->GetCells(1, edges);
-      for (ZavCell* edge : edges) {
-        ZavFace* next = _Output->GetAdjacentFace(face, edge->GetAsEdge());
-        if (!next || !missing.contains(next)) continue;
-        if (next->GetSurface() != face->GetSurface() && !OnSameSurface(ZavFaceOf(*face), ZavFaceOf(*next))) continue;
-        if (!BoundSameVolumes(*_Output, face, next)) continue;
-        missing.erase(next);
-        piece.Append(next);
-      }
-    }
-    _Unknown.Append(AddNew(piece));
+    if (missing.contains(seed)) _Unknown.Append(AddNew(TakePiece(*_Output, seed, missing)));
   }
 }
 

@@ -246,9 +246,15 @@ bool ZavfynTransformFaceEngine::RunWalls(ZavPersistentBody*& body) const {
   return true;
 }
 
-// The surfaces that faces get when a journal gives each of them one face of the skin; none otherwise.
-static std::vector<ZavSurface*> SurfacesFromSkin(const FaceList& list) {
+// The surfaces that faces get when a journal gives each of them one face of the skin, or where their features follow to
+// the only one that it has; none otherwise.
+static std::vector<ZavSurface*> SurfacesFromSkin(const FaceList& list, bool featuresFollow) {
   std::vector<ZavSurface*> surfaces;
+  if (featuresFollow && !list.journal) {
+    ZavListPtrZavFace skinFaces = list.skinFaces;
+    if (skinFaces.IsEmpty()) list.skin->GetAllFaces(skinFaces);
+    return std::vector(list.faces.Size(), skinFaces[1]->GetSurface());
+  }
   for (ZavFace* face : list.faces) {
     ZavListPtrZavGeometry images;
     if (list.journal) list.journal->FindLasts(face, images);
@@ -293,9 +299,12 @@ bool ZavfynTransformFaceEngine::RunSkins(ZavPersistentBody*& body) const {
     const ZavListPtrZavFace faces = FacesIn(body, list.faces);
     if (faces.IsEmpty()) continue;
     ZavfynStepData data(_Context.GetSoftwareConfiguration());
-    if (const std::vector<ZavSurface*> surfaces = SurfacesFromSkin(list); !surfaces.empty()) {
+    const bool featuresFollow = _Context.options.bevelsFollow && !_Context.options.trustMatterSideMode;
+    if (const std::vector<ZavSurface*> surfaces = SurfacesFromSkin(list, featuresFollow); !surfaces.empty()) {
       const auto op =
           ZavCreateTopMoveFaces(_Context.GetPersistentCellInfra()->GetFactory(), &data.top, body->GetBody());
+      op->SetOnlyOrderly(_Context.options.onlyOrderly);
+      op->SetBevelsFollow(featuresFollow);
       for (int i = 1; i <= list.faces.Size(); ++i)
         for (ZavFace* face : FacesIn(body, {list.faces[i]})) op->Append(face, surfaces[i - 1]);
       if (!Run(op.get(), body)) return false;

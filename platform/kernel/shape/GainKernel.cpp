@@ -1,5 +1,6 @@
 #include "GainKernel.h"
 
+#include <Geom2d_Line.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <TopTools_MapOfShape.hxx>
@@ -68,6 +69,7 @@ FaceShare ShareOfRound(const TopoDS_Face& face, const gp_Pln& from) {
   const TopoDS_Face forward = TopoDS::Face(face.Oriented(TopAbs_FORWARD));
   const BRepAdaptor_Surface surface(forward, false);
   const int pieces = surface.GetType() < GeomAbs_BezierSurface ? 1 : 4;
+  constexpr int Winding = 8;  // where round faces meet
   std::optional<double> start;
   FaceShare share;
   for (const TopoDS_Edge& edge : EachEdge(forward)) {
@@ -75,7 +77,8 @@ FaceShare ShareOfRound(const TopoDS_Face& face, const gp_Pln& from) {
     if (image.IsNull()) continue;
     if (!start) start = image->Value(first).X();
     const double sign = edge.Orientation() == TopAbs_REVERSED ? -1 : 1;
-    Integrate(first, last, pieces, [&](double t, double weight) {
+    const int parts = image->IsKind(STANDARD_TYPE(Geom2d_Line)) ? pieces : Winding;
+    Integrate(first, last, parts, [&](double t, double weight) {
       gp_Pnt2d at;
       gp_Vec2d tangent;
       image->D1(t, at, tangent);

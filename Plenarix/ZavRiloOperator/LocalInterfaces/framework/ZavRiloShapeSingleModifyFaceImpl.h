@@ -240,6 +240,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
 
   int RunSingleModifiy();
   bool MayHaveCrossingRibbons() const;
+  ZavListPtrZavFace GetSelectedFaces() const;
   ZavListPtrZavFace GetRibbonsBeside() const;
   ZavListPtrZavFace GetRibbonsInReach() const;
   ZavListPtrZavFace GetRibbonsAround() const;

@@ -92,9 +92,18 @@ bool ZavRiloShapeSingleModifyFaceImpl::MayHaveCrossingRibbons() const {
 
 // --- Ways -------------------------------------------------------------------------------------------------------
 
+// All that the caller selected, whatever becomes of it.
+ZavListPtrZavFace ZavRiloShapeSingleModifyFaceImpl::GetSelectedFaces() const {
+  ZavListPtrZavCell selected;
+  ZavListPtrZavFace faces;
+  GetSelectedCells(selected);
+  ZavRiloShapeUtilities::GetFaces(selected, faces);
+  return faces;
+}
+
 // Fillets and chamfers that lean on the edited faces, or end there.
 ZavListPtrZavFace ZavRiloShapeSingleModifyFaceImpl::GetRibbonsBeside() const {
-  ZavListPtrZavFace edited = GetInputFacesToModify(), beside;
+  ZavListPtrZavFace edited = GetSelectedFaces(), beside;
   edited.AppendIfAbsent(GetFacesToModify());
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(edited), GetInputBody(), beside);
   const ZavLiveBody* live = GetInputBody()->GetLiveBody();
@@ -108,25 +117,25 @@ ZavListPtrZavFace ZavRiloShapeSingleModifyFaceImpl::GetRibbonsInReach() const {
   const ZavListPtrZavFace beside = GetRibbonsBeside();
   if (!beside.IsEmpty()) return beside;
   ZavListPtrZavFace neighbours;
-  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(GetInputFacesToModify()), GetInputBody(), neighbours);
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(GetSelectedFaces()), GetInputBody(), neighbours);
   return ZavRiloBoneUtilities::GetRibbonsOn(*GetInputBody()->GetLiveBody(), neighbours);
 }
 
 // Those beside the edited faces, and all that lean on the next sides behind them: a pad with rounded uprights may get
 // past the rim of a hole.
 ZavListPtrZavFace ZavRiloShapeSingleModifyFaceImpl::GetRibbonsAround() const {
-  ZavListPtrZavFace around = GetRibbonsBeside(), edited = GetInputFacesToModify(), sides;
+  ZavListPtrZavFace around = GetRibbonsBeside(), edited = GetSelectedFaces(), sides;
   edited.AppendIfAbsent(around);
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(edited), GetInputBody(), sides);
   around.AppendIfAbsent(ZavRiloBoneUtilities::GetRibbonsOn(*GetInputBody()->GetLiveBody(), sides));
-  return around.Difference(GetInputFacesToModify());
+  return around.Difference(GetSelectedFaces());
 }
 
 // Ribbons that are edited together with both of their sides, as with a hole that moves with all that is in it.
 bool ZavRiloShapeSingleModifyFaceImpl::HasWholeRibbons() const {
   ZavListPtrZavDeclarativeManifold features;
   GetInputBody()->GetLiveBody()->GetDeclarativeManifolds(features);
-  const ZavListPtrZavFace edited = GetInputFacesToModify();
+  const ZavListPtrZavFace edited = GetSelectedFaces();
   return std::any_of(features.begin(), features.end(), [&](ZavDeclarativeManifold* feature) {
     if (!ZavRiloBoneUtilities::IsRibbon(feature)) return false;
     ZavListPtrZavFace faces, around;

@@ -1,5 +1,7 @@
 #include "ZavRiloShapeReplaceFaceImpl.h"
 
+#include <optional>
+
 #include "OperatorIdentifiers.h"
 #include "ZavHoxOutput.h"
 #include "ZavOperatorInputs.h"
@@ -66,10 +68,26 @@ std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(ZavPersistentBody* part) {
   return son;
 }
 
+// A plane in the place of a parallel one is a plain move. None where other faces are replaced.
+static std::optional<ZavMathTransformation> ShiftTo(const ZavBody& skin, const ZavListPtrZavFace& faces) {
+  ZavListPtrZavFace skinFaces;
+  skin.GetAllFaces(skinFaces);
+  ZavMathPlane from, to;
+  if (skinFaces.Size() != 1 || !skinFaces[1]->GetSurface()->GetPlane(to)) return std::nullopt;
+  for (const ZavFace* face : faces) {
+    if (!face->GetSurface()->IsSameAs(faces[1]->GetSurface())) return std::nullopt;
+    if (!face->GetSurface()->GetPlane(from) || !from.GetNormal().IsParallel(to.GetNormal())) return std::nullopt;
+  }
+  return ZavMathTransformation(to.Project(from.GetOrigin()) - from.GetOrigin());
+}
+
 void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) {
   ZavListPtrZavFace faces;
   ZavRiloShapeUtilities::GetFaces(cells, faces);
   const Replacement& by = _Skins[i];
+  const bool isSolid = GetInputBody()->IsVolumic();
+  if (const auto shift = isSolid && !_TrustMatterSide && !by.journal ? ShiftTo(*by.skin, faces) : std::nullopt)
+    return son.CastToSingleTransformFaceOpe()->AppendOtherTransformation(faces, *shift);
   son.CastToSingleTransformFaceOpe()->AppendSkinResult(faces, GetPersistentCellInfra()->AppendInputBody(by.skin),
                                                        by.furtherFaces.value_or(ZavListPtrZavFace()), by.journal.get());
 }
