@@ -1,5 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <cmath>
+#include <gp.hxx>
+
 #include "KernelSolids.h"
 #include "LeadFacesKernel.h"
 
@@ -34,6 +41,17 @@ TEST(LeadFaces, FollowEdgesAndCorners) {
     const KernelResult result = ReplaceSurfaces(block, SurfacesLedBy(block, it.cells));
     EXPECT_TRUE(IsSolid(result.shape, it.volume, 6)) << it.name;
   }
+}
+
+// A triangle turns about the line through its other corners, whatever opens into it.
+TEST(LeadFaces, TakeHolesAlong) {
+  const TopoDS_Shape foot = BRepBuilderAPI_MakeFace(
+      BRepBuilderAPI_MakePolygon(gp_Pnt(0, 0, 0), gp_Pnt(60, 0, 0), gp_Pnt(0, 50, 0), true).Wire());
+  const TopoDS_Shape hole = BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(12, 12, 5), gp::DZ()), 3, 15);
+  const TopoDS_Shape solid = ToNormalForm(BRepAlgoAPI_Cut(BRepPrimAPI_MakePrism(foot, gp_Vec(0, 0, 20)), hole)).shape;
+  const LedCell corner = Led(CellAt(solid, {60, 0, 20}, TopAbs_VERTEX), By(0, 0, 6));
+  const KernelResult result = ReplaceSurfaces(solid, SurfacesLedBy(solid, {corner}));
+  EXPECT_TRUE(IsSolid(result.shape, 1500 * (20 + 2) - 9 * M_PI * (15 + 1.2), 8));
 }
 
 TEST(LeadFaces, RoundFacesRefuseToFollow) {

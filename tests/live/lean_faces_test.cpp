@@ -403,3 +403,20 @@ TEST_F(Drafts, KeepTheRadiusOfUprightRounds) {
     }
   }
 }
+
+// As moulded parts have them: they are cones, and the same in one solid that leans at once.
+TEST_F(Drafts, OfLeaningSidesTakeLeaningRoundsAlong) {
+  const std::vector<EdgeAt> uprights{{0, 0, 20}, {100, 0, 20}, {0, 60, 20}, {100, 60, 20}};
+  const auto moulded = [&](double degrees) {
+    return Leaned(
+        scene, scene.Filleted(block, uprights, 6),
+        {{0, 30, 20}, {100, 30, 20}, {50, 0, 20}, {50, 60, 20}, {1, 1, 20}, {99, 1, 20}, {1, 59, 20}, {99, 59, 20}},
+        {50, 30, 0}, degrees);
+  };
+  ZavBody* body = moulded(5);
+  ASSERT_TRUE(body);
+  const ZavListPtrZavFace sides{FaceAt(body, {2, 30, 20}), FaceAt(body, {98, 30, 20}), FaceAt(body, {50, 2, 20}),
+                                FaceAt(body, {50, 58, 20})};
+  EXPECT_NEAR(Volume(Lean(body, sides, 3)), Volume(moulded(3)), 0.01);
+  EXPECT_NEAR(Volume(Lean(body, sides, 0)), 240000 - 36 * 40 * (4 - std::numbers::pi), 0.01);
+}

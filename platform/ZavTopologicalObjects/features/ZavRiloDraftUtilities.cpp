@@ -50,25 +50,31 @@ bool ZavRiloDraftUtilities::ComputeRemoveDraftData(const ZavBody* body, const Za
   return true;
 }
 
-void ZavRiloDraftUtilities::GetRoundsDraftedWith(const ZavDraftManifold* draft, const ZavBody* body,
-                                                 ZavListPtrZavDeclarativeManifold& rounds) {
+void ZavRiloDraftUtilities::GetRoundsLeaningWith(const ZavListPtrZavFace& sides, const ZavMathDirection& pulling,
+                                                 const ZavBody* body, ZavListPtrZavDeclarativeManifold& rounds) {
   constexpr double Same = 1e-4;  // radians
-  ZavListPtrZavFace faces, beside;
+  ZavListPtrZavFace beside;
   ZavListPtrZavDeclarativeManifold features;
-  draft->GetFaces(faces);
-  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(faces, body, beside);
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(sides, body, beside);
+  beside.Append(sides);  // picked ones, too
   ZavRiloShapeUtilities::GetDeclManifolds(beside, body->GetLiveBody(), features);
   for (ZavDeclarativeManifold* feature : features) {
     ZavListPtrZavFace round;
     feature->GetFaces(round);
     const bool leansAlong = std::all_of(round.begin(), round.end(), [&](const ZavFace* face) {
       ZavMathDirection axis;
-      double angle = 0;
-      return GetConeInfo(face->GetSurface(), axis, angle) && axis.IsParallel(draft->GetPullingDirection(), Same) &&
-             std::abs(std::abs(angle) - std::abs(draft->GetDraftAngle())) < Same;
+      double angle = 0;  // that of the sides, on which it runs out smoothly
+      return GetConeInfo(face->GetSurface(), axis, angle) && axis.IsParallel(pulling, Same);
     });
     if (feature->GetAsBoneFillet() && leansAlong) rounds.AppendIfAbsent(feature);
   }
+}
+
+void ZavRiloDraftUtilities::GetRoundsDraftedWith(const ZavDraftManifold* draft, const ZavBody* body,
+                                                 ZavListPtrZavDeclarativeManifold& rounds) {
+  ZavListPtrZavFace faces;
+  draft->GetFaces(faces);
+  GetRoundsLeaningWith(faces, draft->GetPullingDirection(), body, rounds);
 }
 
 HRESULT ZavRiloDraftUtilities::GetNeutralCandidates(const ZavBody* body, const ZavDraftManifold* draft,

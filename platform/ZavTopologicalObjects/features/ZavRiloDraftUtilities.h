@@ -22,6 +22,8 @@ class ZavRiloDraftUtilities {
                                      double& angle);
 
   // Appends the fillets beside a draft that were drafted with it: round corners that get narrower as the walls lean.
+  static void GetRoundsLeaningWith(const ZavListPtrZavFace& sides, const ZavMathDirection& pulling, const ZavBody* body,
+                                   ZavListPtrZavDeclarativeManifold& rounds);
   static void GetRoundsDraftedWith(const ZavDraftManifold* draft, const ZavBody* body,
                                    ZavListPtrZavDeclarativeManifold& rounds);
 

@@ -10,6 +10,7 @@
 #include "Cells.h"
 #include "ExtendKernel.h"
 #include "FaceGraph.h"
+#include "InsideKernel.h"
 #include "OffsetSkinKernel.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
@@ -41,12 +42,17 @@ double DistanceTo(const std::vector<gp_Pnt>& points, const gp_Pnt& from) {
   return least;
 }
 
-// Corners of the face that no cell leads, the farthest first.
+// Corners of the face that no cell leads, the farthest first. Those of holes and bosses that stand on it follow.
 std::vector<gp_Pnt> FreeCorners(const Lead& lead) {
   std::vector<gp_Pnt> free;
-  for (const TopoDS_Shape& corner : CellListOf(lead.face, TopAbs_VERTEX))
-    if (const gp_Pnt point = BRep_Tool::Pnt(TopoDS::Vertex(corner)); DistanceTo(lead.from, point) > LengthTolerance)
-      free.push_back(point);
+  const TopoDS_Wire outline = OuterWireOf(lead.face);
+  for (const TopoDS_Shape& wire : EachPart(lead.face)) {
+    const auto isOn = [&](const TopoDS_Shape& cell) { return CellsIn(wire).Contains(cell); };
+    if (!wire.IsSame(outline) && std::ranges::none_of(lead.cells, isOn)) continue;
+    for (const TopoDS_Shape& corner : CellListOf(wire, TopAbs_VERTEX))
+      if (const gp_Pnt point = BRep_Tool::Pnt(TopoDS::Vertex(corner)); DistanceTo(lead.from, point) > LengthTolerance)
+        free.push_back(point);
+  }
   std::ranges::stable_sort(free, [&](const gp_Pnt& a, const gp_Pnt& b) {
     return DistanceTo(lead.from, a) > DistanceTo(lead.from, b) + LengthTolerance;
   });

@@ -46,6 +46,7 @@ class ZavRiloShapeSingleDraftFaceImpl : public ZavRiloShapeSingleModifyFaceImpl,
 
  private:
   void RepeatDraftsOnPatterns();
+  void LeanRoundsAlong();
   void RememberOldLeans(ZavPersistentBody* before, const FYNDraftDomain& domain, ZavPersistentBody* after);
   void WarnOfMergedDrafts(ZavPersistentBody* before, const ZavListPtrZavFace& drafted, ZavPersistentBody* after);
 

@@ -275,7 +275,12 @@ bool RibbonJudge::HasItsSize(const Ribbon& ribbon) const {
   const bool isOfLeaningWalls = AreConical(now);  // as they get higher, the rounds of their corners get wider
   if (!fillet->IsConstant()) {
     const bool bulges = AreConical(own) && !isOfLeaningWalls;  // built again, it only has its radii here and there
-    return isOfLeaningWalls || RunsAlongSkins(ribbon) || (!bulges && !IsStretched(own));  // or end with another one
+    double radius = 0;
+    const bool isLeaned = own.Difference(_Meant).IsEmpty() && std::all_of(now.begin(), now.end(), [&](ZavFace* face) {
+                            return face->GetSurface()->GetRadius(radius);  // upright again
+                          });
+    return isOfLeaningWalls || isLeaned || RunsAlongSkins(ribbon) ||
+           (!bulges && !IsStretched(own));  // or end with another one
   }
   const double wanted = ZavRiloFilletUtilities::GetTargetRadius(fillet, _Op.GetNumOperatorId(),
                                                                 _Op.GetPersistentCellInfra()->GetSpecInfra());

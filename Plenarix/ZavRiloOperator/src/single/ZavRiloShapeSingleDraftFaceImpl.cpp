@@ -21,6 +21,7 @@
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavfynFaceUtil.h"
 #include "ZavfynProjectPilot.h"
 
 using Impl = ZavRiloShapeSingleDraftFaceImpl;
@@ -63,6 +64,32 @@ void Impl::TreatmentBeforeRemoveFeature() {
     if (feature && feature->GetAsDraftManifold()) _FacesToModify.AppendIfAbsent(face);
   }
   RepeatDraftsOnPatterns();
+  LeanRoundsAlong();
+}
+
+// Rounds between sides that lean already do so, too, as cones: they get the new angle as their sides do.
+void Impl::LeanRoundsAlong() {
+  if (!GetLiveBodyHox()) return;
+  for (int i = 1, given = _Drafts.GetNbDraftInputData(); i <= given; ++i) {
+    Input::Data draft = _Drafts.GetDraftInputData(i)->GetData();
+    ZavListPtrZavFace sides;
+    _Drafts.GetDraftInputData(i)->GetFacesToDraft(sides);
+    ZavListPtrZavDeclarativeManifold rounds;
+    ZavRiloDraftUtilities::GetRoundsLeaningWith(sides, draft.pullingDirection, GetInputBody(), rounds);
+    draft.faces.RemoveAll();
+    for (ZavDeclarativeManifold* round : rounds) {
+      ZavListPtrZavCellManifold supports[2];
+      ZavRiloBoneUtilities::GetSupports(round, supports[0], supports[1]);
+      if (std::ranges::any_of(
+              supports, [&](const auto& side) { return ZavfynFaceUtil::FacesOf(side).Intersection(sides).IsEmpty(); }))
+        continue;
+      round->GetFaces(draft.faces);
+      AppendIgnoredManifoldsToRFSettings({round});
+    }
+    _FacesToModify.AppendIfAbsent(draft.faces);
+    draft.faces.Remove(sides);  // picked ones
+    if (!draft.faces.IsEmpty()) _Drafts.AppendDraftInputData(draft, false);
+  }
 }
 
 // Instances of a pattern stay equal: what leans on one of them leans on all.
