@@ -86,6 +86,27 @@ TEST(LiftedFillets, AreRefusedUnderAChamfer) {
   EXPECT_THROW(LiftedFillets(body, {FaceAt(body, {50, 0, 20})}), KernelFailure);
 }
 
+// The round outside reaches beyond the sharp corner inside, and only what meets goes on together.
+TEST(LiftedFillets, TellHowToPutThemBack) {
+  const TopoDS_Shape room = BRepPrimAPI_MakeBox(gp_Pnt(2, 2, 2), gp_Pnt(98, 58, 41)).Solid();
+  TopoDS_Shape tray = Boolean(BooleanKind::Difference, Block(100, 60, 40), room).shape;
+  tray = Filleted(tray, {{2, 2, 20}, {98, 2, 20}}, 5.5);
+  tray = Filleted(tray, {{0, 0, 20}, {100, 0, 20}}, 7.5);
+  tray = Filleted(tray, {{50, 2, 2}, {50, 58, 2}, {2, 58, 20}, {98, 58, 20}}, 1);
+  const LiftedFillets fillets(tray);
+  EXPECT_EQ(FaceCount(fillets.Bare().shape), 11);
+  std::vector<double> radii;
+  TopoDS_Shape made = fillets.Bare().shape;
+  for (const LiftedRound& round : fillets.Rounds()) {
+    radii.push_back(std::round(10 * round.radius) / 10);
+    FilletRibbon ribbon{{}, round.radius};
+    for (const auto& places : round.places) ribbon.edges.push_back(EdgeAt(made, places[0]));
+    made = Fillet(made, {ribbon}).shape;
+  }
+  EXPECT_EQ(radii, (std::vector{5.5, 7.5, 1.}));
+  EXPECT_NEAR(Volume(made), Volume(tray), 0.01);
+}
+
 TEST(LiftedFillets, StayWhereNothingIsInTheWay) {
   const TopoDS_Shape body = Filleted(Block(100, 60, 40), {{50, 0, 40}}, 5);
   const LiftedFillets fillets(body, {FaceAt(body, {0, 30, 20})});

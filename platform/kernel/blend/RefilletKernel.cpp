@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 #include <ranges>
+#include <tuple>
 
 #include "Cells.h"
 #include "FaceGraph.h"
@@ -100,15 +101,23 @@ std::vector<LiftedRound> LiftedFillets::Rounds() const {
     for (const auto& [later, earlier] : _Over)
       if (levels.contains(later) && levels.contains(earlier))
         levels[later] = std::min(std::max(levels[later], levels[earlier] + 1), static_cast<int>(levels.size()));
-  std::map<std::pair<int, double>, LiftedRound> rounds;  // the larger ones of a level first
+  // Inner corners are filled first: what takes off the outer ones may reach them. Large ones leave edges for small
+  // ones.
+  using Order = std::tuple<int, bool, double>;
+  std::map<Order, LiftedRound> rounds;
   for (const Step& step : _Steps | std::views::reverse) {
+    std::map<double, Order> orders;  // those of one radius that meet go on together
+    const auto sizeOf = [](const Lifted& lifted) { return -std::round(lifted.ribbon.radius / LengthTolerance); };
+    for (std::size_t i = 0; i < step.fillets.size(); ++i) {
+      const double size = sizeOf(step.fillets[i]);
+      auto& [level, isConvex, same] = orders[size];
+      level = std::max(level, levels[step.of.ribbons[i]]), isConvex |= step.fillets[i].convex, same = size;
+    }
     LiftedRound* last = nullptr;
     std::vector<TopoDS_Face> corners = step.of.faces;
-    for (std::size_t i = 0; i < step.fillets.size(); ++i) {
-      const Lifted& lifted = step.fillets[i];
-      const double radius = lifted.ribbon.radius;
-      last = &rounds[{levels[step.of.ribbons[i]], -std::round(radius / LengthTolerance)}];
-      last->radius = radius;
+    for (const Lifted& lifted : step.fillets) {
+      last = &rounds[orders[sizeOf(lifted)]];
+      last->radius = lifted.ribbon.radius;
       for (const TopoDS_Edge& edge : lifted.ribbon.edges)
         last->places.push_back({PointAt(edge, 0.5), PointAt(edge, 0.3), PointAt(edge, 0.7)});
       std::ranges::copy(lifted.faces, std::back_inserter(last->faces));

@@ -105,7 +105,7 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   ZavBody* const _Given;
   ZavBody* _Body;                                         // during a run: that one, or the same in simple forms
   std::unordered_map<const ZavFace*, ZavFace*> _GivenOf;  // of faces in simple forms
-  bool _PreferExtrude = true, _TakesRoundsOff = true;
+  bool _PreferExtrude = true, _IsWithoutRounds = false;
   double _SmallestExtrudeLength = -1;  // unset
   bool _MakesSolid = false;            // built again, the tree gave the solid
   struct Temporary {                   // goes with the run

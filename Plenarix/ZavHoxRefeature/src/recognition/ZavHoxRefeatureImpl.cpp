@@ -12,6 +12,7 @@
 #include "QelCADFeatureTree.h"
 #include "QelCADSplit.h"
 #include "WorkOnce.h"
+#include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxDiagnosis.h"
 #include "ZavHoxOutput.h"
@@ -184,7 +185,8 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _Recognition->RemoveRedundantExternalPadsWithDeco();
   _Outcome = CreateFeatureTree();
   const bool isExact = IsExact(_Outcome);
-  if (!isExact && TakeWithoutRounds()) {
+  if (!isExact && _IsWithoutRounds) return 0;  // whoever took them off has other ways
+  if (!isExact && !isVeryLarge && TakeWithoutRounds()) {
     CheckCoverage();
     NameGivenFaces();
     return 0;
@@ -250,15 +252,19 @@ void ZavHoxRefeatureImpl::NameGivenFaces() {
 }
 
 bool ZavHoxRefeatureImpl::TakeWithoutRounds() {
-  if (!_TakesRoundsOff) return false;
   const EditEffort effort(MostSecondsWithoutRounds);
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   const auto sharpen = ZavCreateTopWithoutRounds(GetFactory(), &data, _Body);
-  if (!sharpen || sharpen->Run() != 0 || !sharpen->GetResult()) return false;
+  try {
+    if (!sharpen || sharpen->Run() != 0 || !sharpen->GetResult()) return false;
+  } catch (const ZavError& error) {
+    if (error.IsInterruption()) throw;
+    return false;  // it takes too long
+  }
   Temporary sharp(GetFactory(), sharpen->GetResult());
   ZavHoxRefeatureImpl run(GetFactory(), GetTopData(), sharp.body);
-  run.SetWarningMode(NoWarnings), run._PreferExtrude = _PreferExtrude, run._TakesRoundsOff = false;
+  run.SetWarningMode(NoWarnings), run._PreferExtrude = _PreferExtrude, run._IsWithoutRounds = true;
   if (run.RunOperator() != 0 || !run._MakesSolid) return false;
   QelFilletList fillets;
   for (const ZavTopWithoutRounds::Round& round : sharpen->GetRounds()) {
