@@ -7,6 +7,7 @@
 #include <numbers>
 #include <tuple>
 
+#include "LeanedBody.h"
 #include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
@@ -101,6 +102,30 @@ TEST_F(Walls, KeepTheirThicknessWhenOneSideMoves) {
     EXPECT_NEAR(Volume(result), volume, 0.01);
     EXPECT_EQ(CountOffsets(result), 1u);
   }
+}
+
+// Their uprights are cones.
+TEST_F(Walls, OfMouldedHousingsMoveOnBothSides) {
+  const auto housing = [&](double x) {
+    const ZavBody* rounded = scene.Filleted(
+        scene.Block(x, 60, 40), {EdgeAt{0, 0, 20}, EdgeAt{x, 0, 20}, EdgeAt{0, 60, 20}, EdgeAt{x, 60, 20}}, 6);
+    return Hollow(Leaned(scene, const_cast<ZavBody*>(rounded),
+                         {{0, 30, 20},
+                          {x, 30, 20},
+                          {50, 0, 20},
+                          {50, 60, 20},
+                          {1, 1, 20},
+                          {x - 1, 1, 20},
+                          {1, 59, 20},
+                          {x - 1, 59, 20}},
+                         {50, 30, 0}, 2),
+                  0, 2);
+  };
+  ZavBody* box = housing(100);
+  EXPECT_EQ(CountOffsets(box), 1u);
+  const ZavBody* result = Run(ZavCreateRiloShapeTransformFaceOpe(
+      &scene.factory, &scene.topData, box, ZavListPtrZavFace{FaceAt(box, {99, 30, 20})}, By(5, 0)));
+  EXPECT_NEAR(Volume(result), Volume(housing(105)), 0.01);
 }
 
 TEST_F(Walls, KeepTheirThicknessWhenOneSideIsOffset) {

@@ -203,7 +203,7 @@ ZavPersistentBody* Impl::RunThickness(ZavPersistentBody* body) {
 }
 
 // So that later edits of one side of the wall reach the other one. Fillets of changing radius have no counterpart that
-// could follow.
+// could follow, unless they are the cones between leaning sides.
 void Impl::RecordOffset(ZavPersistentBody* solid, double from, double to) {
   const ZavBody& body = *solid->GetBody();
   if (!body.GetLiveBody()) return;
@@ -213,7 +213,7 @@ void Impl::RecordOffset(ZavPersistentBody* solid, double from, double to) {
   const auto varies = [&](const ZavFace* face) {
     ZavDeclarativeManifold* feature = body.GetLiveBody()->GetDeclarativeManifold(face);
     const ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr;
-    return fillet && !fillet->IsConstant();
+    return fillet && !fillet->IsConstant() && face->GetSurface()->GetCanonicalType() != ZavTypeId_Cone;
   };
   if (kept.IsEmpty() || std::any_of(kept.begin(), kept.end(), varies)) return;
   ZavRiloInfra& infra = GetLiveInfra();
