@@ -102,6 +102,20 @@ TEST(ContextualRemoval, BevelsBesideThoseOfTheGivenWidthsStay) {
   EXPECT_TRUE(IsSolid(remove->GetBodyWithoutContextuals(), 240000 - 20, 7));
 }
 
+// However much larger it is: the corner between its ends goes with it.
+TEST(ContextualRemoval, ARoundComesOffThatRanOverASmallerOne) {
+  Scene scene;
+  ZavBody* small = scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}}, 1);
+  for (const double radius : {2, 4}) {
+    SCOPED_TRACE(radius);
+    const auto remove =
+        ZavCreateContextualRemoveOpe(&scene.factory, &scene.topData, scene.Filleted(small, {{100, 30, 40}}, radius));
+    remove->SetFilletRadiusInterval(1.5, 5);
+    ASSERT_EQ(remove->Run(), 0);
+    EXPECT_TRUE(IsSolid(remove->GetBodyWithoutContextuals(), Volume(small), 7));
+  }
+}
+
 // Rings that turned the corners over them meet there now. One at the foot of a boss would have no way around.
 TEST(ContextualRemoval, UprightsGoBetweenRingsThatStay) {
   for (const bool isBoss : {false, true}) {

@@ -17,7 +17,9 @@
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloChamferUtilities.h"
+#include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavfynProjectPilot.h"
 #include "ZavfynRemoveFeatureSettings.h"
 
@@ -78,6 +80,23 @@ ZavListPtrZavFace GetHeldByOthers(const ZavLiveBody& live, const ZavListPtrZavFa
     if (RibbonCorners::TurnsOnTheSpot(live, *piece, *carrier)) held.AppendIfAbsent(carrier);
   });
   return RibbonCorners::WithWholeRibbons(live, held);
+}
+
+// Corners that go with two of their rounds at least: a smaller third one runs on from there.
+ZavListPtrZavFace GetCornersBetween(const ZavLiveBody& live, const ZavListPtrZavFace& selected) {
+  ZavListPtrZavDeclarativeManifold going;
+  ZavListPtrZavJointFillet joints;
+  ZavListPtrZavFace corners;
+  ZavRiloShapeUtilities::GetDeclManifolds(selected, &live, going);
+  for (ZavDeclarativeManifold* feature : going)
+    if (const ZavBoneFillet* bone = feature->GetAsBoneFillet())
+      ZavRiloFilletUtilities::GetJoints(bone, &live, joints, joints);
+  for (const ZavJointFillet* joint : joints) {
+    ZavListPtrZavBoneFillet bones;
+    ZavRiloFilletUtilities::GetBones(joint, &live, bones);
+    if (ZavListPtrZavDeclarativeManifold(bones).Intersection(going).Size() > 1) joint->GetFaces(corners);
+  }
+  return corners;
 }
 
 }  // namespace
@@ -189,6 +208,7 @@ ZavBody* ZavContextualRemoveOpe::Compute() {
   if (all.IsEmpty()) return selection.TraceCounts(output, 0, 0), nullptr;
   const ZavListPtrZavFace held = GetHeldByOthers(*recognised->GetLiveBody(), all);
   all.Remove(held);
+  all.AppendIfAbsent(GetCornersBetween(*recognised->GetLiveBody(), all));
 
   ZavDRepBehavior defeaturing(nullptr, ZavDRepBehavior::Defeaturing);
   _Infra = std::make_unique<ZavRiloInfra>(*GetFactory(), GetSoftwareConfiguration());
