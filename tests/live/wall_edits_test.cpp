@@ -265,6 +265,21 @@ TEST_F(Walls, GetAnotherThickness) {
   }
 }
 
+TEST_F(Walls, GetRecessesInsideThatAnotherThicknessHasRoomFor) {
+  const ZavMathPoint below(50, 30, 0);
+  const struct {
+    const char* name;
+    ZavBody* outside;
+  } cases[] = {{"thin pad", scene.Joined(block, scene.Block({40, 20, 30}, {45, 40, 45}))},
+               {"boss", scene.Joined(block, scene.Cylinder(50, 30, 3, 26, 20))},
+               {"groove as deep as the wall grows", scene.Cut(block, scene.Block({40, -1, 38}, {57, 61, 41}))}};
+  for (const auto& [name, outside] : cases)
+    for (const auto& [before, after] : {std::pair(3., 1.), {1., 3.}})
+      EXPECT_NEAR(Edited(Hollow(outside, 0, before, below), {5, 30, 40}, ZavManifoldParameter::OffsetThickness, after),
+                  Volume(Hollow(outside, 0, after, below)), 0.01)
+          << name << " " << before;
+}
+
 // The inner round is half a percent narrower then, and returns so when its neighbours change.
 TEST_F(Walls, KnowTheirRoundsWithALittleMoreThickness) {
   const auto tray = [&](double wall, double radius) {

@@ -4,6 +4,7 @@
 
 #include "CrossedHolesKernel.h"
 #include "GroovesKernel.h"
+#include "HollowKernel.h"
 #include "OffsetSkinKernel.h"
 #include "OperatorKernel.h"
 #include "OrNoneKernel.h"
@@ -111,6 +112,11 @@ ZavBody* ZavThick::Compute() {
     offsets.push_back({others, _Default});
   }
   return ZavRunAlgorithm(*this, {_Body}, "Thick", "TopOpIntBadTopology", [&] {
+    if (_Wall && offsets.size() == 1) {
+      const std::vector<TopoDS_Face> inside = ZavFacesOf(*_Body, offsets[0].faces);
+      if (const auto anew = HollowAnew(ZavShapeOf(*_Body), inside, *_Wall, *_Wall + offsets[0].distance))
+        return _HasHollowedAnew = true, *anew;
+    }
     if (const std::optional<ZavMathVector> way = FindMove(offsets)) {
       ZavTopMoveFaces move(GetFactory(), nullptr, _Body);
       move.Append(offsets[0].faces, ZavMathTransformation(*way));

@@ -13,6 +13,10 @@ class ZavThick : public ZavBodyOperator {
       : ZavBodyOperator(factory, data), _Body(body) {}
 
   void Append(const ZavListPtrZavFace& faces, double distance) { _Offsets.push_back({faces, distance}); }
+  // The one offset is of all that lies inside a hollow solid, so far from its outside: where that can be hollowed anew,
+  // recesses come and go with the thickness of the wall.
+  void SetWall(double thickness) { _Wall = thickness; }
+  bool HasHollowedAnew() const { return _HasHollowedAnew; }
   // Of every face that no Append names; 0, which leaves them, unless set.
   void SetDefaultOffsetValue(double distance) { _Default = distance; }
   // What the journal says of the faces of a skin that is offset as a whole: that they have changed (the default), or
@@ -34,6 +38,7 @@ class ZavThick : public ZavBodyOperator {
   ZavBody* _Body;
   std::vector<Offset> _Offsets;
   double _Default = 0;
-  bool _BevelsFollow = false;
+  std::optional<double> _Wall;
+  bool _BevelsFollow = false, _HasHollowedAnew = false;
   ZavJournalType _JournalType = ZavJournal_Modification;
 };

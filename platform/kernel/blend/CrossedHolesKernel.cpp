@@ -99,31 +99,10 @@ void FollowWithEnd(FormBody& drill, const gp_Dir& axis, const TopoDS_Shape& othe
     drill.Then(MoveFaces(drill.shape, ends, motion, true));
 }
 
-// One drill may make several holes, as those opposite each other in a tube: each wall leads to what lies where it lay.
-void TellApart(Traces& traces, const gp_Vec& shift) {
-  const auto distance = [&](const TopoDS_Face& origin, const TopoDS_Face& image) {
-    return InnerPoint(origin).Translated(shift).Distance(InnerPoint(image));
-  };
-  Traces apart = traces;
-  for (Trace& trace : apart) {
-    const auto isNearest = [&](const TopoDS_Face& image) {
-      return std::ranges::none_of(traces, [&](const Trace& other) {
-        return HasCell(other.images, image) && distance(other.origin, image) < distance(trace.origin, image);
-      });
-    };
-    const auto closest = std::ranges::min_element(
-        trace.images, {}, [&](const TopoDS_Face& image) { return distance(trace.origin, image); });
-    if (closest == trace.images.end()) continue;
-    const TopoDS_Face least = *closest;
-    std::erase_if(trace.images, [&](const auto& image) { return !image.IsSame(least) && !isNearest(image); });
-  }
-  traces = apart;
-}
-
 KernelResult Drilled(KernelResult solid, const std::vector<FormBody>& drills, const gp_Vec& shift = {}) {
   Traces traces;
   for (const FormBody& drill : drills) Put(drill, solid, traces);
-  TellApart(traces, shift);
+  TellApart(traces, shift);  // one drill may make several holes, as those opposite each other in a tube
   ReportPlaces(traces, solid);
   return solid;
 }

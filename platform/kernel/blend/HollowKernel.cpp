@@ -9,12 +9,14 @@
 #include "EditEffort.h"
 #include "FaceGraph.h"
 #include "FoldsKernel.h"
+#include "FormBody.h"
 #include "GuardedKernel.h"
 #include "HollowCoreKernel.h"
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "PlacementKernel.h"
+#include "RemoveFacesKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
@@ -173,6 +175,43 @@ KernelResult HollowBetween(const TopoDS_Shape& solid, const std::vector<TopoDS_F
   if (massive == solids.size()) throw KernelFailure("The walls run into each other.", {solid});
   all.shape = CompoundOf(hollows);
   return all;
+}
+
+std::optional<KernelResult> HollowAnew(const TopoDS_Shape& hollow, const std::vector<TopoDS_Face>& inside,
+                                       double thickness, double newThickness) {
+  const FaceGraph graph(hollow);  // the faces may be given the other way round
+  const std::set<int> own = NumbersOf(graph, inside);
+  std::set<int> rims;
+  for (const int face : own)
+    for (const int beside : graph.NeighboursOf(face))
+      if (beside >= 0 && !own.contains(beside)) rims.insert(beside);
+  return OrNone([&]() -> std::optional<KernelResult> {
+    KernelResult result = RemoveFaces(hollow, inside);
+    const std::vector<TopoDS_Face> openings = ImagesOf(FacesOf(graph, {rims.begin(), rims.end()}), *result.history);
+    const double volume = MeasureVolume(hollow).amount;
+    const KernelResult asBefore = HollowBetween(result.shape, openings, 0, thickness);
+    if (std::abs(MeasureVolume(asBefore.shape).amount - volume) > 1e-6 * volume) return {};
+    result.Then(HollowBetween(result.shape, openings, 0, newThickness));
+    Traces traces;
+    for (const int each : own) {
+      const TopoDS_Face& face = graph.Face(each);
+      const gp_Pnt2d at = InnerParameter(face);
+      const gp_Vec out(OutwardNormal(face, at));
+      const gp_Pnt place = PointAt(face, at).Translated(out * (newThickness - thickness));
+      traces.push_back({face, {}});
+      for (const TopoDS_Face& now : FacesIn(result.shape)) {
+        const SurfaceFoot foot = ProjectOnSurface(now, place);
+        if (foot.distance < LengthTolerance && out.Dot(OutwardNormal(now, foot.parameter)) > 1 - SmoothAngle)
+          traces.back().images.push_back(now);
+      }
+    }
+    // What is inside comes from what was there, not from the outside.
+    const auto modified = [&](const TopoDS_Shape& cell) { return result.history->Modified(cell); };
+    KernelResult changed = StepOf({hollow}, result.shape, {modified, {}});
+    TellApart(traces);
+    ReportPlaces(traces, changed);
+    return changed;
+  });
 }
 
 }  // namespace kernel

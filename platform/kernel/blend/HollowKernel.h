@@ -2,6 +2,7 @@
 // Hollows solids.
 
 #include <TopoDS_Face.hxx>
+#include <optional>
 
 #include "ResultKernel.h"
 
@@ -12,5 +13,11 @@ inline namespace kernel {
 // remains inside. Corners stay sharp, and so do fillets that are smaller than the wall. A pocket in an opening, or a
 // boss on it, goes with it: nothing would hold its wall.
 KernelResult HollowBetween(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double from, double to);
+
+// Gives the walls of a hollow solid another thickness: it is filled and hollowed again, so that recesses within come
+// and go as they do when it is hollowed at once. `inside` are its inner faces, which lead to those at the same place.
+// Nothing where the walls are not what hollowing leaves, as with a rib inside or a hole through them.
+std::optional<KernelResult> HollowAnew(const TopoDS_Shape& hollow, const std::vector<TopoDS_Face>& inside,
+                                       double thickness, double newThickness);
 
 }  // namespace kernel

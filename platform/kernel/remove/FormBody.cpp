@@ -42,6 +42,26 @@ void ReportPlaces(const Traces& traces, KernelResult& result) {
                               : result.history->AddModified(trace.origin, image);
 }
 
+void TellApart(Traces& traces, const gp_Vec& shift) {
+  const auto distance = [&](const TopoDS_Face& origin, const TopoDS_Face& image) {
+    return InnerPoint(origin).Translated(shift).Distance(InnerPoint(image));
+  };
+  Traces apart = traces;
+  for (Trace& trace : apart) {
+    const auto isNearest = [&](const TopoDS_Face& image) {
+      return std::ranges::none_of(traces, [&](const Trace& other) {
+        return HasCell(other.images, image) && distance(other.origin, image) < distance(trace.origin, image);
+      });
+    };
+    const auto closest = std::ranges::min_element(
+        trace.images, {}, [&](const TopoDS_Face& image) { return distance(trace.origin, image); });
+    if (closest == trace.images.end()) continue;
+    const TopoDS_Face least = *closest;
+    std::erase_if(trace.images, [&](const auto& image) { return !image.IsSame(least) && !isNearest(image); });
+  }
+  traces = apart;
+}
+
 std::vector<TopoDS_Face> FormBody::Origins() const {
   std::vector<TopoDS_Face> origins;
   for (const Trace& trace : traces) origins.push_back(trace.origin);

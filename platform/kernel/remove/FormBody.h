@@ -22,6 +22,8 @@ void Follow(Traces& traces, const BRepTools_History& step);
 Traces Present(Traces traces, const TopoDS_Shape& shape);  // what has made it into a shape
 // The images alone are what became of their origins, whatever the kernel made of these.
 void ReportPlaces(const Traces& traces, KernelResult& result);
+// Of several on one surface, each origin leads to what lies where it lay, shifted.
+void TellApart(Traces& traces, const gp_Vec& shift = {});
 
 // A flat or round end of a form that is no wall of it: there, what it takes from a solid opens, and what it adds
 // stands.

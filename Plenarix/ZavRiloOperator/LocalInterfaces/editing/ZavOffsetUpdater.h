@@ -18,4 +18,5 @@ class ZavOffsetUpdater : public ZavManifoldUpdater {
   ZavCellManifoldOffsetNavigator Navigate(const ZavManifoldParameter& parameter) const;
 
   ZavListPtrZavCellManifoldGroup _Offsets;
+  bool _HasHollowedAnew = false;
 };

@@ -8,7 +8,9 @@
 #include "ZavGeoFactory.h"
 #include "ZavOffsetDeclaration.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloOffsetChecker.h"
 #include "ZavRiloOffsetUtilities.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavThick.h"
 
 void ZavOffsetUpdater::ComputeParameters() {
@@ -35,6 +37,19 @@ static double NewDistance(const ZavListPtrZavManifoldParameter& changed, const Z
   return offset.GetOffsetValue(skin);
 }
 
+// All that lies inside, what the wall does not know of included: rims touch the outside.
+static ZavListPtrZavFace GetInside(const ZavListPtrZavFace& known, const ZavListPtrZavFace& outside,
+                                   const ZavBody& body) {
+  ZavListPtrZavFace inside = known, border = outside;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(outside), &body, border);
+  for (int i = 1; i <= inside.Size(); ++i) {
+    ZavListPtrZavFace around;
+    ZavRiloShapeUtilities::GetAdjacentFaces(inside[i], &body, around);
+    inside.AppendIfAbsent(around.Difference(border));
+  }
+  return inside;
+}
+
 ZavPersistentBody* ZavOffsetUpdater::ModifyBRep(ZavPersistentBody* body, ZavfynPersistentContext* context) {
   ZavRiloInfra& infra = GetInfra();
   ZavHoxJournalList journal(infra.GetSoftwareConfiguration());
@@ -50,29 +65,39 @@ ZavPersistentBody* ZavOffsetUpdater::ModifyBRep(ZavPersistentBody* body, ZavfynP
       const double side = before > offset.GetOffsetValue(other) ? 1 : -1;  // an inner side moves inwards
       constexpr double Thinnest = 100;
       if (side * (now - NewDistance(changed, offset, other)) >= Thinnest * infra.GetFactory()->GetResolution()) {
-        ZavListPtrZavFace faces;
+        ZavListPtrZavFace faces, others;
         offset.GetSkinFaces(skin, faces);
-        thick.Append(GetFacesNow(faces, body), side * (now - before));
+        offset.GetSkinFaces(other, others);
+        faces = GetFacesNow(faces, body);
+        if (changed.Size() == 1 && offset.GetNumberOfSkins() == 2 && offset.GetOffsetValue(other) == 0 && before > 0) {
+          faces = GetInside(faces, GetFacesNow(others, body), *body->GetBody());
+          thick.SetWall(before);
+        }
+        thick.Append(faces, side * (now - before));
         break;
       }
       infra.SetLastError("TopOpInDirectEditOpeInvalidPattern_ERR_8430");
       return nullptr;
     }
   }
-  return changed.IsEmpty() ? body : infra.RunTopOperator(&thick, {body}, context);
+  if (changed.IsEmpty()) return body;
+  ZavPersistentBody* result = infra.RunTopOperator(&thick, {body}, context);
+  _HasHollowedAnew = thick.HasHollowedAnew();
+  return result;
 }
 
-// Whether a round or bevel has nothing across the wall because it is too narrow for one as thick as that.
+// Whether something has nothing across the wall because it is too narrow for one as thick as that: rounds and bevels,
+// and whatever had no room when the solid was hollowed anew.
 static bool IsTooNarrow(const ZavCellManifoldOffsetNavigator& wall, const ZavCellManifold& member, short skin,
-                        const std::vector<double>& distances) {
+                        const std::vector<double>& distances, bool isHollowedAnew) {
   ZavListPtrZavCellManifold references;
   wall.GetReferenceCellManifold(&member, references);
   for (short other = 0; other < wall.GetNumberOfSkins(); ++other) {
     ZavListPtrZavCellManifold opposite;
     for (const ZavCellManifold* each : references) wall.GetReferenceCellManifoldImages(each, other, opposite);
-    if (opposite.IsEmpty() &&
-        ZavRiloOffsetUtilities::EndsWithin(*wall.GetLiveBody()->GetBody(), member.GetDeclarativeManifold(),
-                                           std::abs(distances[skin] - distances[other])))
+    if (opposite.IsEmpty() && (isHollowedAnew || ZavRiloOffsetUtilities::EndsWithin(
+                                                     *wall.GetLiveBody()->GetBody(), member.GetDeclarativeManifold(),
+                                                     std::abs(distances[skin] - distances[other]))))
       return true;
   }
   return false;
@@ -101,7 +126,7 @@ void ZavOffsetUpdater::UpdateDeclaration(ZavPersistentBody* result) {
       ZavListPtrZavCellManifold members;
       offset->GetSkinCellManifolds(skin, members);
       for (ZavCellManifold* member : members) {
-        if (IsTooNarrow(*offset, *member, skin, distances)) continue;
+        if (IsTooNarrow(*offset, *member, skin, distances, _HasHollowedAnew)) continue;
         ZavListPtrZavCellManifold references;
         offset->GetReferenceCellManifold(member, references);
         wall.Append(skin, {{member}, references, distances[skin]});
@@ -111,4 +136,5 @@ void ZavOffsetUpdater::UpdateDeclaration(ZavPersistentBody* result) {
     ZavCellManifoldGroupUtilities::RemoveGroupWithAllChildren(live, offset->GetNetworkGroup());
     wall.AddTo(live, reference);
   }
+  if (_HasHollowedAnew) ZavRiloOffsetChecker(live).ForgetBroken();  // the solid is right, whatever lies across now
 }
