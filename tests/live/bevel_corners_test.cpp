@@ -103,4 +103,13 @@ TEST_F(BevelsThatMeetOthers, AreNotTheSlopesOfARidgeAboveTheFloor) {
   }
 }
 
+// Nor is a slope above a ledge one of the side far below that it would meet.
+TEST_F(BevelsThatMeetOthers, AreNotTheSlopesAboveALedge) {
+  const auto block = [&](double top) {
+    ZavBody* upper = scene.Chamfered(scene.Block({0, 0, 17}, {27, 12, top}), {{27, 6, top}}, top - 18);
+    return scene.Cut(scene.Joined(scene.Block({0, 0, 0}, {30, 12, 18}), upper), scene.Block({28, -1, -1}, {31, 13, 1}));
+  };
+  for (const double by : {-0.5, 0.1}) EXPECT_TRUE(Becomes(block(20), {10, 6, 20}, Up(by), block(20 + by))) << by;
+}
+
 }  // namespace

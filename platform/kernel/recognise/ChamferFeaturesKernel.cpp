@@ -204,8 +204,8 @@ void ChamferRecogniser::LookOverLedge(int face, StripBorder& border) const {
 }
 
 // Something may stand on the whole border of a bevel, so that it doesn't touch its side: that still meets one of its
-// ends. A slope of which more would be hidden than is there, or nothing where they would meet, is that of a ridge.
-// Whether any side was found.
+// ends. A slope is none where more of it would be hidden than is there, or where they would meet in the open or far
+// off. Whether any side was found.
 bool ChamferRecogniser::LookBehindPosts(int face, std::vector<StripBorder>& borders) const {
   const auto isTrack = [](const StripBorder& border) { return border.bend > 0 && IsBendOfBevel(border.bend); };
   if (_Forms[face].kind != SurfaceKind::Plane || std::ranges::none_of(borders, isTrack)) return false;
@@ -228,11 +228,15 @@ bool ChamferRecogniser::LookBehindPosts(int face, std::vector<StripBorder>& bord
         const double slope = normal * away, bend = own.Angle(normal);
         if (slope < SmoothAngle || !IsBendOfBevel(bend) || std::abs(normal * border.along) > 1e-3) continue;
         const double hidden = gp_Vec(middle, PointAt(_Graph.Face(side), gp_Pnt2d())) * normal / slope;
-        if (hidden < 0 || hidden >= least || LocateInFace(_Graph.Face(side), middle.Translated(hidden * away)) < 0)
+        const gp_Pnt corner = middle.Translated(hidden * away);
+        const auto isNear = [&](int link) {
+          return ProjectOnEdge(_Graph.Edge(link), corner).point.Distance(corner) < width;
+        };
+        if (hidden < 0 || hidden >= least || std::ranges::none_of(_Graph.LinksOf(side), isNear) ||
+            LocateInFace(_Graph.Face(side), corner) < 0)
           continue;
         least = hidden;
-        border.support = side, border.bend = bend, border.rounded = hidden;
-        border.middle = middle.Translated(hidden * away);
+        border.support = side, border.bend = bend, border.rounded = hidden, border.middle = corner;
       }
     any = any || least < width;
   }
