@@ -458,6 +458,34 @@ TEST(Chamfers, GoAroundTheMouthOfAHoleInALeaningSide) {
   EXPECT_TRUE(ChamfersOf(sunk).chamfers.empty());
 }
 
+// Where it turns about another axis than the round corner below, a cone borders on the sides beside that, too.
+TEST(Chamfers, RunAroundCornersThatAreLessRound) {
+  const auto rounded = [](const TopoDS_Shape& block, double from, double radius) {
+    return Filleted(block, {{40 - from, from, 5}}, radius);
+  };
+  const TopoDS_Shape around = BRepPrimAPI_MakeBox(gp_Pnt(-1, -1, -1), gp_Pnt(41, 31, 20)).Solid();
+  const TopoDS_Shape tent = rounded(around, -1, 3.6);
+  const TopoDS_Shape rim = Chamfer(tent, {{{EdgeAt(tent, 20, -1, 20)}, 2.9}}).shape;
+  const TopoDS_Shape walls = rounded(Block(40, 30, 20), 0, 2);
+  const Chamfers found = ChamfersOf(Boolean(BooleanKind::Intersection, walls, rim).shape);
+  ASSERT_EQ(found.chamfers.size(), 1u);
+  EXPECT_EQ(found.chamfers[0].faces.size(), 3u);
+}
+
+// A thin wall across a corner has its sides at the same angles.
+TEST(Chamfers, AreNotTheSidesOfAWeb) {
+  const TopoDS_Shape angle = Boolean(BooleanKind::Difference, Block(40, 40, 60), Block(35, 35, 60)).shape;
+  const auto filled = [&](double beyond) {
+    BRepBuilderAPI_MakePolygon web(gp_Pnt(35, 20, 0), gp_Pnt(35, 20 + beyond, 0), gp_Pnt(20 + beyond, 35, 0),
+                                   gp_Pnt(20, 35, 0), true);
+    const TopoDS_Shape wall =
+        BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(web.Wire()).Face(), gp_Vec(0, 0, 60)).Shape();
+    return ChamfersOf(Boolean(BooleanKind::Union, angle, wall).shape).chamfers.size();
+  };
+  EXPECT_EQ(filled(3), 0u);
+  EXPECT_EQ(filled(15), 1u) << "without the room behind it";
+}
+
 TEST(Chamfers, LeaveALandThatIsNone) {
   const TopoDS_Shape plate = Block(100, 60, 10);
   const TopoDS_Shape bevelled = Chamfer(plate, {{{EdgeAt(plate, 50, 0, 0), EdgeAt(plate, 50, 0, 10)}, 4}}).shape;

@@ -85,6 +85,14 @@ double CostOfPair(const TopoDS_Shape& edge, const TopoDS_Shape& face) {
   return PerPoles * std::max(0., poles - Usual);
 }
 
+// It also looks at all pieces of a free-form face beside each other, however small the other face is.
+double CostOfPieces(const TopoDS_Shape& face) {
+  constexpr double PerPoles = 3.6e-7;
+  const BRepAdaptor_Surface surface(TopoDS::Face(face), false);
+  if (surface.GetType() != GeomAbs_BSplineSurface) return 0;
+  return PerPoles * std::pow(double(surface.NbUPoles()) * surface.NbVPoles(), 2);
+}
+
 // A surface that somebody may look at only so often.
 class GuardedSurface : public GeomAdaptor_Surface {
  public:
@@ -228,6 +236,7 @@ void CrossingSearch::PerformFF(const Message_ProgressRange& range) {
   for (int pair = 0; pair < free.Size() && !HasErrors(); pair++) {
     const int known = myDS->InterfFF().Length();
     const auto [one, other] = free.Show(pair);
+    EditEffort::Spend(CostOfPieces(myDS->Shape(one)) + CostOfPieces(myDS->Shape(other)));
     IntSurf_ListOfPntOn2S points;
     GetEFPnts(one, other, points);
     if (HasNoEnd(TopoDS::Face(myDS->Shape(one)), TopoDS::Face(myDS->Shape(other)), points, myFuzzyValue)) {

@@ -129,25 +129,49 @@ bool ChamferRecogniser::IsRoundAcross(int face) const {
   });
 }
 
+static bool Touches(const std::vector<TopoDS_Edge>& edges, const TopoDS_Shape& corner) {
+  return std::ranges::any_of(edges, [&](const TopoDS_Edge& edge) {
+    for (const TopoDS_Shape& vertex : EachPart(edge))
+      if (vertex.IsSame(corner)) return true;
+    return false;
+  });
+}
+
+// Across a strip, where a border ends it, however that is cut.
+static double WidthAt(const TopoDS_Edge& end, const Bevel& strip) {
+  const TopoDS_Vertex corners[] = {TopExp::FirstVertex(end), TopExp::LastVertex(end)};
+  const gp_Vec across(BRep_Tool::Pnt(corners[0]), BRep_Tool::Pnt(corners[1]));
+  double width = across.Magnitude();
+  for (const auto& track : strip.tracks)
+    for (const TopoDS_Edge& edge : track)
+      for (const TopoDS_Vertex& corner : corners)
+        if (Touches({edge}, corner)) {
+          const gp_Vec along(TangentAt(edge, ParameterAt(edge, TopExp::FirstVertex(edge).IsSame(corner) ? 0 : 1)));
+          width = std::min(width, across.CrossMagnitude(along));
+        }
+  return width;
+}
+
 // Whether a strip goes on as wide as it begins.
 static bool KeepsWidth(const Bevel& strip, const TopoDS_Edge& entry) {
   constexpr double Alike = 0.02;
-  const double width = MeasureLength(entry).amount;
+  const double width = WidthAt(entry, strip);
   return std::ranges::all_of(
-      strip.ends, [&](const TopoDS_Edge& end) { return std::abs(MeasureLength(end).amount - width) < Alike * width; });
+      strip.ends, [&](const TopoDS_Edge& end) { return std::abs(WidthAt(end, strip) - width) < Alike * width; });
 }
 
 // Over the end of a fillet a chamfer runs on as a free form, and beside a rough wall it may have passed for none.
 void ChamferRecogniser::ContinueStrips() {
+  constexpr double Rough = 3 * Degree;  // between the pieces around a free outline
   for (size_t i = 0; i < _Found.chamfers.size(); ++i) {
     const Bevel before = _Found.chamfers[i];
     const int face = _Graph.FindFace(before.faces[0]);
     for (const TopoDS_Edge& end : before.ends) {
       const int link = _Graph.FindLink(end), next = _Graph.Across(link, face);
-      if (next < 0 || _ChamferOf[next] >= 0 || KindOfEdge(_Graph, link) != EdgeKind::Smooth) continue;
+      if (next < 0 || _ChamferOf[next] >= 0 || std::abs(BendAt(_Graph, link)) > Rough) continue;
       std::optional<Bevel> strip = FindContinuation(next, link, before);
-      const bool isStraight = _Forms[next].kind == SurfaceKind::Plane || _Forms[next].kind == SurfaceKind::Cone;
-      if (!strip || !(IsStoredAsFreeForm(next) || (isStraight && KeepsWidth(*strip, end)))) continue;
+      const bool isSmooth = KindOfEdge(_Graph, link) == EdgeKind::Smooth;
+      if (!strip || !((isSmooth && IsStoredAsFreeForm(next)) || KeepsWidth(*strip, end))) continue;
       if (IsRoundAcross(next)) continue;
       Add(next, std::move(*strip));
     }
@@ -227,14 +251,6 @@ void ChamferRecogniser::DropConesBetweenSlopes() {
   });
 }
 
-static bool Touches(const std::vector<TopoDS_Edge>& edges, const TopoDS_Shape& corner) {
-  return std::ranges::any_of(edges, [&](const TopoDS_Edge& edge) {
-    for (const TopoDS_Shape& vertex : EachPart(edge))
-      if (vertex.IsSame(corner)) return true;
-    return false;
-  });
-}
-
 std::optional<Bevel> ChamferRecogniser::FindContinuation(int face, int entry, const Bevel& before) const {
   constexpr double Steepest = 85 * Degree;  // over a round wall, as where a bore leaves through a rounded edge
   const double least = IsStoredAsFreeForm(face) ? SmoothAngle : 10 * Degree;
@@ -262,7 +278,29 @@ std::optional<Bevel> ChamferRecogniser::FindContinuation(int face, int entry, co
     }
   }
   if (chamfer.tracks[0].empty() || chamfer.tracks[1].empty()) return {};
+  RunOnTo(face, chamfer, [&](int link) {
+    return _Graph.Across(link, face) >= 0 && breaks(BendAt(_Graph, link) * (before.convex ? 1 : -1));
+  });
   return chamfer;
+}
+
+// Beside a side in pieces, a track is in pieces, too. Where nothing but such borders lies between the two tracks,
+// nobody knows where one of them ends.
+void ChamferRecogniser::RunOnTo(int face, Bevel& strip, const std::function<bool(int)>& isTrack) const {
+  const auto isPiece = [&](const TopoDS_Edge& end) { return isTrack(_Graph.FindLink(end)); };
+  if (std::ranges::count_if(strip.ends, std::not_fn(isPiece)) < 2) return;  // where it comes from, and where it ends
+  const auto next = [&](int side) {
+    return std::ranges::find_if(strip.ends, [&](const TopoDS_Edge& end) {
+      return isPiece(end) && (Touches(strip.tracks[side], TopExp::FirstVertex(end)) ||
+                              Touches(strip.tracks[side], TopExp::LastVertex(end)));
+    });
+  };
+  for (const int side : {0, 1})
+    for (auto end = next(side); end != strip.ends.end(); end = next(side)) {
+      AddOnce(strip.supports[side], _Graph.Face(_Graph.Across(_Graph.FindLink(*end), face)));
+      strip.tracks[side].push_back(*end);
+      strip.ends.erase(end);
+    }
 }
 
 // Above a round as wide as they are, two bevels run on into a cone up to its tip, which has just one track.

@@ -336,7 +336,7 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<St
   if (TrackLengthOf(chamfer) < 4 * width &&
       std::ranges::any_of(borders, [&](const StripBorder& end) { return StopsInside(end, chamfer); }))
     return {};
-  if (IsFloorOrTop(face, chamfer) || IsTipOfPin(face, chamfer)) return {};
+  if (IsFloorOrTop(face, chamfer) || IsTipOfPin(face, chamfer) || IsSideOfWeb(face, chamfer)) return {};
   if (first[0]->rounded + first[1]->rounded == 0) MeasureOnRoundSupports(first, chamfer);
   if (allowsSmallRest) return chamfer;
   // Where an outline bends twice, it has a side between: nobody breaks so blunt an edge, unless by a little.
@@ -496,6 +496,29 @@ bool ChamferRecogniser::IsTipOfPin(int face, const Bevel& strip) const {
     });
   };
   return hasSideBehind(0) && hasSideBehind(1);
+}
+
+// A thin wall that stands across an inner corner, as the ribs within a profile, fills none: behind it there is room
+// again, before the sides meet. Where a wall bends, it has a bevel on its other side.
+bool ChamferRecogniser::IsSideOfWeb(int face, const Bevel& strip) const {
+  if (strip.convex || _Forms[face].kind != SurfaceKind::Plane) return false;
+  const gp_Pnt inside = InnerPoint(_Graph.Face(face));
+  const gp_Dir normal = OutwardNormal(_Graph.Face(face), inside);
+  const double depth = strip.lengths[0] * std::sin(strip.angles[0]);
+  const auto isBetweenSides = [&](int back) {
+    return std::ranges::any_of(_Graph.LinksOf(back), [&](int link) {
+      return _Graph.Across(link, back) >= 0 && BendAt(_Graph, link) < -SmoothAngle;
+    });
+  };
+  for (int back = 0; back < _Graph.NbFaces(); ++back) {
+    if (_Forms[back].kind != SurfaceKind::Plane) continue;
+    const double behind = gp_Vec(PointAt(_Graph.Face(back), gp_Pnt2d()), inside) * gp_Vec(normal);
+    if (behind > LengthTolerance && behind < depth - LengthTolerance &&
+        OutwardNormal(_Graph.Face(back), gp_Pnt2d()).IsOpposite(normal, SmoothAngle) &&
+        LocateInFace(_Graph.Face(back), inside.Translated(gp_Vec(normal) * -behind)) <= 0 && isBetweenSides(back))
+      return true;
+  }
+  return false;
 }
 
 // What slanted grooves leave of a flat side between them looks like a bevel. Most of that side does not.

@@ -74,6 +74,7 @@ class ChamferRecogniser {
   bool IsMostlyFree(const std::vector<const StripBorder*>& hidden, const std::vector<TopoDS_Edge>& tracks) const;
   bool IsFloorOrTop(int face, const Bevel& strip) const;
   bool IsTipOfPin(int face, const Bevel& strip) const;
+  bool IsSideOfWeb(int face, const Bevel& strip) const;
   void DropPiecesOfSides(std::vector<std::vector<Bevel>>& strips) const;
   void DropEdgesOfCorners(std::vector<std::vector<Bevel>>& strips,
                           const std::function<bool(const Bevel&)>& liesBetween) const;
@@ -95,6 +96,7 @@ class ChamferRecogniser {
   void DropConesBetweenSlopes();
   void AddTwins();
   std::optional<Bevel> FindContinuation(int face, int entry, const Bevel& before) const;
+  void RunOnTo(int face, Bevel& strip, const std::function<bool(int)>& isTrack) const;
   void MeasureOnRoundSupports(const StripBorder* const (&borders)[2], Bevel& chamfer) const;
   bool StopsInside(const StripBorder& end, const Bevel& strip) const;
   bool ReachesFurther(int support, const StripBorder& from, double distance) const;
