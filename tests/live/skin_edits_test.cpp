@@ -316,6 +316,38 @@ TEST_F(SkinEdits, CurvesAndSkinsRunBesideOthers) {
   }
 }
 
+TEST_F(SkinEdits, CurvesGoByWhatIsTooNarrowForThem) {
+  ZavBody* block = scene.Block(100, 60, 40);
+  const struct {
+    const char* name;
+    ZavBody* solid;
+    double distance, length;  // 0: no room
+  } cases[] = {
+      {"narrow tab", scene.Joined(block, scene.Block({50, 60, 0}, {55, 67, 40})), 3, 2 * (94 + 54)},
+      {"tab on a step",
+       scene.Joined(scene.Joined(block, scene.Block({50, 60, 0}, {55, 70, 40})),
+                    scene.Block({55, 60, 0}, {100, 65, 40})),
+       3, 2 * (94 + 59)},
+      {"tight rounds", scene.Filleted(block, {{0, 0, 20}, {100, 0, 20}, {0, 60, 20}}, 2), 3, 2 * (94 + 54)},
+      {"slot", scene.Cut(scene.Cylinder(50, 30, 30, 40), scene.Block({48, 50, -1}, {52, 70, 41})), -3, 66 * M_PI},
+      {"tab just as wide", scene.Joined(block, scene.Block({50, 60, 0}, {56, 67, 40})), 3, 2 * (94 + 54)},
+      {"narrow waist",
+       scene.Cut(scene.Cut(block, scene.Block({40, -1, -1}, {60, 28, 41})), scene.Block({40, 32, -1}, {60, 61, 41})), 3,
+       0},
+      {"too far in", block, 31, 0},
+  };
+  for (const auto& [name, solid, distance, length] : cases) {
+    SCOPED_TRACE(name);
+    ZavBody* top = Skin(solid, {{30, 30, 40}});
+    ZavListPtrZavEdge rim;
+    top->GetAllEdges(rim);
+    const auto op = ZavCreateRiloShapeParallelOpe(factory, data);
+    op->AppendEdges(top, ZavListPtrZavCell(rim), distance, 1, ZavListPtrZavCell{FaceAt(top, {30, 30, 40})});
+    const ZavBody* curve = ResultOf(*op);
+    EXPECT_NEAR(curve ? Length(curve) : 0, length, 0.01);
+  }
+}
+
 TEST_F(SkinEdits, BordersOfSkinsMove) {
   ZavBody *sheet = Sheet(), *half = Skin(scene.Cylinder(0, 0, 10, 40), {{0, 10, 20}});
   ZavEdge *end = EdgeNear(sheet, {100, 30, 40}), *side = EdgeNear(half, {10, 0, 20});

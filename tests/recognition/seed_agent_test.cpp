@@ -80,6 +80,16 @@ TEST_F(Sheets, AreWallsAndBends) {
   }
 }
 
+TEST_F(Sheets, MayHaveRoundedBorders) {
+  ZavBody* sheet = scene.Recognised(scene.Filleted(Folded(false), {{60, 40, 0}}, 0.3));
+  for (const double side : {0, 2}) {
+    Creator creator(ZavDRepCreator::WallAndBend);
+    ZavDRepSoil soil(FaceAt(sheet, {30, 40, side}));
+    ASSERT_EQ(Run(sheet, ZavCreateDRepSeedAgent(&creator, &soil)), S_OK);
+    EXPECT_EQ(creator.found, "WBW");
+  }
+}
+
 // A strip, 2 thick, that is folded back over itself.
 TEST_F(Sheets, MayBeFoldedBack) {
   for (const double gap : {0.5, 2., 7.}) {

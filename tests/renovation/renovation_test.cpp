@@ -165,6 +165,13 @@ ZavBody* BevelledPinCutAslant(Scene& scene) {  // through the pin and its bevel
   const ZavBody* pin = scene.Chamfered(scene.Cylinder(60, 30, 20, 25), {{60, 10, 25}, {60, 50, 25}}, 3);
   return CutAslant(pin, {{60, 10, 12}, {60, 50, 12}, {60, 11.5, 23.5}, {60, 48.5, 23.5}}).Put(scene);
 }
+ZavBody* SlantedFootCutAslant(Scene& scene) {  // a free form around a pin on a slope
+  const ZavBody* slope = scene.Chamfered(Clean(scene), {{50, 0, 40}}, 30);
+  const ZavBody* pin = scene.Joined(slope, scene.Cylinder(60, 15, 8, 60));
+  return ConvertedSolid(scene.Filleted(pin, {{60, 7, 17}, {60, 23, 33}}, 2))
+      .Split({60, 6.2, 17.5}, {60, 15, 20}, {1, 0.4, 0})
+      .Put(scene);
+}
 ZavBody* RoundedPinInPieces(Scene& scene) {  // its round end in quarters
   const ZavBody* pin = scene.Filleted(scene.Cylinder(60, 30, 20, 25), {{60, 10, 25}, {60, 50, 25}}, 3);
   return CutAslant(pin, {{60, 10, 12}, {60, 50, 12}})
@@ -315,6 +322,7 @@ INSTANTIATE_TEST_SUITE_P(
                          Round{{60, 20, 20}, {60, 30, 0}, upright, 10.00001}},
                     Case{"HoleCutAslant", HoleCutAslant, {0, 2}, 8, 18, 12, 227433.629},
                     Case{"BevelledPinCutAslant", BevelledPinCutAslant, {0}, 6, 10, 6, 30878.714},
+                    Case{"SlantedFootCutAslant", SlantedFootCutAslant, {0}, 12, 25, 16, 202133.596},
                     Case{"RoundedPinInPieces", RoundedPinInPieces, {0}, 6, 10, 6, 31181.35},
                     Case{"ConicalHole", WithCone, {0}, 8, 18, 12, 233674.926},
                     Case{"ConeOutOfASide", ConeOutOfASide, {0}, 10, 23, 15, 241146.693},

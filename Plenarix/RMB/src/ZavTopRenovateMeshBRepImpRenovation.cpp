@@ -41,7 +41,7 @@ ZavListPtrZavFace FacesOf(ZavDomain& shell) {
 
 // Whether a face continues pieces on their own surface.
 bool Continues(ZavTopRmbFac* face, const ZavListPtrZavTopRmbFac& pieces) {
-  if (!face->IsCanonical() || !face->IsSameGeometry(pieces[1])) return false;
+  if (!face->IsSameGeometry(pieces[1])) return false;
   for (ZavTopRmbEdg* edge : face->GetEdges(0)) {
     const bool isSeam = !edge->IsFreeBorder() && pieces.Contains(edge->GetOtherFace(face));
     if (isSeam && std::abs(edge->GetFacesAngle()) > ZavMathPI / 2) return false;  // on the other side of the material

@@ -9,6 +9,7 @@
 #include "ZavMathPlane.h"
 #include "ZavRibBone.h"
 #include "ZavRmbContainer.h"
+#include "ZavSurface.h"
 #include "ZavTopRibVtx.h"
 #include "ZavTopRmbEdg.h"
 
@@ -163,6 +164,6 @@ bool ZavTopRmbFac::IsSameGeometry(ZavTopRmbFac* other) {
       return IsCoaxial(other) && isNear(GetMajorRadius(), other->GetMajorRadius()) &&
              isNear(GetMinorRadius(), other->GetMinorRadius()) && GetCentre().DistanceTo(other->GetCentre()) <= near;
     default:
-      return false;
+      return GetSurface()->IsSameAs(other->GetSurface());
   }
 }

@@ -4,34 +4,50 @@
 #include <cmath>
 
 #include "ZavRiloShapeUtilities.h"
+#include "ZavSurface.h"
 #include "ZavWallAnalyzer.h"
 
 using Utilities = ZavRiloShapeUtilities;
 
+// The largest flat one, if any.
 static ZavFace* LargestFaceOf(const ZavListPtrZavFace& faces) {
+  const auto size = [](const ZavFace* face) {
+    return std::pair(face->GetSurface()->GetCanonicalType() == ZavTypeId_Plane, face->GetArea());
+  };
   const auto largest = std::max_element(faces.begin(), faces.end(),
-                                        [](const ZavFace* a, const ZavFace* b) { return a->GetArea() < b->GetArea(); });
+                                        [&](const ZavFace* a, const ZavFace* b) { return size(a) < size(b); });
   return largest == faces.end() ? nullptr : *largest;
 }
 
-// From the reference face over smooth edges, as long as the other skin lies behind.
+// From the reference face over smooth edges, as long as the other skin lies behind. Rounds of borders have none behind
+// them, and do not lead to more of the skin either.
 bool ZavOffsetAnalyzerOpe::GrowSkins() {
   constexpr double Same = 0.01;
   ZavWallAnalyzer walls(_Body);
   if (!walls.IsThinWalled()) return false;
   _Thickness = walls.GetGlobalThickness();
-  _Skin = {_Reference};
-  for (int i = 1; i <= _Skin.Size(); ++i) {
-    ZavListPtrZavFace& behind = _Behind[_Skin[i]];
-    for (const ZavWallAnalyzer::Opposite& wall : walls.GetOppositeFaces(_Skin[i]))
+  const auto getBehind = [&](const ZavFace* face) {
+    ZavListPtrZavFace behind;
+    for (const ZavWallAnalyzer::Opposite& wall : walls.GetOppositeFaces(face))
       if (wall.pairing == ZavFacePairing::Offset && std::abs(wall.thickness - _Thickness) < Same)
         behind.AppendIfAbsent(wall.face);
-    if (behind.IsEmpty()) return false;
+    return behind;
+  };
+  ZavListPtrZavFace reached = {_Reference}, beyondRounds, known;
+  for (int i = 1; i <= reached.Size(); ++i) {
+    const ZavListPtrZavFace behind = getBehind(reached[i]);
     ZavListPtrZavFace beside;
-    Utilities::GetSmoothAdjacentFaces({_Skin[i]}, &_Body, beside);
-    _Skin.AppendIfAbsent(beside);
+    Utilities::GetSmoothAdjacentFaces({reached[i]}, &_Body, beside);
+    (behind.IsEmpty() ? beyondRounds : reached).AppendIfAbsent(beside);
+    if (behind.IsEmpty()) continue;
+    _Skin.Append(reached[i]);
+    _Behind[reached[i]] = behind;
+    known.AppendIfAbsent(behind);
   }
-  return true;
+  known.AppendIfAbsent(_Skin);
+  beyondRounds.Remove(known);
+  return _Skin.Contains(_Reference) && std::all_of(beyondRounds.begin(), beyondRounds.end(),
+                                                   [&](const ZavFace* face) { return getBehind(face).IsEmpty(); });
 }
 
 int ZavOffsetAnalyzerOpe::Run() {

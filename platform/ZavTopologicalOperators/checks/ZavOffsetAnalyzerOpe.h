@@ -10,7 +10,7 @@
 //   if (sheet.Run() == 0) sheet.GetFacesOnOtherSide(face, behind);
 class ZavOffsetAnalyzerOpe {
  public:
-  // The face says which skin is the first one. Null for the largest face.
+  // The face says which skin is the first one. Null for the largest flat face.
   ZavOffsetAnalyzerOpe(const ZavBody& body, ZavFace* referenceFace) : _Body(body), _Reference(referenceFace) {}
   int Run();  // 0 for a sheet
 

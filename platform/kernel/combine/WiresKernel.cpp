@@ -178,7 +178,8 @@ gp_Pnt PointBeside(const Sheet& sheet, const gp_Pnt& on, const gp_Dir& along, co
   throw NoRoom(of.edge);
 }
 
-Beside ParallelOf(const EdgeOnSupport& of) {
+// Nothing for a bend that is narrower than the distance.
+std::optional<Beside> ParallelOf(const EdgeOnSupport& of) {
   if (!(std::abs(of.distance) > SAME_POINT)) throw KernelFailure("the distance is zero", {of.edge});
   const Sheet sheet(BRep_Tool::Surface(of.support));
   const BRepAdaptor_Curve curve(of.edge);
@@ -191,12 +192,22 @@ Beside ParallelOf(const EdgeOnSupport& of) {
     curve.D1(from + s * length, on, tangent);
     return PointBeside(sheet, on, gp_Dir(back ? -tangent : tangent), of);
   };
-  for (int i = 0; i < 8; i++) {  // inside a narrow bend it would run backwards
-    const gp_Vec run(at(i / 8.), at((i + 1) / 8.));
-    curve.D1(from + (i + .5) / 8 * length, on, tangent);
-    if (run.Dot(back ? -tangent : tangent) <= 0) throw NoRoom(of.edge);
+  constexpr int Pieces = 8;
+  int backwards = 0;
+  for (int i = 0; i < Pieces; i++) {
+    const gp_Vec run(at(double(i) / Pieces), at(double(i + 1) / Pieces));
+    curve.D1(from + (i + .5) / Pieces * length, on, tangent);
+    if (run.Dot(back ? -tangent : tangent) <= 0) backwards++;
   }
-  return {of.edge, sheet, CurveThrough(at)};
+  if (backwards == Pieces) return {};
+  if (backwards > 0) throw NoRoom(of.edge);
+  return Beside{of.edge, sheet, CurveThrough(at)};
+}
+
+// Negative for a side that would run backwards.
+double LengthOf(const Beside& side) {
+  const auto& [curve, first, last] = side.piece;
+  return std::copysign(LengthBetween(curve, first, last), last - first);
 }
 
 double ParameterOf(const Beside& of, const gp_Pnt& point, double near) {
@@ -211,20 +222,46 @@ double ParameterOf(const Beside& of, const gp_Pnt& point, double near) {
   return foot.LowerDistanceParameter();
 }
 
-// Lets two neighbours end where they meet.
-void Join(Beside& before, Beside& after) {
+// Lets two neighbours end where they meet; false when they don't, or when the second one leads back over the first.
+bool Join(Beside& before, Beside& after) {
   gp_Pnt corner = EndOf(before.piece);
   const gp_Vec gap(corner, StartOf(after.piece));
   if (gap.Magnitude() > SAME_POINT) {
     const auto meeting = MeetingPoint(corner.Translated(gap / 2), {{&before.sheet, {}}, {&after.sheet, {}}},
                                       {&before.piece, &after.piece});
-    if (!meeting) throw NoRoom(before.edge);
+    if (!meeting) return false;
     corner = *meeting;
     before.piece.last = ParameterOf(before, corner, before.piece.last);
     after.piece.first = ParameterOf(after, corner, after.piece.first);
   }
+  gp_Vec in, out;
+  before.piece.curve->D1(before.piece.last, corner, in);
+  after.piece.curve->D1(after.piece.first, corner, out);
+  if (in.IsOpposite(out, SAME_POINT)) return false;
   BRep_Builder().MakeVertex(before.end, corner, SAME_POINT);
   after.start = before.end;
+  return true;
+}
+
+// Lets all neighbours end where they meet. Sides without room fall out, as those of a narrow tab or notch, and the ones
+// before and behind them meet.
+std::vector<Beside> Joined(std::vector<Beside> sides, bool isClosed) {
+  for (;;) {
+    std::vector<Beside> joined = sides;
+    std::optional<size_t> out;
+    for (size_t i = isClosed ? 0 : 1; i < sides.size() && !out; i++) {
+      const size_t before = (i == 0 ? sides.size() : i) - 1;
+      if (!Join(joined[before], joined[i])) out = LengthOf(sides[i]) < LengthOf(sides[before]) ? i : before;
+    }
+    if (!out) {
+      const auto shortest = std::ranges::min_element(joined, {}, LengthOf);
+      if (LengthOf(*shortest) > SAME_POINT) return joined;
+      out = shortest - joined.begin();
+    }
+    const bool isEnd = !isClosed && (*out == 0 || *out + 1 == sides.size());
+    if (isEnd || sides.size() == 1) throw NoRoom(sides[*out].edge);
+    sides.erase(sides.begin() + static_cast<std::ptrdiff_t>(*out));
+  }
 }
 
 }  // namespace
@@ -232,26 +269,36 @@ void Join(Beside& before, Beside& after) {
 KernelResult ParallelWire(const std::vector<EdgeOnSupport>& wire) {
   if (wire.empty()) throw KernelFailure("there is no wire");
   return Guarded("there is no parallel curve on this support", {wire.front().edge}, [&] {
+    const bool isClosed =
+        TopExp::LastVertex(wire.back().edge, true).IsSame(TopExp::FirstVertex(wire.front().edge, true));
     std::vector<Beside> sides;
-    for (const EdgeOnSupport& each : wire) sides.push_back(ParallelOf(each));
-    for (size_t i = 1; i < sides.size(); i++) Join(sides[i - 1], sides[i]);
-    Beside &first = sides.front(), &last = sides.back();
-    if (TopExp::LastVertex(last.edge, true).IsSame(TopExp::FirstVertex(first.edge, true))) {
-      Join(last, first);
-    } else {
-      BRep_Builder().MakeVertex(first.start, StartOf(first.piece), SAME_POINT);
-      BRep_Builder().MakeVertex(last.end, EndOf(last.piece), SAME_POINT);
+    TopoDS_Compound edges;
+    BRep_Builder().MakeCompound(edges);
+    for (const EdgeOnSupport& each : wire) {
+      BRep_Builder().Add(edges, each.edge);
+      const bool isEnd = !isClosed && (&each == &wire.front() || &each == &wire.back());
+      if (std::optional<Beside> side = ParallelOf(each))
+        sides.push_back(*side);
+      else if (isEnd)
+        throw NoRoom(each.edge);
+    }
+    if (sides.empty()) throw NoRoom(wire.front().edge);
+    sides = Joined(std::move(sides), isClosed);
+    if (!isClosed) {
+      BRep_Builder().MakeVertex(sides.front().start, StartOf(sides.front().piece), SAME_POINT);
+      BRep_Builder().MakeVertex(sides.back().end, EndOf(sides.back().piece), SAME_POINT);
     }
     KernelResult result;
     TopoDS_Wire beside;
     BRep_Builder().MakeWire(beside);
     for (const Beside& side : sides) {
-      if (side.piece.last - side.piece.first < SAME_POINT) throw NoRoom(side.edge);
       BRepBuilderAPI_MakeEdge made(side.piece.curve, side.start, side.end, side.piece.first, side.piece.last);
       if (!made.IsDone()) throw NoRoom(side.edge);
       BRep_Builder().Add(beside, made.Edge());
       result.history->AddGenerated(side.edge, made.Edge());
     }
+    // Round a waist that is too narrow, it would cross itself.
+    if (NearestPoints(edges, beside).distance < std::abs(wire.front().distance) - 1e-4) throw NoRoom(wire.front().edge);
     result.shape = beside;
     return result;
   });

@@ -30,8 +30,9 @@ struct EdgeOnSupport {
 };
 
 // The edges come in running order. Every point of the result lies this far from its edge, measured through space; the
-// borders of the supports do not matter. Corners stay sharp. Refused where there is no room, or where a corner would
-// lie beyond the end of a free-form curve.
+// borders of the supports do not matter. Corners stay sharp. It goes by what is too narrow for it, as the sides of a
+// slim tab or a tight round. Refused where there is no room, or where a corner would lie beyond the end of a free-form
+// curve.
 KernelResult ParallelWire(const std::vector<EdgeOnSupport>& wire);
 
 }  // namespace kernel
