@@ -22,6 +22,7 @@
 #include <set>
 #include <vector>
 
+#include "LeanedBody.h"
 #include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
@@ -674,6 +675,20 @@ TEST_F(Defeature, DraftsArePutUpright) {
   options = ZavCreateDefeatureRunOptions();
   const ZavScopedSwitch set = ZavScopedSwitch::Environment("ZavDefeature_AddDraftFilter", "[Angle:4,6]");
   ExpectResult(*Create(drafted), Volume(draft(block, {50, 60, 20}, 2)), 6);
+}
+
+// The round uprights of a moulded block are cones.
+TEST_F(Defeature, LeaningRoundsGetUprightWithTheirDraftUnderARoundedRim) {
+  options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);
+  const std::vector<EdgeAt> uprights{{0, 0, 20}, {100, 0, 20}, {0, 60, 20}, {100, 60, 20}};
+  ZavBody* block = Filleted(Block(100, 60, 40), uprights, 6);
+  const auto rounded = [&](ZavBody* body) { return Filleted(body, {{50, 0, 40}}, 2); };
+  ZavBody* moulded = Leaned(
+      *this, block,
+      {{0, 30, 20}, {100, 30, 20}, {50, 0, 20}, {50, 60, 20}, {1, 1, 20}, {99, 1, 20}, {1, 59, 20}, {99, 59, 20}},
+      {50, 30, 0}, 3);
+  ASSERT_TRUE(moulded);
+  ExpectResult(*Create(rounded(moulded)), Volume(rounded(block)), 18);
 }
 
 // The core for what stands on the end of the block was pulled along it.

@@ -15,6 +15,7 @@
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloBoneUtilities.h"
+#include "ZavRiloDraftUtilities.h"
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloRemoveFeatureOpe.h"
 #include "ZavRiloShapeSelectFaces.h"
@@ -92,6 +93,12 @@ void ZavRiloShapeSingleEraseFaceImpl::TreatmentBeforeRemoveFeature() {
   SetAllowPatternRemoveRedo(false);
   if (options.closureMode == ZavRiloShapeEraseOptions::NoClosure) SetAllowRemoveRedoFeature(false);
   if (options.straightRemoval) SetAllowFilletChamferRemoveRedo(false);
+  if (!GetLiveBodyHox()) return;
+  ZavListPtrZavDeclarativeManifold leaning;  // rounds that get upright with their draft, and keep their sizes there
+  for (const ZavManifold* manifold : options.manifolds)
+    if (const auto* draft = ZavCast<ZavDraftManifold>(manifold))
+      ZavRiloDraftUtilities::GetRoundsDraftedWith(draft, GetInputBody(), leaning);
+  AppendIgnoredManifoldsToRFSettings(ZavListPtrZavManifold(leaning));
 }
 
 // A drafted face is to vanish, not to stand upright.
