@@ -936,27 +936,34 @@ TEST_F(FeatureValues, AFilletKeepsItsWidthAsASideLeans) {
 }
 
 TEST_F(FeatureValues, LeanDraftedSidesAnew) {
-  ZavBody* block = scene.Block(100, 60, 40);
-  const auto draft = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, block,
-                                                    {FaceAt(block, {100, 30, 20})}, 5 * ZavDegreeToRadian);
-  draft->SetNeutral({FaceAt(block, {50, 30, 0})});
-  draft->SetDRepBehavior(&scene.behavior);
-  ASSERT_EQ(draft->Run(), 0);
-  ZavBody* leaning = draft->GetResult();
-  for (const auto& [angle, volume] : {std::pair{10.0, 231536.305}, {0.0, 240000.0}}) {
-    const auto editor = Edit(leaning, {99, 30, 10});
-    ZavManifoldValue* value = ValueOf(*editor, Key::DraftAngle);
-    ASSERT_TRUE(value);
-    EXPECT_NEAR(value->GetValue(), 5 * ZavDegreeToRadian, 1e-9);
-    value->SetValue(angle * ZavDegreeToRadian);
-    ASSERT_EQ(editor->Run(), 0);
-    EXPECT_NEAR(Volume(editor->GetResult()), volume, 0.01);
-    EXPECT_EQ(FaceCount(editor->GetResult()), 6);
-    const auto next = Edit(editor->GetResult(), {98, 30, 10});
-    if (angle > 0)
-      EXPECT_NEAR(ValueOf(*next, Key::DraftAngle)->GetValue(), angle * ZavDegreeToRadian, 1e-9);
+  for (const bool isWire : {false, true}) {
+    SCOPED_TRACE(isWire);
+    ZavBody* block = scene.Block(100, 60, 40);
+    const auto draft = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, block,
+                                                      {FaceAt(block, {100, 30, 20})}, 5 * ZavDegreeToRadian);
+    if (isWire)
+      draft->SetNeutralWire({EdgeNear(block, {100, 30, 0})});
     else
-      EXPECT_TRUE(ValueOf(*next, Key::PlaneOffset)) << "upright, it is a plane like any other";
+      draft->SetNeutral({FaceAt(block, {50, 30, 0})});
+    draft->SetPullDir({0, 0, 1});
+    draft->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(draft->Run(), 0);
+    ZavBody* leaning = draft->GetResult();
+    for (const auto& [angle, volume] : {std::pair{10.0, 231536.305}, {0.0, 240000.0}}) {
+      const auto editor = Edit(leaning, {99, 30, 10});
+      ZavManifoldValue* value = ValueOf(*editor, Key::DraftAngle);
+      ASSERT_TRUE(value);
+      EXPECT_NEAR(value->GetValue(), 5 * ZavDegreeToRadian, 1e-9);
+      value->SetValue(angle * ZavDegreeToRadian);
+      ASSERT_EQ(editor->Run(), 0);
+      EXPECT_NEAR(Volume(editor->GetResult()), volume, 0.01);
+      EXPECT_EQ(FaceCount(editor->GetResult()), 6);
+      const auto next = Edit(editor->GetResult(), {98, 30, 10});
+      if (angle > 0)
+        EXPECT_NEAR(ValueOf(*next, Key::DraftAngle)->GetValue(), angle * ZavDegreeToRadian, 1e-9);
+      else
+        EXPECT_TRUE(ValueOf(*next, Key::PlaneOffset)) << "upright, it is a plane like any other";
+    }
   }
 }
 

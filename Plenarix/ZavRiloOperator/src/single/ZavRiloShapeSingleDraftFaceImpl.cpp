@@ -182,6 +182,18 @@ bool Impl::MayLeaveFeaturesInPlace() const {
   });
 }
 
+// The neutral faces; of a wire those beside it that do not lean.
+static ZavListPtrZavFace GetHinge(const ZavBody& neutral, const ZavListPtrZavFace& leaning, const ZavBody& body) {
+  ZavListPtrZavFace faces;
+  ZavListPtrZavEdge wire;
+  neutral.GetAllFaces(faces);
+  if (!faces.IsEmpty()) return faces;
+  neutral.GetAllEdges(wire);
+  for (const ZavEdge* edge : wire) body.GetBnddFaces(edge, faces);
+  faces.RemoveDuplicates();
+  return faces.Difference(leaning);
+}
+
 int Impl::RunAllPassZavRiloShapeOperator() {
   ZavPersistentBody* body = GetInputPersistentBodyAfterRemove();
   if (!body || !body->GetBody() || _Drafts.GetNbDraftInputData() == 0) return ZavHoxnull(), 1;
@@ -198,7 +210,7 @@ int Impl::RunAllPassZavRiloShapeOperator() {
     op->Append(*domain);
     const ZavDynDraftAngle& angle = domain->ribbon.angle;
     ZavListPtrZavFace neutral;
-    if (domain->neutralBody) domain->neutralBody->GetAllFaces(neutral);
+    if (domain->neutralBody) neutral = GetHinge(*domain->neutralBody, angle.faces, *body->GetBody());
     drafted.push_back(
         {domain->pullingDirection, {{angle.angle / ZavDegreeToRadian, angle.faces}}, neutral, domain->neutralPlane});
   }
