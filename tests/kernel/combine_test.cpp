@@ -562,6 +562,14 @@ TEST(Combine, NextToNothingOfABevelIsNotMadeInside) {
   EXPECT_NEAR(Volume(open), Volume(bevelled) - room, 1e-3) << "the bevel around the opening keeps its wall";
 }
 
+// Its sides are as high inside, though they are lower than the wall is thick.
+TEST(Combine, ALowPadIsMadeInside) {
+  const TopoDS_Shape pad = Moved(Block(30, 30, 41), 60, 15, 0);
+  const TopoDS_Shape solid = Boolean(BooleanKind::Union, Block(100, 60, 40), pad).shape;
+  const TopoDS_Shape hollow = HollowBetween(solid, {FaceAt(solid, 50, 30, 0)}, 0, 2).shape;
+  EXPECT_TRUE(IsSolid(hollow, 240000 + 900 - 96 * 56 * 38 - 26 * 26, 21));
+}
+
 // Such a bevel has its wall, too, however narrow it is.
 TEST(Combine, ABevelBesideAnOpeningIsMadeInside) {
   const TopoDS_Shape block = Block(100, 60, 40);

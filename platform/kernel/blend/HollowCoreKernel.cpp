@@ -67,9 +67,11 @@ std::vector<TopoDS_Face> Narrow(const TopoDS_Shape& solid, const std::vector<Top
     std::ranges::sort(edges);
     double lost = 0, turn = 0;  // of its width; from one side to the other
     for (const auto& [length, link] : {edges[0], edges[1]}) {
-      if (KindOfEdge(graph, link) != EdgeKind::Convex) continue;
-      turn += std::abs(BendAt(graph, link));
-      lost += depth * std::tan(std::abs(BendAt(graph, link)) / 2);
+      const EdgeKind kind = KindOfEdge(graph, link);
+      const double bend = std::abs(BendAt(graph, link)), reach = depth * std::tan(bend / 2);
+      if (kind == EdgeKind::Concave) lost -= reach;  // the side of a low pad gets as much below its foot
+      if (kind != EdgeKind::Convex) continue;
+      turn += bend, lost += reach;
     }
     const double width = MeasureArea(face).amount / -edges[0].first;
     const bool doSidesMeet = turn < M_PI - SmoothAngle;  // without the face
