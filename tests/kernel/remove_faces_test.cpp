@@ -30,8 +30,10 @@
 
 #include "BlendKernel.h"
 #include "BordersOnPlanes.h"
+#include "Cells.h"
 #include "ChamferFeaturesKernel.h"
 #include "CombineKernel.h"
+#include "CompoundKernel.h"
 #include "EditEffort.h"
 #include "FaceGraph.h"
 #include "FaceNet.h"
@@ -871,6 +873,15 @@ TEST(FormsInRounds, AreNoneWhereTheRoundOnlyEnds) {
   const auto change = [&](const KernelResult& bare) { return asked++, bare; };
   EXPECT_FALSE(ChangePastForms(lid, {FaceAt(lid, 40, 20, 1)}, {1, 0, 0}, {}, change));
   EXPECT_EQ(asked, 0);
+}
+
+TEST(RemoveFaces, LeavesWiresBesideTheSolid) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const TopoDS_Shape round = Fillet(block, {{{EdgeAt(block, {50, 0, 40})}, 5}}).shape;
+  const TopoDS_Shape wire = BRepBuilderAPI_MakePolygon(gp_Pnt(200, 0, 0), gp_Pnt(210, 0, 0), gp_Pnt(210, 10, 0)).Wire();
+  const TopoDS_Shape sharp = RemoveFaces(CompoundOf({round, wire}), {FaceAt(round, 50, 1.5, 38.5)}).shape;
+  EXPECT_NEAR(Volume(sharp), 240000, 1e-3);
+  EXPECT_TRUE(CellsIn(sharp, TopAbs_WIRE).Contains(wire));
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <exception>
 
 #include "Cells.h"
+#include "CompoundKernel.h"
 #include "EditEffort.h"
 #include "FaceGraph.h"
 #include "FaceNet.h"
@@ -736,7 +737,14 @@ KernelResult RemoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
                          std::vector<TopoDS_Face>* left, bool comeBack) {
   const auto remove = [&] {
     const ToleranceGuard tolerances(solid);
-    return tolerances.Separated(RemoveFrom(solid, faces, left, false, comeBack));
+    KernelResult removed = tolerances.Separated(RemoveFrom(solid, faces, left, false, comeBack));
+    const TopoDS_Shape only = OnlySolidOf(solid);
+    if (only.IsNull() || only.IsSame(solid)) return removed;
+    std::vector<TopoDS_Shape> all{removed.shape};  // wires beside it stay
+    for (const TopoDS_Shape& part : EachPart(solid))
+      if (OnlySolidOf(part).IsNull()) all.push_back(part);
+    if (all.size() > 1) removed.shape = CompoundOf(all);
+    return removed;
   };
   return (WorkTask("RemoveFaces") << solid << faces << (left != nullptr) << comeBack).Answer(remove, left);
 }
