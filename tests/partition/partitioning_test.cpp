@@ -22,6 +22,7 @@
 #include <sstream>
 
 #include "CutSurfacesKernel.h"
+#include "FaceGraph.h"
 #include "ShapeQueriesKernel.h"
 #include "SolidLayers.h"
 #include "SweepPlanKernel.h"
@@ -435,15 +436,6 @@ TEST(PartitioningOf, WhatNoKnownCutsDoForLeavesLittle) {
          return s.Joined(bar, ZavfynBodyUtil::TransformBody(s.Cylinder(-25, 0, 8, 40), turn, &s.factory));
        },
        90},
-      {"plate with two necks on rounded feet",  // a good mesh of nine tenths counts for less than the rest
-       [](Scene& s) {
-         ZavBody* necks = s.Joined(s.Block(80, 40, 13.9), s.Block({10, 10, 13.9}, {21.5, 21.5, 34.6}));
-         necks = s.Joined(necks, s.Cylinder(58, 20, 5.75, 20.7, 12.9));
-         return s.Filleted(
-             necks, {{15.75, 10, 13.9}, {15.75, 21.5, 13.9}, {10, 15.75, 13.9}, {21.5, 15.75, 13.9}, {58, 25.75, 13.9}},
-             2.6);
-       },
-       98},
   };
   for (const Hard& solid : solids) {
     SCOPED_TRACE(solid.name);
@@ -803,6 +795,18 @@ TEST(PartitioningOf, ABevelledPlateWithHolesAndAPocketIsCutIntoColumnsBetweenIts
   EXPECT_EQ(VolumeMerge(cells).SizeOfUnswept(), 0);
 }
 
+// The walls below them start in the middle of the rounds, and meet in the corners of the square one.
+TEST(PartitioningOf, APlateWithTwoNecksOnRoundedFeetIsCutIntoThreeColumns) {
+  Scene scene;
+  ZavBody* body = scene.Joined(scene.Block(80, 40, 13.9), scene.Block({10, 10, 13.9}, {21.5, 21.5, 34.6}));
+  body = scene.Joined(body, scene.Cylinder(58, 20, 5.75, 20.7, 12.9));
+  const TopoDS_Shape solid = ZavShapeOf(*scene.Filleted(
+      body, {{15.75, 10, 13.9}, {15.75, 21.5, 13.9}, {10, 15.75, 13.9}, {21.5, 15.75, 13.9}, {58, 25.75, 13.9}}, 2.6));
+  const SweepCells cells(solid, FindSkinColumns(solid));
+  EXPECT_EQ(cells.Count(), 3);
+  EXPECT_EQ(VolumeMerge(cells).SizeOfUnswept(), 0);
+}
+
 // What is cut out around the hole goes through the middle, where the centre of the rest lies, too.
 TEST(PartitioningOf, ASteppedBlockWithAHoleThroughItsMiddleSweeps) {
   Scene scene;
@@ -842,6 +846,20 @@ TEST(PartitioningOf, ABevelledTopOfAVolumeWithNeighboursIsAStartAlsoWherePlainEn
   };
   EXPECT_EQ(countDownwards(-1), 0);
   EXPECT_EQ(countDownwards(0), 1);
+}
+
+// The stud needs a column through the plate, which prints a circle on top of it.
+TEST(PartitioningOf, APlateUnderAVolumeThatIsOnlySweptAlongItKeepsItsTopAsItIs) {
+  Scene scene;
+  const TopoDS_Shape solid = ZavShapeOf(*scene.Joined(scene.Block(40, 30, 10), scene.Cylinder(20, 15, 5, 20, -15)));
+  const auto isPlanned = [&](unsigned roles) {
+    SweepNeighbours neighbours;
+    for (const TopoDS_Face& face : FacesIn(solid))
+      neighbours.push_back(BoxOf(face).CornerMin().Z() > 9 ? SweepNeighbour{0, roles} : SweepNeighbour());
+    return PlanSweeps(solid, neighbours, 2000).isWhole;
+  };
+  EXPECT_TRUE(isPlanned(VolumeNet::AnyRole));
+  EXPECT_FALSE(isPlanned(1U << static_cast<int>(SweepEnd::None) | 1U << static_cast<int>(SweepEnd::Start)));
 }
 
 TEST(SweepCellsOf, AFaceThatTheKernelCannotCutWithKeepsNoOtherFromCutting) {

@@ -99,9 +99,14 @@ JudgedVolumes::Volume JudgedVolumes::Judge(const Cells& cells) {
   const VolumeOutline outline(_Cells.Net(), cells, ownerOf);
   ++_Work;
   for (const VolumeOutline::Face& face : outline.faces) _NbPieces += static_cast<double>(face.pieces.size());
-  const std::vector<SweepWay> ways = FindSweepWays(_Cells.Net(), outline);
+  const std::vector<SweepWay> ways = _AreLayers ? FindSweepWays(_Cells.Net(), outline) : FindWaysBesideOthers(outline);
   const bool isPoor = std::all_of(ways.begin(), ways.end(), [](const SweepWay& way) { return way.grade < Poor; });
   return {cells, ways.empty() ? FindTrouble(outline) : 0, IsFlawed(outline), isPoor};
+}
+
+std::vector<SweepWay> JudgedVolumes::FindWaysBesideOthers(const VolumeOutline& outline) const {
+  return LeavesNeighboursTheirWays(_Cells.Net(), outline) ? FindSweepWays(_Cells.Net(), outline)
+                                                          : std::vector<SweepWay>();
 }
 
 // Walls that graze the skin of the solid leave wedges; those that just miss its corners leave edges without length.
@@ -204,7 +209,7 @@ JudgedVolumes::Agreement JudgedVolumes::LetAgree(const std::vector<int>& volumes
   for (const int volume : volumes) {
     const VolumeOutline outline(_Cells.Net(), _Volumes[volume].cells, ownerOf);
     ++_Work;
-    agreement.Add(outline, FindSweepWays(_Cells.Net(), outline));
+    agreement.Add(outline, FindWaysBesideOthers(outline));
   }
   return agreement;
 }

@@ -19,7 +19,9 @@ class JudgedVolumes {
   using Cells = SweepCells::Cells;
   using Volumes = std::vector<Cells>;
 
-  explicit JudgedVolumes(const SweepCells& cells) : _Cells(cells) {}
+  // Cells of layers get other borders when they are joined, so that it is too early then to heed what these leave for
+  // solids outside.
+  explicit JudgedVolumes(const SweepCells& cells, bool areLayers = false) : _Cells(cells), _AreLayers(areLayers) {}
   double Work() const { return _Work; }                                  // outlines that were looked at
   double TimeTaken() const { return 0.03 * _Work + 0.001 * _NbPieces; }  // about how many thousandths of a second
 
@@ -54,6 +56,7 @@ class JudgedVolumes {
 
  private:
   Volume Judge(const Cells& cells);
+  std::vector<SweepWay> FindWaysBesideOthers(const VolumeOutline& outline) const;
   bool IsFlawed(const VolumeOutline& outline) const;
   std::vector<double> MeasureEdges(const VolumeOutline& outline) const;
   Volumes CellsOf(const std::vector<int>& volumes) const;
@@ -61,6 +64,7 @@ class JudgedVolumes {
   class Agreement;
   Agreement LetAgree(const std::vector<int>& volumes);
 
+  const bool _AreLayers;
   double _NbPieces = 0;
   std::map<Cells, int> _Numbers;
   std::deque<Volume> _Volumes;  // by number

@@ -2,11 +2,13 @@
 
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepTools.hxx>
 #include <IntCurvesFace_ShapeIntersector.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <gp_Circ.hxx>
 #include <gp_Lin.hxx>
+#include <numbers>
 
 #include "FaceGraph.h"
 #include "ShapeBasics.h"
@@ -104,41 +106,66 @@ class Columns {
     if (std::max(at.curvature[0], at.curvature[1]) <= Precision::Confusion() || level.Magnitude() < 0.05) return {};
     const gp_Vec upright = (height > 0 ? 1 : -1) * gp_Vec(_Up);
     const gp_Dir side(level);
-    std::vector<gp_Pnt> corners;
-    for (const int link : _Graph.LinksOf(face))
-      for (const double part : {0., 1.}) corners.push_back(PointAt(_Graph.Links()[link].edge, part));
     const bool isTorus = form.kind == SurfaceKind::Torus;
     const double radius = isTorus ? form.minorRadius : form.radius;
+    const gp_Pnt centre = form.frame.Location(), middle = centre.Translated(-radius * std::sqrt(0.5) * upright);
+    const std::vector<gp_Pnt> ends = FindBordersAt(middle, face);
     if (form.kind == SurfaceKind::Cylinder && form.frame.Direction().IsNormal(_Up, SmoothAngle)) {
       const gp_Vec along(form.frame.Direction());
-      const gp_Pnt origin = form.frame.Location().Translated(-radius * std::sqrt(0.5) * (gp_Vec(side) + upright));
+      const gp_Pnt origin = middle.Translated(-radius * std::sqrt(0.5) * gp_Vec(side));
       double from = 1e300, to = -1e300;
-      for (const gp_Pnt& corner : corners) {
-        const double place = gp_Vec(origin, corner).Dot(along);
+      for (const gp_Pnt& end : ends) {
+        const double place = gp_Vec(origin, end).Dot(along);
         from = std::min(from, place), to = std::max(to, place);
       }
+      if (to - from < ShortestEdge) return {};
       return BRepBuilderAPI_MakeEdge(origin.Translated(from * along), origin.Translated(to * along)).Edge();
     }
     if (form.kind != SurfaceKind::Sphere && !(isTorus && form.frame.Direction().IsParallel(_Up, SmoothAngle)))
       return {};
-    const gp_Pnt centre = form.frame.Location();
     gp_Vec out(centre, at.point);
     out -= out.Dot(gp_Vec(_Up)) * gp_Vec(_Up);
     if (out.Magnitude() < LengthTolerance) return {};
     const double inwards = out.Dot(gp_Vec(side)) > 0 ? 1 : -1;
     const double wide = (isTorus ? form.radius : 0) - inwards * radius * std::sqrt(0.5);
-    const gp_Ax2 frame(centre.Translated(-radius * std::sqrt(0.5) * upright), _Up, gp_Dir(out));
+    const gp_Ax2 frame(middle, _Up, gp_Dir(out));
     if (std::abs(wide) < ShortestEdge) return {};
     double from = 1e300, to = -1e300;
-    for (const gp_Pnt& corner : corners) {
-      const gp_Vec way(centre, corner);
+    for (const gp_Pnt& end : ends) {
+      const gp_Vec way(centre, end);
       const double x = way.Dot(gp_Vec(frame.XDirection())), y = way.Dot(gp_Vec(frame.YDirection()));
-      if (std::hypot(x, y) < ShortestEdge) continue;
       const double angle = std::atan2(y, x);
       from = std::min(from, angle), to = std::max(to, angle);
     }
+    double around[2], along[2];
+    BRepTools::UVBounds(_Graph.Face(face), around[0], around[1], along[0], along[1]);
+    if (isTorus && around[1] - around[0] > 2 * std::numbers::pi - SmoothAngle) from = around[0], to = around[1];
     if (to - from < SmoothAngle) return {};
     return BRepBuilderAPI_MakeEdge(gp_Circ(frame, std::abs(wide)), from, to).Edge();
+  }
+
+  // Where the borders of a round are as high as a point. Only another round goes on there; else all of the border
+  // counts, so that no gap stays beside it.
+  std::vector<gp_Pnt> FindBordersAt(const gp_Pnt& level, int face) const {
+    constexpr int Steps = 16, Halvings = 40;
+    std::vector<gp_Pnt> places;
+    for (const int link : _Graph.LinksOf(face)) {
+      const TopoDS_Edge& edge = _Graph.Links()[link].edge;
+      const int other = _Graph.Across(link, face);
+      const auto above = [&](double part) { return gp_Vec(level, PointAt(edge, part)).Dot(_Up); };
+      for (int i = 0; i < Steps; ++i) {
+        double low = double(i) / Steps, high = double(i + 1) / Steps;
+        if (above(low) * above(high) > 0) continue;
+        const bool goesUp = above(low) < above(high);
+        for (int k = 0; k < Halvings; ++k) {
+          const double half = (low + high) / 2;
+          ((above(half) < 0) == goesUp ? low : high) = half;
+        }
+        const bool goesOn = other >= 0 && _IsRoundToWall[other];
+        for (const double part : goesOn ? std::vector{low} : std::vector{0., 1.}) places.push_back(PointAt(edge, part));
+      }
+    }
+    return places;
   }
 
   // Whether there is material that way from an edge, and not just beside a wall.
@@ -147,7 +174,8 @@ class Columns {
     if (second < 0 || crowded || first == second || (_IsWall[first] && _IsWall[second])) return false;
     if (TangentAt(edge, ParameterAt(edge, 0.5)).IsParallel(_Up, SmoothAngle)) return false;
     const EdgeKind kind = KindOfEdge(_Graph, link);
-    if (kind == EdgeKind::Smooth && (!_Middles[first].IsNull() || !_Middles[second].IsNull())) return false;
+    const int nbMiddles = !_Middles[first].IsNull() + !_Middles[second].IsNull();
+    if (nbMiddles == 2 || (nbMiddles == 1 && kind == EdgeKind::Smooth)) return false;
     if (kind == EdgeKind::Smooth && !_IsRoundToWall[first] && !_IsRoundToWall[second]) return false;
     const gp_Pnt middle = MiddlePoint(edge);
     if (!_IsWall[first] && !_IsWall[second] && std::abs(BendAt(_Graph, link)) < MostRidge) return false;

@@ -311,6 +311,16 @@ std::vector<SweepWay> FindSweepWays(const VolumeNet& net, const VolumeOutline& v
   return ways;
 }
 
+bool LeavesNeighboursTheirWays(const VolumeNet& net, const VolumeOutline& volume) {
+  constexpr unsigned Start = 1U << static_cast<int>(SweepEnd::Start), Wall = 1U << static_cast<int>(SweepEnd::None);
+  return std::all_of(volume.faces.begin(), volume.faces.end(), [&](const VolumeOutline::Face& face) {
+    const VolumeNet::Origin& origin = net.faces[face.pieces[0]].origin;
+    const bool isCut = static_cast<int>(face.pieces.size()) < net.nbPieces[origin.whole];
+    return face.behind >= VolumeNet::Outside || !isCut ||
+           (origin.roles != Start && (origin.roles != (Start | Wall) || face.isFourSided));
+  });
+}
+
 std::vector<SweepWay> FindRoughWays(const VolumeNet& net, const VolumeOutline& volume) {
   constexpr size_t Many = 60;  // ends, of which few volumes that can be swept so have as many
   std::set<int> onlyEnds;

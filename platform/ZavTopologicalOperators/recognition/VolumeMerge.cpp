@@ -21,7 +21,7 @@ static std::vector<int> NumbersUpTo(int count) {
 
 VolumeMerge::VolumeMerge(const SweepCells& cells) : VolumeMerge(cells, NumbersUpTo(cells.Count())) {}
 VolumeMerge::VolumeMerge(const SweepCells& cells, const std::vector<int>& volumeOf)
-    : JudgedVolumes(cells), _Members(volumeOf.size()), _OwnerOf(volumeOf) {
+    : JudgedVolumes(cells, true), _Members(volumeOf.size()), _OwnerOf(volumeOf) {
   for (int cell = 0; cell < _Cells.Count(); ++cell) _Members[_OwnerOf[cell]].cells.push_back(cell);
   FindAllWays();
 }

@@ -96,7 +96,9 @@ VolumeNet::VolumeNet(const std::vector<TopoDS_Shape>& cells,
   }
   for (int i = 1; i <= faceShapes.Extent(); ++i) {
     const TopoDS_Face& face = TopoDS::Face(faceShapes(i));
-    faces.emplace_back().origin = originOf(face);
+    const int whole = (faces.emplace_back().origin = originOf(face)).whole;
+    nbPieces.resize(std::max(nbPieces.size(), size_t(whole) + 1));
+    ++nbPieces[whole];
     MeasureFace(face, vertices);
   }
   for (const TopoDS_Shape& cell : cells) MeasureCell(cell);

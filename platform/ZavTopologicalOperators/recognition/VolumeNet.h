@@ -49,6 +49,7 @@ struct VolumeNet {
   int Across(int face, int cell) const { return faces[face].cells[faces[face].cells[0] == cell ? 1 : 0]; }  // or -1
 
   std::vector<std::vector<int>> facesOf;  // by cell
+  std::vector<int> nbPieces;              // of what goes on as one face, by its number
   std::vector<Face> faces;
   std::vector<Edge> edges;
   TopTools_IndexedMapOfShape faceShapes, edgeShapes;  // here numbers count from 1

@@ -44,6 +44,8 @@ class ZavfynBodyPartitionAdvancedTree {
   // Cuts every volume that needs it, and then its pieces, so many levels deep. A volume that no rule cuts stays; with
   // backtracking, the cut that made it is taken back and another one tried. False when nothing was cut.
   bool Compute(Configuration configuration, int depth, bool backtracks);
+  // The first volume that needs it and has a plan that had no such effort before. Null when none is left.
+  Node* CutOneAsPlanned();
   int GetStep() const { return static_cast<int>(_Steps.size()) - 1; }
   ZavPersistentBody* GetGlobalBody(int step) const {
     return _Steps[step];

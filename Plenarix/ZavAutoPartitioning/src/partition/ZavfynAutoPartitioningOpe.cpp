@@ -1,5 +1,6 @@
 #include "ZavfynAutoPartitioningOpe.h"
 
+#include <limits>
 #include <optional>
 
 #include "CuttingEffort.h"
@@ -203,10 +204,21 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutByRules(Zav
   return made;
 }
 
+// One volume after the other. A cut that takes those beside it more than it brings is taken back.
 void ZavfynAutoPartitioningImpl::CutAsPlanned(Partition& partition, double enough) {
   const CuttingEffort effort(enough);
-  partition.tree->Compute(Configuration::Planned, Tree::AnyDepth, false);
-  Judge(partition);
+  Tree& tree = *partition.tree;
+  for (;;) {
+    const int before = tree.GetStep();
+    const double swept = tree.GetSweptShare();
+    Tree::Node* cut = tree.CutOneAsPlanned();
+    if (cut || before == 0) Judge(partition);
+    if (!cut) return;
+    if (tree.GetSweptShare() >= swept) continue;
+    tree.RollBack(before);
+    cut->plannedWith = std::numeric_limits<double>::infinity();
+    Judge(partition);
+  }
 }
 
 void ZavfynAutoPartitioningImpl::Judge(Partition& partition) {
@@ -241,9 +253,10 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
   Partition planned{std::make_unique<Tree>(*this, body, toCut), {}};
   CutAsPlanned(planned, best.IsWhole() ? LittleEffort : CuttingEffort::GetLeft() - EffortForRest);
   keepBetter(std::move(planned));
-  leaveAtLeast(EffortForRest);        // the last step of a plan may take more than it was given
-  constexpr double Worthwhile = 0.1;  // of what the plan did; with less the rules never caught up
-  if (!best.IsWhole() && couldDoMore && sweptByRules >= Worthwhile * best.tree->GetSweptShare())
+  leaveAtLeast(EffortForRest);                    // the last step of a plan may take more than it was given
+  constexpr double Worthwhile = 0.1, Much = 0.5;  // of what the plan did: with less the rules never caught up
+  const double swept = best.tree->GetSweptShare();
+  if (couldDoMore && swept < Much && sweptByRules >= Worthwhile * swept)
     keepBetter(CutByRules(body, toCut, EnoughEffort));
   if (!best.IsWhole() && best.tree->GetStep() > 0) PlanRest(best);
   return best;
@@ -272,15 +285,12 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutUnlessStopp
 }
 
 void ZavfynAutoPartitioningImpl::PlanRest(Partition& partition) {
-  for (bool isBetter = true; isBetter && !partition.IsWhole();) {
-    const int before = partition.tree->GetStep();
-    const double worth = partition.GetWorth();
-    CutAsPlanned(partition, MostEffort);
-    isBetter = partition.GetWorth() > worth;
-    if (isBetter) continue;
-    partition.tree->RollBack(before);
-    Judge(partition);
-  }
+  const int before = partition.tree->GetStep();
+  const double worth = partition.GetWorth();
+  CutAsPlanned(partition, MostEffort);
+  if (partition.GetWorth() > worth || partition.tree->GetStep() == before) return;
+  partition.tree->RollBack(before);
+  Judge(partition);
 }
 
 // What the rules for any solid leave goes once more through those for a final check, as long as these cut something.

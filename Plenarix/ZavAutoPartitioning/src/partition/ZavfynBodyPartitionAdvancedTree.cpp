@@ -63,9 +63,6 @@ bool Tree::Compute(Configuration configuration, int depth, bool backtracks) {
   _Configuration = configuration;
   _Backtracks = backtracks;
   const int before = GetStep();
-  if (configuration == Configuration::Planned)
-    for (Node* leaf : GetLeaves())  // rules may have tried in vain, or a plan that had far less effort
-      leaf->isComputed = leaf->plannedWith > 0.25 * CuttingEffort::GetLeft();
   Compute(_Root, depth);
   return GetStep() > before;
 }
@@ -94,10 +91,20 @@ bool Tree::Compute(Node& node, int depth) {
   }
 }
 
+Node* Tree::CutOneAsPlanned() {
+  _Configuration = Configuration::Planned;
+  for (Node* leaf : GetLeaves()) {
+    if (leaf->isFrozen || leaf->plannedWith > 0.25 * CuttingEffort::GetLeft()) continue;
+    if (_Run.IsStopped()) ZAV_THROW(Interrupt);
+    if (!leaf->sweepable || !leaf->elements) CheckSweepability(*leaf);
+    if (NeedsCut(*leaf) && Saw(*leaf)) return leaf;
+  }
+  return nullptr;
+}
+
 // There are about four elements for each cut. Only a finished run is at 100 percent.
 void Tree::ReportProgress() {
   int expected = 0;
-  if (_Configuration == Configuration::Planned) return;  // a single step
   for (const std::shared_ptr<Node>& volume : _Root.pieces)
     if (volume->elements) expected += volume->elements->GetNbSweepableElements() / 4;
   if (expected > 0) _Run.GetPersistentContext()->SetProgress(std::min(99.0, 100.0 * GetStep() / expected));
@@ -150,11 +157,7 @@ bool Tree::Saw(Node& node) {
     return true;
   };
   if (sawAlong(node.elements.get())) return true;
-  if (_Configuration == Configuration::Planned) {
-    const bool knowsNeighbours = neighbours.Size() + 1 == static_cast<int>(GetLeaves().size());
-    if (knowsNeighbours) node.plannedWith = enough;  // else another plan may do once these have agreed
-    return false;
-  }
+  if (_Configuration == Configuration::Planned) return node.plannedWith = enough, false;
   if (CuttingEffort::IsSpent()) return _IsTooComplex = true, false;
   if (!node.filletElements)
     node.filletElements = HuntElements(_Run, *node.body, ZavfynAutoPartitioningDefeaturingMode::OnlyFillets);
