@@ -1,6 +1,8 @@
 #include "SkinColumnsKernel.h"
 
+#include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepLib.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepTools.hxx>
 #include <IntCurvesFace_ShapeIntersector.hxx>
@@ -23,7 +25,13 @@ class Columns {
  public:
   Columns(const TopoDS_Shape& solid, const gp_Dir& up)
       : _Graph(solid), _Up(up), _Size(std::sqrt(BoxOf(solid).SquareExtent())) {
-    _Solid.Load(solid, Precision::Confusion());
+    // Rays along walls ask for their borders again and again, which the kernel projects each time on flat faces.
+    const TopoDS_Shape own = BRepBuilderAPI_Copy(solid, false).Shape();
+    for (const TopoDS_Face& face : FacesIn(own))
+      if (FormOf(face).kind == SurfaceKind::Plane)
+        for (const TopoDS_Shape& edge : CellListOf(face, TopAbs_EDGE))
+          BRepLib::BuildPCurveForEdgeOnPlane(TopoDS::Edge(edge), face);
+    _Solid.Load(own, Precision::Confusion());
     MarkWalls(solid);
     for (int face = 0; face < _Graph.NbFaces(); ++face) _Middles.push_back(FindMiddle(face));
   }

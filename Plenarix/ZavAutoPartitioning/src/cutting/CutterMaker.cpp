@@ -216,13 +216,22 @@ ZavBody* CutterMaker::Finish(ZavBody* skin, const Faces& from, const Faces& to) 
   return KeepParts(trimmed->GetResult(), [&](const Edges& edges) { return endsOn(edges, from) && endsOn(edges, to); });
 }
 
+// Borders of what was cut off on the skin of a volume meet its edges in corners.
+static bool HasEndOn(const ZavListPtrZavEdge& some, const ZavListPtrZavEdge& others) {
+  const double near = ZavGetDefaultTolerance().GetResolution();
+  return std::any_of(some.begin(), some.end(), [&](const ZavEdge* edge) {
+    for (const ZavVertex* end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+      double distance = 0;
+      if (ZavFindNearestCell(end->GetPoint(), others, distance, near) && distance <= near) return true;
+    }
+    return false;
+  });
+}
+
 ZavBody* CutterMaker::FinishAt(ZavBody* skin, const Edges& edges) {
   ZavRelimitByVolume* trimmed = Trim(skin);
   if (!trimmed) return nullptr;
-  const auto touches = [&](const Edges& borders) {
-    const auto distance = ZavHoxCreateDistanceBodyBodyOp(borders, edges);
-    return distance->Run() == 0 && ZavGetDefaultTolerance().IsZero(distance->GetDistance());
-  };
+  const auto touches = [&](const Edges& borders) { return HasEndOn(borders, edges) || HasEndOn(edges, borders); };
   ZavBody* touching = KeepParts(trimmed->GetResult(), touches);
   return touching ? touching : trimmed->GetResult();
 }
