@@ -90,6 +90,7 @@ TEST(PatternRecognition, NotchesRibsAndGrooves) {
   Scene scene;
   ZavBody *comb = scene.Block(120, 40, 20), *plate = scene.Block(120, 40, 6);
   ZavBody* pad = scene.Joined(scene.Block(120, 40, 6), scene.Block({5, 5, 6}, {115, 35, 20}));
+  ZavBody* pegged = plate;
   std::vector<EdgeAt> feet, mouths;
   for (int i = 0; i < 5; ++i) {
     const double x = 10 + 22 * i;
@@ -97,6 +98,8 @@ TEST(PatternRecognition, NotchesRibsAndGrooves) {
     mouths.insert(mouths.end(), {{x, 20, 20}, {x + 10, 20, 20}});
     comb = scene.Cut(comb, scene.Block({x, -1, 12}, {x + 10, 41, 21}));
     plate = scene.Joined(plate, scene.Block({x, 0, 6}, {x + 3, 40, 18}));
+    pegged = scene.Joined(scene.Joined(pegged, scene.Block({x, 0, 6}, {x + 3, 40, 18})),
+                          scene.Block({x + 3, 15, 10}, {x + 7, 25, 14}));
     pad = scene.Cut(pad, scene.Block({x, 0, 12}, {x + 10, 40, 21}));
   }
   const auto grooved = [&](ZavBody* shaft, double from, double to) {
@@ -117,6 +120,7 @@ TEST(PatternRecognition, NotchesRibsAndGrooves) {
     ZavMathPoint at;
   } cases[] = {{"notches across a block", comb, 5, {59, 20, 12}},
                {"ribs as wide as their plate", plate, 5, {55.5, 20, 18}},
+               {"pegs on the sides of ribs", pegged, 5, {58, 25, 12}},
                {"rounds at the feet of ribs", scene.Filleted(plate, feet, 1), 5, {53.7, 20, 6.3}},
                {"rounds at the mouths of notches", scene.Filleted(comb, mouths, 1), 5, {53.7, 20, 19.7}},
                {"keyways", grooved(scene.Cylinder(0, 0, 20, 30), 5, 25), 6, {-16, 0, 15}},

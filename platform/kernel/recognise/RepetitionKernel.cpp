@@ -572,9 +572,10 @@ class RidgeRoom {
 
 // Whether a feature begins or ends on another one, as a hole through a boss does.
 bool StandsOn(const FormFeature& feature, int other, const std::vector<FormFeature>& features) {
-  const std::vector<TopoDS_Face>& faces = features[other].faces;
-  return feature.on == other ||
-         std::ranges::any_of(feature.exits, [&](const TopoDS_Face& exit) { return HasCell(faces, exit); });
+  const auto isOfOther = [&](const TopoDS_Face& face) { return HasCell(features[other].faces, face); };
+  const bool isOpen = features[other].contour.empty();  // no form knows that it is on that, as pegs on a rib
+  return feature.on == other || std::ranges::any_of(feature.exits, isOfOther) ||
+         (isOpen && std::ranges::any_of(feature.bases, isOfOther));
 }
 
 // Whether one drill has made both, as a hole through the two walls of a tube.
