@@ -305,6 +305,14 @@ TEST(Blend, ARoundRunsOnOverAShallowGroove) {
   EXPECT_TRUE(IsSolid(round, 12000 - 60 - 60 * (4 - M_PI) + 6 * aboveFloor, 11, 1e-4));
 }
 
+TEST(Blend, ARoundEndsWithAnEdgeThatHardlyStandsOut) {
+  const TopoDS_Shape bump = BRepPrimAPI_MakeBox(gp_Pnt(20, 10, 0), gp_Pnt(30, 20.5, 10)).Solid();
+  const TopoDS_Shape solid = Boolean(BooleanKind::Union, Block(60, 20, 10), bump).shape;
+  const TopoDS_Shape round = Fillet(solid, {{{EdgeAt(solid, 25, 20.5, 10)}, 1.2}}).shape;
+  EXPECT_TRUE(IsValid(round));
+  EXPECT_NEAR(Volume(solid) - Volume(round), 10 * 1.44 * (1 - M_PI / 4), 1e-6);
+}
+
 TEST(Blend, ABevelRunsOnOverAShallowGrooveOnly) {
   for (const auto& [depth, taken] : {std::pair(2., 8 * 0.5), {0.1, 16 * 0.5 + 4 * 0.9 * 0.9 / 2}}) {
     const TopoDS_Shape groove = BRepPrimAPI_MakeBox(gp_Pnt(-1, 8, 10 - depth), gp_Pnt(21, 12, 11)).Solid();

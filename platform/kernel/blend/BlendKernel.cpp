@@ -616,6 +616,31 @@ KernelResult FilletSkin(const TopoDS_Shape& skin, const std::vector<FilletRibbon
   throw KernelFailure(CannotRound, refusal.faulty.empty() ? EdgesOf(ribbons) : refusal.faulty);
 }
 
+// Whether a round goes on far beyond the ends of its edge: where that stands out by less than the radius from a longer
+// one beside it, the builder rounds all of that, too. Beyond a shallow groove it may go on along the same line.
+bool RunsOnBesideItsEdge(const FaceGraph& graph, const KernelResult& result, const std::vector<FilletRibbon>& ribbons) {
+  return std::ranges::any_of(ribbons, [&](const FilletRibbon& ribbon) {
+    return ribbon.radii.empty() && std::ranges::any_of(ribbon.edges, [&](const TopoDS_Edge& edge) {
+             if (FormOf(edge).kind != CurveKind::Line || SmoothChain(graph, edge).size() != 1) return false;
+             const gp_Pnt start = PointAt(edge, 0.), end = PointAt(edge, 1.);
+             const gp_Dir along(gp_Vec(start, end));
+             const gp_Lin line(start, along);
+             const auto goesOn = [&](const FaceGraph::Link& other) {
+               return !other.edge.IsSame(edge) && line.Distance(PointAt(other.edge, 0.)) < LengthTolerance &&
+                      line.Distance(PointAt(other.edge, 1.)) < LengthTolerance;
+             };
+             if (std::ranges::any_of(graph.Links(), goesOn)) return false;
+             const double far = 4 * ribbon.radius, length = start.Distance(end);
+             for (const TopoDS_Shape& round : result.history->Generated(edge))
+               for (const TopoDS_Vertex& corner : EachVertex(round)) {
+                 const double at = gp_Vec(start, BRep_Tool::Pnt(corner)) * gp_Vec(along);
+                 if (at < -far || at > length + far) return true;
+               }
+             return false;
+           });
+  });
+}
+
 KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons, bool safe) {
   const RehearsedStage stage;
   const FaceGraph graph(solid);
@@ -650,8 +675,10 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
   for (FilletRibbon& ribbon : sorted)
     if (ribbon.radii.empty()) ribbon.radius = RadiusBesideRounds(graph, ribbon);
   auto groups = GroupsThatMeet(graph, ribbons, ReachOf(ribbons));
-  if (const auto result = TryFillet(solid, graph, sorted, refusal, groups.size() == 1))
-    return AsSimpleForms(solid, *result, sorted);
+  if (const auto result = TryFillet(solid, graph, sorted, refusal, groups.size() == 1)) {
+    const auto cut = RunsOnBesideItsEdge(graph, *result, sorted) ? TryFilletByWedges(solid, sorted) : std::nullopt;
+    return cut ? *cut : AsSimpleForms(solid, *result, sorted);
+  }
   if (groups.size() > 1) {
     BringForward(graph, refusal.faulty, groups);
     return FilletInOrder(solid, groups, safe);
