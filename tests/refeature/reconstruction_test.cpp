@@ -321,8 +321,11 @@ TEST_F(Reconstruction, EndsWithSmallSteps) {
   ZavBody* socket = scene.Cut(scene.Cylinder(0, 0, 20, 30), scene.Block({-8, -8, 10}, {8, 8, 31}));
   ZavBody* funnel = scene.Cut(scene.Cylinder(0, 0, 15, 6, 18), scene.Cone(0, 0, 6, 10, 6, 18));
   ZavBody* angle = Without(Block(), {50, 30, -1}, {101, 61, 41});
-  const ZavBody* ball = ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(gp_Pnt(0, 0, -60), 100).Shape());
-  ZavBody* beyondBall = scene.Cut(scene.Block({-50, -50, 10}, {50, 50, 70}), ball);
+  const gp_Pnt centre(0, 0, -60);
+  const ZavBody *ball = ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(centre, 100).Shape()),
+                *within = ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(centre, 80).Shape());
+  ZavBody* domed =
+      scene.Cut(scene.Block({-40, -40, 0}, {40, 40, 60}), scene.Cut(scene.Block({-50, -50, 10}, {50, 50, 70}), ball));
   BRepBuilderAPI_MakePolygon section({10, 0, 4}, {14, 0, 0}, {20, 0, 4}, {14, 0, 12}, true);
   const TopoDS_Shape ring = BRepPrimAPI_MakeRevol(BRepBuilderAPI_MakeFace(section.Wire()), gp::OZ());
   const struct {
@@ -349,7 +352,9 @@ TEST_F(Reconstruction, EndsWithSmallSteps) {
        "extrude+ extrude- extrude- extrude-"},
       {"rounds that meet in an inner corner", scene.Filleted(angle, {{50, 45, 40}, {75, 30, 40}}, 3),
        "extrude+ fillet"},
-      {"domed top", scene.Cut(scene.Block({-40, -40, 0}, {40, 40, 60}), beyondBall), "extrude+ revolve-"},
+      {"domed top", domed, "extrude+ revolve-"},
+      {"dished plate with a hole", scene.Cut(scene.Cut(domed, within), scene.Cylinder(0, 0, 8, 60)),
+       "extrude+ hole revolve- revolve-"},
   };
   for (const auto& one : cases) ExpectTree(one.name, one.solid, one.features);
 }

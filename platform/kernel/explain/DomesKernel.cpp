@@ -41,7 +41,8 @@ std::optional<Revolution> CutBeyond(const std::vector<TopoDS_Face>& faces, const
   const double radius = ball.radius, rim = std::min(widest * (1 + Beyond), (widest + radius) / 2);
   if (std::min(up, down) > 0 || std::min(above, below) > 0 || rim > radius - LengthTolerance) return {};
   const double side = above > 0 ? 1 : -1, more = Beyond * (reach.second - reach.first);
-  const double end = (up > 0 ? reach.second + more : reach.first - more) - Along(centre, along);
+  const double atRim = side * std::sqrt(radius * radius - rim * rim), from = Along(centre, along);
+  const double end = up > 0 ? std::max(reach.second - from, atRim) + more : std::min(reach.first - from, atRim) - more;
   const gp_Dir out = gp_Ax3(centre, along).XDirection();
   const auto at = [&](double x, double height) { return centre.Translated(gp_Vec(out) * x + gp_Vec(along) * height); };
   const auto onBall = [&](double x) { return at(x, side * std::sqrt(radius * radius - x * x)); };
