@@ -730,6 +730,20 @@ TEST_F(Defeature, ACapWithLeaningWallsGetsUprightOnBothSides) {
 }
 
 // One opens upwards, the other to the side.
+// Round uprights between its sides, and the rounds above and below them.
+TEST_F(Defeature, DraftsOfAPadWithRoundsAllOverGo) {
+  options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);
+  const std::vector<ZavMathPoint> sides{{20, 30, 23}, {80, 30, 23}, {50, 10, 23}, {50, 50, 23},
+                                        {21, 11, 23}, {79, 11, 23}, {21, 49, 23}, {79, 49, 23}};
+  const auto pad = [&](double degrees) {
+    ZavBody* body = Joined(Block(100, 60, 20), Block({20, 10, 20}, {80, 50, 27}));
+    body = Filleted(body, {{20, 10, 23}, {80, 10, 23}, {20, 50, 23}, {80, 50, 23}}, 4);
+    if (degrees > 0) body = Leaned(*this, body, sides, {5, 5, 20}, degrees);
+    return Filleted(Filleted(body, {{50, 10, 27}}, 1.5), {{50, 10, 20}}, 1.5);
+  };
+  ExpectResult(*Create(pad(2.5)), Volume(pad(0)), FaceCount(pad(0)));
+}
+
 TEST_F(Defeature, EachSolidOfABodyHasAMouldOfItsOwn) {
   options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);
   ZavBody *high = Block(100, 60, 40), *lying = Block({200, 0, 0}, {300, 40, 60});

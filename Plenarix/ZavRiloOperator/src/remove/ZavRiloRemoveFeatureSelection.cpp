@@ -184,7 +184,12 @@ void ZavRiloRemoveFeature::ComputeManifoldsToRemove(Features& features) {
     }
   }
   for (ZavDeclarativeManifold* asked : _AskedFeatures)
-    if (asked->GetAsDraftManifold()) features.AppendIfAbsent(asked);
+    if (const ZavDraftManifold* draft = asked->GetAsDraftManifold()) {
+      Features along;  // they get upright with it
+      ZavRiloDraftUtilities::GetRoundsDraftedWith(draft, GetInputBody(), along);
+      features.Remove(along), heavy.Remove(along);
+      features.AppendIfAbsent(asked);
+    }
   ForceManifoldTypes(features);
   ForceManifoldTypes(heavy);
   features.AppendIfAbsent(heavy);
