@@ -9,6 +9,7 @@
 #include <gp_Cone.hxx>
 
 #include "CrossingKernel.h"
+#include "EditEffort.h"
 #include "ExactFormsKernel.h"
 #include "FaceGraph.h"
 #include "FaceNet.h"
@@ -109,12 +110,27 @@ std::optional<KernelResult> RunRemover(const TopoDS_Shape& solid, const std::vec
   }
 }
 
+// Beside what the kernel asks for on its way: it crosses all faces around the gap with each other, and takes long where
+// one of the two is a torus or a free form.
+double CostOfSlowPairs(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces) {
+  constexpr double PerPair = 0.02;
+  std::set<int> around;
+  for (const TopoDS_Face& face : faces)
+    for (const int other : graph.NeighboursOf(graph.FindFace(face)))
+      if (other >= 0) around.insert(other);
+  for (const TopoDS_Face& face : faces) around.erase(graph.FindFace(face));
+  const auto isSlow = [&](int face) { return BRepAdaptor_Surface(graph.Face(face), false).GetType() >= GeomAbs_Torus; };
+  const auto all = double(around.size()), quick = all - double(std::ranges::count_if(around, isSlow));
+  return PerPair * (all * (all - 1) - quick * (quick - 1)) / 2;
+}
+
 // The kernel takes a hundred times as long to cross cones, cylinders and the like that are stored as splines. They
 // become simple for that.
 std::optional<KernelResult> RemoveBesideSimple(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
   const FaceGraph graph(solid);
   std::set<int> stored;
   if (std::ranges::any_of(faces, [&](const TopoDS_Face& face) { return graph.FindFace(face) < 0; })) return {};
+  EditEffort::Spend(CostOfSlowPairs(graph, faces));
   for (const TopoDS_Face& face : faces)
     for (const int other : graph.NeighboursOf(graph.FindFace(face)))
       if (other >= 0 && IsFree(graph.Face(other)))
