@@ -112,4 +112,13 @@ TEST_F(BevelsThatMeetOthers, AreNotTheSlopesAboveALedge) {
   for (const double by : {-0.5, 0.1}) EXPECT_TRUE(Becomes(block(20), {10, 6, 20}, Up(by), block(20 + by))) << by;
 }
 
+// Nor is that of a groove one of the wall of a notch that it meets at its end.
+TEST_F(BevelsThatMeetOthers, AreNotTheSlopesOfAGrooveThatANotchMeets) {
+  const auto block = [&](double wall) {
+    ZavBody* groove = scene.Chamfered(scene.Block({-1, 6, -3}, {31, 17, 3}), {{15, 17, 3}}, 5);
+    return scene.Cut(scene.Cut(scene.Block(30, 24, 12), groove), scene.Block({-1, 8, -1}, {3, wall, 13}));
+  };
+  for (const double by : {-0.3, 0.3}) EXPECT_TRUE(Becomes(block(13), {1.5, 13, 9}, By(0, by), block(13 + by))) << by;
+}
+
 }  // namespace

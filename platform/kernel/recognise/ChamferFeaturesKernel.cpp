@@ -292,8 +292,11 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<St
   const bool isConvex = longest[0]->bend * LengthOf(*longest[0]) + longest[1]->bend * LengthOf(*longest[1]) > 0;
   for (int side : {0, 1}) {
     if (isConvex && longest[side]->bend < 0) {  // of a rib that stands on the strip, and may be wide
+      const auto reach = [&](const StripBorder& border) { return side == 1 ? height(border) : -height(border); };
       std::vector<const StripBorder*> others = beside[side];
-      std::erase_if(others, [](const StripBorder* border) { return border->bend < 0; });
+      std::erase_if(others, [&](const StripBorder* border) {
+        return border->bend < 0 || reach(*border) < reach(*longest[side]) - LengthTolerance;  // that leads to a floor
+      });
       if (!others.empty()) longest[side] = &MostOf(others, direction);
     }
     // A border in several pieces runs along one line. Others are those of what was cut into the strip or stands on it.
