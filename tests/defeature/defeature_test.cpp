@@ -729,7 +729,6 @@ TEST_F(Defeature, ACapWithLeaningWallsGetsUprightOnBothSides) {
   ExpectResult(*Create(cup), M_PI * (20 * 20 * 30 - 18 * 18 * 28), FaceCount(cup));
 }
 
-// One opens upwards, the other to the side.
 // Round uprights between its sides, and the rounds above and below them.
 TEST_F(Defeature, DraftsOfAPadWithRoundsAllOverGo) {
   options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);
@@ -744,6 +743,7 @@ TEST_F(Defeature, DraftsOfAPadWithRoundsAllOverGo) {
   ExpectResult(*Create(pad(2.5)), Volume(pad(0)), FaceCount(pad(0)));
 }
 
+// One opens upwards, the other to the side.
 TEST_F(Defeature, EachSolidOfABodyHasAMouldOfItsOwn) {
   options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);
   ZavBody *high = Block(100, 60, 40), *lying = Block({200, 0, 0}, {300, 40, 60});
