@@ -859,7 +859,8 @@ TEST(PartitioningOf, APlateUnderAVolumeThatIsOnlySweptAlongItKeepsItsTopAsItIs) 
     return PlanSweeps(solid, neighbours, 2000).isWhole;
   };
   EXPECT_TRUE(isPlanned(VolumeNet::AnyRole));
-  EXPECT_FALSE(isPlanned(1U << static_cast<int>(SweepEnd::None) | 1U << static_cast<int>(SweepEnd::Start)));
+  constexpr unsigned StartOrWall = 1U << static_cast<int>(SweepEnd::None) | 1U << static_cast<int>(SweepEnd::Start);
+  EXPECT_FALSE(isPlanned(VolumeNet::Settled | StartOrWall));
 }
 
 TEST(SweepCellsOf, AFaceThatTheKernelCannotCutWithKeepsNoOtherFromCutting) {

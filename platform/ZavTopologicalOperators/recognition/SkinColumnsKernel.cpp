@@ -1,13 +1,15 @@
 #include "SkinColumnsKernel.h"
 
+#include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepLib.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepTools.hxx>
-#include <IntCurvesFace_ShapeIntersector.hxx>
+#include <IntCurvesFace_Intersector.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <deque>
 #include <gp_Circ.hxx>
 #include <gp_Lin.hxx>
 #include <numbers>
@@ -31,7 +33,7 @@ class Columns {
       if (FormOf(face).kind == SurfaceKind::Plane)
         for (const TopoDS_Shape& edge : CellListOf(face, TopAbs_EDGE))
           BRepLib::BuildPCurveForEdgeOnPlane(TopoDS::Edge(edge), face);
-    _Solid.Load(own, Precision::Confusion());
+    for (const TopoDS_Face& face : FacesIn(own)) _Skin.emplace_back(face);
     MarkWalls(solid);
     for (int face = 0; face < _Graph.NbFaces(); ++face) _Middles.push_back(FindMiddle(face));
   }
@@ -54,6 +56,14 @@ class Columns {
   }
 
  private:
+  struct SkinFace {                             // for rays, which pass by most of them
+    explicit SkinFace(const TopoDS_Face& face)  // within tolerances of borders each ray would take far longer
+        : crossings(face, Precision::Confusion(), true, false) {
+      BRepBndLib::Add(face, box, false);
+    }
+    Bnd_Box box;
+    IntCurvesFace_Intersector crossings;
+  };
   static constexpr double MostRidge = 40 * ZavDegreeToRadian;  // that a start may have
   static double Steep() { return std::sin(VolumeOutline::Corner); }
   static double Level() { return std::cos(VolumeOutline::Corner); }
@@ -199,9 +209,13 @@ class Columns {
   double DepthFrom(const TopoDS_Edge& edge, const gp_Dir& way) {
     double depth = 0;
     for (const double part : {0.02, 0.25, 0.5, 0.75, 0.98}) {
-      _Solid.Perform(gp_Lin(PointAt(edge, part), way), ShortestEdge, 2 * _Size);
+      const gp_Lin ray(PointAt(edge, part), way);
       std::vector<double> ends;
-      for (int i = 1; i <= _Solid.NbPnt(); ++i) ends.push_back(_Solid.WParameter(i));
+      for (SkinFace& face : _Skin) {
+        if (face.box.IsOut(ray)) continue;
+        face.crossings.Perform(ray, ShortestEdge, 2 * _Size);
+        for (int i = 1; i <= face.crossings.NbPnt(); ++i) ends.push_back(face.crossings.WParameter(i));
+      }
       std::sort(ends.begin(), ends.end());
       if (ends.empty()) continue;
       const auto next = std::find_if(ends.begin(), ends.end(), [&](double at) { return at > ends[0] + ShortestEdge; });
@@ -215,7 +229,7 @@ class Columns {
   const double _Size;
   std::vector<bool> _IsWall, _IsRoundToWall;  // by face
   std::vector<TopoDS_Edge> _Middles;          // likewise: of inner rounds
-  IntCurvesFace_ShapeIntersector _Solid;
+  std::deque<SkinFace> _Skin;
 };
 
 }  // namespace

@@ -312,7 +312,8 @@ std::vector<SweepWay> FindSweepWays(const VolumeNet& net, const VolumeOutline& v
 }
 
 bool LeavesNeighboursTheirWays(const VolumeNet& net, const VolumeOutline& volume) {
-  constexpr unsigned Start = 1U << static_cast<int>(SweepEnd::Start), Wall = 1U << static_cast<int>(SweepEnd::None);
+  constexpr unsigned Start = VolumeNet::Settled | 1U << static_cast<int>(SweepEnd::Start),
+                     Wall = 1U << static_cast<int>(SweepEnd::None);
   return std::all_of(volume.faces.begin(), volume.faces.end(), [&](const VolumeOutline::Face& face) {
     const VolumeNet::Origin& origin = net.faces[face.pieces[0]].origin;
     const bool isCut = static_cast<int>(face.pieces.size()) < net.nbPieces[origin.whole];

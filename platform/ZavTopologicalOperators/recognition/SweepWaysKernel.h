@@ -21,8 +21,8 @@ struct SweepWay {
 };
 // Ridges are looked at where nothing else would do, and for volumes with neighbours, which may forbid the others.
 std::vector<SweepWay> FindSweepWays(const VolumeNet& net, const VolumeOutline& volume);
-// Who touches a face from outside the net may only be swept along it: then all pieces of it need four sides. Or he ends
-// there, where nothing may be printed.
+// A settled volume that touches a face from outside the net may only be swept along it: then all pieces of it need four
+// sides. Or he ends there, where nothing may be printed.
 bool LeavesNeighboursTheirWays(const VolumeNet& net, const VolumeOutline& volume);
 // Those that would do if targets could have ridges and prints, too.
 std::vector<SweepWay> FindRoughWays(const VolumeNet& net, const VolumeOutline& volume);

@@ -27,6 +27,7 @@ struct VolumeNet {
     unsigned roles = AnyRole;  // that this one leaves for it, as bits by SweepEnd
   };
   static constexpr unsigned AnyRole = 7;
+  static constexpr unsigned Settled = 8;  // who leaves them is not cut or joined any more
   static constexpr int Outside = -1;
   struct Face {
     std::array<int, 2> cells{-1, -1};

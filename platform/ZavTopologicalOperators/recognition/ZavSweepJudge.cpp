@@ -69,7 +69,7 @@ ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbou
     for (const TopoDS_Face& shape : FacesIn(solid)) {
       const ZavFace* face = FaceFor(*volume.GetFactory(), shape);
       const auto [wall, target] = rolesOf(face);
-      neighbours.push_back({neighbourOf(face), unsigned(wall) | 1U << 1 | unsigned(target) << 2});
+      neighbours.push_back({neighbourOf(face), VolumeNet::Settled | unsigned(wall) | 1U << 1 | unsigned(target) << 2});
     }
     const SweepPlan found =
         Guarded("the volume cannot be cut", {solid}, [&] { return PlanSweeps(solid, neighbours, enough); });

@@ -91,6 +91,7 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
     bool isMerged = false;
 
     bool IsWhole() const { return tree->GetSweptShare() > 0.999; }
+    bool HasNoRest() const { return tree->GetSweptShare() > 1 - 1e-6; }
     double GetWorth() const;
   };
   Partition CutByRules(ZavPersistentBody& body, const ZavListPtrZavCell& toCut, double enough);
@@ -183,12 +184,12 @@ ZavListPtrZavCell ZavfynAutoPartitioningImpl::GetMovedVolumes(const ZavPersisten
 // rest that cannot be swept, the grade of the others says little. Each further volume has to bring something. Least of
 // all is one that was not even tried to cut, or that would be refused.
 double ZavfynAutoPartitioningImpl::Partition::GetWorth() const {
-  constexpr double OfAll = 1000, OfGrade = 5, OfVolume = 0.5;
+  constexpr double OfAll = 1000, OfSpecks = 20, OfGrade = 5, OfVolume = 0.5;
   const double share = tree->GetSweptShare();
   const bool isRefused = !IsWhole() && tree->HasZeroLength();
   if (isRefused || (share == 0 && tree->GetStep() == 0))
     return -OfVolume * tree->GetLatestGlobalBody()->GetBody()->GetNbCells(2);
-  return 100 * share + (IsWhole() ? OfAll + OfGrade * tree->GetGrade() : 0) -
+  return 100 * share + (IsWhole() ? OfAll + OfGrade * tree->GetGrade() : 0) + (HasNoRest() ? OfSpecks : 0) -
          OfVolume * static_cast<double>(tree->GetLeaves().size());
 }
 
@@ -258,7 +259,7 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
   const double swept = best.tree->GetSweptShare();
   if (couldDoMore && swept < Much && sweptByRules >= Worthwhile * swept)
     keepBetter(CutByRules(body, toCut, EnoughEffort));
-  if (!best.IsWhole() && best.tree->GetStep() > 0) PlanRest(best);
+  if (!best.HasNoRest() && best.tree->GetStep() > 0) PlanRest(best);
   return best;
 }
 
