@@ -328,11 +328,18 @@ TEST_F(Reconstruction, EndsWithSmallSteps) {
       scene.Cut(scene.Block({-40, -40, 0}, {40, 40, 60}), scene.Cut(scene.Block({-50, -50, 10}, {50, 50, 70}), ball));
   BRepBuilderAPI_MakePolygon section({10, 0, 4}, {14, 0, 0}, {20, 0, 4}, {14, 0, 12}, true);
   const TopoDS_Shape ring = BRepPrimAPI_MakeRevol(BRepBuilderAPI_MakeFace(section.Wire()), gp::OZ());
+  const auto headWithPocket = [&](double angle) {  // which cuts off more of one half of the ball
+    ZavBody* half = scene.Cut(ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(20).Shape()),
+                              scene.Block({-30, -30, -30}, {30, 30, 0}));
+    return scene.Cut(half, Turned(scene.Block({-4, -3, 10}, {7, 8, 30}), {{0, 0, 0}, {0, 0, 1}}, angle));
+  };
   const struct {
     const char* name;
     ZavBody* solid;
     const char* features;
   } cases[] = {
+      {"ball with a pocket", headWithPocket(3.64), "revolve+ extrude-"},
+      {"ball with a pocket elsewhere", headWithPocket(5), "revolve+ extrude-"},
       {"ribbed shaft with a turned end",
        scene.Joined(scene.Cylinder(0, 0, 10, 40), scene.Cut(star, around(scene.Cone(0, 0, 24, 12, 12, 25), 25, 36))),
        "extrude+ extrude+ revolve-"},

@@ -242,8 +242,14 @@ class HalfSection {
       Add(Piece{around(0), around(0.5), centre, around(0.25), radius});
       return Add(Piece{around(0.5), around(0), centre, around(0.75), radius});
     }
-    if (isSphere)  // no edge tells that it goes on to a pole
+    if (isSphere) {
+      for (const TopoDS_Edge& edge : EachEdge(face))  // where sides cut it off, it reaches farthest between the corners
+        for (const double way : {-radius, radius})
+          if (!BRep_Tool::Degenerated(edge))
+            reach(ProjectOnEdge(edge, form.frame.Location().Translated(gp_Vec(_Frame.Direction()) * way)).point);
+      // No edge tells that it goes on to a pole.
       for (const gp_Pnt& pole : PolesIn(face, form, _Frame.Direction())) reach(pole);
+    }
     const gp_Vec2d arm = middle.Normalized().Rotated((low.turn + high.turn) / 2) * radius;
     Add(Piece{low.place, high.place, centre, centre.Translated(arm), radius});
   }
@@ -263,6 +269,30 @@ class HalfSection {
     if (LocateInFace(cap, Lifted({0, height})) <= 0) reach.low = 0;
     Add(Piece{{reach.low, height}, {reach.high, height}});
   }
+  // Of one circle, where they overlap: something may have cut off more of one half of a ball.
+  static std::optional<Piece> ArcOfBoth(const Piece& one, const Piece& other) {
+    const gp_Vec2d arm(one.centre, one.middle);
+    struct End {
+      double turn;  // from the middle of the first one
+      gp_Pnt2d place;
+    };
+    const auto endsOf = [&](const Piece& arc) {
+      const auto endAt = [&](const gp_Pnt2d& place) { return End{arm.Angle(gp_Vec2d(one.centre, place)), place}; };
+      const End from = endAt(arc.from), to = endAt(arc.to);
+      return from.turn < to.turn ? std::pair(from, to) : std::pair(to, from);
+    };
+    const auto own = endsOf(one), its = endsOf(other);
+    const double middle = arm.Angle(gp_Vec2d(one.centre, other.middle));
+    if (middle < its.first.turn || middle > its.second.turn) return {};  // it goes the other way round
+    if (its.first.turn > own.second.turn || its.second.turn < own.first.turn) return {};
+    const End &low = own.first.turn < its.first.turn ? own.first : its.first,
+              &high = own.second.turn > its.second.turn ? own.second : its.second;
+    Piece both = one;
+    both.from = low.place, both.to = high.place;
+    both.middle = one.centre.Translated(arm.Rotated((low.turn + high.turn) / 2));
+    both.before = std::max(one.before, other.before), both.after = std::max(one.after, other.after);
+    return both;
+  }
   // Both halves of a surface give the same piece, parts of one that overlap a longer one.
   void Add(const Piece& piece) {
     if (Meet(piece.from, piece.to)) return;
@@ -274,7 +304,13 @@ class HalfSection {
         other.before = std::max(other.before, piece.before), other.after = std::max(other.after, piece.after);
         return;
       }
-      if (piece.radius > 0 || !piece.line.IsNull() || !other.line.IsNull()) continue;
+      if (piece.radius > 0) {
+        const std::optional<Piece> both = ArcOfBoth(other, piece);
+        if (!both) continue;
+        _Pieces.erase(_Pieces.begin() + (&other - _Pieces.data()));
+        return Add(*both);
+      }
+      if (!piece.line.IsNull() || !other.line.IsNull()) continue;
       const gp_Vec2d along = gp_Vec2d(other.from, other.to).Normalized();
       const auto place = [&](const gp_Pnt2d& point) { return gp_Vec2d(other.from, point) * along; };
       const auto beside = [&](const gp_Pnt2d& point) { return std::abs(gp_Vec2d(other.from, point).Crossed(along)); };
