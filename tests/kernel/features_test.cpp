@@ -633,6 +633,27 @@ TEST(Chamfers, AreNotTheSidesOfANut) {
   }
 }
 
+// A shaft as wide as the head that it stands on leaves the top in its corners alone.
+TEST(Chamfers, MayHaveAShaftOnThem) {
+  BRepBuilderAPI_MakePolygon outline;
+  const auto corner = [](double i) {
+    return gp_Pnt(0, 0, 5).Translated(gp_Vec(4.62 * std::cos(i * M_PI / 3), 4.62 * std::sin(i * M_PI / 3), 0));
+  };
+  for (int i = 0; i < 6; i++) outline.Add(corner(i));
+  outline.Close();
+  const TopoDS_Shape hexagon =
+      BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, -5)).Shape();
+  std::vector<TopoDS_Edge> rim;
+  for (int i = 0; i < 6; i++) {
+    const gp_Pnt middle((corner(i).XYZ() + corner(i + 1).XYZ()) / 2);
+    rim.push_back(EdgeAt(hexagon, middle.X(), middle.Y(), middle.Z()));
+  }
+  const double across = 4.62 * std::cos(M_PI / 6);
+  const TopoDS_Shape shaft = BRepPrimAPI_MakeCylinder({{0, 0, 5}, gp::DZ()}, across, 6).Shape();
+  const TopoDS_Shape head = Boolean(BooleanKind::Union, Chamfer(hexagon, {{rim, 0.2}}).shape, shaft).shape;
+  EXPECT_EQ(ChamfersOf(head).chamfers.size(), 6u);
+}
+
 // Nor are those of an uneven outline, unless they take little of a corner.
 TEST(Chamfers, AreNoUnevenSidesAcrossAPointedCorner) {
   for (const auto& [size, count] : {std::pair(1., 0u), {0.2, 1u}}) {

@@ -1,6 +1,7 @@
 #include "ChamferFeaturesKernel.h"
 
 #include <TopoDS_Wire.hxx>
+#include <array>
 
 #include "ChamferRecogniser.h"
 #include "FreeBevelsKernel.h"
@@ -229,8 +230,11 @@ bool ChamferRecogniser::LookBehindPosts(int face, std::vector<StripBorder>& bord
         if (slope < SmoothAngle || !IsBendOfBevel(bend) || std::abs(normal * border.along) > 1e-3) continue;
         const double hidden = gp_Vec(middle, PointAt(_Graph.Face(side), gp_Pnt2d())) * normal / slope;
         const gp_Pnt corner = middle.Translated(hidden * away);
-        const auto isNear = [&](int link) {
-          return ProjectOnEdge(_Graph.Edge(link), corner).point.Distance(corner) < width;
+        const auto isNear = [&](int link) {  // of the side, which may be left at an end of the bevel alone
+          return std::ranges::any_of(std::array{0., 0.5, 1.}, [&](double share) {
+            const gp_Pnt place = PointAt(_Graph.Edge(border.link), share).Translated(hidden * away);
+            return ProjectOnEdge(_Graph.Edge(link), place).point.Distance(place) < width;
+          });
         };
         if (hidden < 0 || hidden >= least || std::ranges::none_of(_Graph.LinksOf(side), isNear) ||
             LocateInFace(_Graph.Face(side), corner) < 0)
