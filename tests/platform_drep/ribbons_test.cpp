@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <TopoDS_Wire.hxx>
 
 #include "BlendKernel.h"
@@ -147,7 +149,14 @@ TEST_F(Ribbons, PlacesAlongAFillet) {
 
 TEST_F(Ribbons, AVaryingRadiusIsFoundAgainWhereItWas) {
   ZavBody* plain = scene.Block(100, 60, 40);
-  for (ZavBody* block : {plain, scene.Chamfered(plain, {EdgeAt{100, 0, 20}}, 30)}) {  // also beside a slanted end
+  ZavBody* slanted = scene.Chamfered(plain, {EdgeAt{100, 0, 20}}, 30);
+  BRepBuilderAPI_MakePolygon corners({0, 0, 0}, {80, 0, 0}, {100, 3, 0}, {100, 60, 0});
+  corners.Add({0, 60, 0});
+  corners.Close();
+  const TopoDS_Face bottom = BRepBuilderAPI_MakeFace(corners.Wire());
+  ZavBody* bent = ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(bottom, gp_Vec(0, 0, 40)));
+  // Beside a slanted end, too, and before a flat bend, over which the fillet runs on.
+  for (ZavBody* block : {plain, slanted, bent}) {
     SCOPED_TRACE(FaceCount(block));
     const ZavEdge* edge = EdgeNear(block, {40, 0, 40});
     const KernelResult varying = Fillet(ZavShapeOf(*block), {{{ZavEdgeOf(*edge)}, 0, {{0, 3}, {1, 6}}}});

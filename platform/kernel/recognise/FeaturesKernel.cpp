@@ -9,6 +9,7 @@
 #include <gp_Circ.hxx>
 #include <list>
 
+#include "Cells.h"
 #include "GroupsKernel.h"
 #include "Same.h"
 #include "ShapeBasics.h"
@@ -149,7 +150,7 @@ class FilletRecogniser {
   void FindRibbons();
   void MakeRibbon(const std::vector<int>& bones, const std::vector<std::vector<int>>& endLinks);
   void AlignSides(int before, int bone, int link);
-  std::optional<gp_Pnt> CornerAt(const Bone& bone, const gp_Pnt& end) const;
+  std::optional<gp_Pnt> CornerAt(const Bone& bone, const gp_Pnt& end, const gp_Pnt& otherEnd) const;
   void MeasureRadii(const std::vector<Passage>& passages, Ribbon& ribbon) const;
   void FindOrder();
 
@@ -606,22 +607,32 @@ void FilletRecogniser::AlignSides(int before, int bone, int link) {
   std::swap(next.supports[0], next.supports[1]);
 }
 
-// Where the edge ended that a fillet rounds: its sides meet the face beyond its end there.
-std::optional<gp_Pnt> FilletRecogniser::CornerAt(const Bone& bone, const gp_Pnt& end) const {
-  const auto distance = [&](const TopoDS_Edge& edge) { return MiddlePoint(edge).Distance(end); };
-  const auto edge = std::ranges::min_element(bone.ends, {}, distance);
-  if (edge == bone.ends.end()) return {};
-  std::set<int> around = _Graph.FacesAt(TopExp::FirstVertex(*edge));
-  around.merge(_Graph.FacesAt(TopExp::LastVertex(*edge)));
-  for (const TopoDS_Face& face : bone.faces) around.erase(_Graph.FindFace(face));
-  if (around.size() != 3) return {};
-  std::list<Sheet> sheets;
-  std::vector<SheetNear> places;
-  for (const int face : around) {
-    sheets.emplace_back(BRep_Tool::Surface(_Graph.Face(face)));
-    places.push_back({&sheets.back(), ProjectOnSurface(_Graph.Face(face), end).parameter});
+// Where the edge ended that a fillet rounds: its sides meet the first face beyond its end there. The fillet may run on
+// over a flat bend, down to the next one.
+std::optional<gp_Pnt> FilletRecogniser::CornerAt(const Bone& bone, const gp_Pnt& end, const gp_Pnt& otherEnd) const {
+  std::set<int> around;
+  for (const TopoDS_Edge& edge : bone.ends) {
+    const gp_Pnt middle = MiddlePoint(edge);
+    if (middle.Distance(end) > middle.Distance(otherEnd)) continue;
+    around.merge(_Graph.FacesAt(TopExp::FirstVertex(edge)));
+    around.merge(_Graph.FacesAt(TopExp::LastVertex(edge)));
   }
-  return MeetingPoint(end, places, {});
+  for (const TopoDS_Face& face : bone.faces) around.erase(_Graph.FindFace(face));
+  std::list<Sheet> sheets;
+  std::vector<SheetNear> sides, beyond;
+  for (const int index : around) {
+    const TopoDS_Face& face = _Graph.Face(index);
+    sheets.emplace_back(BRep_Tool::Surface(face));
+    const bool isSide = HasCell(bone.supports[0], face) || HasCell(bone.supports[1], face);
+    (isSide ? sides : beyond).push_back({&sheets.back(), ProjectOnSurface(face, end).parameter});
+  }
+  if (sides.size() != 2) return {};
+  std::optional<gp_Pnt> first;
+  for (const SheetNear& face : beyond) {
+    const std::optional<gp_Pnt> corner = MeetingPoint(end, {sides[0], sides[1], face}, {});
+    if (corner && (!first || corner->Distance(otherEnd) < first->Distance(otherEnd))) first = corner;
+  }
+  return first;
 }
 
 // The radii belong to shares of the edge that was there: beside a slanted face the fillet ends elsewhere.
@@ -638,7 +649,8 @@ void FilletRecogniser::MeasureRadii(const std::vector<Passage>& passages, Ribbon
       backwards = strip.Along(MiddleOf(passage.exit, face)) < 0.5;
     double from = backwards ? 1 : 0, to = 1 - from;
     for (auto [end, link] : {std::pair(&from, passage.entry), {&to, passage.exit}})
-      if (const auto corner = link < 0 ? CornerAt(bone, strip.Point(0.5, *end)) : std::nullopt)
+      if (const auto corner =
+              link < 0 ? CornerAt(bone, strip.Point(0.5, *end), strip.Point(0.5, 1 - *end)) : std::nullopt)
         *end = strip.SectionThrough(*corner, *end);
     if (ribbon.radii.empty()) ribbon.start = strip.Point(0.5, from);
     const double own = std::abs(to - from) * strip.Length();
