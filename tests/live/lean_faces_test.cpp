@@ -17,6 +17,7 @@
 #include "ZavMathConstants.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
+#include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavfynBodyUtil.h"
 
@@ -404,19 +405,34 @@ TEST_F(Drafts, KeepTheRadiusOfUprightRounds) {
   }
 }
 
-// As moulded parts have them: they are cones, and the same in one solid that leans at once.
+// A block as moulded parts are: its upright edges were round before all of its sides leant.
+static ZavBody* Moulded(Scene& scene, double degrees, double radius = 6) {
+  ZavBody* rounded =
+      scene.Filleted(scene.Block(100, 60, 40), {{0, 0, 20}, {100, 0, 20}, {0, 60, 20}, {100, 60, 20}}, radius);
+  return Leaned(
+      scene, rounded,
+      {{0, 30, 20}, {100, 30, 20}, {50, 0, 20}, {50, 60, 20}, {1, 1, 20}, {99, 1, 20}, {1, 59, 20}, {99, 59, 20}},
+      {50, 30, 0}, degrees);
+}
+
 TEST_F(Drafts, OfLeaningSidesTakeLeaningRoundsAlong) {
-  const std::vector<EdgeAt> uprights{{0, 0, 20}, {100, 0, 20}, {0, 60, 20}, {100, 60, 20}};
-  const auto moulded = [&](double degrees) {
-    return Leaned(
-        scene, scene.Filleted(block, uprights, 6),
-        {{0, 30, 20}, {100, 30, 20}, {50, 0, 20}, {50, 60, 20}, {1, 1, 20}, {99, 1, 20}, {1, 59, 20}, {99, 59, 20}},
-        {50, 30, 0}, degrees);
-  };
-  ZavBody* body = moulded(5);
+  ZavBody* body = Moulded(scene, 5);
   ASSERT_TRUE(body);
   const ZavListPtrZavFace sides{FaceAt(body, {2, 30, 20}), FaceAt(body, {98, 30, 20}), FaceAt(body, {50, 2, 20}),
                                 FaceAt(body, {50, 58, 20})};
-  EXPECT_NEAR(Volume(Lean(body, sides, 3)), Volume(moulded(3)), 0.01);
+  EXPECT_NEAR(Volume(Lean(body, sides, 3)), Volume(Moulded(scene, 3)), 0.01);
   EXPECT_NEAR(Volume(Lean(body, sides, 0)), 240000 - 36 * 40 * (4 - std::numbers::pi), 0.01);
+}
+
+// They are cones, and stay that with another radius.
+TEST_F(Drafts, LetTheRoundsBetweenThemGetWider) {
+  ZavBody* body = Moulded(scene, 5);
+  ZavListPtrZavFace cones;
+  for (const ZavMathPoint& corner : {ZavMathPoint(3, 3, 20), {97, 3, 20}, {3, 57, 20}, {97, 57, 20}})
+    cones.Append(FaceAt(body, corner));
+  const auto widen = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, cones, -1);
+  widen->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(widen->Run(), 0) << widen->GetLastErrorText();
+  EXPECT_EQ(widen->GetLastWarningText(), "");
+  EXPECT_NEAR(Volume(widen->GetResult()), Volume(Moulded(scene, 5, 7)), 1e-3);
 }

@@ -9,7 +9,8 @@
 ZavBody* ZavTopResizeRibbons::Compute() {
   return ZavRunAlgorithm(*this, {_Body}, "ResizeRibbons", "TopOpIntBadTopology", [&] {
     std::vector<RoundToResize> rounds;
-    for (const Fillet& fillet : _Fillets) rounds.push_back({ZavFacesOf(*_Body, fillet.faces), fillet.radius});
+    for (const Fillet& fillet : _Fillets)
+      rounds.push_back({ZavFacesOf(*_Body, fillet.faces), fillet.radius, fillet.growth});
     std::vector<BevelToKeep> bevels = ZavBevelsToKeep(*_Body);
     for (const Chamfer& chamfer : _Chamfers) {
       const TopoDS_Face face = ZavFacesOf(*_Body, chamfer.faces).front();

@@ -10,7 +10,8 @@ class ZavTopResizeRibbons : public ZavBodyOperator {
   ZavTopResizeRibbons(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body)
       : ZavBodyOperator(factory, data), _Body(body) {}
 
-  void AppendFillet(const ZavListPtrZavFace& faces, double radius) { _Fillets.push_back({faces, radius}); }
+  void AppendFillet(const ZavListPtrZavFace& faces, double radius) { _Fillets.push_back({faces, radius, 0}); }
+  void AppendCone(const ZavListPtrZavFace& faces, double growth) { _Fillets.push_back({faces, 0, growth}); }
   // One that the body's features know; how many times as wide it gets on its first and second side.
   void AppendChamfer(const ZavListPtrZavFace& faces, double first, double second) {
     _Chamfers.push_back({faces, {first, second}});
@@ -22,7 +23,7 @@ class ZavTopResizeRibbons : public ZavBodyOperator {
  private:
   struct Fillet {
     ZavListPtrZavFace faces;
-    double radius;
+    double radius, growth;
   };
   struct Chamfer {
     ZavListPtrZavFace faces;

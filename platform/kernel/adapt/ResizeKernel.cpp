@@ -1,6 +1,7 @@
 #include "ResizeKernel.h"
 
 #include <Eigen/Dense>
+#include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
 
@@ -14,8 +15,10 @@ namespace {
 
 constexpr double TOUCHES = 1e-6;
 
-// A round as a ball that rolls along: where it is beside a place, and the two directions across its way.
+// A round as a ball that rolls along, as large as it is to be: where it is beside a place, and the two directions
+// across its way.
 struct Ball {
+  double radius;
   gp_Pnt centre;
   gp_Dir across[2], along;
   gp_Pnt Shifted(const Eigen::Vector2d& by) const {
@@ -23,11 +26,23 @@ struct Ball {
   }
 };
 
-std::optional<Ball> BallAt(const Sheet& round, const gp_Pnt& place) {
+std::optional<Ball> BallAt(const Sheet& round, const gp_Pnt& place, double radius, double growth) {
+  if ((round.Type() == GeomAbs_Cone) != (growth != 0)) return {};
   if (round.Type() == GeomAbs_Cylinder) {
     const gp_Ax3 frame = round.Adaptor().Cylinder().Position();
     const gp_Vec way = gp_Vec(frame.Direction()) * HeightOver(frame, place);
-    return Ball{frame.Location().Translated(way), {frame.XDirection(), frame.YDirection()}, frame.Direction()};
+    return Ball{radius, frame.Location().Translated(way), {frame.XDirection(), frame.YDirection()}, frame.Direction()};
+  }
+  if (round.Type() == GeomAbs_Cone) {
+    const gp_Cone cone = round.Adaptor().Cone();
+    const gp_Ax3 frame = cone.Position();
+    const double slope = std::tan(cone.SemiAngle()), height = HeightOver(frame, place),
+                 width = cone.RefRadius() + height * slope, middle = height + width * slope;
+    if (width < TOUCHES) return {};
+    return Ball{(cone.RefRadius() + middle * slope + growth) * std::cos(cone.SemiAngle()),
+                frame.Location().Translated(gp_Vec(frame.Direction()) * middle),
+                {frame.XDirection(), frame.YDirection()},
+                gp_Vec(cone.Apex(), place)};
   }
   if (round.Type() != GeomAbs_Torus) return {};
   const gp_Torus torus = round.Adaptor().Torus();
@@ -35,16 +50,24 @@ std::optional<Ball> BallAt(const Sheet& round, const gp_Pnt& place) {
   const gp_Vec out = to - axis * to.Dot(axis);
   if (out.Magnitude() < TOUCHES) return {};
   const gp_Dir away(out);
-  return Ball{torus.Location().Translated(gp_Vec(away) * torus.MajorRadius()), {away, axis}, axis.Crossed(away)};
+  return Ball{
+      radius, torus.Location().Translated(gp_Vec(away) * torus.MajorRadius()), {away, axis}, axis.Crossed(away)};
 }
 
 // Null where the ball would roll over its own way.
-Handle(Geom_Surface) Resized(const Sheet& old, const Eigen::Vector2d& shift, double radius) {
+Handle(Geom_Surface) Resized(const Sheet& old, const Eigen::Vector2d& shift, double radius, double growth) {
   const Handle(Geom_Surface) next = Handle(Geom_Surface)::DownCast(old.Surface()->Copy());
   if (const auto cylinder = Handle(Geom_CylindricalSurface)::DownCast(next)) {
     const gp_Ax3 frame = cylinder->Position();
     cylinder->Translate(gp_Vec(frame.XDirection()) * shift(0) + gp_Vec(frame.YDirection()) * shift(1));
     cylinder->SetRadius(radius);
+    return next;
+  }
+  if (const auto cone = Handle(Geom_ConicalSurface)::DownCast(next)) {
+    const gp_Ax3 frame = cone->Position();
+    if (cone->RefRadius() + growth < 0) return {};
+    cone->Translate(gp_Vec(frame.XDirection()) * shift(0) + gp_Vec(frame.YDirection()) * shift(1));
+    cone->SetRadius(cone->RefRadius() + growth);
     return next;
   }
   const auto torus = Handle(Geom_ToroidalSurface)::DownCast(next);
@@ -57,7 +80,8 @@ Handle(Geom_Surface) Resized(const Sheet& old, const Eigen::Vector2d& shift, dou
 
 class Resizing {
  public:
-  Resizing(const TopoDS_Shape& solid, const RoundToResize& round) : _Changes(solid), _Radius(round.radius) {
+  Resizing(const TopoDS_Shape& solid, const RoundToResize& round)
+      : _Changes(solid), _Radius(round.radius), _Growth(round.growth) {
     for (const TopoDS_Face& face : round.faces) _Own.push_back(_Changes.graph.FindFace(face));
   }
 
@@ -88,7 +112,7 @@ class Resizing {
   Handle(Geom_Surface) SurfaceFor(int face);
 
   FaceChanges _Changes;
-  double _Radius;
+  double _Radius, _Growth;
   std::vector<int> _Own;
 };
 
@@ -102,7 +126,7 @@ std::vector<Resizing::Contact> Resizing::ContactsOf(int face) {
       gp_Pnt place;
       gp_Vec tangent;
       edge.curve->D1(edge.first + fraction * (edge.last - edge.first), place, tangent);
-      const std::optional<Ball> ball = BallAt(_Changes.OldSheetOf(face), place);
+      const std::optional<Ball> ball = BallAt(_Changes.OldSheetOf(face), place, _Radius, _Growth);
       if (!ball || tangent.Magnitude() < gp::Resolution()) throw Refusal(face);
       if (ball->along.IsNormal(gp_Dir(tangent), 0.1)) break;  // a round runs around its end, and follows
       // Another one runs into it.
@@ -128,7 +152,7 @@ Handle(Geom_Surface) Resizing::SurfaceFor(int face) {
     for (Eigen::Index i = 0; i < count; i++) {
       const Contact& at = contacts[static_cast<size_t>(i)];
       const Sheet::Foot foot = at.side->FootNear(at.ball.Shifted(shift), at.hint);
-      gaps(i) = at.facing * foot.distance - _Radius;
+      gaps(i) = at.facing * foot.distance - at.ball.radius;
       for (const int way : {0, 1}) slopes(i, way) = at.facing * foot.normal.Dot(at.ball.across[way]);
     }
     return count > 0 ? gaps.cwiseAbs().maxCoeff() : 1;
@@ -136,7 +160,7 @@ Handle(Geom_Surface) Resizing::SurfaceFor(int face) {
   for (int step = 0; step < 10 && measure() > TOUCHES / 100 && count > 0; step++)
     shift -= slopes.colPivHouseholderQr().solve(gaps);
   if (measure() > TOUCHES) throw Refusal(face);
-  const Handle(Geom_Surface) next = Resized(_Changes.OldSheetOf(face), shift, _Radius);
+  const Handle(Geom_Surface) next = Resized(_Changes.OldSheetOf(face), shift, _Radius, _Growth);
   if (next.IsNull()) throw Refusal(face);
   return next;
 }

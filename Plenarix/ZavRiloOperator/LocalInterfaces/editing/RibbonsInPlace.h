@@ -11,8 +11,9 @@ class RibbonsInPlace {
  public:
   // Whether no other ribbon runs on from it, or into it; narrow rims may run around its ends.
   static bool StandsAlone(const ZavDeclarativeManifold* ribbon, const ZavBody& body);
-  // Whether a changed value can be had in this way: the ribbon keeps its kind. Bevels have to stand alone.
-  static bool CanTake(const ZavManifoldParameter& changed, const ZavBody& body);
+  // Whether one of all changed values can be had in this way: the ribbon keeps its kind. Bevels have to stand alone.
+  static bool CanTake(const ZavManifoldParameter& changed, const ZavListPtrZavManifoldParameter& all,
+                      const ZavBody& body);
   // All changed sizes at once; other values are passed over. The body itself when there are none, null when it fails.
   static ZavPersistentBody* Resize(ZavPersistentBody* body, const ZavListPtrZavManifoldParameter& changed,
                                    ZavfynPersistentContext* context);

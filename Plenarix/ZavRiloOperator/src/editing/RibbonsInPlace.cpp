@@ -1,7 +1,9 @@
 #include "RibbonsInPlace.h"
 
 #include <algorithm>
+#include <limits>
 #include <map>
+#include <optional>
 #include <vector>
 
 #include "ZavBody.h"
@@ -73,7 +75,30 @@ static bool RunsAlongRound(const ZavDeclarativeManifold* ribbon) {
   return false;
 }
 
-bool RibbonsInPlace::CanTake(const ZavManifoldParameter& changed, const ZavBody& body) {
+// By how much a cone between two sides that lean gets wider, where all of its radii change alike.
+static std::optional<double> GrowthOfCone(const ZavManifoldParameter& radius,
+                                          const ZavListPtrZavManifoldParameter& changed) {
+  constexpr double Same = 1e-6;
+  const ZavBoneFillet* fillet = radius.GetDeclaration()->GetAsBoneFillet();
+  ZavListPtrZavFace faces;
+  fillet->GetFaces(faces);
+  std::vector<double> growths;
+  double least = std::numeric_limits<double>::max();
+  for (ZavManifoldParameter* each : changed)
+    if (const auto* value = each->GetAsHValue(); value && value->GetActive() && each->GetDeclaration() == fillet) {
+      growths.push_back(value->GetValue() - value->GetInitialValue());
+      least = std::min(least, value->GetValue());
+    }
+  const auto isCone = [](const ZavFace* face) { return face->GetSurface()->GetCanonicalType() == ZavTypeId_Cone; };
+  const bool isWhole = !growths.empty() && growths.size() == fillet->GetDefinition().localRadii.size();
+  if (!isWhole || least <= 0 || !std::all_of(faces.begin(), faces.end(), isCone)) return {};
+  const auto [low, high] = std::ranges::minmax(growths);
+  return high - low < Same ? std::optional(growths.front()) : std::nullopt;
+}
+
+bool RibbonsInPlace::CanTake(const ZavManifoldParameter& changed, const ZavListPtrZavManifoldParameter& all,
+                             const ZavBody& body) {
+  if (changed.GetKey() == Key::FilletLocalRadius) return GrowthOfCone(changed, all).has_value();
   const ZavManifoldValue* size = changed.GetAs<ZavManifoldValue>();
   const int key = changed.GetKey();
   if (!size || !size->IsLength() || !changed.GetActive() || size->GetValue() <= 0) return false;
@@ -97,7 +122,15 @@ ZavPersistentBody* RibbonsInPlace::Resize(ZavPersistentBody* body, const ZavList
   std::map<const ZavBoneChamfer*, std::pair<double, double>> widths;
   std::vector<const ZavBoneChamfer*> chamfers;  // as they came
   bool isNeeded = false;
+  ZavListPtrZavDeclarativeManifold cones;
   for (ZavManifoldParameter* parameter : changed) {
+    if (parameter->GetKey() == Key::FilletLocalRadius && !cones.Contains(parameter->GetDeclaration())) {
+      ZavListPtrZavFace faces;
+      parameter->GetDeclaration()->GetFaces(faces);
+      resize.AppendCone(faces, GrowthOfCone(*parameter, changed).value_or(0));
+      cones.Append(parameter->GetDeclaration());
+      isNeeded = true;
+    }
     const ZavManifoldValue* size = parameter->GetAsValue();
     if (!size || size->GetValue() == size->GetInitialValue()) continue;
     const double growth = size->GetValue() / size->GetInitialValue();

@@ -373,8 +373,8 @@ bool Impl::MayLeaveFeaturesInPlace() const {
   return std::all_of(changed.begin(), changed.end(), [&](const ZavManifoldParameter* parameter) {
     return parameter->GetKey() == ZavManifoldParameter::PlaneOffset || IsRadiusOfRoundFace(*parameter) ||
            parameter->GetKey() == ZavManifoldParameter::ButtonRemoval ||
-           (!HasDRepOffset() &&
-            (IsDraftOnPlane(parameter->GetDeclaration()) || RibbonsInPlace::CanTake(*parameter, *GetInputBody())));
+           (!HasDRepOffset() && (IsDraftOnPlane(parameter->GetDeclaration()) ||
+                                 RibbonsInPlace::CanTake(*parameter, changed, *GetInputBody())));
   });
 }
 
