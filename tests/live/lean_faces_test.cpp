@@ -436,3 +436,15 @@ TEST_F(Drafts, LetTheRoundsBetweenThemGetWider) {
   EXPECT_EQ(widen->GetLastWarningText(), "");
   EXPECT_NEAR(Volume(widen->GetResult()), Volume(Moulded(scene, 5, 7)), 1e-3);
 }
+
+// One that gets narrower than the rim above it is built again, if only nearly as a cone. It does not stay as it was.
+TEST_F(Drafts, LetARoundGetNarrowerThanItsRim) {
+  ZavBody* body = scene.Filleted(Moulded(scene, 0.5, 3), {{50, 0.349, 40}}, 1);
+  const auto narrow =
+      ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {1.002, 1.002, 20})}, 2.2);
+  narrow->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(narrow->Run(), 0) << narrow->GetLastErrorText();
+  const double before = 2.825, after = 0.625;  // halfway up
+  const double gain = (1 - std::numbers::pi / 4) * (before * before - after * after) * 40;
+  EXPECT_NEAR(Volume(narrow->GetResult()) - Volume(body), gain, 0.5) << "but for the rim";
+}

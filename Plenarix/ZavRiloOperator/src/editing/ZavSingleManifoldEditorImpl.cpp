@@ -583,7 +583,7 @@ ZavListPtrZavFace Impl::FindLostRibbons(ZavPersistentBody& result, const ZavLive
         _VanishedInLastRun.Contains(parameter->GetDeclaration()))
       continue;
     ribbons.AppendIfAbsent(parameter->GetDeclaration());
-    const ZavManifoldValue* size = parameter->GetAsValue();
+    const auto* size = parameter->GetAs<ZavManifoldTypedValue<double>>();  // local radii, too
     if (size && parameter->GetActive() && std::abs(size->GetValue() - size->GetInitialValue()) > 1e-9)
       resized.emplace(parameter->GetDeclaration(), parameter);
   }
