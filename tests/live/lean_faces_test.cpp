@@ -424,17 +424,20 @@ TEST_F(Drafts, OfLeaningSidesTakeLeaningRoundsAlong) {
   EXPECT_NEAR(Volume(Lean(body, sides, 0)), 240000 - 36 * 40 * (4 - std::numbers::pi), 0.01);
 }
 
-// They are cones, and stay that with another radius.
-TEST_F(Drafts, LetTheRoundsBetweenThemGetWider) {
-  ZavBody* body = Moulded(scene, 5);
+// They are cones, and stay that with another radius. The rim above them follows.
+TEST_F(Drafts, LetTheRoundsBetweenThemGrowAndShrink) {
+  const auto rimmed = [&](double radius) { return scene.Filleted(Moulded(scene, 5, radius), {{50, 3.5, 40}}, 1); };
+  ZavBody* body = rimmed(6);
   ZavListPtrZavFace cones;
   for (const ZavMathPoint& corner : {ZavMathPoint(3, 3, 20), {97, 3, 20}, {3, 57, 20}, {97, 57, 20}})
     cones.Append(FaceAt(body, corner));
-  const auto widen = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, cones, -1);
-  widen->SetDRepBehavior(&scene.behavior);
-  ASSERT_EQ(widen->Run(), 0) << widen->GetLastErrorText();
-  EXPECT_EQ(widen->GetLastWarningText(), "");
-  EXPECT_NEAR(Volume(widen->GetResult()), Volume(Moulded(scene, 5, 7)), 1e-3);
+  for (const double growth : {1, -1}) {
+    const auto offset = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, cones, -growth);
+    offset->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(offset->Run(), 0) << offset->GetLastErrorText();
+    EXPECT_EQ(offset->GetLastWarningText(), "");
+    EXPECT_NEAR(Volume(offset->GetResult()), Volume(rimmed(6 + growth)), 1e-3);
+  }
 }
 
 // One that gets narrower than the rim above it is built again, if only nearly as a cone. It does not stay as it was.

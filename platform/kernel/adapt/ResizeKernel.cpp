@@ -6,6 +6,7 @@
 #include <Geom_ToroidalSurface.hxx>
 
 #include "ChangeKernel.h"
+#include "DriftKernel.h"
 #include "ShapeBasics.h"
 #include "SoundKernel.h"
 
@@ -92,6 +93,7 @@ class Resizing {
       Handle(Geom_Surface)& next = resized.For(_Changes.SupportOf(face));
       if (next.IsNull()) next = SurfaceFor(face);
       changes.push_back({_Changes.graph.Face(face), next, true});
+      if (_Growth != 0) AppendRings(face, Sheet(next), changes);
     }
   }
 
@@ -110,6 +112,7 @@ class Resizing {
   }
   std::vector<Contact> ContactsOf(int face);
   Handle(Geom_Surface) SurfaceFor(int face);
+  void AppendRings(int face, const Sheet& next, std::vector<SurfaceChange>& changes);
 
   FaceChanges _Changes;
   double _Radius, _Growth;
@@ -163,6 +166,21 @@ Handle(Geom_Surface) Resizing::SurfaceFor(int face) {
   const Handle(Geom_Surface) next = Resized(_Changes.OldSheetOf(face), shift, _Radius, _Growth);
   if (next.IsNull()) throw Refusal(face);
   return next;
+}
+
+// The rounds that run around the ends of a cone get as much wider as that.
+void Resizing::AppendRings(int face, const Sheet& next, std::vector<SurfaceChange>& changes) {
+  const gp_Ax1 axis = _Changes.OldSheetOf(face).Adaptor().Cone().Axis();
+  for (const auto [link, other] : _Changes.graph.Around(face)) {
+    if (other < 0 || _Changes.OldSheetOf(other).Type() != GeomAbs_Torus) continue;
+    const gp_Torus ring = _Changes.OldSheetOf(other).Adaptor().Torus();
+    if (!IsSameAxis(axis, ring.Axis())) continue;
+    const double wider = ring.MajorRadius() + _Growth;
+    if (wider < TOUCHES) throw Refusal(other);
+    const gp_Ax3 frame = ring.Position().Translated(axis.Location(), next.Adaptor().Cone().Location());
+    const Handle(Geom_Surface) surface = new Geom_ToroidalSurface(frame, wider, ring.MinorRadius());
+    changes.push_back({_Changes.graph.Face(other), surface, true});
+  }
 }
 
 }  // namespace
