@@ -122,23 +122,6 @@ TEST_F(Combined, SidesOfASplitAreComparedWithThoseOfAnEarlierOne) {
   }
 }
 
-TEST_F(Combined, SolidsBesideATubeAndWithinItStayWithTheirSideOfIt) {
-  const ZavBody* rod = scene.Cylinder(50, 30, 10, 100, -20);
-  ZavBody* tube = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(rod, {50, 40, 0}), FaceAt(rod, {50, 20, 0})}, rod);
-  ZavBody* blocks = ZavfynBodyUtil::CreateBodyWithDomains(
-      {scene.Block(100, 60, 40)->GetDomain(1), scene.Block({0, 100, 0}, {10, 110, 10})->GetDomain(1),
-       scene.Block({48, 28, 50}, {52, 32, 60})->GetDomain(1)},
-      &scene.factory);
-  const double core = std::numbers::pi * 100 * 40;
-  for (const auto& [type, kept] :
-       {std::pair(ZavDynSplit_FirstSide, 240000 - core + 1000), {ZavDynSplit_SecondSide, core + 160}}) {
-    const auto op = ZavCreateRiloShapeSplitOpe(&scene.factory, &scene.topData, blocks, tube, type,
-                                               ZavDynSelection_KeptSide, ZavDynExtrapolation_None);
-    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
-    EXPECT_NEAR(Volume(op->GetResult()), kept, 0.01);
-  }
-}
-
 // All of them cut first; a piece lies on a side of those only that it touches.
 TEST_F(Combined, SeveralBladesKeepWhatAnyOfThemHolds) {
   const auto tubeAt = [&](double x) {

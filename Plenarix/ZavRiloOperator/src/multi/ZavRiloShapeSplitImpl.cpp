@@ -6,7 +6,6 @@
 #include "OperatorIdentifiers.h"
 #include "ZavCX_AuthorizedAnomaliesForHoxOperator.h"
 #include "ZavHoxOutput.h"
-#include "ZavMathAxis.h"
 #include "ZavMathBox.h"
 #include "ZavMathPlane.h"
 #include "ZavOperatorInputs.h"
@@ -141,34 +140,6 @@ static std::optional<ZavMathPlane> PlaneOf(const ZavBody& blade, double toleranc
   return common;
 }
 
-// How far a point lies on the side of a tube that its normals point to. Nothing where the blade is not closed around.
-static std::optional<double> DistanceToTube(const ZavBody& blade, const ZavMathPoint& point, double tolerance) {
-  ZavListPtrZavFace faces;
-  blade.GetAllFaces(faces);
-  double turn = 0, distance = 0;
-  for (const ZavFace* face : faces) {
-    const ZavSurface* surface = face->GetSurface();
-    ZavMathAxis axis;
-    double radius = 0, uMin, vMin, uMax, vMax;
-    ZavMathVector normal;
-    if (surface->GetCanonicalType() != ZavTypeId_Cylinder || !surface->GetAxisSystem(axis) ||
-        !surface->GetRadius(radius) || !blade.GetOutwardNormal(face, surface->GetLimits().GetMiddle(), normal))
-      return {};
-    const auto fromAxis = [&](const ZavMathPoint& at) {
-      const ZavMathVector way = at - axis.GetOrigin(), along = axis.GetThirdDirection();
-      return way - along * way.Dot(along);
-    };
-    const bool isOutwards = normal.Dot(fromAxis(surface->EvalPoint(surface->GetLimits().GetMiddle()))) > 0;
-    const double own = (isOutwards ? 1 : -1) * (fromAxis(point).Norm() - radius);
-    if (turn > 0 && std::abs(own - distance) > tolerance) return {};
-    distance = own;
-    face->GetSurLimits().GetExtremities(uMin, vMin, uMax, vMax);
-    turn += uMax - uMin;
-  }
-  if (std::abs(turn - 2 * ZavMathPI) > 1e-6) return {};
-  return distance;
-}
-
 // Whether all that a part is made of is still there.
 static bool IsWhole(const ZavBody& before, const ZavBody& after) {
   ZavListPtrZavCell cells;
@@ -176,8 +147,7 @@ static bool IsWhole(const ZavBody& before, const ZavBody& after) {
   return std::ranges::all_of(cells, [&](const ZavCell* cell) { return after.Contains(cell); });
 }
 
-// Domains that no blade cuts, though it may touch them: a flat one tells on which side they lie, and so does a tube
-// that is the only blade.
+// Domains that no blade cuts, though it may touch them: a flat one tells on which side they lie.
 void Impl::GetPersistentBodiesToRemove(const Bodies& inputs, const Bodies& outputs, Bodies& removed) const {
   Bodies untouched;
   for (int i = 1; i <= inputs.Size(); ++i)
@@ -190,20 +160,9 @@ void Impl::GetPersistentBodiesToRemove(const Bodies& inputs, const Bodies& outpu
     }
     const std::optional<ZavMathPlane> plane = PlaneOf(*_Blades.GetBladeBody(i)->GetBody(), resolution);
     const int type = _Blades.GetSplitType(i);
-    if (type == ZavDynSplit_BothSides) continue;
+    if (!plane || type == ZavDynSplit_BothSides) continue;
     for (ZavPersistentBody* part : untouched) {
-      double above = 0;
-      if (plane) {
-        above = plane->SignedDistanceTo(part->GetBody()->GetBoundingBox().GetBoxCenter());
-      } else {
-        ZavListPtrZavFace faces;
-        part->GetBody()->GetAllFaces(faces);
-        for (const ZavFace* face : faces)  // some may lie on the tube
-          if (const auto own = DistanceToTube(*_Blades.GetBladeBody(i)->GetBody(), face->GetInnerPoint(), resolution);
-              own && std::abs(*own) > std::abs(above))
-            above = *own;
-        if (GetNbInput() > 1 || std::abs(above) <= resolution) continue;
-      }
+      const double above = plane->SignedDistanceTo(part->GetBody()->GetBoundingBox().GetBoxCenter());
       if ((type == ZavDynSplit_FirstSide ? above : -above) <= resolution) removed.AppendIfAbsent(part);
     }
   }
