@@ -7,10 +7,10 @@
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <cmath>
 
+#include "Recognised.h"
 #include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
-#include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavError.h"
 #include "ZavMathBox.h"
 #include "ZavMathPlane.h"
@@ -186,10 +186,8 @@ TEST_F(Caps, AreMadeOverEachCircleOfAList) {
 TEST_F(Caps, OfOneInstanceAreMadeOnAll) {
   ZavBody* plate = scene.Block(120, 40, 10);
   for (const double x : {20, 55, 90}) plate = scene.Joined(plate, scene.Cylinder(x, 20, 10, 25));
-  const auto recogniser =
-      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, plate, ZavDRepBehavior::Patterns);
-  ASSERT_EQ(recogniser->Run(), 0);
-  plate = recogniser->GetResult();
+  plate = Recognised(scene, plate);
+  ASSERT_NE(plate, nullptr);
   const double before = Volume(plate);
   Expect(*On(plate, {55, 20, 25}, 5), before + 3 * 850.848, FaceCount(plate));
 }

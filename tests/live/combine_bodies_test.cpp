@@ -4,12 +4,12 @@
 
 #include <numbers>
 
+#include "Recognised.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinsKernel.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
 #include "ZavCX_AuthorizedAnomaliesForHoxOperator.h"
-#include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
@@ -306,10 +306,8 @@ TEST_F(Combined, WhatIsTakenAwayMayHavePatterns) {
       scene.Drilled(scene.Block({-10, -10, 40}, {70, 50, 60}), {{15, 20, 5}, {30, 20, 5}, {45, 20, 5}});
   const ZavMathTransformation lay(ZavMathAxis(), ZavMathAxis({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}));
   ZavBody* plate = ZavfynBodyUtil::TransformBody(upright, lay, &scene.factory);
-  const auto recogniser =
-      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, plate, ZavDRepBehavior::Patterns);
-  ASSERT_EQ(recogniser->Run(), 0);
-  plate = recogniser->GetResult();
+  plate = Recognised(scene, plate);
+  ASSERT_NE(plate, nullptr);
   ASSERT_TRUE(ZavDRepNavigator(plate->GetLiveBody()).LiveBodyHasPatterns());
   const auto op =
       ZavCreateRiloShapeSingleBooleanOpe(&scene.factory, &scene.topData, block, plate, ZavClashSolver_Difference);
@@ -336,10 +334,8 @@ TEST_F(Combined, ABladeMakesTwoVolumesWithOneWall) {
 
 TEST_F(Combined, PatternsLiveOnWhereTheirInstancesDo) {
   ZavBody* plate = scene.Drilled(scene.Block(120, 40, 10), {{20, 20, 5}, {45, 20, 5}, {70, 20, 5}, {95, 20, 5}});
-  const auto recogniser =
-      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, plate, ZavDRepBehavior::Patterns);
-  ASSERT_EQ(recogniser->Run(), 0);
-  plate = recogniser->GetResult();
+  plate = Recognised(scene, plate);
+  ASSERT_NE(plate, nullptr);
   ZavBody* end = scene.Block({85, -10, -10}, {130, 50, 20});
   const auto cut =
       ZavCreateRiloShapeSingleBooleanOpe(&scene.factory, &scene.topData, plate, end, ZavClashSolver_Difference);

@@ -9,9 +9,9 @@
 #include <BRepPrimAPI_MakeCylinder.hxx>
 
 #include "IsSolid.h"
+#include "Recognised.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
-#include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 
@@ -120,10 +120,8 @@ TEST_F(CrossingHoles, RadialOnesOfATubeMoveAtAnyAngle) {
                                                          By(-2 * std::cos(askew), -2 * std::sin(askew)));
   EXPECT_TRUE(Becomes(*deeper, tube(1, askew, 24, 25)));
 
-  const auto recogniser = ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, tube(4, 0, 40, 25),
-                                                              ZavDRepBehavior::Patterns);
-  ASSERT_EQ(recogniser->Run(), 0);
-  ZavBody* four = recogniser->GetResult();
+  ZavBody* four = Recognised(scene, tube(4, 0, 40, 25));
+  ASSERT_NE(four, nullptr);
   const auto along = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, four,
                                                         {FaceAt(four, {25, 0, 28}), FaceAt(four, {25, 0, 22})}, Up(3));
   EXPECT_TRUE(Becomes(*along, tube(4, 0, 40, 28)));

@@ -6,6 +6,7 @@
 #include <numbers>
 #include <set>
 
+#include "Recognised.h"
 #include "Solids.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavLiveBody.h"
@@ -160,10 +161,8 @@ TEST_F(InterruptedEdits, LeaveNoHalfEditedBody) {
 // Of a pattern that gets another number of instances, these are all that a stopped preview has to show.
 TEST_F(InterruptedEdits, ShowWhereInstancesWillBe) {
   ZavBody* row = scene.Drilled(scene.Block(100, 60, 10), {{20, 30, 5}, {50, 30, 5}, {80, 30, 5}});
-  const auto recogniser =
-      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, row, ZavDRepBehavior::Patterns);
-  ASSERT_EQ(recogniser->Run(), 0);
-  row = recogniser->GetResult();
+  row = Recognised(scene, row);
+  ASSERT_NE(row, nullptr);
   auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, row);
   editor->SetDRepBehavior(&scene.behavior);
   ASSERT_EQ(editor->RetrieveManifoldUpdaters({row->GetLiveBody()->GetCellManifold(FaceAt(row, {25, 30, 5}))}), S_OK);

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "Recognised.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
@@ -224,10 +225,8 @@ TEST_F(Offsets, OfOneHoleGoForAllOfItsPattern) {
   for (const double x : {20, 60, 100})
     for (const double y : {20, 60}) holes.push_back({x, y, 5});
   ZavBody* plate = scene.Drilled(scene.Block(120, 80, 10), holes);
-  const auto recogniser =
-      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, plate, ZavDRepBehavior::Patterns);
-  ASSERT_EQ(recogniser->Run(), 0);
-  plate = recogniser->GetResult();
+  plate = Recognised(scene, plate);
+  ASSERT_NE(plate, nullptr);
   ZavBody* result = Offset(plate, {FaceAt(plate, {60, 25, 5})}, -1);
   Expect(result, 89214.160, 18);
   EXPECT_EQ(ZavDRepNavigator(result->GetLiveBody()).GetCellManifoldPatternNavigators().size(), 1u);

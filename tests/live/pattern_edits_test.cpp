@@ -4,8 +4,8 @@
 
 #include <numbers>
 
+#include "Recognised.h"
 #include "Solids.h"
-#include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavDynEdgeFilletRibbon.h"
 #include "ZavDynFilletRadius.h"
@@ -155,10 +155,8 @@ TEST_F(Patterns, FourPinsInARingAreRoundedTogether) {
   ZavBody* plate = scene.Block({-40, -40, 0}, {40, 40, 10});
   for (const auto& [x, y] : {std::pair(20, 0), {0, 20}, {-20, 0}, {0, -20}})
     plate = scene.Joined(plate, scene.Cylinder(x, y, 4, 10, 9));
-  const auto recogniser =
-      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, plate, ZavDRepBehavior::Patterns);
-  ASSERT_EQ(recogniser->Run(), 0);
-  ZavBody* body = recogniser->GetResult();
+  ZavBody* body = Recognised(scene, plate);
+  ASSERT_NE(body, nullptr);
   for (const double z : {10, 19}) {  // foot and head
     ZavDynFilletRadius radius(1);
     auto fillet = ZavCreateRiloShapeFilletOpe(&scene.factory, &scene.topData, body);

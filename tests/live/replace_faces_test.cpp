@@ -13,11 +13,11 @@
 #include <cmath>
 
 #include "IsSolid.h"
+#include "Recognised.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinsKernel.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
-#include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
 #include "ZavRiloShapeReplaceFaceOpe.h"
@@ -123,10 +123,8 @@ TEST(ReplacedFaces, OfOneInstanceAreReplacedOnAll) {
   Scene scene;
   ZavBody* plate = scene.Block(120, 40, 10);
   for (const double x : {20, 55, 90}) plate = scene.Cut(plate, scene.Block({x - 5, 15, 4}, {x + 5, 25, 10}));
-  const auto recogniser =
-      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, plate, ZavDRepBehavior::Patterns);
-  ASSERT_EQ(recogniser->Run(), 0);
-  plate = recogniser->GetResult();
+  plate = Recognised(scene, plate);
+  ASSERT_NE(plate, nullptr);
   const Bnd_Box around = BoxOf(ZavShapeOf(*plate));
   ZavBody* slope = ZavBodyOf(scene.factory, PlaneThrough({{55, 0, 3}, {-1, 0, 10}}, around));
   const auto op = ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, plate, {FaceAt(plate, {55, 20, 4})});

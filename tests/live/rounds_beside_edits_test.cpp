@@ -21,10 +21,10 @@
 #include "BlendKernel.h"
 #include "IsSolid.h"
 #include "LeanedBody.h"
+#include "Recognised.h"
 #include "RecognisedScene.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
-#include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavLiveBody.h"
 #include "ZavManifoldEditor.h"
 #include "ZavMathBox.h"
@@ -702,10 +702,8 @@ TEST_F(RoundsBesideEdits, StandOnTheGroundThatAStepLeavesAroundAPattern) {
       for (const double y : {25., 35.}) rims.push_back({hole, y, hole > x ? 30. : 20.});
     return scene.Filleted(scene.Drilled(step, {{15, 30, 5}, {35, 30, 5}, {55, 30, 5}}), rims, 1);
   };
-  const auto recogniser =
-      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, make(70), ZavDRepBehavior::Patterns);
-  ASSERT_EQ(recogniser->Run(), 0);
-  ZavBody* body = recogniser->GetResult();
+  ZavBody* body = Recognised(scene, make(70));
+  ASSERT_NE(body, nullptr);
   EXPECT_TRUE(IsSolid(Run(*Move(body, {70, 10, 25}, By(-45, 0))), Volume(make(25)), FaceCount(make(25))));
   const auto offset =
       ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {70, 10, 25})}, 65);

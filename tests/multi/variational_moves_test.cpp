@@ -5,10 +5,10 @@
 #include <numbers>
 
 #include "IsSolid.h"
+#include "Recognised.h"
 #include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
-#include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepLabelRequest.h"
 #include "ZavDeclarativeContext.h"
 #include "ZavError.h"
@@ -58,10 +58,8 @@ TEST_F(VariationalMoves, LetTheFacesBesideAnEdgeLean) {
 TEST_F(VariationalMoves, ReachAllInstancesAndBothSidesOfAMirror) {
   ZavBody* pads = scene.Block(100, 60, 10);
   for (const double x : {10, 40, 70}) pads = scene.Joined(pads, scene.Block({x, 20, 10}, {x + 10, 40, 20}));
-  const auto recogniser =
-      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, pads, ZavDRepBehavior::Patterns);
-  ASSERT_EQ(recogniser->Run(), 0);
-  ZavBody* body = recogniser->GetResult();
+  ZavBody* body = Recognised(scene, pads);
+  ASSERT_NE(body, nullptr);
   const auto edge = Move(body, {EdgeNear(body, {50, 30, 20})}, Up(5));
   ASSERT_EQ(edge->Run(), 0) << edge->GetLastErrorText();
   EXPECT_TRUE(IsSolid(edge->GetResult(), 66000 + 3 * 500, FaceCount(pads)));

@@ -11,6 +11,7 @@
 #include <numbers>
 #include <set>
 
+#include "Recognised.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
@@ -19,11 +20,6 @@
 #include "ZavPatternManifoldAttribute.h"
 
 namespace {
-
-ZavBody* Recognised(Scene& scene, ZavBody* body, int application = ZavDRepBehavior::Patterns) {
-  const auto op = ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, body, application);
-  return op && op->Run() == 0 ? op->GetResult() : nullptr;
-}
 
 std::vector<Hole> Holes(int columns, int rows) {
   std::vector<Hole> holes;

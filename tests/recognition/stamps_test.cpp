@@ -4,6 +4,7 @@
 
 #include "IsSolid.h"
 #include "LeanedBody.h"
+#include "Recognised.h"
 #include "ZavCellManifoldGroup.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavHoxOutput.h"
@@ -59,10 +60,8 @@ TEST(Stamps, AWholeBodyIsNone) {
 TEST(Stamps, AreFoundFromTheirTopAloneAndAgainFromARecord) {
   Scene scene;
   const ZavScopedSwitch stamps = ZavScopedSwitch::Named("GetAdvancedStampLevel", 1);
-  const auto described =
-      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, Pad(scene), ZavDRepBehavior::General);
-  ASSERT_EQ(described->Run(), 0);
-  ZavBody* body = described->GetResult();
+  ZavBody* body = Recognised(scene, Pad(scene), ZavDRepBehavior::General);
+  ASSERT_NE(body, nullptr);
   for (const double z : {50, 0}) {
     const auto op = ZavCreateJexLocalAdvancedStampRecognizerOpe(
         &scene.factory, &scene.topData, body, body->GetLiveBody()->GetCellManifold(FaceAt(body, {50, 30, z})));
@@ -142,10 +141,8 @@ TEST(Stamps, AreBuiltFromTheirTop) {
 TEST(Stamps, MoveAndVanishAsAWhole) {
   Scene scene;
   const ZavScopedSwitch asked = ZavScopedSwitch::Named("GetAdvancedStampLevel", 1);
-  const auto described =
-      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, Pad(scene), ZavDRepBehavior::General);
-  ASSERT_EQ(described->Run(), 0);
-  ZavBody* body = described->GetResult();
+  ZavBody* body = Recognised(scene, Pad(scene), ZavDRepBehavior::General);
+  ASSERT_NE(body, nullptr);
   ASSERT_EQ(StampsOn(body).Size(), 1);
   ZavListPtrZavFace faces;
   StampsOn(body)[1]->GetFaces(faces);
