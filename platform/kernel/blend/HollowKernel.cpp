@@ -185,6 +185,7 @@ std::optional<KernelResult> HollowAnew(const TopoDS_Shape& hollow, const std::ve
   for (const int face : own)
     for (const int beside : graph.NeighboursOf(face))
       if (beside >= 0 && !own.contains(beside)) rims.insert(beside);
+  const EditEffort effort(EditEffort::Left(EditEffort::Enough) / 2);  // the rest is for offsetting what is inside
   return OrNone([&]() -> std::optional<KernelResult> {
     KernelResult result = RemoveFaces(hollow, inside);
     const std::vector<TopoDS_Face> openings = ImagesOf(FacesOf(graph, {rims.begin(), rims.end()}), *result.history);

@@ -35,6 +35,7 @@ class EditWays {
   // So do fillets and chamfers that only end at the edited faces, as these may pass them: all in one go, so that each
   // leaves an edge of its own to return on.
   int TakeNeighboursOff();
+  // And those on the next sides behind them, while edited ones stay on: a pad with rounded uprights may grow past them.
   int TakeAllAroundOff();
   // What came off for new fillets is built together with them: one after the other, each would run over the next one.
   int BuildTogether();
