@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepPrimAPI_MakeSphere.hxx>
 #include <numbers>
 
 #include "Recognised.h"
@@ -298,6 +299,24 @@ TEST_F(Combined, BooleansOfABlockAndARod) {
     EXPECT_EQ(FaceCount(op->GetResult()), faces);
     EXPECT_TRUE(IsValid(op->GetResult()));
   }
+}
+
+// Its halves meet along a meridian that some of the block's sides cross.
+TEST_F(Combined, ABallSitsInAnySideOfABlock) {
+  constexpr double Radius = 9, Depth = 3;  // of its middle below the side, or above it
+  const auto cap = [](double height) { return std::numbers::pi * height * height * (Radius - height / 3); };
+  for (const gp_Pnt& inside : {gp_Pnt(100 - Depth, 30, 20), gp_Pnt(50, 60 - Depth, 20), gp_Pnt(50, 30, 40 - Depth)})
+    for (const double depth : {Depth, -Depth}) {
+      const gp_Pnt outside(inside.X() == 50 ? 50 : 100 + Depth, inside.Y() == 30 ? 30 : 60 + Depth,
+                           inside.Z() == 20 ? 20 : 40 + Depth);
+      ZavBody* ball = ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(depth > 0 ? inside : outside, Radius).Solid());
+      for (const auto& [option, volume] : {std::pair(ZavClashSolver_Union, 240000 + cap(Radius - depth)),
+                                           std::pair(ZavClashSolver_Difference, 240000 - cap(Radius + depth))}) {
+        const auto op = ZavCreateRiloShapeSingleBooleanOpe(&scene.factory, &scene.topData, block, ball, option);
+        ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+        EXPECT_NEAR(Volume(op->GetResult()), volume, 0.01);
+      }
+    }
 }
 
 // The holes of the plate leave pins between what remains of the block.

@@ -33,6 +33,7 @@
 #include "SurfaceFormKernel.h"
 #include "SurfaceMerger.h"
 #include "SurfaceReachKernel.h"
+#include "ToleranceGuard.h"
 #include "WellFormedKernel.h"
 #include "WorkCosts.h"
 
@@ -132,11 +133,24 @@ std::vector<TopoDS_Edge> NeedlessSeams(const TopoDS_Shape& shape, const TopTools
   return needless;
 }
 
+// Whether all edges at one end of a seam lead to its other end, as where a plane cuts a piece off a ball: without these
+// corners they would be one edge that closes on itself, which the kernel joins at a wrong place.
+bool DividesRing(const TopoDS_Edge& seam, const TopTools_IndexedDataMapOfShapeListOfShape& edgesAt) {
+  const TopoDS_Vertex end = TopExp::LastVertex(seam);
+  const TopTools_ListOfShape& edges = edgesAt.FindFromKey(TopExp::FirstVertex(seam));
+  return std::all_of(edges.begin(), edges.end(), [&](const TopoDS_Shape& edge) {
+    return end.IsSame(TopExp::FirstVertex(TopoDS::Edge(edge))) || end.IsSame(TopExp::LastVertex(TopoDS::Edge(edge)));
+  });
+}
+
 KernelResult MergeAcross(const TopoDS_Shape& shape, const std::vector<TopoDS_Edge>& seams) {
+  TopTools_IndexedDataMapOfShapeListOfShape edgesAt;
+  TopExp::MapShapesAndAncestors(shape, TopAbs_VERTEX, TopAbs_EDGE, edgesAt);
   TopTools_MapOfShape open;
   for (const TopoDS_Edge& seam : seams) {
     open.Add(seam);
-    for (const TopoDS_Shape& end : EachPart(seam)) open.Add(end);
+    if (!DividesRing(seam, edgesAt))
+      for (const TopoDS_Shape& end : EachPart(seam)) open.Add(end);
   }
   TopTools_MapOfShape kept;
   for (TopAbs_ShapeEnum type : {TopAbs_EDGE, TopAbs_VERTEX})
@@ -207,10 +221,11 @@ std::vector<std::vector<TopoDS_Edge>> InTurns(const TopoDS_Shape& shape, const s
 // Merging is not worth a failure: faces that do not merge soundly stay apart.
 void Merge(KernelResult& result, const std::vector<TopoDS_Edge>& seams) {
   if (seams.empty()) return;
+  const ToleranceGuard tolerances(result.shape);
   InputGuard guard(result.shape);
   try {
     // Faces beside the merged ones may have got other edges, too.
-    const KernelResult merged = guard.Separated(MergeAcross(result.shape, seams));
+    const KernelResult merged = tolerances.Separated(guard.Separated(MergeAcross(result.shape, seams)));
     if (NewFacesAreSound(result.shape, merged.shape) &&
         std::ranges::all_of(FacesExchanged(result.shape, merged.shape).come, IsValid))
       result.Then(merged);
