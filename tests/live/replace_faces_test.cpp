@@ -11,6 +11,8 @@
 #include <TopoDS_Face.hxx>
 #include <array>
 #include <cmath>
+#include <numbers>
+#include <tuple>
 
 #include "IsSolid.h"
 #include "Recognised.h"
@@ -74,6 +76,25 @@ TEST(ReplacedFaces, AreNotCutOffWithWhatStandsOnThem) {
   op->SetDRepBehavior(&scene.behavior);
   EXPECT_NE(op->Run(), 0);
   EXPECT_FALSE(op->GetLastErrorText().empty());
+}
+
+// As if it was turned: the round ends of a slot or tongue follow.
+TEST(ReplacedFaces, MayLeanBetweenRoundEnds) {
+  Scene scene;
+  ZavBody* tongue = scene.Joined(scene.Joined(scene.Block({20, 13, 0}, {40, 17, 1}), scene.Cylinder(20, 15, 2, 1)),
+                                 scene.Cylinder(40, 15, 2, 1));
+  ZavBody* slotted = scene.Cut(scene.Block(60, 30, 1), tongue);
+  const Bnd_Box around = BoxOf(ZavShapeOf(*scene.Block({-50, -50, -50}, {100, 100, 50})));
+  ZavBody* slope = ZavBodyOf(scene.factory, PlaneThrough({{30, 17, 0.5}, {0, 1, 0.05}}, around));
+  const double area = 80 + 4 * std::numbers::pi;
+  for (const auto& [body, volume, faces] : {std::tuple{tongue, area, 6}, {slotted, 1800 - area, 10}}) {
+    const auto op =
+        ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {30, 17, 0.5})});
+    op->SetSubstituteSkin(slope);
+    op->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(op->GetResult(), volume, faces, 0.01));
+  }
 }
 
 // They rise above the old face here and dip below it there. The low ones hardly reach it, and part it nowhere.

@@ -68,17 +68,23 @@ std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(ZavPersistentBody* part) {
   return son;
 }
 
-// A plane in the place of a parallel one is a plain move. None where other faces are replaced.
-static std::optional<ZavMathTransformation> ShiftTo(const ZavBody& skin, const ZavListPtrZavFace& faces) {
+// A plane in the place of another one is a plain move, or a turn about the line where they cross. None where other
+// faces are replaced.
+static std::optional<ZavMathTransformation> MoveTo(const ZavBody& skin, const ZavListPtrZavFace& faces) {
   ZavListPtrZavFace skinFaces;
   skin.GetAllFaces(skinFaces);
   ZavMathPlane from, to;
   if (skinFaces.Size() != 1 || !skinFaces[1]->GetSurface()->GetPlane(to)) return std::nullopt;
-  for (const ZavFace* face : faces) {
-    if (!face->GetSurface()->IsSameAs(faces[1]->GetSurface())) return std::nullopt;
-    if (!face->GetSurface()->GetPlane(from) || !from.GetNormal().IsParallel(to.GetNormal())) return std::nullopt;
-  }
-  return ZavMathTransformation(to.Project(from.GetOrigin()) - from.GetOrigin());
+  for (const ZavFace* face : faces)
+    if (!face->GetSurface()->IsSameAs(faces[1]->GetSurface()) || !face->GetSurface()->GetPlane(from))
+      return std::nullopt;
+  if (from.GetNormal().IsParallel(to.GetNormal()))
+    return ZavMathTransformation(to.Project(from.GetOrigin()) - from.GetOrigin());
+  ZavMathLine crossing;
+  if (from.GetNormal().Dot(to.GetNormal()) < 0) to.ReverseNormal();
+  if (from.Intersect(to, crossing) != 1) return std::nullopt;
+  const double turn = from.GetNormal().Cross(to.GetNormal()).Dot(crossing.GetDirection());
+  return ZavMathTransformation(crossing, std::atan2(turn, from.GetNormal().Dot(to.GetNormal())));
 }
 
 void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) {
@@ -86,8 +92,8 @@ void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator&
   ZavRiloShapeUtilities::GetFaces(cells, faces);
   const Replacement& by = _Skins[i];
   const bool isSolid = GetInputBody()->IsVolumic();
-  if (const auto shift = isSolid && !_TrustMatterSide && !by.journal ? ShiftTo(*by.skin, faces) : std::nullopt)
-    return son.CastToSingleTransformFaceOpe()->AppendOtherTransformation(faces, *shift);
+  if (const auto move = isSolid && !_TrustMatterSide && !by.journal ? MoveTo(*by.skin, faces) : std::nullopt)
+    return son.CastToSingleTransformFaceOpe()->AppendOtherTransformation(faces, *move);
   son.CastToSingleTransformFaceOpe()->AppendSkinResult(faces, GetPersistentCellInfra()->AppendInputBody(by.skin),
                                                        by.furtherFaces.value_or(ZavListPtrZavFace()), by.journal.get());
 }
