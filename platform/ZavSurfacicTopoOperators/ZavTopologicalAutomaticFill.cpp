@@ -50,6 +50,7 @@ ZavBody* ZavTopologicalAutomaticFill::Compute() {
         contacts.push_back(smooth);
     }
     const TopoDS_Wire wire = WireOf(*_Body, _Edges);
+    if (contacts.empty() && through.empty()) contacts = WallAround(ZavShapeOf(*_Body), wire);
     const bool isSimple = _Type == ZavTopologicalFillType_analytic;
     const KernelResult result = _FlatFaceMode ? FillWire(wire) : FillWire(wire, contacts, through);
     const TopoDS_Face face = TopoDS::Face(TopExp_Explorer(result.shape, TopAbs_FACE).Current());

@@ -13,6 +13,7 @@
 
 #include "RecordToRead.h"
 #include "Solids.h"
+#include "SurfaceFormKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavError.h"
 #include "ZavMathBox.h"
@@ -53,6 +54,16 @@ class SkinEdits : public testing::Test {
     for (ZavEdge* edge : border)
       if (std::abs(edge->GetMiddlePoint().GetZ() - height) < 0.01) rim.Append(edge);
     return rim;
+  }
+  static ZavListPtrZavEdge RimOfBall(const ZavBody* solid) {
+    ZavListPtrZavFace faces;
+    ZavListPtrZavCell ball;
+    solid->GetAllFaces(faces);
+    for (ZavFace* face : faces)
+      if (FormOf(ZavFaceOf(*face)).kind == SurfaceKind::Sphere) ball.Append(face);
+    ZavListPtrZavEdge border;
+    ZavRiloShapeUtilities::GetBorderEdgeList(ZavfynBodyUtil::CreateBodyByExtract(ball, solid), border);
+    return border;
   }
   static double Length(const ZavBody* wires) {
     ZavListPtrZavEdge edges;
@@ -184,6 +195,14 @@ TEST_F(SkinEdits, HolesAreFilledWithWhatIsMissingOfTheFacesAround) {
       EXPECT_NEAR(Area(rest), Area(whole) - Area(open), 0.01);
       EXPECT_EQ(FaceCount(rest), faces);
       EXPECT_TRUE(IsValid(rest));
+
+      const TopoDS_Shape dented = BRepAlgoAPI_Cut(ZavShapeOf(*solid), BRepPrimAPI_MakeSphere(hole, 8).Shape());
+      ZavBody* dent = ZavBodyOf(scene.factory, dented);
+      const auto inDent = ZavCreateRiloShapeFillOpe(factory, data);
+      inDent->AppendEdgeSet({dent}, RimOfBall(dent), modes);
+      const ZavBody* lid = ResultOf(*inDent);
+      ASSERT_TRUE(lid);
+      EXPECT_NEAR(Area(lid), Area(rest), 0.01);
     }
 }
 

@@ -297,6 +297,29 @@ TopoDS_Face PlanarFace(const TopoDS_Wire& wire) {
   return maker.IsDone() ? maker.Face() : TopoDS_Face();
 }
 
+std::vector<FillingContact> WallAround(const TopoDS_Shape& solid, const TopoDS_Wire& rim) {
+  const FaceGraph whole(solid);
+  TopTools_MapOfShape edges;
+  std::vector<TopoDS_Shape> beside;
+  for (const TopoDS_Edge& edge : EachEdge(rim)) {
+    const int link = whole.FindLink(edge);
+    if (link < 0 || whole.Links()[link].second < 0) return {};
+    edges.Add(edge);
+    for (const int face : {whole.Links()[link].first, whole.Links()[link].second})
+      AddCell<TopoDS_Shape>(beside, whole.Face(face));
+  }
+  const FaceGraph near(CompoundOf(beside));
+  for (const std::vector<int>& side : PiecesOf(near, edges)) {
+    const FaceGraph wall(ShellOf(FacesOf(near, side)));
+    if (ContinuedFaces(wall, rim).empty()) continue;
+    std::vector<FillingContact> contacts;
+    for (const TopoDS_Edge& edge : EachEdge(rim))
+      contacts.push_back({edge, wall.Face(wall.Links()[wall.FindLink(edge)].first)});
+    return contacts;
+  }
+  return {};
+}
+
 KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts,
                       const std::vector<FillingContact>& through) {
   CheckGiven({wire});

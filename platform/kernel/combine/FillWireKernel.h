@@ -18,6 +18,10 @@ struct FillingContact {
   TopoDS_Face face = {};
   int continuity = 0;  // 0 contact, 1 tangency, 2 curvature
 };
+// The faces beside a rim within a solid that go on across it: of a drilled shaft the wall, not that of the hole. None
+// where neither side does.
+std::vector<FillingContact> WallAround(const TopoDS_Shape& solid, const TopoDS_Wire& rim);
+
 // A face over a closed wire, which may have to pass through further edges. A hole in the faces around it is filled with
 // what is missing of them; a flat wire with a plane where nothing else is asked, a circle that the faces around meet
 // smoothly at one angle with part of a ball.
