@@ -724,6 +724,17 @@ TEST_F(Defeature, ACapWithLeaningWallsGetsUprightOnBothSides) {
   filter->SetPullingDirection({1, 0, 0}, 5);
   ExpectResult(*op, Volume(cap), 11);
 
+  // Its boss and rib lean as it does, and each turns about its own foot.
+  const auto hanging = [&](const ZavMathPoint& from, const ZavMathPoint& to, const std::vector<ZavMathPoint>& sides) {
+    ZavBody* body = Block(from, to);
+    for (const ZavMathPoint& side : sides) body = Drafted(body, side, 3, {from.GetX() + 1, 25, 28});
+    return body;
+  };
+  ZavBody* boss = hanging({10, 18, 10}, {25, 32, 28}, {{10, 25, 20}, {25, 25, 20}, {18, 18, 20}, {18, 32, 20}});
+  ExpectResult(*Create(Joined(cap, boss)), 22112 + 15 * 14 * 18, 16);
+  ZavBody* rib = hanging({39, 2, 10}, {42, 48, 28}, {{39, 25, 20}, {42, 25, 20}});
+  ExpectResult(*Create(Joined(cap, rib)), 22112 + 3 * 46 * 18, 15);
+
   const double lean = std::tan(3 * ZavDegreeToRadian);
   ZavBody* cup = Cut(Cone(0, 0, 20, 20 - 30 * lean, 30), Cone(0, 0, 18, 18 - 28 * lean, 28));
   ExpectResult(*Create(cup), M_PI * (20 * 20 * 30 - 18 * 18 * 28), FaceCount(cup));
@@ -760,7 +771,8 @@ TEST_F(Defeature, SmallDraftsAreFoundAsWell) {
   ZavBody* block = Block(100, 60, 40);
   ExpectResult(*Create(Joined(block, Cone(50, 30, 10, 9, 15, 40))), 240000 + 1500 * M_PI, 9);
 
-  ExpectResult(*Create(Drafted(block, {100, 30, 20}, 3, {50, 30, 0})), 240000, 6);  // a single one
+  for (const double degrees : {3., 0.5})  // a single one
+    ExpectResult(*Create(Drafted(block, {100, 30, 20}, degrees, {50, 30, 0})), 240000, 6);
 
   ZavBody* hollow = Filleted(Block({20, 20, 20}, {60, 40, 40}),
                              {EdgeAt{20, 20, 30}, EdgeAt{60, 20, 30}, EdgeAt{20, 40, 30}, EdgeAt{60, 40, 30}}, 4);

@@ -19,6 +19,7 @@ inline namespace kernel {
 namespace {
 
 constexpr double SameAngle = SmoothAngle / 5;
+constexpr double LeastDraft = SmoothAngle * (1 - 1e-6);  // half a degree is a usual one, whatever its last digits
 
 // Flat faces across the pull that a wall reaches, directly or over the fillets at its foot.
 std::vector<int> FlatFacesBeside(const FaceGraph& graph, const std::vector<int>& walls, const gp_Dir& pull,
@@ -59,7 +60,7 @@ std::vector<std::pair<int, double>> UprightWallsBeside(const FaceGraph& graph, c
           std::abs(BendAt(graph, link)) > std::numbers::pi / 4)  // folded back, not bent
         continue;
       const std::optional<double> lean = LeanOf(graph.Face(next), gp_Dir(away));
-      if (lean && std::abs(*lean) <= SmoothAngle) found.emplace_back(next, heightAt(edge.start));
+      if (lean && std::abs(*lean) < LeastDraft) found.emplace_back(next, heightAt(edge.start));
     }
   return found;
 }
@@ -116,8 +117,8 @@ struct Walls {
   bool GoAround() const { return sides > 2 && facing.Magnitude() < 0.1 * area; }
 };
 
-// Whether the faces are the two sides of a thin wall of one thickness, flat or round.
-bool AreSidesOfWall(const TopoDS_Face& one, const TopoDS_Face& other) {
+// Whether the faces are the two sides of a thin wall, flat or round, that gets thinner by no more than an angle.
+bool AreSidesOfWall(const TopoDS_Face& one, const TopoDS_Face& other, double taper = 0) {
   constexpr double Thin = 0.25;  // of how wide the sides are
   const SurfaceForm first = FormOf(one), second = FormOf(other);
   const bool areCones = first.kind == SurfaceKind::Cone && second.kind == SurfaceKind::Cone &&
@@ -129,21 +130,39 @@ bool AreSidesOfWall(const TopoDS_Face& one, const TopoDS_Face& other) {
     const SurfaceFoot foot = ProjectOnSurface(wall, inside);
     const double depth = -gp_Vec(inside, foot.point).Dot(normal);
     return depth > LengthTolerance && depth < Thin * std::sqrt(std::min(AreaOf(one), AreaOf(other))) &&
-           OutwardNormal(wall, foot.parameter).IsOpposite(normal, SameAngle) && LocateInFace(wall, foot.parameter) <= 0;
+           OutwardNormal(wall, foot.parameter).IsOpposite(normal, taper + SameAngle) &&
+           LocateInFace(wall, foot.parameter) <= 0;
   };
   return isBehind(other, one) || isBehind(one, other);
+}
+
+struct FlatWall {
+  TopoDS_Face face;
+  gp_Dir normal;
+  double low, high;
+};
+
+// Whether a wall that leans otherwise stands behind one, before the other one comes: as where a tray's side faces away
+// from a boss on its floor.
+bool IsOtherBetween(const std::vector<FlatWall>& walls, const FlatWall& one, const FlatWall& other) {
+  const gp_Pnt inside = InnerPoint(one.face);
+  const auto depthOf = [&](const FlatWall& wall) {  // where the way into the material meets its plane
+    return gp_Vec(inside, InnerPoint(wall.face)) * gp_Vec(wall.normal) / -one.normal.Dot(wall.normal);
+  };
+  const double farthest = depthOf(other);
+  return std::ranges::any_of(walls, [&](const FlatWall& wall) {
+    if (wall.normal.IsParallel(one.normal, SameAngle) || wall.normal.IsNormal(one.normal, SameAngle)) return false;
+    const double depth = depthOf(wall);
+    return depth > LengthTolerance && depth < farthest &&
+           LocateInFace(wall.face, inside.Translated(gp_Vec(one.normal) * -depth)) <= 0;
+  });
 }
 
 // Walls that face away from each other and are parallel are upright along another direction: the pull crosses them
 // askew, unless they are the two sides of one thin wall. Only where a body parts do such walls lean for a mould, one
 // above the other.
 std::vector<TopoDS_Face> FacesAskew(const std::vector<DraftedWalls>& drafts, const gp_Dir& pull) {
-  struct Wall {
-    TopoDS_Face face;
-    gp_Dir normal;
-    double low, high;
-  };
-  std::vector<Wall> walls;
+  std::vector<FlatWall> walls;
   for (const DraftedWalls& draft : drafts)
     for (const TopoDS_Face& face : draft.faces)
       if (FormOf(face).kind == SurfaceKind::Plane) {
@@ -151,12 +170,13 @@ std::vector<TopoDS_Face> FacesAskew(const std::vector<DraftedWalls>& drafts, con
         walls.push_back({face, OutwardNormal(face, gp_Pnt2d(0, 0)), low, high});
       }
   std::vector<TopoDS_Face> askew;
-  for (const Wall& wall : walls)
-    if (std::ranges::any_of(walls, [&](const Wall& other) {
+  for (const FlatWall& wall : walls)
+    if (std::ranges::any_of(walls, [&](const FlatWall& other) {
           const double common = std::min(wall.high, other.high) - std::max(wall.low, other.low);
           return other.normal.IsOpposite(wall.normal, SameAngle) &&
                  common > 0.5 * std::min(wall.high - wall.low, other.high - other.low) &&
-                 !AreSidesOfWall(wall.face, other.face);
+                 !AreSidesOfWall(wall.face, other.face) && !IsOtherBetween(walls, wall, other) &&
+                 !IsOtherBetween(walls, other, wall);
         }))
       askew.push_back(wall.face);
   return askew;
@@ -188,27 +208,40 @@ double AreaAround(const FaceGraph& graph, const std::vector<DraftedWalls>& draft
 }
 
 // Walls that lean alike on both sides keep their thickness only when both turn about one face, as the rim of a cup.
+// Ribs between them turn about their own feet.
 void TurnSidesOfWallsAlike(const FaceGraph& graph, const gp_Dir& pull, const std::vector<SurfaceForm>& forms,
                            std::vector<DraftedWalls>& drafts) {
-  const auto commonOf = [&](const DraftedWalls& turned, const DraftedWalls& walls) {
-    std::vector<int> own;
-    for (const TopoDS_Face& face : walls.faces) own.push_back(graph.FindFace(face));
+  const auto numbersOf = [&](const std::vector<TopoDS_Face>& faces) {
+    std::vector<int> numbers;
+    for (const TopoDS_Face& face : faces) numbers.push_back(graph.FindFace(face));
+    return numbers;
+  };
+  const auto commonOf = [&](const DraftedWalls& turned, const std::vector<TopoDS_Face>& walls) {
     std::vector<TopoDS_Face> common;
-    for (const int face : FlatFacesBeside(graph, own, pull, forms))
+    for (const int face : FlatFacesBeside(graph, numbersOf(walls), pull, forms))
       if (HasCell(turned.neutral, graph.Face(face))) common.push_back(graph.Face(face));
     return common;
   };
-  const auto isThinBetween = [](const DraftedWalls& one, const DraftedWalls& other) {
-    return std::ranges::all_of(one.faces, [&](const TopoDS_Face& face) {
-      return std::ranges::any_of(other.faces, [&](const TopoDS_Face& back) { return AreSidesOfWall(face, back); });
-    });
+  const auto hasBack = [](const TopoDS_Face& face, const std::vector<TopoDS_Face>& others, double taper = 0) {
+    return std::ranges::any_of(others, [&](const TopoDS_Face& back) { return AreSidesOfWall(face, back, taper); });
   };
+  std::vector<DraftedWalls> ribs;
   for (DraftedWalls& draft : drafts)
     for (const DraftedWalls& other : drafts) {
-      if (std::abs(draft.angle + other.angle) > SameAngle || !isThinBetween(draft, other)) continue;
-      if (!commonOf(draft, other).empty()) continue;
-      if (const std::vector<TopoDS_Face> common = commonOf(other, draft); !common.empty()) draft.neutral = common;
+      if (std::abs(draft.angle + other.angle) > SameAngle) continue;
+      std::vector<TopoDS_Face> sides, between;
+      for (const TopoDS_Face& face : draft.faces) (hasBack(face, other.faces) ? sides : between).push_back(face);
+      const auto isOfRib = [&](const TopoDS_Face& face) { return hasBack(face, between, 2 * std::abs(draft.angle)); };
+      if (sides.empty() || !std::ranges::all_of(between, isOfRib) || !commonOf(draft, other.faces).empty()) continue;
+      const std::vector<TopoDS_Face> common = commonOf(other, sides);
+      if (common.empty()) continue;
+      draft.neutral = common, draft.faces = sides;
+      if (between.empty()) continue;
+      DraftedWalls& rib = ribs.emplace_back(DraftedWalls{between, draft.angle, {}});
+      for (const int face : NeutralFaces(graph, numbersOf(between), pull, rib.angle, forms))
+        rib.neutral.push_back(graph.Face(face));
     }
+  drafts.insert(drafts.end(), ribs.begin(), ribs.end());
 }
 
 }  // namespace
@@ -232,7 +265,7 @@ std::vector<DraftedWalls> RecogniseDrafts(const FaceGraph& graph, const gp_Dir& 
   for (int face = 0; face < graph.NbFaces(); ++face) {
     forms[face] = FormOf(graph.Face(face));
     const std::optional<double> lean = LeanOf(graph.Face(face), pull);
-    if (lean && std::abs(*lean) > SmoothAngle && std::abs(*lean) <= most) leans[face] = lean;
+    if (lean && std::abs(*lean) >= LeastDraft && std::abs(*lean) <= most) leans[face] = lean;
   }
   Groups groups(graph.NbFaces());
   for (const FaceGraph::Link& link : graph.Links())
