@@ -5,6 +5,7 @@
 
 #include "BlendKernel.h"
 #include "FaceGraph.h"
+#include "OneSurface.h"
 #include "OperatorKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SweepFacesKernel.h"
@@ -13,9 +14,7 @@
 // Edges between the top and the walls.
 static std::vector<TopoDS_Edge> RimOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& top) {
   const FaceGraph graph(solid);
-  const auto isTop = [&](int face) {
-    return std::any_of(top.begin(), top.end(), [&](auto& each) { return OnSameSurface(graph.Face(face), each); });
-  };
+  const auto isTop = [&](int face) { return HasSurfaceOf(top, graph.Face(face)); };
   std::vector<TopoDS_Edge> rim;
   for (const FaceGraph::Link& link : graph.Links())
     if (link.second >= 0 && isTop(link.first) != isTop(link.second)) rim.push_back(link.edge);

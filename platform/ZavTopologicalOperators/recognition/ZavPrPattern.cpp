@@ -4,6 +4,7 @@
 
 #include "HollowsKernel.h"
 #include "NormalFormKernel.h"
+#include "OneSurface.h"
 #include "RepetitionKernel.h"
 #include "SurfaceFormKernel.h"
 #include "ZavBodyKernel.h"
@@ -19,9 +20,7 @@ static ZavListPtrZavFace FacesOf(const ZavBody& body, const FormFeature& feature
 // A tube ends on the ground, which is no part of it inside either.
 static FormFeature WithoutGround(FormFeature hole, const FormFeature& boss) {
   if (boss.kind == FormKind::Hole) return hole;  // it may begin at the groove that goes with it
-  std::erase_if(hole.faces, [&](const TopoDS_Face& face) {
-    return std::any_of(boss.bases.begin(), boss.bases.end(), [&](auto& base) { return OnSameSurface(face, base); });
-  });
+  std::erase_if(hole.faces, [&](const TopoDS_Face& face) { return HasSurfaceOf(boss.bases, face); });
   return hole;
 }
 
@@ -49,9 +48,7 @@ ZavPrPattern::ZavPrPattern(const ZavBody& body, const Pattern& found, const std:
 // Faces of a member that go on in the next one: what is left of a bore between splines, but not their bottoms.
 static long CountCommonFaces(const Pattern& pattern, const std::vector<FormFeature>& forms) {
   const std::vector<TopoDS_Face>&own = forms[pattern.members[0]].faces, &next = forms[pattern.members[1]].faces;
-  return std::ranges::count_if(own, [&](const TopoDS_Face& face) {
-    return std::ranges::any_of(next, [&](const TopoDS_Face& other) { return OnSameSurface(face, other); });
-  });
+  return std::ranges::count_if(own, [&](const TopoDS_Face& face) { return HasSurfaceOf(next, face); });
 }
 
 // Two forms that are open at a side may be alike by chance. Where hollows and the ridges between them both repeat,

@@ -17,6 +17,7 @@
 #include "CombineKernel.h"
 #include "FaceBorderKernel.h"
 #include "NormalFormKernel.h"
+#include "OneSurface.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "SewKernel.h"
@@ -541,7 +542,7 @@ class BevelCut {
       for (const TopoDS_Face& each :
            EndsOf(_Graph, VertexAt(end), end ? _Stretches.back() : _Stretches.front(), _IsOuter, Ends::InTheWay))
         if (OnSameSurface(face, each)) return true;
-    return std::ranges::any_of(_Walls, [&](const TopoDS_Face& wall) { return OnSameSurface(face, wall); });
+    return HasSurfaceOf(_Walls, face);
   }
 
   // At ends and mitres the bevel is not told by its sides.

@@ -16,6 +16,7 @@
 #include "GuardedKernel.h"
 #include "InputGuard.h"
 #include "NormalFormKernel.h"
+#include "OneSurface.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "PartKernel.h"
@@ -45,8 +46,7 @@ static std::vector<TopoDS_Face> SidesOf(const FaceGraph& graph, const TopoDS_Fac
   for (const auto [link, other] : graph.Around(index)) {
     if (other < 0 || KindOfEdge(graph, link) != EdgeKind::Smooth) continue;
     const TopoDS_Face& side = graph.Face(other);
-    if (FormOf(side, Precision::Confusion()).kind != SurfaceKind::Free &&
-        std::ranges::none_of(sides, [&](const TopoDS_Face& known) { return OnSameSurface(known, side); }))
+    if (FormOf(side, Precision::Confusion()).kind != SurfaceKind::Free && !HasSurfaceOf(sides, side))
       sides.push_back(side);
   }
   return sides;

@@ -20,6 +20,7 @@
 #include "FormBody.h"
 #include "GainKernel.h"
 #include "NormalFormKernel.h"
+#include "OneSurface.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "RefilletKernel.h"
@@ -275,9 +276,8 @@ KernelResult Draft(const TopoDS_Shape& solid, const std::vector<FaceDraft>& draf
   }
   if (faces.empty()) throw KernelFailure("no face to draft");
   const auto isWhole = [](const FaceDraft& draft) {
-    return std::ranges::none_of(draft.limits, [&](const TopoDS_Face& limit) {
-      return std::ranges::any_of(draft.faces, [&](const TopoDS_Face& face) { return OnSameSurface(face, limit); });
-    });
+    return std::ranges::none_of(draft.limits,
+                                [&](const TopoDS_Face& limit) { return HasSurfaceOf(draft.faces, limit); });
   };
   if (!std::ranges::all_of(drafts, isWhole)) {
     std::vector<FaceDraft> whole;

@@ -14,6 +14,7 @@
 #include "FormBody.h"
 #include "GainKernel.h"
 #include "NormalFormKernel.h"
+#include "OneSurface.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "PartedSolidKernel.h"
@@ -332,7 +333,7 @@ std::optional<TopoDS_Shape> Enclosed(const Mouth& mouth, BooleanKind kind, const
   bool isRound = false;
   Faces done;
   for (const TopoDS_Face& wall : mouth.walls) {
-    if (std::ranges::any_of(done, [&](const TopoDS_Face& each) { return OnSameSurface(each, wall); })) continue;
+    if (HasSurfaceOf(done, wall)) continue;
     done.push_back(wall);
     const SurfaceForm surface = FormOf(wall);
     const gp_Pnt on = InnerPoint(wall);
@@ -393,11 +394,8 @@ void Replace(FormBody& form, const TopoDS_Shape& body) {
 
 // Whether two mouths of a bore have the same walls.
 bool AreAlike(const Mouth& one, const Mouth& other) {
-  const auto has = [](const Mouth& mouth, const TopoDS_Face& wall) {
-    return std::ranges::any_of(mouth.walls, [&](const TopoDS_Face& each) { return OnSameSurface(each, wall); });
-  };
-  return std::ranges::all_of(one.walls, [&](const TopoDS_Face& wall) { return has(other, wall); }) &&
-         std::ranges::all_of(other.walls, [&](const TopoDS_Face& wall) { return has(one, wall); });
+  return std::ranges::all_of(one.walls, [&](const TopoDS_Face& wall) { return HasSurfaceOf(other.walls, wall); }) &&
+         std::ranges::all_of(other.walls, [&](const TopoDS_Face& wall) { return HasSurfaceOf(one.walls, wall); });
 }
 
 // What the walls at all mouths enclose.
@@ -471,7 +469,7 @@ void MergeSides(KernelResult& result, const Traces& traces) {
   std::vector<TopoDS_Shape> flat;
   std::vector<TopoDS_Edge> round;
   for (const FaceGraph::Link& link : graph.Links()) {
-    if (link.second < 0 || link.crowded || !OnSameSurface(graph.Face(link.first), graph.Face(link.second))) continue;
+    if (link.crowded || !PartsOneSurface(graph, link)) continue;
     if (IsFlat(graph.Face(link.first)))
       flat.push_back(link.edge);
     else if (ofForms.contains(link.first) || ofForms.contains(link.second))

@@ -7,6 +7,7 @@
 #include "FaceGraph.h"
 #include "FaceRange.h"
 #include "HollowCoreKernel.h"
+#include "OneSurface.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SolidLocator.h"
@@ -78,14 +79,12 @@ TopTools_IndexedMapOfShape ThinWalls(const TopoDS_Shape& outcome, const std::vec
     return std::ranges::any_of(
         ends, [&](const TopoDS_Edge& end) { return ProjectOnEdge(end, point).distance < LengthTolerance; });
   };
-  const auto isRim = [&](const TopoDS_Face& face) {
-    return std::ranges::any_of(openings, [&](const TopoDS_Face& opening) { return OnSameSurface(face, opening); });
-  };
   TopTools_IndexedMapOfShape thin;
   for (const TopoDS_Face& face : FacesIn(outcome)) {
     const auto foot = closed.Nearest(InnerPoint(face));
     const double enough = FormOf(face).kind == SurfaceKind::Free ? LEAST_AT_PATCHES * least : least;
-    if (foot.distance > LengthTolerance && foot.distance < enough && !isAtEnd(foot.point) && !isRim(face))
+    if (foot.distance > LengthTolerance && foot.distance < enough && !isAtEnd(foot.point) &&
+        !HasSurfaceOf(openings, face))
       thin.Add(foot.face);
   }
   return thin;

@@ -23,6 +23,7 @@
 #include "InputGuard.h"
 #include "MergeableFaces.h"
 #include "NormalFormKernel.h"
+#include "OneSurface.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "PartKernel.h"
@@ -121,20 +122,17 @@ bool PartsOneInput(const std::vector<Origin>& left, const std::vector<Origin>& r
 // Two faces that an edge to keep parts cannot become one by way of a third, as where a side grows around the end of a
 // strip that lies flush with it: the third one joins the face with which it shares the longest border.
 void KeepBetweenParted(const FaceGraph& faces, TopTools_MapOfShape& kept) {
-  const auto onOneSurface = [&](const FaceGraph::Link& link) {
-    return link.second >= 0 && OnSameSurface(faces.Face(link.first), faces.Face(link.second));
-  };
   std::vector<std::pair<double, const FaceGraph::Link*>> seams;
   std::vector<bool> hasSeam(faces.NbFaces());
   for (const FaceGraph::Link& link : faces.Links()) {
-    if (kept.Contains(link.edge) || !onOneSurface(link)) continue;
+    if (kept.Contains(link.edge) || !PartsOneSurface(faces, link)) continue;
     seams.emplace_back(MeasureLength(link.edge).amount, &link);
     hasSeam[link.first] = hasSeam[link.second] = true;
   }
   std::vector<std::pair<int, int>> parted;
   for (const FaceGraph::Link& link : faces.Links())
     if (kept.Contains(link.edge) && link.second >= 0 && hasSeam[link.first] && hasSeam[link.second] &&
-        onOneSurface(link))
+        PartsOneSurface(faces, link))
       parted.emplace_back(link.first, link.second);
 
   Groups joined(faces.NbFaces());

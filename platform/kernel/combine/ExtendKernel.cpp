@@ -11,6 +11,7 @@
 #include "FaceBorderKernel.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
+#include "OneSurface.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeBasics.h"
@@ -585,9 +586,7 @@ std::vector<TopoDS_Edge> EdgesIntoCorners(const TopoDS_Shape& skin, double lengt
   };
   std::vector<TopoDS_Edge> edges;
   for (const FaceGraph::Link& link : graph.Links())
-    if (link.second >= 0 && OnSameSurface(graph.Face(link.first), graph.Face(link.second)) &&
-        !IsFree(WholeCurveOf(link.edge)))
-      edges.push_back(link.edge);
+    if (PartsOneSurface(graph, link) && !IsFree(WholeCurveOf(link.edge))) edges.push_back(link.edge);
   return std::ranges::any_of(edges, endsInCorner) ? edges : std::vector<TopoDS_Edge>();
 }
 

@@ -9,6 +9,7 @@
 #include "FaceGraph.h"
 #include "GroupsKernel.h"
 #include "GuardedKernel.h"
+#include "OneSurface.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "SewKernel.h"
@@ -70,9 +71,8 @@ bool PartsRoundFace(const FaceGraph& graph, const FaceGraph::Link& link) {
   return (kind == SurfaceKind::Cylinder || kind == SurfaceKind::Cone) && FormOf(link.edge).kind == CurveKind::Line;
 }
 
-bool PartsOneSurface(const FaceGraph& graph, const FaceGraph::Link& link) {
-  return link.second >= 0 && OnSameSurface(graph.Face(link.first), graph.Face(link.second)) &&
-         !PartsRoundFace(graph, link);
+bool IsSeam(const FaceGraph& graph, const FaceGraph::Link& link) {
+  return PartsOneSurface(graph, link) && !PartsRoundFace(graph, link);
 }
 
 // Edges where a wall stood and two faces now continue each other. Those that a further solid needs stay.
@@ -82,7 +82,7 @@ std::vector<TopoDS_Shape> SeamsOf(const TopoDS_Shape& solid, const std::vector<T
   const FaceGraph graph(solid);
   for (const FaceGraph::Link& link : graph.Links()) {
     if (surroundings.ofEdge.FindFromKey(link.edge).Extent() < 2) continue;  // no border of a wall
-    if (!PartsOneSurface(graph, link)) continue;
+    if (!IsSeam(graph, link)) continue;
     bool isFree = surroundings.AreOnlyOf(parts, link.edge);
     for (const TopoDS_Vertex& end : EachVertex(link.edge)) isFree = isFree && surroundings.AreOnlyOf(parts, end);
     if (isFree) seams.push_back(link.edge);
@@ -95,12 +95,10 @@ std::vector<TopoDS_Shape> SeamsAround(const TopoDS_Shape& solid, const TopTools_
   const FaceGraph graph(solid);
   std::set<std::pair<int, int>> parted;
   for (const FaceGraph::Link& link : graph.Links())
-    if (formerBorders.Contains(link.edge) && PartsOneSurface(graph, link))
-      parted.insert(std::minmax(link.first, link.second));
+    if (formerBorders.Contains(link.edge) && IsSeam(graph, link)) parted.insert(std::minmax(link.first, link.second));
   std::vector<TopoDS_Shape> seams;
   for (const FaceGraph::Link& link : graph.Links())
-    if (parted.contains(std::minmax(link.first, link.second)) && PartsOneSurface(graph, link))
-      seams.push_back(link.edge);
+    if (parted.contains(std::minmax(link.first, link.second)) && IsSeam(graph, link)) seams.push_back(link.edge);
   return seams;
 }
 

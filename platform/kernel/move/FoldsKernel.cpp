@@ -11,6 +11,7 @@
 #include "DriftKernel.h"
 #include "FaceGraph.h"
 #include "FaceRange.h"
+#include "OneSurface.h"
 #include "PartedSolidKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
@@ -165,11 +166,8 @@ KernelResult WithoutFoldsBesideRounds(const TopoDS_Shape& before, const TopoDS_S
   if (spaces.empty()) return result;
   const KernelResult filled = Boolean(kind, after, Join(spaces).shape);  // they may overlap
   const auto [gone, come] = FacesExchanged(after, filled.shape);
-  const bool isWhole =
-      std::ranges::all_of(come, [&](const TopoDS_Face& face) {  // beside slanted walls a part stays open
-        return std::ranges::any_of(gone, [&](const TopoDS_Face& old) { return OnSameSurface(old, face); });
-      });
-  if (isWhole) result.Then(filled);
+  const auto goesOn = [&](const TopoDS_Face& face) { return HasSurfaceOf(gone, face); };
+  if (std::ranges::all_of(come, goesOn)) result.Then(filled);  // beside slanted walls a part stays open
   return result;
 }
 

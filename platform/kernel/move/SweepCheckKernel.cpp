@@ -12,6 +12,7 @@
 #include "CrossingKernel.h"
 #include "FreeBevelsKernel.h"
 #include "GainKernel.h"
+#include "OneSurface.h"
 #include "OrNoneKernel.h"
 #include "PartedSolidKernel.h"
 #include "Same.h"
@@ -325,8 +326,7 @@ bool HasStoppedAlone(const TopoDS_Face& old, const gp_Trsf& way, const FacesOfTw
   };
   std::vector<TopoDS_Face> onNewPlanes;
   for (const TopoDS_Face& face : exchanged.come)
-    if (IsFlat(face) && std::ranges::none_of(aims, isAim(face)) &&
-        std::ranges::none_of(exchanged.gone, [&](const TopoDS_Face& gone) { return OnSameSurface(gone, face); }))
+    if (IsFlat(face) && std::ranges::none_of(aims, isAim(face)) && !HasSurfaceOf(exchanged.gone, face))
       onNewPlanes.push_back(face);
   const gp_Pnt2d at = InnerParameter(old);
   return HasStopped(PointAt(old, at), OutwardNormal(old, at), way.TranslationPart(), onNewPlanes);
@@ -604,8 +604,7 @@ ZavReason FaultOfReplacement(const SolidChange& change, const std::vector<Replac
     const std::vector<TopoDS_Face> parts = FacesIn(skin);
     std::vector<TopoDS_Face> inPlace;
     for (const TopoDS_Face& face : change.exchanged.come)
-      if (std::ranges::any_of(parts, [&](const auto& part) { return OnSameSurface(face, part); }))
-        inPlace.push_back(face);
+      if (HasSurfaceOf(parts, face)) inPlace.push_back(face);
     const auto areaOf = [](const std::vector<TopoDS_Face>& those) {
       double area = 0;
       for (const TopoDS_Face& face : those) area += RoughAreaOf(face);

@@ -6,6 +6,7 @@
 #include "Cells.h"
 #include "GroupsKernel.h"
 #include "MarksKernel.h"
+#include "OneSurface.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -29,10 +30,7 @@ Outline OutlineOf(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces)
   }
   std::ranges::sort(links);
   links.erase(std::unique(links.begin(), links.end()), links.end());
-  std::erase_if(links, [&](int link) {
-    const FaceGraph::Link& at = graph.Links()[link];
-    return at.second >= 0 && OnSameSurface(graph.Face(at.first), graph.Face(at.second));
-  });
+  std::erase_if(links, [&](int link) { return PartsOneSurface(graph, graph.Links()[link]); });
   Outline outline;
   for (const int link : links) outline.push_back({link, MarkedEdge(graph.Edge(link))});
   return outline;
@@ -84,10 +82,7 @@ Instance InstanceOf(int feature, const std::vector<const MarkedEdge*>& edges, st
 
 // Whether each of some faces continues one of the others.
 bool LieOn(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& others) {
-  return std::ranges::all_of(faces, [&](const TopoDS_Face& face) {
-    return std::ranges::any_of(
-        others, [&](const TopoDS_Face& other) { return other.IsSame(face) || OnSameSurface(other, face); });
-  });
+  return std::ranges::all_of(faces, [&](const TopoDS_Face& face) { return HasSurfaceOf(others, face); });
 }
 
 bool LooksAlike(const Instance& a, const Instance& b, const std::vector<FormFeature>& features) {

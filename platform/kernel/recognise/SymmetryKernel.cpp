@@ -12,6 +12,7 @@
 #include "FaceGraph.h"
 #include "GroupsKernel.h"
 #include "MarksKernel.h"
+#include "OneSurface.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -24,8 +25,7 @@ namespace {
 Marks PatchesOf(const FaceGraph& graph) {
   Groups groups(graph.NbFaces());
   for (const FaceGraph::Link& link : graph.Links())
-    if (link.second >= 0 && OnSameSurface(graph.Face(link.first), graph.Face(link.second)))
-      groups.Join(link.first, link.second);
+    if (PartsOneSurface(graph, link)) groups.Join(link.first, link.second);
   Marks marks;
   for (const std::vector<int>& patch : groups.Members()) {
     const Measure all = MeasureArea(CompoundOf(patch | std::views::transform([&](int i) { return graph.Face(i); })));

@@ -18,6 +18,7 @@
 #include "FaceGraph.h"
 #include "FaceRange.h"
 #include "GainKernel.h"
+#include "OneSurface.h"
 #include "OrNoneKernel.h"
 #include "Patience.h"
 #include "ShapeBasics.h"
@@ -44,8 +45,7 @@ std::vector<TopoDS_Face> SidesOf(const FaceGraph& graph, const std::vector<TopoD
     for (const int other : graph.NeighboursOf(graph.FindFace(face))) {
       if (other < 0 || HasCell(removed, graph.Face(other))) continue;
       const TopoDS_Face& side = graph.Face(other);
-      if (std::ranges::none_of(sides, [&](const TopoDS_Face& known) { return OnSameSurface(side, known); }))
-        sides.push_back(side);
+      if (!HasSurfaceOf(sides, side)) sides.push_back(side);
     }
   return sides;
 }
@@ -239,9 +239,7 @@ double VolumeOf(const std::vector<TopoDS_Shape>& cells) {
 
 // Half of a hole does not go while the other stays.
 bool HasPiecesOf(const std::vector<TopoDS_Face>& removed, const std::vector<TopoDS_Face>& sides) {
-  return std::ranges::any_of(removed, [&](const TopoDS_Face& face) {
-    return std::ranges::any_of(sides, [&](const TopoDS_Face& side) { return OnSameSurface(face, side); });
-  });
+  return std::ranges::any_of(removed, [&](const TopoDS_Face& face) { return HasSurfaceOf(sides, face); });
 }
 
 KernelResult Exchanged(const TopoDS_Shape& solid, std::vector<TopoDS_Shape> cells, bool fills) {

@@ -11,6 +11,7 @@
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "GroupsKernel.h"
+#include "OneSurface.h"
 #include "OrNoneKernel.h"
 #include "RemoveFacesKernel.h"
 #include "ShapeBasics.h"
@@ -112,9 +113,6 @@ std::vector<TopoDS_Face> AroundGrooves(const TopoDS_Shape& solid, const std::vec
   std::vector<TopoDS_Face> walls;  // as they lie in the solid: others may be turned, and pass for their own backs
   for (const TopoDS_Face& wall : given)
     if (const int face = graph.FindFace(wall); face >= 0) walls.push_back(graph.Face(face));
-  const auto isOnWall = [&](const TopoDS_Face& face) {
-    return std::ranges::any_of(walls, [&](const TopoDS_Face& wall) { return OnSameSurface(face, wall); });
-  };
   const auto isWall = [&](const TopoDS_Face& face) {  // others far off may lie on its plane
     return HasCell(walls, face);
   };
@@ -125,7 +123,7 @@ std::vector<TopoDS_Face> AroundGrooves(const TopoDS_Shape& solid, const std::vec
     if (std::ranges::any_of(beside, isWall) &&
         std::ranges::any_of(beside, [&](const TopoDS_Face& face) { return IsBackOfAny(face, walls); }))
       for (const TopoDS_Face& face : beside)
-        if (isOnWall(face)) AddOnce(around, face);
+        if (HasSurfaceOf(walls, face)) AddOnce(around, face);
   }
   std::erase_if(around, isWall);
   return around;

@@ -3,6 +3,7 @@
 #include "Cells.h"
 #include "FaceGraph.h"
 #include "KernelBasics.h"
+#include "OneSurface.h"
 #include "OrNoneKernel.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
@@ -77,8 +78,7 @@ std::vector<TopoDS_Shape> BordersOf(const TopoDS_Shape& solid, const std::vector
     if (const TopoDS_Shape now = ImageOf(change.face, steps); !now.IsNull()) levelled.insert(graph.FindFace(now));
   std::vector<TopoDS_Shape> borders;
   for (const FaceGraph::Link& link : graph.Links())
-    if (link.second >= 0 && levelled.contains(link.first) != levelled.contains(link.second) &&
-        OnSameSurface(graph.Face(link.first), graph.Face(link.second)))
+    if (levelled.contains(link.first) != levelled.contains(link.second) && PartsOneSurface(graph, link))
       borders.push_back(link.edge);
   return borders;
 }

@@ -13,6 +13,7 @@
 #include "HopelessGaps.h"
 #include "KernelRemover.h"
 #include "NormalFormKernel.h"
+#include "OneSurface.h"
 #include "OutcomeKernel.h"
 #include "PlainGapsKernel.h"
 #include "RemovalCheck.h"
@@ -481,9 +482,7 @@ KernelResult CloseRing(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
   const FaceGraph divided(result.shape);
   std::vector<TopoDS_Edge> seams;
   for (const FaceGraph::Link& link : divided.Links())
-    if (link.second >= 0 && !known.Contains(link.edge) &&
-        OnSameSurface(divided.Face(link.first), divided.Face(link.second)))
-      seams.push_back(link.edge);
+    if (!known.Contains(link.edge) && PartsOneSurface(divided, link)) seams.push_back(link.edge);
   result.Then(Remove(result.shape, ImagesOf(faces, *result.history), nullptr, false));
   result.Then(WithoutSeams(result.shape, ImagesOf(seams, *result.history)));
   return result;
