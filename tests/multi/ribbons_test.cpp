@@ -240,6 +240,27 @@ TEST_F(Ribbons, ARadiusMayVary) {
   EXPECT_NEAR(bones[1]->GetRadius(), 10, 1e-3);
 }
 
+// From 3 to 5 along one side, and on around the round end: when that side goes out, it alone keeps the change.
+TEST_F(Ribbons, RadiiOnAChainBelongToItsEdges) {
+  ZavBody* body = scene.Joined(scene.Block(100, 60, 40), scene.Cylinder(100, 30, 30, 40));
+  ZavEdge* edge = EdgeNear(body, {50, 0, 40});
+  const bool forwards = edge->GetStartVertex()->GetPoint().GetX() < 50;
+  ZavDynFilletRadius start(forwards ? 3 : 5, edge->GetStartVertex()), end(forwards ? 5 : 3, edge->GetEndVertex());
+  const auto fillet = Fillet(body, {});
+  ASSERT_EQ(fillet->AppendRibbon(new ZavDynEdgeFilletRibbon({edge}, {&start, &end})), S_OK);
+  ASSERT_EQ(fillet->Run(), 0);
+  ZavBody* round = fillet->GetResult();
+  for (const double way : {-3., 3., -3., 3.}) {
+    const double y = way < 0 ? 0 : -3;
+    const auto move =
+        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, round, {FaceAt(round, {40, y, 10})},
+                                           ZavMathTransformation(ZavMathVector(0, way, 0)));
+    ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+    round = move->GetResult();
+  }
+  EXPECT_NEAR(Volume(round), Volume(fillet->GetResult()), 0.01);
+}
+
 // Built last, a fillet runs over the other one and down the edge behind it.
 TEST_F(Ribbons, TheCallerSaysWhichFilletComesLast) {
   auto op = Fillet(block, {{{50, 0, 40}, 5}, {{100, 30, 40}, 3}});

@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "FeaturesKernel.h"
 #include "Same.h"
 #include "TolerancesKernel.h"
 #include "ZavBodyKernel.h"
@@ -71,18 +72,27 @@ std::vector<ZavRibbonFollowers::Followed> ZavRibbonFollowers::Find(ZavCellManifo
 
 using LocalRadii = std::vector<ZavBoneFillet::LocalRadius>;
 
-// Of the radii that were measured along a fillet those that it was built with, so that the others follow when one of
-// these changes. Empty when it was built with others.
-static LocalRadii RadiiAsAsked(const LocalRadii& measured, const LocalRadii& asked) {
+// The radii that a fillet was built with, at their places on what was measured along it, so that the others follow when
+// one of these changes. Empty when it was built with others.
+static LocalRadii RadiiAsAsked(const LocalRadii& measured, LocalRadii asked) {
   for (const bool backwards : {false, true}) {
+    if (backwards) {
+      std::ranges::reverse(asked);
+      for (auto& each : asked) each.position = 1 - each.position;
+    }
     LocalRadii found;
     for (const auto& radius : measured)
-      if (std::any_of(asked.begin(), asked.end(), [&](const auto& each) {
-            const double position = backwards ? 1 - each.position : each.position;
-            return std::abs(position - radius.position) < 1e-6 && IsSameSize(radius.radius, each.radius);
+      if (std::ranges::any_of(asked, [&](const auto& each) {
+            return std::abs(each.position - radius.position) < 1e-6 && IsSameSize(radius.radius, each.radius);
           }))
         found.push_back(radius);
     if (found.size() == asked.size()) return found;
+    std::vector<std::pair<double, double>> law;
+    for (const auto& each : asked) law.emplace_back(each.position, each.radius);
+    if (law.size() > 1 && std::ranges::all_of(measured, [&](const auto& radius) {
+          return IsSameSize(RadiusBetween(law, radius.position), radius.radius);
+        }))
+      return asked;
   }
   return {};
 }

@@ -5,6 +5,8 @@
 #include <Geom_Plane.hxx>
 #include <Geom_SphericalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
+#include <Law_Interpol.hxx>
+#include <TColgp_Array1OfPnt2d.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <gp_Circ.hxx>
 #include <list>
@@ -151,6 +153,7 @@ class FilletRecogniser {
   void MakeRibbon(const std::vector<int>& bones, const std::vector<std::vector<int>>& endLinks);
   void AlignSides(int before, int bone, int link);
   std::optional<gp_Pnt> CornerAt(const Bone& bone, const gp_Pnt& end, const gp_Pnt& otherEnd) const;
+  gp_Pnt EdgeAt(const Bone& bone, const Strip& strip, double along) const;
   void MeasureRadii(const std::vector<Passage>& passages, Ribbon& ribbon) const;
   void FindOrder();
 
@@ -635,8 +638,37 @@ std::optional<gp_Pnt> FilletRecogniser::CornerAt(const Bone& bone, const gp_Pnt&
   return first;
 }
 
-// The radii belong to shares of the edge that was there: beside a slanted face the fillet ends elsewhere.
+// Where the edge was that a fillet rounds: there its sides meet in the plane of the ball's arc.
+gp_Pnt FilletRecogniser::EdgeAt(const Bone& bone, const Strip& strip, double along) const {
+  const gp_Pnt middle = strip.Point(0.5, along);
+  const gp_Vec across = gp_Vec(strip.Point(0, along), middle).Crossed(gp_Vec(middle, strip.Point(1, along)));
+  if (across.Magnitude() < 1e-12 || bone.supports[0].empty() || bone.supports[1].empty()) return middle;
+  std::list<Sheet> sheets{Sheet(new Geom_Plane(middle, across))};
+  std::vector<SheetNear> meeting{{&sheets.back(), gp_Pnt2d()}};
+  for (const std::vector<TopoDS_Face>& side : bone.supports) {
+    const auto wayTo = [&](const TopoDS_Face& face) { return ProjectOnSurface(face, middle).distance; };
+    const TopoDS_Face& face = *std::ranges::min_element(side, {}, wayTo);
+    sheets.emplace_back(BRep_Tool::Surface(face));
+    meeting.push_back({&sheets.back(), ProjectOnSurface(face, middle).parameter});
+  }
+  return MeetingPoint(middle, meeting, {}).value_or(middle);
+}
+
+// Of the arc through three points.
+double LengthOfArc(const gp_Pnt& start, const gp_Pnt& middle, const gp_Pnt& end) {
+  const double one = start.Distance(middle), other = middle.Distance(end);
+  const double bend = gp_Vec(start, middle).Crossed(gp_Vec(start, end)).Magnitude();
+  const double curvature = bend < 1e-12 ? 0 : 2 * bend / (one * other * start.Distance(end));
+  const auto lengthOf = [&](double chord) {
+    return curvature * chord < 1e-6 ? chord : 2 / curvature * std::asin(std::min(1.0, curvature * chord / 2));
+  };
+  return lengthOf(one) + lengthOf(other);
+}
+
+// The radii belong to shares of the edge that was there: beside a slanted face the fillet ends elsewhere, and around a
+// bend it is shorter or longer.
 void FilletRecogniser::MeasureRadii(const std::vector<Passage>& passages, Ribbon& ribbon) const {
+  constexpr size_t MostRadii = 16;  // of each bone, before a last refinement
   double length = 0;
   for (const Passage& passage : passages) {
     const Bone& bone = _Found.bones[passage.bone];
@@ -653,12 +685,31 @@ void FilletRecogniser::MeasureRadii(const std::vector<Passage>& passages, Ribbon
               link < 0 ? CornerAt(bone, strip.Point(0.5, *end), strip.Point(0.5, 1 - *end)) : std::nullopt)
         *end = strip.SectionThrough(*corner, *end);
     if (ribbon.radii.empty()) ribbon.start = strip.Point(0.5, from);
-    const double own = std::abs(to - from) * strip.Length();
-    for (double along : {0.0, 0.25, 0.5, 0.75, 1.0}) {
-      const std::optional<Arc> arc = strip.ArcAt(std::lerp(from, to, along));
-      if (along > 0 || ribbon.radii.empty()) ribbon.radii.emplace_back(length + along * own, arc ? arc->radius : 0);
+    const auto edgeAt = [&](double share) { return EdgeAt(bone, strip, std::lerp(from, to, share)); };
+    const auto measure = [&](double share) {
+      const std::optional<Arc> arc = strip.ArcAt(std::lerp(from, to, share));
+      return std::pair(share, arc ? arc->radius : 0);
+    };
+    std::vector<std::pair<double, double>> own{measure(0), measure(0.5), measure(1)};
+    for (bool isRough = true; isRough && own.size() <= MostRadii;) {
+      std::vector<std::pair<double, double>> finer{own[0]};
+      isRough = own.size() == 3;
+      for (size_t i = 1; i < own.size(); ++i) {
+        finer.push_back(measure(std::midpoint(own[i - 1].first, own[i].first)));
+        isRough = isRough || !IsSameSize(RadiusBetween(own, finer.back().first), finer.back().second);
+        finer.push_back(own[i]);
+      }
+      if (isRough) own = std::move(finer);
     }
-    length += own;
+    gp_Pnt last = edgeAt(0);
+    for (size_t i = 0; i < own.size(); ++i) {
+      if (i > 0) {
+        const gp_Pnt next = edgeAt(own[i].first);
+        length += LengthOfArc(last, edgeAt(std::midpoint(own[i - 1].first, own[i].first)), next);
+        last = next;
+      }
+      if (i > 0 || ribbon.radii.empty()) ribbon.radii.emplace_back(length, own[i].second);
+    }
   }
   for (auto& [share, radius] : ribbon.radii) share /= length;
   // Where its sides run into each other without a bend, a constant fillet fades out.
@@ -694,6 +745,14 @@ void FilletRecogniser::FindOrder() {
 }
 
 }  // namespace
+
+double RadiusBetween(const std::vector<std::pair<double, double>>& radii, double share) {
+  TColgp_Array1OfPnt2d points(1, static_cast<int>(radii.size()));
+  for (int i = 1; const auto& [at, radius] : radii) points(i++) = gp_Pnt2d(at, radius);
+  Law_Interpol law;
+  law.Set(points);
+  return law.Value(share);
+}
 
 Fillets RecogniseFillets(const FaceGraph& graph) {
   return FilletRecogniser(graph).Run();

@@ -50,6 +50,9 @@ struct Fillets {
   std::vector<Bone> fullRounds;
 };
 
+// Between the known radii of a ribbon it changes smoothly.
+double RadiusBetween(const std::vector<std::pair<double, double>>& radii, double share);
+
 Fillets RecogniseFillets(const FaceGraph& graph);
 Fillets RecogniseFillets(const TopoDS_Shape& solid);
 

@@ -66,10 +66,44 @@ namespace {
 
 using Radii = std::vector<std::unique_ptr<ZavDynFilletRadius>>;
 
+// Along a chain of edges each keeps its own radii, also where the others get longer. Null when the place's edge has no
+// image among those that stand for the chain now.
+std::unique_ptr<ZavDynFilletRadius> FollowEdge(double radius, const ZavHVertex* place,
+                                               const ZavRiloBoneFollower& follower, const Edges& edges,
+                                               ZavPersistentBody& body) {
+  ZavPersistentCellInfra& infra = *follower.GetPersistentInfra();
+  ZavPersistentBody* bared = follower.GetInitialPersistentBodyWithoutContextualFeature();
+  Edges before;
+  if (bared) infra.GetListOfPersistentEdgesRepresentation(follower.GetEdgesToFillet(), bared, before);
+  ZavCell* cell = nullptr;
+  double ratio = 0;
+  if (before.Size() < 2 || before.Size() != edges.Size() ||
+      ZavRiloFilletUtilities::SolveHVertexOnEdges(place, bared->GetBody(), before, cell, ratio) != S_OK)
+    return nullptr;
+  const auto imageOf = [&](ZavCell* of) -> ZavCell* {
+    ZavListPtrZavPersistentCell identity;
+    ZavListPtrZavCell images;
+    infra.GetListOfPersistentCellsInContainer({of}, bared, identity);
+    infra.GetListOfPersistentCellsRepresentation(identity, &body, images);
+    return images.Size() == 1 ? images[1] : nullptr;
+  };
+  ZavCell* image = imageOf(cell);
+  if (!image || std::none_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) {
+        return edge == image || edge->GetStartVertex() == image || edge->GetEndVertex() == image;
+      }))
+    return nullptr;
+  if (const ZavEdge* edge = image->GetAsEdge())
+    if (imageOf(cell->GetAsEdge()->GetStartVertex()) != edge->GetStartVertex()) ratio = 1 - ratio;
+  auto at = std::make_unique<ZavDynFilletRadius>(radius, image);
+  at->SetRatio(ratio);
+  return at;
+}
+
 // A radius at a place of the removed fillet, on the edges that stand for it now. Null when the place is not on them.
 std::unique_ptr<ZavDynFilletRadius> ProjectHVertex(double radius, const ZavHVertex* place,
                                                    const ZavRiloBoneFollower& follower, const Edges& edges,
                                                    ZavPersistentBody& body) {
+  if (auto at = FollowEdge(radius, place, follower, edges, body)) return at;
   const auto now = ZavRiloFilletUtilities::Project(
       follower.GetPersistentInfra(), follower.GetInitialPersistentBodyWithContextualFeature(), &body, place);
   ZavCell* cell = nullptr;
