@@ -747,10 +747,14 @@ void FilletRecogniser::FindOrder() {
 }  // namespace
 
 double RadiusBetween(const std::vector<std::pair<double, double>>& radii, double share) {
-  TColgp_Array1OfPnt2d points(1, static_cast<int>(radii.size()));
-  for (int i = 1; const auto& [at, radius] : radii) points(i++) = gp_Pnt2d(at, radius);
+  constexpr double Beyond =
+      0.5;  // builders go on that far with the last radius, so that it changes little near the ends
+  TColgp_Array1OfPnt2d points(1, static_cast<int>(radii.size()) + 2);
+  points.ChangeFirst() = gp_Pnt2d(radii.front().first - Beyond, radii.front().second);
+  points.ChangeLast() = gp_Pnt2d(radii.back().first + Beyond, radii.back().second);
+  for (int i = 2; const auto& [at, radius] : radii) points(i++) = gp_Pnt2d(at, radius);
   Law_Interpol law;
-  law.Set(points);
+  law.Set(points, 0, 0);
   return law.Value(share);
 }
 
