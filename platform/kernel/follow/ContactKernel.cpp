@@ -182,6 +182,19 @@ std::optional<CurvePiece> RulingOfCones(FaceChanges& changes, int link) {
   return Touch(changes, link, touched, LengthTolerance / 10) ? std::optional(CurveThrough(touched)) : std::nullopt;
 }
 
+// Where the halves of a cone meet, as far as its tip: nothing else leads on there.
+std::optional<CurvePiece> RulingToTip(FaceChanges& changes, int link) {
+  const FaceGraph::Link& edge = changes.Link(link);
+  const Sheet &old = changes.OldSheetOf(edge.first), &now = changes.SheetOf(edge.first);
+  if (!ShareTip(old, changes.OldSheetOf(edge.second)) || !ShareTip(now, changes.SheetOf(edge.second))) return {};
+  const gp_Pnt was = old.Adaptor().Cone().Apex(), tip = now.Adaptor().Cone().Apex();
+  if (std::min(was.Distance(changes.OldPoint(link, 0)), was.Distance(changes.OldPoint(link, 1))) > LengthTolerance)
+    return {};
+  const gp_Vec along = gp_Vec(tip, changes.Carry(edge.first, changes.OldPoint(link, 0.5))).Normalized();
+  return CurveThrough(
+      [&](double fraction) { return tip.Translated(along * was.Distance(changes.OldPoint(link, fraction))); });
+}
+
 // The face that has the border in its parameters. A round that was rolled knows best where it runs, but for its ends:
 // there a patch may narrow to a tip, and the round, which it fits, go on beside that.
 std::optional<int> FaceWithBorder(FaceChanges& changes, int link) {
@@ -220,11 +233,17 @@ gp_Pnt AroundBall(const Sheet& round, const gp_Pnt& centre, const gp_Dir& along,
 
 }  // namespace
 
+bool ShareTip(const Sheet& one, const Sheet& other) {
+  return one.Type() == GeomAbs_Cone && other.Type() == GeomAbs_Cone &&
+         one.Adaptor().Cone().Apex().Distance(other.Adaptor().Cone().Apex()) < LengthTolerance;
+}
+
 CurvePiece TouchingCurve(FaceChanges& changes, int link) {
   if (auto carried = changes.CarriedCurve(link)) return *carried;
   const FaceGraph::Link& edge = changes.graph.Links()[link];
   if (const std::optional<int> leader = FaceWithBorder(changes, link))
     return CurveThrough([&](double fraction) { return changes.CarriedPoint(link, *leader, fraction); });
+  if (const auto ruling = RulingToTip(changes, link)) return *ruling;
   if (const auto ruling = RulingOfCones(changes, link)) return *ruling;
   const auto isRolled = [&](int face) { return changes.Of(face) && changes.Of(face)->isRolled; };
   if (changes.rules.closesGaps || isRolled(edge.first) || isRolled(edge.second))

@@ -27,6 +27,9 @@ gp_Pnt PlaceOf(FaceChanges& changes, const Contact& contact, int link, double fr
 // The ball of the contact after the changes; without one, the touching point itself.
 Tube BallAt(FaceChanges& changes, const Contact& contact, int link, double fraction);
 
+// Whether both are pieces of a cone, or of two, with one tip.
+bool ShareTip(const Sheet& one, const Sheet& other);
+
 // The curve on which two faces touch after the changes, near the smooth edge where they touched before. Intersection
 // cannot find it. Throws KernelFailure when they do not touch.
 CurvePiece TouchingCurve(FaceChanges& changes, int link);

@@ -343,8 +343,24 @@ gp_Vec Reshaping::PastTouch(const TopoDS_Vertex& vertex, const std::vector<int>&
   return {};
 }
 
+// Where a cone ends in its tip there is no other face to meet.
+std::optional<gp_Pnt> Reshaping::TipAt(const TopoDS_Vertex& vertex, const std::vector<int>& links) {
+  const int cone = Link(links[0]).first;
+  const Sheet &before = changes.OldSheetOf(cone), &now = changes.SheetOf(cone);
+  const auto isAlone = [&](int link) {
+    return std::ranges::all_of(changes.SidesOf(link), [&](int face) {
+      return ShareTip(before, changes.OldSheetOf(face)) && ShareTip(now, changes.SheetOf(face));
+    });
+  };
+  if (!std::ranges::all_of(links, isAlone) ||
+      before.Adaptor().Cone().Apex().Distance(BRep_Tool::Pnt(vertex)) > LengthTolerance)
+    return {};
+  return now.Adaptor().Cone().Apex();
+}
+
 // Where the faces around a corner meet now; nothing where they don't.
 std::optional<gp_Pnt> Reshaping::NewPlaceOf(const TopoDS_Vertex& vertex, const std::vector<int>& links) {
+  if (const auto tip = TipAt(vertex, links)) return tip;
   const auto [faces, guides] = MeetingAt(vertex, links);
   const gp_Pnt old = BRep_Tool::Pnt(vertex);
   // Round faces take their corners along; from the old place the other side might be nearer.
@@ -487,6 +503,11 @@ void Reshaping::MakeDegenerateEdge(const TopoDS_Edge& old, int face) {
   if (opening)
     for (int link : changes.graph.LinksAt(vertex))
       if (changes.Bounds(link, face)) corner = &opening->CornerOf(link);
+  if (const Sheet& now = changes.SheetOf(face); now.Type() == GeomAbs_Cone) {  // its tip may be at another height
+    const gp_Cone cone = now.Adaptor().Cone();
+    const double height = -cone.RefRadius() / std::sin(cone.SemiAngle());
+    image = Handle(Geom2d_Curve)::DownCast(image->Translated(gp_Vec2d(0, height - image->Value(first).Y())));
+  }
   if (corner) {  // the face may have lost its pole
     const gp_Pnt2d at = image->Value(first);
     if (!StaysAt(face, at, BRep_Tool::Pnt(vertex), corner->point)) {

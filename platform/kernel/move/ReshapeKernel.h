@@ -69,6 +69,7 @@ class Reshaping {
   bool PassNewPlace(const TopoDS_Vertex& vertex, const std::vector<int>& links, const gp_Trsf& motion);
   Meeting MeetingAt(const TopoDS_Vertex& vertex, const std::vector<int>& links);
   gp_Vec PastTouch(const TopoDS_Vertex& vertex, const std::vector<int>& links);
+  std::optional<gp_Pnt> TipAt(const TopoDS_Vertex& vertex, const std::vector<int>& links);
   std::optional<gp_Pnt> NewPlaceOf(const TopoDS_Vertex& vertex, const std::vector<int>& links);
   void PlaceCorner(const TopoDS_Vertex& vertex);
   void PlaceBetween(const TopoDS_Vertex& vertex);

@@ -651,8 +651,9 @@ Handle(Geom_Surface) GrownSurface(const Handle(Geom_Surface) & old, double growt
   } else if (auto cone = Handle(Geom_ConicalSurface)::DownCast(surface)) {
     cone->Translate(gp_Vec(cone->Axis().Direction()) * (-outwards * std::sin(cone->SemiAngle())));
     const double radius = cone->RefRadius() + outwards * std::cos(cone->SemiAngle());
-    if (radius < 0) throw KernelFailure("A round face would shrink to nothing.");
-    cone->SetRadius(radius);
+    if (radius < 0)  // beyond the tip: it is told from the tip on
+      cone->Translate(gp_Vec(cone->Axis().Direction()) * (-radius / std::tan(cone->SemiAngle())));
+    cone->SetRadius(std::max(radius, 0.));
   } else if (auto sphere = Handle(Geom_SphericalSurface)::DownCast(surface)) {
     sphere->SetRadius(positive(sphere->Radius() + outwards));
   } else if (auto torus = Handle(Geom_ToroidalSurface)::DownCast(surface)) {

@@ -55,6 +55,7 @@ class ZavRiloShapeTransformFaceImpl : public ZavRiloShapeModifyFaceImpl {
   virtual ZavListPtrZavFace GetGivenFaces() const { return GetInputFacesToModify(); }  // to dump
   bool OnlyReads(const ZavBody* input) const override;
   void GetSelectedCells(ZavListPtrZavCell& cells) const override;
+  ZavListPtrZavCell GetWholeCells(const ZavListPtrZavCell& cells) const override;
   void JustAfterRunPersistentOperator() override;
   void GetFurtherSourcesOfResult(Bodies& sources) const override;
   bool TakesWallsAlong() const override;

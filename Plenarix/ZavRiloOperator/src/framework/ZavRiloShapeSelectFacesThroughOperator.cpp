@@ -1,9 +1,13 @@
 #include "ZavRiloShapeSelectFacesThroughOperator.h"
 
+#include <algorithm>
+
 #include "LibrarySwitches.h"
 #include "ZavBody.h"
 #include "ZavLiveBody.h"
+#include "ZavMathConstants.h"
 #include "ZavRiloShapeSelectFaces.h"
+#include "ZavRiloShapeUtilities.h"
 
 // True when two of the faces look at each other across free space.
 static bool FaceEachOther(const ZavBody& body, const ZavListPtrZavFace& faces) {
@@ -48,4 +52,49 @@ ZavListPtrZavFace ZavFurtherFacesOfForms(ZavSoftwareConfiguration* configuration
   if (LibrarySwitches::WQX_AdvancedStamp == 3)
     ZavRiloShapeSelectFacesThroughOperator(configuration, body, faces, forms);
   return forms.Difference(faces);
+}
+
+// Whether two cylinders or cones were turned about one axis.
+static bool ShareAxis(const ZavFace* one, const ZavFace* other) {
+  const auto isTurned = [](const ZavFace* face) {
+    const int type = face->GetSurface()->GetCanonicalType();
+    return type == ZavTypeId_Cylinder || type == ZavTypeId_Cone;
+  };
+  ZavMathAxis first, second;
+  if (!isTurned(one) || !isTurned(other) || !one->GetSurface()->GetAxisSystem(first) ||
+      !other->GetSurface()->GetAxisSystem(second))
+    return false;
+  const ZavMathVector along = first.GetThirdDirection();
+  return along.IsParallel(second.GetThirdDirection(), ZavSmoothAngle) &&
+         along.Cross(second.GetOrigin() - first.GetOrigin()).Norm() < ZavResolution;
+}
+
+ZavListPtrZavFace ZavConicalEndsOf(const ZavBody* body, const ZavListPtrZavFace& faces, bool onwards) {
+  const auto besideOf = [&](const ZavListPtrZavFace& of) {
+    ZavListPtrZavFace beside;
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(of), body, beside);
+    return beside.Difference(of);
+  };
+  ZavListPtrZavFace all = faces;
+  for (int i = 1; i <= all.Size(); ++i) {
+    ZavFace* round = all[i];
+    const auto isNarrower = [&](const ZavFace* next) {
+      double radius = 0, other = 0;
+      return ShareAxis(round, next) && round->GetSurface()->GetRadius(radius) && next->GetSurface()->GetRadius(other) &&
+             other < radius;
+    };
+    for (ZavFace* cone : besideOf({round})) {
+      if (all.Contains(cone) || cone->GetSurface()->GetCanonicalType() != ZavTypeId_Cone || !ShareAxis(round, cone))
+        continue;
+      ZavListPtrZavFace end;
+      ZavRiloShapeSelectFaces(body, {cone}, ZavRiloShapeSelectFacePropagateMode::SameSurface, end);
+      ZavListPtrZavFace beyond;
+      for (ZavFace* next : besideOf(end).Difference(all))
+        if (!next->GetSurface()->IsSameAs(round->GetSurface())) beyond.Append(next);
+      if (!std::all_of(beyond.begin(), beyond.end(), isNarrower)) continue;
+      all.AppendIfAbsent(end);
+      if (onwards) all.AppendIfAbsent(beyond);
+    }
+  }
+  return all.Difference(faces);
 }

@@ -8,6 +8,7 @@
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeHyperNavigator.h"
+#include "ZavRiloShapeSelectFacesThroughOperator.h"
 #include "ZavRiloShapeSingleEraseFaceOpe.h"
 #include "ZavRiloShapeSingleJoinVolumesOpe.h"
 #include "ZavRiloShapeUtilities.h"
@@ -40,6 +41,8 @@ void ZavRiloShapeEraseFaceImpl::CheckGivenValues() {
 
 // What is erased is settled in the first run.
 void ZavRiloShapeEraseFaceImpl::FillSpecificInputDataWithCellManifoldData() {
+  if (!_FacesToModify.IsEmpty())
+    _FacesToModify.Append(ZavConicalEndsOf(GetInputBodyWithCheck(), _FacesToModify, false));
   _Replicable = GetFacesToModify();
   _Replicable.Append(GetInputEdgesToModify());
   _Replicable.Append(GetInputVerticesToModify());

@@ -152,6 +152,20 @@ void ZavRiloShapeTransformFaceImpl::GetSelectedCells(ZavListPtrZavCell& cells) c
   for (const Move& move : _Moves.GetGiven()) cells.AppendIfAbsent(ZavListPtrZavCell(move.faces));
 }
 
+// A drilled hole takes its tip along when it moves aside. Along its axis there is nothing to move but the tip itself.
+ZavListPtrZavCell ZavRiloShapeTransformFaceImpl::GetWholeCells(const ZavListPtrZavCell& cells) const {
+  ZavListPtrZavCell whole = ZavRiloShapeModifyFaceImpl::GetWholeCells(cells);
+  for (const Move& move : _Moves.GetGiven()) {
+    if (move.filling.IsOn() || move.skin || cells.Intersection(ZavListPtrZavCell(move.faces)).IsEmpty()) continue;
+    ZavListPtrZavFace aside;
+    for (ZavCell* cell : whole)
+      if (ZavFace* face = cell->GetAsFace())
+        if (!face->GetSurface()->IsSameAs(face->GetSurface(), move.transformation)) aside.Append(face);
+    whole.AppendIfAbsent(ZavListPtrZavCell(ZavConicalEndsOf(GetInputBodyWithCheck(), aside, true)));
+  }
+  return whole;
+}
+
 void ZavRiloShapeTransformFaceImpl::CheckOnlyOneInstanceIsTouched(bool* touchesPattern) {
   if (!_Options.duplicateMode) ZavRiloShapeModifyFaceImpl::CheckOnlyOneInstanceIsTouched(touchesPattern);
 }
