@@ -5,6 +5,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
 #include <GeomAPI_PointsToBSplineSurface.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <TColgp_Array2OfPnt.hxx>
@@ -76,6 +77,35 @@ TEST(ReplacedFaces, AreNotCutOffWithWhatStandsOnThem) {
   op->SetDRepBehavior(&scene.behavior);
   EXPECT_NE(op->Run(), 0);
   EXPECT_FALSE(op->GetLastErrorText().empty());
+}
+
+// A disc with a hub gets a skin that was turned about the same axis, and met on its far side, too, where it is a ball.
+TEST(ReplacedFaces, GiveWayAroundAHub) {
+  using std::numbers::pi;
+  Scene scene;
+  ZavBody* disc = scene.Joined(scene.Cylinder(0, 0, 40, 10), scene.Cylinder(0, 0, 20, 30));
+  const auto sideOf = [&](ZavBody* body, const ZavMathPoint& at) {
+    ZavListPtrZavCell halves;
+    for (const double side : {1, -1}) halves.Append(FaceAt(body, {at.GetX(), side * at.GetY(), at.GetZ()}));
+    return ZavfynBodyUtil::CreateBodyByExtract(halves, body);
+  };
+  ZavBody* dish = sideOf(scene.Cone(0, 0, 10, 90, 40, 2), {0, 50, 22});
+  ZavBody* ball = ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(gp_Pnt(0, 0, -30), 50).Shell());
+  // Of a cone from 7 to 17 high between the radii, and of the ring below a ball.
+  const double core = 30 * pi * 400, cone = 2 * pi * (-3 * (1600 - 400) / 2. + 0.5 * (64000 - 8000) / 3),
+               vault = 2 * pi * (-30 * (1600 - 400) / 2. + (std::pow(2100, 1.5) - std::pow(900, 1.5)) / 3);
+  for (const auto& [skin, ring] : {std::pair(dish, cone), {ball, vault}})
+    for (const bool trusts : {false, true}) {
+      SCOPED_TRACE(ring);
+      const auto op =
+          ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, disc, {FaceAt(disc, {0, 30, 10})});
+      op->SetSubstituteSkin(skin);
+      op->SetTrustMatterSideMode(trusts && skin == ball);
+      op->SetDRepBehavior(&scene.behavior);
+      ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+      EXPECT_NEAR(Volume(op->GetResult()), core + ring, 0.01);
+      EXPECT_TRUE(IsValid(op->GetResult()));
+    }
 }
 
 // As if it was turned: the round ends of a slot or tongue follow.

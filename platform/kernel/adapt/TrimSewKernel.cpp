@@ -126,17 +126,40 @@ double ReachAlong(const TopoDS_Shape& skin, const gp_Pnt& from, const gp_Vec& al
   return reach;
 }
 
-// What lies between a flat face and a skin above it, or below it. Empty where the skin does not pass there.
-std::vector<TopoDS_Shape> Between(const TopoDS_Face& face, const gp_Vec& along, const TopoDS_Shape& skin) {
+// What lies between a flat face and the skin that it meets first along a way, on one side of the skin or the other.
+struct Gaps {
+  std::vector<TopoDS_Shape> above, below;
+};
+Gaps GapsAlong(const TopoDS_Face& face, const gp_Vec& along, const TopoDS_Shape& skin) {
   const double reach = 1.1 * ReachAlong(skin, InnerPoint(face), along);
   if (reach < LengthTolerance) return {};
   BRepPrimAPI_MakePrism way(face, along * reach);
   const auto pieces = OrNone([&] { return std::optional(SplitBySkin(way.Shape(), skin)); });
   if (!pieces) return {};
-  const std::vector<TopoDS_Face> end{TopoDS::Face(way.LastShape())};
-  const bool isAbove = Hold(pieces->above, end, *pieces->result.history);
-  if (isAbove == Hold(pieces->below, end, *pieces->result.history)) return {};
-  return isAbove ? pieces->below : pieces->above;
+  const auto isHeld = [&](const TopoDS_Shape& piece, const TopoDS_Shape& end) {
+    return Hold({piece}, {TopoDS::Face(end)}, *pieces->result.history);
+  };
+  Gaps gaps{pieces->above, pieces->below};
+  for (std::vector<TopoDS_Shape>* side : {&gaps.above, &gaps.below})
+    std::erase_if(*side, [&](const TopoDS_Shape& piece) {
+      return isHeld(piece, way.LastShape()) || !isHeld(piece, way.FirstShape());
+    });
+  return gaps;
+}
+
+// What to fill below a skin that takes the place of a flat face, and what to take away above it. A ball is met on its
+// far side, too: the smallest gap tells the near one.
+std::pair<std::vector<TopoDS_Shape>, std::vector<TopoDS_Shape>> FilledAndDug(const TopoDS_Face& face, const gp_Vec& up,
+                                                                             const TopoDS_Shape& skin) {
+  const Gaps over = GapsAlong(face, up, skin), under = GapsAlong(face, -up, skin);
+  const auto leastOf = [](const std::vector<TopoDS_Shape>& gaps) {
+    double least = RealLast();
+    for (const TopoDS_Shape& gap : gaps) least = std::min(least, MeasureVolume(gap).amount);
+    return least;
+  };
+  const bool isUpright =
+      std::min(leastOf(over.below), leastOf(under.above)) <= std::min(leastOf(over.above), leastOf(under.below));
+  return isUpright ? std::pair(over.below, under.above) : std::pair(over.above, under.below);
 }
 
 // Between upright walls, as those of a pocket, a flat face sinks or rises to the skin, whatever that meets elsewhere:
@@ -148,7 +171,7 @@ std::optional<KernelResult> SweepUpTo(const TopoDS_Shape& solid, const std::vect
   const int index = graph.FindFace(faces[0]);
   const TopoDS_Face& face = graph.Face(index);  // as the solid has it
   const gp_Vec up = OutwardNormal(face, InnerPoint(face));
-  const std::vector<TopoDS_Shape> filled = Between(face, up, skin), dug = Between(face, -up, skin);
+  const auto [filled, dug] = FilledAndDug(face, up, skin);
   if (filled.empty() && dug.empty()) return {};
   KernelResult swept{solid};
   if (!filled.empty()) swept = Boolean(BooleanKind::Union, solid, CompoundOf(filled));
@@ -195,13 +218,20 @@ std::optional<KernelResult> LiftAndCut(const TopoDS_Shape& solid, const std::vec
 KernelResult PutSkinInPlaceOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                               const TopoDS_Shape& skin, bool trustSide) {
   if (faces.empty() || skin.IsNull()) throw KernelFailure("there is nothing to replace", {solid});
+  if (trustSide) {
+    const auto plain = OrNone([&] { return std::optional(PutSkinInPlaceOf(solid, faces, skin, false)); });
+    TopTools_ListOfShape inPlace;
+    if (plain)
+      for (const TopoDS_Face& face : ImagesOf(faces, *plain->history)) inPlace.Append(face);
+    if (!inPlace.IsEmpty() && LookTheSameWay(skin, FacesIn(skin), plain->shape, inPlace)) return *plain;
+  }
   // A floor inside goes to its new place without what the skin meets elsewhere.
   if (!trustSide && !OnlySurfaceOf(skin).IsNull()) try {
       const KernelResult grown = GrowUpTo(solid, faces, skin);
       if (ChangeIsSound(solid, grown.shape)) return grown;
     } catch (const KernelFailure&) {
     }
-  if (!trustSide && OnlySurfaceOf(skin).IsNull())
+  if (!trustSide)
     if (const auto swept = OrNone([&] { return SweepUpTo(solid, faces, skin); })) return *swept;
   if (const auto cut = CutBy(solid, faces, skin, trustSide)) return *cut;
   if (!trustSide)
