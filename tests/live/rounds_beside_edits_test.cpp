@@ -12,6 +12,9 @@
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
 #include <BRepTools.hxx>
+#include <GeomAPI_PointsToBSplineSurface.hxx>
+#include <Geom_BSplineSurface.hxx>
+#include <TColgp_Array2OfPnt.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Wire.hxx>
 #include <array>
@@ -1172,6 +1175,28 @@ TEST_F(RoundsBesideEdits, OfAHoleOrStudGoUpWithAPadThatGrowsAroundIt) {
     const auto offset = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, sides, 16);
     EXPECT_TRUE(IsSolid(Run(*offset), Volume(wanted), FaceCount(wanted))) << (isStud ? "stud" : "hole");
   }
+}
+
+// A domed top of free form reaches beyond its block: with a rounded rim, too, it stays where it is when an end moves.
+TEST_F(RoundsBesideEdits, LeaveAFreeFormTopWhereItIs) {
+  TColgp_Array2OfPnt points(1, 6, 1, 6);
+  for (int i = 1; i <= 6; ++i)
+    for (int k = 1; k <= 6; ++k) {
+      const double x = 32. * i - 62, y = 24. * k - 54;
+      points(i, k) = gp_Pnt(x, y, 20 - 1.2e-3 * (x - 50) * (x - 50) - 3e-3 * (y - 30) * (y - 30));
+    }
+  const TopoDS_Face top = BRepBuilderAPI_MakeFace(GeomAPI_PointsToBSplineSurface(points).Surface(), 1e-6);
+  const auto domed = [&](double length) {
+    ZavBody* above = ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(top, gp_Vec(0, 0, 60)));
+    ZavBody* block = scene.Cut(scene.Block(length, 60, 40), above);
+    return Rounded(block,
+                   {{{length / 2, 0, 17}, 1}, {{length / 2, 60, 17}, 1}, {{0, 30, 17}, 1}, {{length, 30, 17}, 1}});
+  };
+  ZavBody* body = domed(100);
+  const auto move =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {100, 30, 6})},
+                                         ZavMathTransformation(ZavMathVector(5, 0, 0)));
+  EXPECT_NEAR(Volume(Run(*move)), Volume(domed(105)), 0.5);
 }
 
 }  // namespace

@@ -15,6 +15,7 @@
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTolerance.h"
+#include "ZavfynFaceUtil.h"
 
 // Where a fillet runs on past corners, and around them, its ends are round faces of their own.
 static ZavListPtrZavFace GetEndsBeyond(ZavBoneFillet& fillet, const ZavBody& body) {
@@ -397,7 +398,8 @@ CarriedFaces::Faces CarriedFaces::GetLostFacets(const Faces& gone) const {
   return lost;
 }
 
-// Where all around a face has gone elsewhere, as the rounds and bevels at a corner, it has no other place either.
+// Where all around a face has gone elsewhere, as the rounds and bevels at a corner, it has no other place either. What
+// all these lean on, as a domed top, stays: they are there for its edges.
 CarriedFaces::Faces CarriedFaces::GetEnclosed(const Faces& displaced) const {
   const auto hasGone = [&](const ZavFace* face) {
     const Faces now = _Edit.change.ImagesOf({const_cast<ZavFace*>(face)});
@@ -405,11 +407,20 @@ CarriedFaces::Faces CarriedFaces::GetEnclosed(const Faces& displaced) const {
       return !image->GetSurface()->IsSameAs(face->GetSurface());
     });
   };
+  const auto leansOn = [&](const ZavFace* ribbon, const ZavFace* face) {
+    const ZavDeclarativeManifold* feature = _Edit.live->GetDeclarativeManifold(ribbon);
+    ZavListPtrZavCellManifold supports[2];
+    if (ZavRiloBoneUtilities::IsRibbon(feature)) ZavRiloBoneUtilities::GetSupports(feature, supports[0], supports[1]);
+    supports[0].Append(supports[1]);
+    return ZavfynFaceUtil::FacesOf(supports[0]).Contains(face);
+  };
   Faces enclosed;
   for (ZavFace* face : displaced) {
     Faces around;
     ZavRiloShapeUtilities::GetAdjacentFaces(face, &_Edit.before, around);
-    if (std::all_of(around.begin(), around.end(), hasGone)) enclosed.Append(face);
+    if (std::all_of(around.begin(), around.end(), hasGone) &&
+        !std::all_of(around.begin(), around.end(), [&](const ZavFace* ribbon) { return leansOn(ribbon, face); }))
+      enclosed.Append(face);
   }
   return enclosed;
 }
