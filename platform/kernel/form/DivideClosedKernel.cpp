@@ -77,6 +77,18 @@ void RenewImages(const TopoDS_Edge& edge, const TopTools_ListOfShape& faces) {
     }
 }
 
+// Where a turned or extruded outline was divided: the outline or a straight line, as far as the surface reaches.
+CurvePiece OutlineAt(const Handle(Geom_Surface) & surface, const Handle(Geom2d_Curve) & image, double first,
+                     double last) {
+  const gp_Pnt2d start = image->Value(first), middle = image->Value((first + last) / 2), end = image->Value(last);
+  if (std::abs(start.X() - end.X()) > Precision::PConfusion() ||
+      std::abs(start.X() - middle.X()) > Precision::PConfusion())
+    return {};
+  const Handle(Geom_Curve) outline = surface->UIso(start.X());
+  if (start.Y() < end.Y()) return {outline, start.Y(), end.Y()};
+  return {outline->Reversed(), outline->ReversedParameter(start.Y()), outline->ReversedParameter(end.Y())};
+}
+
 // The lines along which a surface was divided come as splines even where they are straight or round; others could not
 // be extended later.
 void StraightenCurves(const TopoDS_Shape& before, const TopoDS_Shape& after) {
@@ -103,18 +115,25 @@ void StraightenCurves(const TopoDS_Shape& before, const TopoDS_Shape& after) {
         if (!it.Current().IsSame(edge)) continue;
         Side side{TopoDS::Edge(it.Current()), {}, {}, {}};
         side.surface = BRep_Tool::Surface(TopoDS::Face(face), side.place);
-        if (!side.surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface)) || !side.place.IsIdentity()) continue;
+        const bool isSwept = side.surface->IsKind(STANDARD_TYPE(Geom_SweptSurface));
+        if (!(isSwept || side.surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface))) || !side.place.IsIdentity())
+          continue;
         const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(side.edge, side.surface, side.place, first, last);
         if (image.IsNull()) continue;  // the division may lose one at a pole
         side.middle = image->Value((first + last) / 2);
         sides.push_back(side);
         if (!piece.curve.IsNull()) continue;
+        if (isSwept) {
+          piece = OutlineAt(side.surface, image, first, last);
+          continue;
+        }
         piece = CurveThrough([&](double share) {
           const gp_Pnt2d at = image->Value(first + share * (last - first));
           return side.surface->Value(at.X(), at.Y());
         });
+        if (piece.curve->IsKind(STANDARD_TYPE(Geom_BSplineCurve))) piece.curve.Nullify();
       }
-    if (sides.size() != 2 || piece.curve->IsKind(STANDARD_TYPE(Geom_BSplineCurve))) continue;
+    if (sides.size() != 2 || piece.curve.IsNull()) continue;
     if (sides[0].surface->IsKind(STANDARD_TYPE(Geom_Plane)) || sides[1].surface->IsKind(STANDARD_TYPE(Geom_Plane)))
       continue;
     DropImages(edge);

@@ -10,6 +10,7 @@
 #include <Geom_BezierSurface.hxx>
 #include <Geom_ElementarySurface.hxx>
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
+#include <Geom_SurfaceOfRevolution.hxx>
 #include <numbers>
 
 #include "Cells.h"
@@ -107,15 +108,19 @@ struct Range {
   }
 };
 
-// The surface as far as the range; null where it is no spline and none along a straight way. Fails where it would turn
-// inside out.
+// The surface as far as the range; null where it is no spline and none along a straight way or around an axis. Fails
+// where it would turn inside out.
 Handle(Geom_Surface) Longer(const Handle(Geom_Surface) & surface, const Range& range) {
-  if (const auto swept = Handle(Geom_SurfaceOfLinearExtrusion)::DownCast(surface)) {
+  if (const auto swept = Handle(Geom_SweptSurface)::DownCast(surface)) {
     const Handle(Geom_Curve) curve = Untrimmed(swept->BasisCurve());
     if (!curve->IsKind(STANDARD_TYPE(Geom_BSplineCurve)) && !curve->IsKind(STANDARD_TYPE(Geom_BezierCurve))) return {};
+    const auto turned = Handle(Geom_SurfaceOfRevolution)::DownCast(swept);
+    const int along = turned.IsNull() ? 0 : 1;
     const Spline strip = StripAlong(GeomConvert::CurveToBSplineCurve(curve), swept->Direction());
-    ReachAlongU(strip, range.low[0], range.high[0]);
-    return new Geom_SurfaceOfLinearExtrusion(strip->VIso(0), swept->Direction());
+    ReachAlongU(strip, range.low[along], range.high[along]);
+    const Handle(Geom_Curve) longer = strip->VIso(0);
+    if (turned.IsNull()) return new Geom_SurfaceOfLinearExtrusion(longer, swept->Direction());
+    return new Geom_SurfaceOfRevolution(longer, turned->Axis());
   }
   if (!surface->IsKind(STANDARD_TYPE(Geom_BSplineSurface)) && !surface->IsKind(STANDARD_TYPE(Geom_BezierSurface)))
     return {};

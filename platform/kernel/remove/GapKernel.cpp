@@ -1,8 +1,9 @@
 #include "GapKernel.h"
 
 #include <GeomLib.hxx>
-#include <Geom_BSplineSurface.hxx>
-#include <Geom_BezierSurface.hxx>
+#include <Geom_BoundedCurve.hxx>
+#include <Geom_BoundedSurface.hxx>
+#include <Geom_SurfaceOfRevolution.hxx>
 #include <Standard_ErrorHandler.hxx>
 
 #include "CrossingKernel.h"
@@ -10,6 +11,7 @@
 #include "GuardedKernel.h"
 #include "RemovalCheck.h"
 #include "ShapeBasics.h"
+#include "SurfaceReachKernel.h"
 
 inline namespace kernel {
 
@@ -46,14 +48,15 @@ std::optional<ClosedGap> Close(const GapRim& rim, bool forNow, bool* twists, boo
   return closed;
 }
 
-using Surface = Handle(Geom_BoundedSurface);
+using Surface = Handle(Geom_Surface);
 
-// Null where the surface is no free form.
+// Null where the surface is no free form, and none that is turned about an axis.
 Surface FreeSurfaceOf(const TopoDS_Face& face) {
-  const Handle(Geom_Surface) surface = WholeSurfaceOf(face);
-  const bool isFree =
-      surface->IsKind(STANDARD_TYPE(Geom_BSplineSurface)) || surface->IsKind(STANDARD_TYPE(Geom_BezierSurface));
-  return isFree ? Surface::DownCast(surface) : Surface();
+  const Surface surface = WholeSurfaceOf(face);
+  const auto turned = Handle(Geom_SurfaceOfRevolution)::DownCast(surface);
+  const bool isFree = turned.IsNull() ? surface->IsKind(STANDARD_TYPE(Geom_BoundedSurface))
+                                      : Untrimmed(turned->BasisCurve())->IsKind(STANDARD_TYPE(Geom_BoundedCurve));
+  return isFree ? surface : Surface();
 }
 
 // A ring of rounds, or rounds all around a free-form side, as along an arm and at both of its feet. Elsewhere rounds do
@@ -142,6 +145,22 @@ TopoDS_Face OnSurface(const TopoDS_Face& face, const Surface& longer) {
 
 }  // namespace
 
+// Goes on as it ends.
+static Surface Longer(const Surface& surface, double by, const Side& side) {
+  if (auto longer = Handle(Geom_BoundedSurface)::DownCast(surface->Copy()); !longer.IsNull()) {
+    GeomLib::ExtendSurfByLength(longer, by, 2, side.inU, side.after);
+    return longer;
+  }
+  SurfacePiece piece{surface, 0, 0, 0, 0};
+  surface->Bounds(piece.left, piece.right, piece.below, piece.above);
+  double& end = side.after ? piece.above : piece.below;
+  gp_Pnt point;
+  gp_Vec around, along;
+  surface->D1(piece.left, end, point, around, along);
+  end += (side.after ? by : -by) / along.Magnitude();
+  return SurfaceThatReaches(piece);
+}
+
 bool LengthenSurfaces(FaceNet& net, const GapRim& rim, BRepTools_History& history) {
   constexpr double Most = 3;  // of its extent: a surface that gets much longer curls up, and is searched for ever
   const double reach = 2 * rim.Width();
@@ -155,8 +174,7 @@ bool LengthenSurfaces(FaceNet& net, const GapRim& rim, BRepTools_History& histor
     for (const Side& side : Sides) {
       if (std::ranges::none_of(faces, [&](int face) { return EndsBeside(rim, face, surface, side, reach); })) continue;
       const double by = std::min(reach, Most * ExtentOf(surface, side.inU));
-      if (longer == surface) longer = Surface::DownCast(surface->Copy());
-      GeomLib::ExtendSurfByLength(longer, by, 2, side.inU, side.after);
+      longer = Longer(longer, by, side);
     }
     if (longer == surface) continue;
     any = true;

@@ -16,6 +16,7 @@
 #include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_SphericalSurface.hxx>
+#include <Geom_SurfaceOfRevolution.hxx>
 #include <Geom_TrimmedCurve.hxx>
 #include <IntAna2d_AnaIntersection.hxx>
 #include <gp_Circ2d.hxx>
@@ -255,6 +256,26 @@ std::vector<Handle(Geom_Curve)> RingsOf(const Handle(Geom_Surface) & a, const Ha
   return rings;
 }
 
+// The circles in which a turned outline meets a plane across its axis, or what else turns about that.
+std::vector<Handle(Geom_Curve)> RingsOfOutline(const Handle(Geom_Surface) & a, const Handle(Geom_Surface) & b) {
+  const auto turned = Handle(Geom_SurfaceOfRevolution)::DownCast(a);
+  if (turned.IsNull()) return {};
+  const gp_Ax1 axis = turned->Axis();
+  const auto plane = Handle(Geom_Plane)::DownCast(b);
+  const Meridian meridian = MeridianOf(b, axis);
+  if (plane.IsNull() ? meridian.lines.empty() && !meridian.circle : !plane->Axis().IsParallel(axis, SameDirection))
+    return {};
+  std::vector<Handle(Geom_Curve)> rings;
+  for (const double t : CrossingsOf(turned->BasisCurve(), b)) {
+    const gp_Pnt point = turned->BasisCurve()->Value(t);
+    const gp_Vec along(axis.Direction());
+    const gp_Pnt centre = axis.Location().Translated(along * (gp_Vec(axis.Location(), point) * along));
+    if (const double radius = centre.Distance(point); radius > SAME_POINT)
+      rings.push_back(new Geom_Circle(gp_Ax2(centre, axis.Direction(), gp_Vec(centre, point)), radius));
+  }
+  return rings;
+}
+
 // The two loops in which a cylinder crosses a wider one that it touches from within, as unequal rounds do where they
 // meet under a plane. Each begins and ends where they touch. The kernel cuts the whole 8 by chance, and roughly there.
 std::vector<Handle(Geom_Curve)> LoopsOfTouching(const Handle(Geom_Surface) & a, const Handle(Geom_Surface) & b) {
@@ -314,6 +335,8 @@ bool IsFree(const Handle(Geom_Curve) & curve) {
 std::vector<Handle(Geom_Curve)> CrossingsOf(const Handle(Geom_Surface) & a, const Handle(Geom_Surface) & b,
                                             const Bnd_Box& region) {
   std::vector<Handle(Geom_Curve)> curves = RingsOf(a, b);
+  if (curves.empty()) curves = RingsOfOutline(a, b);
+  if (curves.empty()) curves = RingsOfOutline(b, a);
   if (curves.empty()) curves = LoopsOfTouching(a, b);
   if (!curves.empty()) return curves;
   const bool isFlat = a->IsKind(STANDARD_TYPE(Geom_Plane)) || b->IsKind(STANDARD_TYPE(Geom_Plane));

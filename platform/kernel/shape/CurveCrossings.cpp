@@ -4,8 +4,11 @@
 #include <BndLib_Add3dCurve.hxx>
 #include <BndLib_AddSurface.hxx>
 #include <GeomAPI_IntCS.hxx>
+#include <GeomAPI_ProjectPointOnSurf.hxx>
 #include <GeomAdaptor_Curve.hxx>
 #include <GeomAdaptor_Surface.hxx>
+#include <Geom_BoundedCurve.hxx>
+#include <Geom_ElementarySurface.hxx>
 #include <IntCurveSurface_HInter.hxx>
 #include <IntCurveSurface_TheHCurveTool.hxx>
 #include <IntCurveSurface_ThePolygonOfHInter.hxx>
@@ -188,6 +191,19 @@ std::vector<double> PlacesOnTorus(const Handle(Geom_Curve) & curve, const gp_Tor
   return places;
 }
 
+// A curve may end on a simple surface, as the outline of a turned body does where that was cut: by its last digit the
+// kernel finds that or not.
+void AddEndsOn(const Handle(Geom_Surface) & surface, const Handle(Geom_Curve) & curve, std::vector<double>& places) {
+  if (!curve->IsKind(STANDARD_TYPE(Geom_BoundedCurve)) || curve->IsClosed() ||
+      !surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface)))
+    return;
+  for (const double end : {curve->FirstParameter(), curve->LastParameter()}) {
+    const GeomAPI_ProjectPointOnSurf foot(curve->Value(end), surface);
+    const double near = Precision::Confusion() / std::max(curve->DN(end, 1).Magnitude(), Precision::Confusion());
+    if (foot.NbPoints() > 0 && foot.LowerDistance() < Precision::Confusion()) AddUnlessKnown(end, places, near);
+  }
+}
+
 }  // namespace
 
 std::vector<double> CrossingsOf(const Handle(Geom_Curve) & curve, const Handle(Geom_Surface) & surface) {
@@ -212,6 +228,7 @@ std::vector<double> CrossingsOf(const Handle(Geom_Curve) & curve, const Handle(G
     crossing.Parameters(i, u, v, t);
     AddUnlessKnown(t, places);
   }
+  AddEndsOn(surface, curve, places);
   return places;
 }
 

@@ -276,10 +276,26 @@ bool SameSurface(const SurfaceForm& a, const SurfaceForm& b, double tolerance) {
   return false;
 }
 
+// Each piece of a divided face gets a copy of its surface.
+static bool AreCopies(const Handle(Geom_Surface) & one, const Handle(Geom_Surface) & other) {
+  if (one->DynamicType() != other->DynamicType() || one->IsKind(STANDARD_TYPE(Geom_ElementarySurface))) return false;
+  double ends[4], others[4];
+  one->Bounds(ends[0], ends[1], ends[2], ends[3]);
+  other->Bounds(others[0], others[1], others[2], others[3]);
+  if (!std::ranges::equal(ends, others)) return false;
+  const auto at = [](double low, double high, double share) {
+    return Precision::IsInfinite(low) || Precision::IsInfinite(high) ? share : low + share * (high - low);
+  };
+  return std::ranges::all_of(std::array{0.1, 0.3, 0.5, 0.7, 0.9}, [&](double share) {
+    const double u = at(ends[0], ends[1], share), v = at(ends[2], ends[3], 1 - share * share);
+    return one->Value(u, v).IsEqual(other->Value(u, v), 0);
+  });
+}
+
 bool OnSameSurface(const TopoDS_Face& a, const TopoDS_Face& b, double tolerance) {
   TopLoc_Location first, second;
   const Handle(Geom_Surface)& one = BRep_Tool::Surface(a, first), &other = BRep_Tool::Surface(b, second);
-  if (one == other && first == second) return true;
+  if (first == second && (one == other || AreCopies(one, other))) return true;
   if (one->DynamicType() != other->DynamicType() && one->IsKind(STANDARD_TYPE(Geom_ElementarySurface)) &&
       other->IsKind(STANDARD_TYPE(Geom_ElementarySurface)))
     return false;
