@@ -40,6 +40,7 @@
 #include "ZavRiloMirrorUtilities.h"
 #include "ZavRiloPatternChecker.h"
 #include "ZavRiloSelectionAnalyzerOpe.h"
+#include "ZavRiloShapeAdvancedStampOpe.h"
 #include "ZavRiloShapeAutoMirrorOpe.h"
 #include "ZavRiloShapeChamferOpe.h"
 #include "ZavRiloShapeCircularShapeOpe.h"
@@ -49,6 +50,7 @@
 #include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavWumBaseServices.h"
+#include "ZavfynBodyUtil.h"
 #include "ZavfynProjectPilot.h"
 
 using std::numbers::pi;
@@ -965,6 +967,24 @@ TEST_F(FeatureValues, LeanDraftedSidesAnew) {
         EXPECT_TRUE(ValueOf(*next, Key::PlaneOffset)) << "upright, it is a plane like any other";
     }
   }
+}
+
+TEST_F(FeatureValues, TheRimOfAPastedStampGetsWiderAlone) {
+  ZavBody* plate = scene.Block(100, 60, 10);
+  ZavBody* disc = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(scene.Cylinder(50, 30, 12, 16), {50, 30, 16})});
+  const auto stamp =
+      ZavCreateRiloShapeAdvancedStampOpe(&scene.factory, &scene.topData, disc, 1.5, true, {0, 0, 1}, 0, 6);
+  ASSERT_EQ(stamp->Run(), 0);
+  constexpr int Protrusion = 2;
+  const auto paste = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, stamp->GetResult(), plate,
+                                                        ZavMathTransformation(), Protrusion);
+  ASSERT_EQ(paste->Run(), 0);
+  const auto editor =
+      Edit(paste->GetResult(), {50, 30 + 12 - 1.5 * (1 - std::sqrt(0.5)), 16 - 1.5 * (1 - std::sqrt(0.5))});
+  ValueOf(*editor, Key::FilletRadius)->SetValue(2.5);
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  ZavBody* pad = scene.Joined(plate, scene.Cylinder(50, 30, 12, 16));
+  EXPECT_NEAR(Volume(editor->GetResult()), Volume(scene.Filleted(pad, {{50, 42, 16}, {50, 18, 16}}, 2.5)), 0.01);
 }
 
 // A leaning side with a round rim: with a larger radius, or leaning more, it gives way when the top is to stay.

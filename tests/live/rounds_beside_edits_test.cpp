@@ -22,6 +22,7 @@
 #include <numbers>
 
 #include "BlendKernel.h"
+#include "CombineKernel.h"
 #include "IsSolid.h"
 #include "LeanedBody.h"
 #include "Recognised.h"
@@ -1197,6 +1198,25 @@ TEST_F(RoundsBesideEdits, LeaveAFreeFormTopWhereItIs) {
       ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {100, 30, 6})},
                                          ZavMathTransformation(ZavMathVector(5, 0, 0)));
   EXPECT_NEAR(Volume(Run(*move)), Volume(domed(105)), 0.5);
+}
+
+// The parallels inside that belong to the corners of the rim lead nowhere beyond them: the edit came to no end there.
+TEST_F(RoundsBesideEdits, OfADomedHousingFollowAnEndThatIsOffset) {
+  const auto housing = [&](double length) {
+    const TopoDS_Shape vault = BRepPrimAPI_MakeCylinder(gp_Ax2({-10, 25, -80}, gp::DX()), 105, 200).Shape();
+    const TopoDS_Shape block = ZavShapeOf(*scene.Block(length, 50, 60));
+    ZavBody* domed = ZavBodyOf(scene.factory, Boolean(BooleanKind::Intersection, block, vault).shape);
+    ZavBody* upright = Rounded(domed, {{{0, 0, 9}, 6}, {{length, 0, 9}, 6}, {{0, 50, 9}, 6}, {{length, 50, 9}, 6}});
+    ZavBody* whole = Rounded(upright, {{{length / 2, 0, 22}, 3}});
+    const auto hollow =
+        ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, whole, {FaceAt(whole, {40, 25, 0})});
+    hollow->SetShellValues(0, 2);
+    return Run(*hollow);
+  };
+  ZavBody* body = housing(80);
+  const auto offset =
+      ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {80, 25, 8})}, 5);
+  EXPECT_NEAR(Volume(Run(*offset)), Volume(housing(85)), 1);
 }
 
 }  // namespace

@@ -308,6 +308,9 @@ std::optional<Sheet::Foot> Sheet::Search(const gp_Pnt& point, gp_Pnt2d from) con
   gp_Pnt on;
   gp_Vec u, v, uu, vv, uv;
   constexpr int LAST = 20;
+  constexpr double ASTRAY = 1e4;  // times the surface's size: from there a parallel to a free form may never answer
+  const double farU = ASTRAY * (_Adaptor.LastUParameter() - _Adaptor.FirstUParameter()),
+               farV = ASTRAY * (_Adaptor.LastVParameter() - _Adaptor.FirstVParameter());
   SpendForParallel(*this, 5e-5);
   _Surface->D2(from.X(), from.Y(), on, u, v, uu, vv, uv);
   for (int step = 0; step <= LAST; step++) {
@@ -318,6 +321,7 @@ std::optional<Sheet::Foot> Sheet::Search(const gp_Pnt& point, gp_Pnt2d from) con
     const double determinant = a * c - b * b;
     if (determinant < 1e-30) return {};
     double du = (b * fv - c * fu) / determinant, dv = (b * fu - a * fv) / determinant;
+    if (!(std::abs(du) < farU && std::abs(dv) < farV)) return {};
     const bool isThere = (u * du + v * dv).Magnitude() <= (step == LAST ? 1e-6 : 1e-11);
     if (isThere) return FootAt(*_Surface, point, {from.X() + du, from.Y() + dv});
     const double farthest = away.SquareMagnitude() * (1 + 1e-12) + 1e-22;

@@ -47,13 +47,13 @@ void ZavRiloRemoveFeature::CollectGroupsToRemove(ZavListPtrZavManifold& groups) 
     if (ZavCellManifoldGroup* group = GetGroupOfCellManifold(manifold)) {
       const bool whole = ZavDRepNavigator::IsGroupFullyCoveredByCells(group, selected);
       bool editable = ZavDRepNavigator::IsGroupEditable(group);
-      // A stamp only goes when somebody edits its values.
+      // A stamp only goes when somebody edits its values; its rounds can come off alone.
       if (editable && settings.GetNumOperatorID() != 0 &&
           group->GetLayer() == ZavCellManifoldGroupLayerCatalog::GetCellManifoldAdvancedStampLayer()) {
         ZavListPtrZavManifoldParameter edited;
         GetPersistentCellInfra()->GetParameterList(manifold->GetDeclarativeManifold(), settings.GetNumOperatorID(),
                                                    edited);
-        editable = !edited.IsEmpty();
+        editable = !edited.IsEmpty() && !ZavRiloBoneUtilities::IsRibbon(manifold->GetDeclarativeManifold());
       }
       if (whole) covered.AppendIfAbsent(group);
       if (whole || editable) groups.AppendIfAbsent(group);
