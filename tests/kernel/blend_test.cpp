@@ -2,6 +2,7 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
+#include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
@@ -9,6 +10,7 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
@@ -796,6 +798,29 @@ TEST(Blend, BevelsRunAroundARimThatABoreHasParted) {
                                            EdgeAt(bored, 40, 20, 12), EdgeAt(bored, 20, 30, 12),
                                            EdgeAt(bored, 0, 15, 12)};
   EXPECT_TRUE(IsSolid(Chamfer(bored, {{parted, 2.2}}).shape, Volume(wanted), FaceCount(wanted), 1e-3));
+}
+
+// The borders of both bevels lie on one circle.
+TEST(Blend, BevelsTheRimsOfWindowsAlongOneArc) {
+  const auto window = [](double from, double to, double radius, const std::vector<gp_Pnt>& uprights) {
+    const TopoDS_Shape disc = BRepPrimAPI_MakeCylinder(gp_Ax2({0, 0, -1}, gp::DZ()), 30, 20).Solid();
+    const TopoDS_Shape box = BRepPrimAPI_MakeBox(gp_Pnt(12, from, -1), gp_Pnt(40, to, 19)).Solid();
+    const TopoDS_Shape solid = BRepAlgoAPI_Common(box, disc);
+    BRepFilletAPI_MakeFillet rounds(solid);
+    for (const gp_Pnt& upright : uprights) rounds.Add(radius, EdgeAt(solid, upright));
+    return rounds.Shape();
+  };
+  const TopoDS_Shape upper = window(6.5, 19, 2, {{12, 6.5, 9}, {12, 19, 9}, {23.2, 19, 9}}),
+                     lower = window(-9, 3.5, 3, {{12, -9, 9}, {12, 3.5, 9}, {28.6, -9, 9}, {29.8, 3.5, 9}}),
+                     plate = BRepPrimAPI_MakeBox(gp_Pnt(0, -40, 0), gp_Pnt(40, 40, 6)).Solid(),
+                     pierced = BRepAlgoAPI_Cut(BRepAlgoAPI_Cut(plate, upper), lower);
+  BRepFilletAPI_MakeChamfer first(pierced);
+  first.Add(1, EdgeAt(pierced, 20, -9, 6));
+  const TopoDS_Shape solid = ToNormalForm(first.Shape()).shape;
+  const double y = 12;
+  const TopoDS_Shape both = Chamfer(solid, {{{EdgeAt(solid, std::sqrt(900 - y * y), y, 6)}, 1}}).shape;
+  EXPECT_TRUE(IsValid(both));
+  EXPECT_EQ(FaceCount(both), FaceCount(solid) + 7);
 }
 
 // The builder filled what opens within the strip, and a notch that parts the edge.

@@ -863,6 +863,11 @@ static KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<C
   if (RunsOnAlone(graph, edge))
     if (auto result = ChamferByWedge(solid, graph, {edge}, ribbons[0])) return *result;
   if (auto result = otherwise()) return *result;
+  if (each.size() == 1) {  // as with rounds, see TryFilletOtherwise
+    ChamferRibbon smaller = ribbons[0];
+    for (double* length : {&smaller.length, &smaller.otherLength}) *length *= ALittleLess;
+    if (auto result = TryChamfer(solid, graph, {smaller}, reach, false)) return *result;
+  }
   if (auto result = build(true)) return *result;
   if (each.size() == 1 && IsSymmetric(ribbons[0]))
     if (auto result = BevelAlong(solid, graph, edge, ribbons[0].length, true)) return *result;
