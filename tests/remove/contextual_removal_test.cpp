@@ -156,21 +156,32 @@ TEST(ContextualRemoval, RoundsComeOffVolumesThatShareAWall) {
 }
 
 // Level edges lie nearer to where the round was than the edge that has its place now.
+// An upright, and the rim of a hole, whose walls lie nearer than the new rim.
 TEST(ContextualRemoval, AFeatureIsFoundOnTheEdgeThatHasMoved) {
   Scene scene;
-  const auto remove = ZavCreateContextualRemoveOpe(&scene.factory, &scene.topData,
-                                                   scene.Filleted(scene.Block(100, 60, 40), {{100, 60, 20}}, 4));
-  ASSERT_EQ(remove->Run(), 0);
-  ZavContextualRemoveOpe::Followers followers;
-  remove->GetContextualFeatureFollowers(followers);
-  ASSERT_EQ(followers.size(), 1u);
-  const auto redo = ZavCreateContextualRedoOpe(&scene.factory, &scene.topData, scene.Block(140, 60, 40), followers[0]);
-  ASSERT_EQ(redo->Run(), 0);
-  ASSERT_TRUE(redo->GetContextualFeature() && redo->GetContextualFeature()->GetAsDigitizationFillet());
-  ZavListPtrZavEdge edges;
-  redo->GetContextualFeature()->GetAsDigitizationFillet()->GetEdges(edges);
-  ASSERT_EQ(edges.Size(), 1);
-  EXPECT_NEAR(edges[1]->GetMiddlePoint().DistanceTo({140, 60, 20}), 0, 1e-6);
+  const auto drilled = [&](double height) { return scene.Drilled(scene.Block(100, 60, height), {{50, 30, 8}}); };
+  const struct {
+    ZavBody *rounded, *changed;
+    std::vector<ZavMathPoint> edges;
+  } cases[] = {
+      {scene.Filleted(scene.Block(100, 60, 40), {{100, 60, 20}}, 4), scene.Block(140, 60, 40), {{140, 60, 20}}},
+      {scene.Filleted(drilled(20), {{50, 22, 20}}, 1), drilled(27), {{50, 22, 27}, {50, 38, 27}}}};
+  for (const auto& [rounded, changed, wanted] : cases) {
+    const auto remove = ZavCreateContextualRemoveOpe(&scene.factory, &scene.topData, rounded);
+    ASSERT_EQ(remove->Run(), 0);
+    ZavContextualRemoveOpe::Followers followers;
+    remove->GetContextualFeatureFollowers(followers);
+    ASSERT_EQ(followers.size(), 1u);
+    const auto redo = ZavCreateContextualRedoOpe(&scene.factory, &scene.topData, changed, followers[0]);
+    ASSERT_EQ(redo->Run(), 0);
+    ASSERT_TRUE(redo->GetContextualFeature() && redo->GetContextualFeature()->GetAsDigitizationFillet());
+    ZavListPtrZavEdge edges;
+    redo->GetContextualFeature()->GetAsDigitizationFillet()->GetEdges(edges);
+    ASSERT_EQ(edges.Size(), int(wanted.size()));
+    for (const ZavMathPoint& middle : wanted)
+      EXPECT_TRUE(std::ranges::any_of(
+          edges, [&](const ZavEdge* edge) { return edge->GetMiddlePoint().DistanceTo(middle) < 1e-6; }));
+  }
 }
 
 TEST(ContextualRemoval, BothLengthsOfAChamferCount) {

@@ -41,14 +41,15 @@ static std::optional<ZavMathVector> GetDirection(ZavCell& cell) {
   return {};
 }
 
-// Those that run the way that the cell does. What has moved far still does, and others may lie nearer.
+// Those that run the way that the cell does, or bend as it does. What has moved far still does, and others may lie
+// nearer.
 static ZavListPtrZavCell GetParallel(ZavCell& cell, const ZavListPtrZavCell& candidates) {
   constexpr double Most = 0.1;  // radians apart
   const std::optional<ZavMathVector> direction = GetDirection(cell);
-  if (!direction) return candidates;
   ZavListPtrZavCell parallel;
   for (ZavCell* candidate : candidates)
-    if (const auto other = GetDirection(*candidate); other && other->IsParallel(*direction, Most))
+    if (const auto other = GetDirection(*candidate);
+        direction ? other && other->IsParallel(*direction, Most) : !other.has_value())
       parallel.Append(candidate);
   return parallel;
 }
