@@ -696,6 +696,23 @@ void WriteIntoEdges(const TopoDS_Shape& solid) {
 }
 
 // Its sides can only meet outside, those of a boss only inside.
+// The round is eight times as broad as it is long, and the free-form side ends where it began.
+TEST(RemoveFaces, ARoundGoesFromTheCornerOfAThinSheet) {
+  TColgp_Array1OfPnt poles(1, 4);
+  poles(1) = {40, 0, 0}, poles(2) = {46, 10, 0}, poles(3) = {44, 20, 0}, poles(4) = {40, 30, 0};
+  BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)).Edge());
+  for (const auto& [from, to] : {std::pair(gp_Pnt(40, 30, 0), gp_Pnt(0, 30, 0)),
+                                 {gp_Pnt(0, 30, 0), gp_Pnt(0, 0, 0)},
+                                 {gp_Pnt(0, 0, 0), gp_Pnt(40, 0, 0)}})
+    outline.Add(BRepBuilderAPI_MakeEdge(from, to).Edge());
+  const TopoDS_Shape sheet =
+      BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 0.5)).Shape();
+  const TopoDS_Shape round = Fillet(sheet, {{{EdgeAt(sheet, 40, 30, 0.25)}, 3}}).shape;
+  const TopoDS_Shape solid = ToNormalForm(BRepBuilderAPI_NurbsConvert(round).Shape()).shape;
+  const KernelResult sharp = RemoveFaces(solid, {FaceAt(solid, 39.86, 29.31, 0.25)});
+  EXPECT_TRUE(IsSolid(sharp.shape, MeasureVolume(sheet).amount, 6));
+}
+
 TEST(RemovalCheck, NoBevelTakesMoreOfTheSolidAway) {
   const TopoDS_Shape block = Block(40, 30, 20);
   const TopoDS_Shape bevelled = Chamfer(block, {{{EdgeAt(block, {20, 0, 20})}, 4}}).shape;

@@ -25,7 +25,6 @@
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
-#include "WorkCosts.h"
 #include "WorkTask.h"
 
 inline namespace kernel {
@@ -135,9 +134,9 @@ class Checker : public BOPAlgo_CheckerSI {
     return false;
   }
   bool CrossesItself(const TopoDS_Face& face) const {
-    if (BRepAdaptor_Surface(face, Standard_False).GetType() < GeomAbs_Torus || IsPartOfOld(face)) return false;
-    const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
-    EditEffort::Spend(CostOfCrossing(surface, surface));
+    const GeomAbs_SurfaceType type = BRepAdaptor_Surface(face, Standard_False).GetType();
+    if (type < GeomAbs_Torus || IsPartOfOld(face)) return false;
+    EditEffort::Spend(type == GeomAbs_Torus ? 3e-4 : 1.5e-2);  // however many poles it has
     BOPAlgo_CheckerSI checker;
     checker.AddArgument(face);
     checker.SetNonDestructive(Standard_True);

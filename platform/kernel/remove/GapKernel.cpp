@@ -163,7 +163,7 @@ static Surface Longer(const Surface& surface, double by, const Side& side) {
 
 bool LengthenSurfaces(FaceNet& net, const GapRim& rim, BRepTools_History& history) {
   constexpr double Most = 3;  // of its extent: a surface that gets much longer curls up, and is searched for ever
-  const double reach = 2 * rim.Width();
+  const double reach = std::max(2 * rim.Width(), rim.Breadth());
   std::map<Surface, std::set<int>> beside;  // pieces of one surface stay on one
   for (const GapRim::Loop& loop : rim.Loops())
     if (const Surface surface = FreeSurfaceOf(rim.Face(loop.face)); !surface.IsNull())

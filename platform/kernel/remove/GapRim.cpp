@@ -5,6 +5,8 @@
 #include "CrossingKernel.h"
 #include "EditEffort.h"
 #include "FaceBorderKernel.h"
+#include "FaceGraph.h"
+#include "FaceRange.h"
 #include "GainKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
@@ -198,6 +200,29 @@ double GapRim::Width() const {
   _Width = 0;
   for (int removed : _Removed) _Width = std::max(_Width, WidthOf(_Net.Face(removed)));
   return _Width;
+}
+
+// A round between low walls is a strip that runs around their corner: it is as broad as it reaches around.
+double GapRim::Breadth() const {
+  double breadth = Width();
+  for (const int removed : _Removed) {
+    const TopoDS_Face& face = _Net.Face(removed);
+    if (const BRepAdaptor_Surface surface(face, false); surface.GetType() == GeomAbs_Cylinder) {
+      const FaceRange range(face);
+      breadth = std::max(breadth, surface.Cylinder().Radius() * (range.u2 - range.u1));
+      continue;
+    }
+    std::vector<double> sides, ends;
+    for (const TopoDS_Edge& edge : EachEdge(face)) {
+      const int beside = _Net.Across(edge, removed);
+      if (beside == NONE || BRep_Tool::Degenerated(edge)) continue;
+      const bool isSide = KindOfEdge(edge, face, _Net.Face(beside)) == EdgeKind::Smooth;
+      (isSide ? sides : ends).push_back(MeasureLength(edge).amount);
+    }
+    if (sides.size() == 2 && ends.size() == 2 && std::ranges::min(ends) > std::ranges::max(sides))
+      breadth = std::max(breadth, std::ranges::max(ends));
+  }
+  return breadth;
 }
 
 bool GapRim::AreNeighbours(int a, int b) const {

@@ -47,6 +47,7 @@ class GapRim {
   bool SameSurfaces(int a, int b) const;
   bool AreNeighbours(int a, int b) const;                // across an edge that stays or goes
   double Width() const;                                  // of the widest removed face, seen as a strip
+  double Breadth() const;                                // the same for rounds across their edge, however short it is
   const std::vector<gp_Pnt>& SamplesOf(int face) const;  // points on its border that goes
 
  private:

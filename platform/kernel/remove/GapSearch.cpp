@@ -2,11 +2,11 @@
 
 #include <GeomAPI_ExtremaCurveCurve.hxx>
 #include <GeomAdaptor_Surface.hxx>
+#include <Geom_BSplineCurve.hxx>
 #include <Geom_Plane.hxx>
 
 #include "CrossingKernel.h"
 #include "EditEffort.h"
-#include "FaceRange.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "WorkCosts.h"
@@ -20,6 +20,7 @@ namespace {
 constexpr int NONE = GapPlan::NONE;
 constexpr int MAX_STEPS = 600, STEPS_OF_CORNER = 100, MAX_OFFERS = 12;
 constexpr double WORK_OF_STEP = 2e-5, WORK_OF_OFFER = 1e-3, WORK_OF_FREE_BORDER = 3e-3;
+constexpr double WORK_OF_PLACE = 8e-6, WORK_OF_POLE = 8e-8;  // of a spline
 constexpr double OFF_WEIGHT = 10;        // new corners lie near the old border, however far the fronts have to run
 constexpr double VagueTolerance = 1e-3;  // where a curve touches a face
 constexpr double FARTHEST = 20;          // how many widths of its strip a new edge may lie off
@@ -78,20 +79,9 @@ size_t HashOf(std::initializer_list<int> numbers, const gp_Pnt& point) {
   return hash;
 }
 
-// A round between low walls is a strip that runs around their corner: it is as broad as it reaches around.
-double BreadthOf(const GapRim& rim) {
-  double breadth = rim.Width();
-  for (const int removed : rim.Removed())
-    if (const BRepAdaptor_Surface surface(rim.Face(removed), false); surface.GetType() == GeomAbs_Cylinder) {
-      const FaceRange range(rim.Face(removed));
-      breadth = std::max(breadth, surface.Cylinder().Radius() * (range.u2 - range.u1));
-    }
-  return breadth;
-}
-
 }  // namespace
 
-GapSearch::GapSearch(const GapRim& rim) : _Rim(rim), _Farthest(2 * FARTHEST * BreadthOf(rim)), _MostSteps(MAX_STEPS) {
+GapSearch::GapSearch(const GapRim& rim) : _Rim(rim), _Farthest(2 * FARTHEST * rim.Breadth()), _MostSteps(MAX_STEPS) {
   for (const GapRim::Cycle& stretches : rim.Cycles()) {
     Cycle cycle;
     for (const GapRim::Stretch& stretch : stretches) cycle.regions.push_back({stretch});
@@ -482,6 +472,15 @@ int GapSearch::SenseOf(const Front& front, const gp_Pnt& from) const {
   return clear > CLEAR ? 1 : clear < -CLEAR ? -1 : 0;
 }
 
+// Whether the two faces of a front touch smoothly there.
+bool GapSearch::StartsSmoothly(const Front& front) {
+  const auto [known, isNew] = _Touching.try_emplace(front.id);
+  const gp_Pnt at = front.curve->Value(front.t);
+  const auto normal = [&](int side) { return OutwardNormal(_Rim.Face(front.faces[side]), at); };
+  if (isNew) known->second = normal(0).Angle(normal(1)) < SmoothAngle;
+  return known->second;
+}
+
 // Which way a face goes on from a smooth edge that it shares with its neighbour: beyond that edge a round turns back.
 // Nothing for sharp ones.
 std::optional<gp_Vec> GapSearch::InwardsFrom(const Front& front, double t, int side) const {
@@ -494,11 +493,12 @@ std::optional<gp_Vec> GapSearch::InwardsFrom(const Front& front, double t, int s
 
 // Whether region i or its neighbours would have to run on beyond smooth edges on their other sides to close it. A flat
 // one may do so where the round there has ended.
-bool GapSearch::IsBeyondTangent(const Cycle& cycle, int i, const gp_Pnt& point) const {
+bool GapSearch::IsBeyondTangent(const Cycle& cycle, int i, const gp_Pnt& point) {
   const int n = int(cycle.regions.size()), l = (i + n - 1) % n, r = (i + 1) % n;
   const auto isBeyond = [&](const Front& front, int side) {
     const auto [known, isNew] = _Beyond.try_emplace({front.id, side, point.X(), point.Y(), point.Z()});
     if (!isNew) return known->second;
+    if (!StartsSmoothly(front)) return false;
     const auto t = PlaceOn(front.curve, point, _Farthest);
     const auto inwards = t ? InwardsFrom(front, *t, side) : std::nullopt;
     return known->second = inwards && gp_Vec(front.curve->Value(*t), point).Dot(*inwards) < -GapTolerance;
@@ -547,7 +547,10 @@ double GapSearch::DistanceToMiddle(const Front& front) const {
 std::optional<double> GapSearch::PlaceOn(const Handle(Geom_Curve) & curve, const gp_Pnt& point, double distance) const {
   const auto [known, isNew] =
       _Places.try_emplace({curve, std::array<double, 4>{point.X(), point.Y(), point.Z(), distance}});
-  if (isNew) known->second = ParameterOn(curve, point, distance);
+  if (!isNew) return known->second;
+  if (const auto spline = Handle(Geom_BSplineCurve)::DownCast(curve); !spline.IsNull())
+    EditEffort::Spend(WORK_OF_PLACE + WORK_OF_POLE * spline->NbPoles());
+  known->second = ParameterOn(curve, point, distance);
   return known->second;
 }
 
@@ -616,14 +619,7 @@ const std::vector<GapSearch::Meeting>& GapSearch::MeetingsOf(const Cycle& cycle,
   }
   // A curve that touches a face smoothly crosses it many times at one place, and nobody knows just where. That comes
   // second, and counts as known where the other curve met its face nearby.
-  const auto touches = [&](const Front& front) {
-    const auto [known, isNew] = _Touching.try_emplace(front.id);
-    const gp_Pnt at = front.curve->Value(front.t);
-    const auto normal = [&](int side) { return OutwardNormal(_Rim.Face(front.faces[side]), at); };
-    if (isNew) known->second = normal(0).Angle(normal(1)) < SmoothAngle;
-    return known->second;
-  };
-  const bool isRightVague = touches(left), isLeftVague = touches(right);
+  const bool isRightVague = StartsSmoothly(left), isLeftVague = StartsSmoothly(right);
   const auto add = [&](const gp_Pnt& point, bool isVague) {
     const double near = isVague ? VagueTolerance : GapTolerance;
     if (std::ranges::any_of(meetings, [&](const Meeting& other) { return other.point.Distance(point) < near; })) return;

@@ -88,7 +88,8 @@ class GapSearch {
   double DistanceToBorder(const Front& front, const gp_Pnt& point) const;
   double DistanceToMiddle(const Front& front) const;
   std::optional<gp_Vec> InwardsFrom(const Front& front, double t, int side) const;
-  bool IsBeyondTangent(const Cycle& cycle, int i, const gp_Pnt& point) const;
+  bool StartsSmoothly(const Front& front);
+  bool IsBeyondTangent(const Cycle& cycle, int i, const gp_Pnt& point);
   int SenseOf(const Front& front, const gp_Pnt& from) const;
   std::optional<double> PlaceOn(const Handle(Geom_Curve) & curve, const gp_Pnt& point, double distance) const;
   double LengthOf(const Handle(Geom_Curve) & curve, double from, double to) const;
@@ -116,7 +117,7 @@ class GapSearch {
   std::vector<Front> _SideFronts;
   std::function<bool(const GapPlan&)> _Accept;
   std::map<std::pair<int, int>, std::vector<Meeting>> _Meetings;  // by the fronts on both sides
-  std::map<int, bool> _Touching;  // whether the two faces of a front touch smoothly there
+  std::map<int, bool> _Touching;                                  // by front
   // Many plans lead through the same corners. By curve, point and distance.
   mutable std::map<std::pair<Handle(Geom_Curve), std::array<double, 4>>, std::optional<double>> _Places;
   mutable std::map<std::tuple<Handle(Geom_Curve), double, double>, double> _Lengths;

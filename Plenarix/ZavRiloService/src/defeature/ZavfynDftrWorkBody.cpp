@@ -301,8 +301,13 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::MergeAcross(const ZavListPtrZavCell& cel
   });
 }
 
+// What is asked for are the features.
+static double GetEffortToPrepare() {
+  return EditEffort::Left(EditEffort::Enough) / 15;
+}
+
 ZavfynDftrWorkBody* ZavfynDftrWorkBody::Heal(const ZavListPtrZavEdge& edges, const ZavListPtrZavVertex& vertices) {
-  const EditEffort effort(EditEffort::Left(EditEffort::Enough) / 15);  // what is asked for are the features
+  const EditEffort effort(GetEffortToPrepare());
   return Run({}, [&](ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
     auto op = ZavCreateTopHealOperator(factory, data, body);
     op->AddEdges(edges), op->AddVertices(vertices);
@@ -312,6 +317,7 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::Heal(const ZavListPtrZavEdge& edges, con
 
 ZavfynDftrWorkBody* ZavfynDftrWorkBody::ReplaceSurfaces(const std::vector<std::pair<ZavFace*, ZavSurface*>>& changes) {
   if (changes.empty()) return nullptr;
+  const EditEffort effort(GetEffortToPrepare());
   return Run({}, [&](ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
     auto op = ZavCreateFaceReplaceSurfaceOperator(factory, data, body);
     for (const auto& [face, surface] : changes) op->Append(face, surface);
