@@ -28,6 +28,7 @@ class ZavfynBodyPartitionAdvancedTree {
     bool isComputed = false;                                                  // looked at, and cut if need be
     int step = 0;                                                             // that made it
     double plannedWith = 0;                                                   // effort that a plan had, in vain
+    bool hadRules = false;                                                    // for itself, as far as they go
     std::unique_ptr<ZavfynSweepableElementContext> elements, filletElements;  // the second ones run out into fillets
     ZavfynBodyPartitionSignature cut;  // without element where none, or no single one, led to the pieces
     std::vector<ZavfynBodyPartitionSignature> forbidden;
@@ -46,6 +47,8 @@ class ZavfynBodyPartitionAdvancedTree {
   bool Compute(Configuration configuration, int depth, bool backtracks);
   // The first volume that needs it and has a plan that had no such effort before. Null when none is left.
   Node* CutOneAsPlanned();
+  // The first volume that needs it and that the rules cut, with all of its pieces; each is looked at once.
+  Node* CutOneByRules();
   int GetStep() const { return static_cast<int>(_Steps.size()) - 1; }
   ZavPersistentBody* GetGlobalBody(int step) const {
     return _Steps[step];

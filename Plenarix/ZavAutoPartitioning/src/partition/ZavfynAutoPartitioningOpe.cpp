@@ -95,8 +95,9 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
     double GetWorth() const;
   };
   Partition CutByRules(ZavPersistentBody& body, const ZavListPtrZavCell& toCut, double enough);
-  void CutAsPlanned(Partition& partition, double enough);
-  void PlanRest(Partition& partition);
+  using CutOne = Tree::Node* (Tree::*)();
+  void CutOneByOne(Partition& partition, double enough, CutOne cutOne);
+  void CutRest(Partition& partition, CutOne cutOne);
   static void Judge(Partition& partition);
   Partition CutInTheBestWay(ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
   Partition CutUnlessStopped(ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
@@ -206,18 +207,17 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutByRules(Zav
 }
 
 // One volume after the other. A cut that takes those beside it more than it brings is taken back.
-void ZavfynAutoPartitioningImpl::CutAsPlanned(Partition& partition, double enough) {
+void ZavfynAutoPartitioningImpl::CutOneByOne(Partition& partition, double enough, CutOne cutOne) {
   const CuttingEffort effort(enough);
   Tree& tree = *partition.tree;
   for (;;) {
     const int before = tree.GetStep();
     const double swept = tree.GetSweptShare();
-    Tree::Node* cut = tree.CutOneAsPlanned();
+    Tree::Node* cut = (tree.*cutOne)();
     if (cut || before == 0) Judge(partition);
     if (!cut) return;
     if (tree.GetSweptShare() >= swept) continue;
     tree.RollBack(before);
-    cut->plannedWith = std::numeric_limits<double>::infinity();
     Judge(partition);
   }
 }
@@ -252,14 +252,18 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
   const bool couldDoMore = best.tree->IsTooComplex() && best.tree->GetStep() > 0;
   leaveAtLeast(LeastForPlans);  // free forms are counted several times
   Partition planned{std::make_unique<Tree>(*this, body, toCut), {}};
-  CutAsPlanned(planned, best.IsWhole() ? LittleEffort : CuttingEffort::GetLeft() - EffortForRest);
-  keepBetter(std::move(planned));
+  CutOneByOne(planned, best.IsWhole() ? LittleEffort : CuttingEffort::GetLeft() - EffortForRest,
+              &Tree::CutOneAsPlanned);
+  bool isPlanned = keepBetter(std::move(planned));
   leaveAtLeast(EffortForRest);                    // the last step of a plan may take more than it was given
   constexpr double Worthwhile = 0.1, Much = 0.5;  // of what the plan did: with less the rules never caught up
   const double swept = best.tree->GetSweptShare();
-  if (couldDoMore && swept < Much && sweptByRules >= Worthwhile * swept)
-    keepBetter(CutByRules(body, toCut, EnoughEffort));
-  if (!best.HasNoRest() && best.tree->GetStep() > 0) PlanRest(best);
+  if (couldDoMore && swept < Much && sweptByRules >= Worthwhile * swept &&
+      keepBetter(CutByRules(body, toCut, EnoughEffort)))
+    isPlanned = false;
+  constexpr double Promising = 0.25;
+  if (best.tree->GetSweptShare() > Promising) leaveAtLeast(EffortForRest);
+  if (!best.HasNoRest()) CutRest(best, isPlanned ? &Tree::CutOneAsPlanned : &Tree::CutOneByRules);
   return best;
 }
 
@@ -285,12 +289,22 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutUnlessStopp
   return partition;
 }
 
-void ZavfynAutoPartitioningImpl::PlanRest(Partition& partition) {
-  const int before = partition.tree->GetStep();
-  const double worth = partition.GetWorth();
-  CutAsPlanned(partition, MostEffort);
-  if (partition.GetWorth() > worth || partition.tree->GetStep() == before) return;
-  partition.tree->RollBack(before);
+// What a plan cannot cut is often easy for the rules, and the other way round: they take turns until neither goes on.
+// The best of all that counts, as some cuts only help together with the next ones.
+void ZavfynAutoPartitioningImpl::CutRest(Partition& partition, CutOne cutOne) {
+  Tree& tree = *partition.tree;
+  int best = tree.GetStep();
+  double most = partition.GetWorth();
+  int inVain = 0;
+  do {
+    const int before = tree.GetStep();
+    CutOneByOne(partition, MostEffort, cutOne);
+    if (const double worth = partition.GetWorth(); worth > most) best = tree.GetStep(), most = worth;
+    inVain = tree.GetStep() > before ? 0 : inVain + 1;
+    cutOne = cutOne == &Tree::CutOneByRules ? &Tree::CutOneAsPlanned : &Tree::CutOneByRules;
+  } while (inVain < 2 && !partition.IsWhole());
+  if (tree.GetStep() == best) return;
+  tree.RollBack(best);
   Judge(partition);
 }
 

@@ -1,5 +1,8 @@
 #include "ZavfynBodyPartitionAdvancedTree.h"
 
+#include <limits>
+#include <utility>
+
 #include "CuttingEffort.h"
 #include "VolumesInRun.h"
 #include "ZavError.h"
@@ -97,7 +100,21 @@ Node* Tree::CutOneAsPlanned() {
     if (leaf->isFrozen || leaf->plannedWith > 0.25 * CuttingEffort::GetLeft()) continue;
     if (_Run.IsStopped()) ZAV_THROW(Interrupt);
     if (!leaf->sweepable || !leaf->elements) CheckSweepability(*leaf);
-    if (NeedsCut(*leaf) && Saw(*leaf)) return leaf;
+    if (!NeedsCut(*leaf) || !Saw(*leaf)) continue;
+    leaf->plannedWith = std::numeric_limits<double>::infinity();  // should the cut be taken back
+    return leaf;
+  }
+  return nullptr;
+}
+
+Node* Tree::CutOneByRules() {
+  const int before = GetStep();
+  for (Node* leaf : GetLeaves()) {
+    if (leaf->isFrozen || leaf->IsSwept() || std::exchange(leaf->hadRules, true)) continue;
+    _Configuration = leaf->IsSweepable() ? Configuration::InconsistentSweepDirection : Configuration::Normal;
+    leaf->isComputed = false;
+    Compute(*leaf, AnyDepth);
+    if (GetStep() > before) return leaf;
   }
   return nullptr;
 }
@@ -207,6 +224,7 @@ void Tree::AddStep(ZavPersistentBody* partition) {
     for (ZavCell* volume : pieces[i]) {
       changed[i]->pieces.push_back(MakeNode(volume));
       changed[i]->pieces.back()->isFrozen = changed[i]->isFrozen;
+      changed[i]->pieces.back()->hadRules = changed[i]->hadRules;
     }
   }
 }
