@@ -815,6 +815,23 @@ TEST(PartitioningOf, ASteppedBlockWithAHoleThroughItsMiddleSweeps) {
   ExpectSweptLayers(scene.Cut(body, scene.Cylinder(70, 25, 4, 42, -1)));
 }
 
+// Studs go on through a block that is swept along its holes: cut off, they would print circles on its wall.
+TEST(PartitioningOf, ABlockWithHolesAcrossBelowItsStudsSweeps) {
+  Scene scene;
+  ZavBody* body = scene.Block(100, 40, 20);
+  for (const double x : {15., 50., 85.}) body = scene.Cut(body, Lying(scene, scene.Cylinder(0, 0, 4, 60), {x, 50, 10}));
+  for (const double x : {32., 67.}) body = scene.Joined(body, scene.Cylinder(x, 18, 6, 20, 10));
+  ExpectSweptLayers(body);
+}
+
+// The walls of the pocket would do along the hole, too, but not the round uprights.
+TEST(PartitioningOf, ABlockWithRoundUprightsIsSweptAlongThese) {
+  Scene scene;
+  ZavBody* body = scene.Filleted(scene.Block(100, 40, 20), {{0, 0, 10}, {100, 40, 10}}, 6);
+  body = scene.Cut(body, scene.Block({20, 12, 13}, {32, 24, 21}));
+  ExpectSweptLayers(scene.Cut(body, Lying(scene, scene.Cylinder(0, 0, 4, 60), {80, 50, 10})));
+}
+
 // The floor around each bore ends in points between walls that touch.
 TEST(PartitioningOf, ANutAboveABoreThatIsAsWideSweeps) {
   Scene scene;

@@ -40,27 +40,36 @@ class LayerSearch {
     for (int link = 0; link < static_cast<int>(_Graph.Links().size()); ++link) MarkWhatStandsOut(link);
   }
 
-  // The way that most of the solid leads; none when it has no flat faces.
+  // The way that most of the solid leads, with the rounds along its borders; none when it has no flat faces.
   std::optional<gp_Dir> FindUp() const {
-    const std::vector<int> misfits = FindMisfits([](int) { return true; });
+    std::vector<int> misfits = FindMisfits([](int) { return true; });
     if (misfits.empty()) return {};
+    for (int face = 0; face < _Graph.NbFaces(); ++face)
+      if (_IsRim[face] && _Forms[face].kind == SurfaceKind::Cylinder) AddMisfits(face, misfits);
     return _Directions[std::min_element(misfits.begin(), misfits.end()) - misfits.begin()];
   }
 
-  // Beside which less leads another way than most of its side: as between the plates of a bracket.
+  // Beside which less leads another way than most of its side: as between the plates of a bracket. What stands on the
+  // wall of a sweep does not count, as it would print there: it needs a box of its own.
   std::optional<CutSurface> FindPartingPlane() const {
     constexpr int Least = 3;  // faces; fewer are cut out in boxes
     std::optional<CutSurface> best;
     int most = LeastMisfit([](int) { return true; }) - Least + 1;
-    for (const gp_Dir& direction : _Directions) {
+    for (size_t i = 0; i < _Directions.size(); ++i) {
+      const gp_Dir& direction = _Directions[i];
       std::vector<Reach> reaches;
       for (int face = 0; face < _Graph.NbFaces(); ++face) reaches.push_back(ReachAlong(face, direction));
       for (int face = 0; face < _Graph.NbFaces(); ++face) {
         if (!IsFlat(face) || !DirectionOf(face).IsParallel(direction, SmoothAngle) || !IsBesideInnerCorner(face))
           continue;
         const double at = Along(_Forms[face].frame.Location(), direction);
-        const int misfit = LeastMisfit([&](int other) { return reaches[other].from < at - ShortestEdge; }) +
-                           LeastMisfit([&](int other) { return reaches[other].to > at + ShortestEdge; });
+        const std::vector<int> below = FindMisfits([&](int other) { return reaches[other].from < at - ShortestEdge; }),
+                               above = FindMisfits([&](int other) { return reaches[other].to > at + ShortestEdge; });
+        const bool looksUp = OutwardNormal(_Graph.Face(face), InnerParameter(_Graph.Face(face))).Dot(direction) > 0;
+        const std::vector<int>&under = looksUp ? below : above, &standing = looksUp ? above : below;
+        const int ofUnder = *std::min_element(under.begin(), under.end());
+        if (under[i] > ofUnder) continue;
+        const int misfit = ofUnder + *std::min_element(standing.begin(), standing.end());
         if (misfit >= most) continue;
         most = misfit;
         best = {{SurfaceKind::Plane, gp_Ax3(_Forms[face].frame.Location(), direction), 0, 0, 0}};
@@ -219,9 +228,11 @@ class LayerSearch {
   std::vector<int> FindMisfits(const IsIn& isIn) const {
     std::vector<int> misfits(_Directions.size());
     for (int face = 0; face < _Graph.NbFaces(); ++face)
-      if (!_IsRim[face] && isIn(face))
-        for (size_t i = 0; i < misfits.size(); ++i) misfits[i] += (_Fits[face] >> i & 1) == 0;
+      if (!_IsRim[face] && isIn(face)) AddMisfits(face, misfits);
     return misfits;
+  }
+  void AddMisfits(int face, std::vector<int>& misfits) const {
+    for (size_t i = 0; i < misfits.size(); ++i) misfits[i] += (_Fits[face] >> i & 1) == 0;
   }
   template <class IsIn>
   int LeastMisfit(const IsIn& isIn) const {
