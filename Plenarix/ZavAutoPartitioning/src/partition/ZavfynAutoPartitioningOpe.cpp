@@ -302,7 +302,7 @@ void ZavfynAutoPartitioningImpl::CutRest(Partition& partition, CutOne cutOne) {
     if (const double worth = partition.GetWorth(); worth > most) best = tree.GetStep(), most = worth;
     inVain = tree.GetStep() > before ? 0 : inVain + 1;
     cutOne = cutOne == &Tree::CutOneByRules ? &Tree::CutOneAsPlanned : &Tree::CutOneByRules;
-  } while (inVain < 2 && !partition.IsWhole());
+  } while (inVain < 2 && !partition.HasNoRest());
   if (tree.GetStep() == best) return;
   tree.RollBack(best);
   Judge(partition);
