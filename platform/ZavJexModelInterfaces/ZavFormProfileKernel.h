@@ -1,7 +1,8 @@
 #pragma once
-#include <TopoDS_Wire.hxx>
+#include "SweptFeaturesKernel.h"
 
 // Closed and flat. Of an extruded feature it lies where the feature begins; of a turned one it is the half-section.
 struct ZavFormProfile {
   TopoDS_Wire wire;
+  std::array<std::optional<SweptSheet>, 2> between = {};  // surfaces on which an extruded one begins and ends
 };

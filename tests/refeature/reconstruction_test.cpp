@@ -2,14 +2,17 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
@@ -658,7 +661,6 @@ TEST_F(Reconstruction, RoundsAndBevelsAllAround) {
   }
 }
 
-// A free-form skin, which nothing here makes: the warning names it.
 // Files keep what was one plane in pieces at slightly different heights.
 TEST_F(Reconstruction, TakesUnevenSidesAsOne) {
   BRepBuilderAPI_MakePolygon section;
@@ -672,6 +674,31 @@ TEST_F(Reconstruction, TakesUnevenSidesAsOne) {
   EXPECT_LT(match.error, Exact);
 }
 
+// Pockets that no profile tells alone: their sides or floors are surfaces at which an extrusion ends.
+TEST_F(Reconstruction, ExtrudesUpToSurfaces) {
+  const ZavBody* block = scene.Block(60, 40, 40);
+  const auto border = [](const std::vector<gp_Pnt>& corners) {
+    BRepBuilderAPI_MakePolygon made;
+    for (const gp_Pnt& corner : corners) made.Add(corner);
+    made.Close();
+    return made.Wire();
+  };
+  BRepOffsetAPI_ThruSections pyramid(true);
+  pyramid.AddWire(border({{20, 10, 40}, {45, 12, 40}, {30, 30, 40}}));
+  pyramid.AddVertex(BRepBuilderAPI_MakeVertex({33, 18, 25}));
+  const TopoDS_Face hexagon =
+      BRepBuilderAPI_MakeFace(border({{15, 20, 5}, {22, 8, 5}, {38, 8, 5}, {45, 20, 5}, {38, 32, 5}, {22, 32, 5}}));
+  const TopoDS_Shape shaft = BRepPrimAPI_MakeCylinder(gp_Ax2({0, 20, 45}, gp::DX()), 20, 60).Shape();
+  const TopoDS_Shape rounded = BRepAlgoAPI_Common(BRepPrimAPI_MakePrism(hexagon, gp_Vec(0, 0, 50)), shaft).Shape();
+  for (const TopoDS_Shape& pocket : {pyramid.Shape(), rounded}) {
+    const TreeMatch match = MatchTree(scene, scene.Cut(block, ZavBodyOf(scene.factory, pocket)));
+    EXPECT_LT(match.error, Exact);
+    EXPECT_FALSE(match.isOther);
+    EXPECT_LE(match.count, 4) << match.features;
+  }
+}
+
+// A free-form skin, which nothing here makes: the warning names it.
 TEST_F(Reconstruction, TellsWhatItCannotExplain) {
   ZavBody* arched = Arched();
   const TreeMatch match = MatchTree(scene, arched);

@@ -67,7 +67,7 @@ class ZavFormManifoldCreator::Declarer {
     form.walls = ManifoldsOf(revolution.faces), form.ends = ManifoldsOf(revolution.caps);
     form.ends.AppendIfAbsent(ManifoldsOf(revolution.ends));
     form.supports = ManifoldsOf(revolution.seats), form.limits = ManifoldsOf(revolution.limits);
-    Add(std::move(form), ProfileOf(revolution));
+    Add(std::move(form), {ProfileOf(revolution)});
   }
 
   void DeclareLogo(const Logo& logo) {
@@ -101,16 +101,16 @@ class ZavFormManifoldCreator::Declarer {
     form.exits = ManifoldsOf(extrusion.exits), form.ends = ManifoldsOf(extrusion.ends);
     form.transitions = ManifoldsOf(extrusion.blends), form.limits = ManifoldsOf(extrusion.sides);
     form.axis = ZavMathLine(FromKernel(axis.Location()), FromKernel(gp_Vec(axis.Direction())));
-    Add(std::move(form), profile);
+    Add(std::move(form), {profile, extrusion.between});
   }
-  void Add(Form form, const TopoDS_Wire& profile,
+  void Add(Form form, const ZavFormProfile& profile,
            const ZavCellManifoldGroupLayer* layer = ZavCellManifoldGroupLayerCatalog::GetCellManifoldExtrusionLayer()) {
     ZavListPtrZavCellManifold own = form.walls;
     own.AppendIfAbsent(form.ends);
     own.AppendIfAbsent(form.transitions);
     if (own.IsEmpty()) own = form.supports, own.AppendIfAbsent(form.exits);  // a pad whose sides are all cut
     if (own.IsEmpty()) return;
-    if (!profile.IsNull()) form.profile = std::make_shared<ZavFormProfile>(ZavFormProfile{profile});
+    if (!profile.wire.IsNull()) form.profile = std::make_shared<ZavFormProfile>(profile);
     const auto group = std::make_shared<ZavCellManifoldGroup>(_Live.GetBody()->GetFactory(), 0, layer, own);
     group->SetManifoldAttribute(
         SharedPtr<ZavManifoldAttribute>::Take(new ZavFormManifoldAttribute(std::move(form))).get());

@@ -3,6 +3,7 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgoAPI_BooleanOperation.hxx>
+#include <BRepAlgoAPI_Splitter.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
@@ -43,6 +44,7 @@
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
 #include "RaysKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
 #include "StepsTowardsKernel.h"
@@ -205,18 +207,75 @@ TopoDS_Shape Turned(const TopoDS_Face& profile, const gp_Ax1& axis, double from,
   return BRepPrimAPI_MakeRevol(BRepBuilderAPI_Transform(own, start).Shape(), axis, (to - from) * ZavDegreeToRadian);
 }
 
+TopoDS_Shape SheetOf(ZavIPJexFeature_3D* limit) {
+  ZavMathVector direction;
+  double first = 0, second = 0;
+  auto* extrude = limit ? limit->GetAsDigitizationExtrude() : nullptr;
+  auto* revolve = limit ? limit->GetAsDigitizationRevolve() : nullptr;
+  Require(extrude || revolve, "it is to end at a surface that is none");
+  BRepBuilderAPI_MakeWire line;
+  TopTools_ListOfShape edges;
+  for (const TopoDS_Edge& edge : extrude ? EdgesOf(*extrude) : EdgesOf(*revolve)) edges.Append(edge);
+  line.Add(edges);
+  if (extrude) {
+    extrude->GetDirection(direction), extrude->GetHeightLimits(first, second);
+    return Extruded(line.Wire(), DirectionOf(direction), first, second);
+  }
+  ZavMathPoint center;
+  revolve->GetAxis(center, direction), revolve->GetAngleLimits(first, second);
+  const gp_Ax1 axis(KernelPoint(center), DirectionOf(direction));
+  gp_Trsf start;
+  start.SetRotation(axis, first * ZavDegreeToRadian);
+  return BRepPrimAPI_MakeRevol(BRepBuilderAPI_Transform(line.Wire(), start).Shape(), axis,
+                               (second - first) * ZavDegreeToRadian);
+}
+
+// What an extrusion has between surfaces. Where one ends it, its length is what it takes to get there.
+TopoDS_Shape SolidUpTo(bool first, bool second, const ZavIPJexProfileSurface& surface, const TopoDS_Face& profile,
+                       const ZavMathVector& direction, double along, double against) {
+  const double beyond = 0.1 * (along + against);
+  ZavIPJexFeature_3D *ahead = nullptr, *behind = nullptr;
+  surface.GetLimitingFeatures(ahead, behind);
+  along += first * beyond, against += second * beyond;
+  TopTools_ListOfShape whole, sheets;
+  whole.Append(ExtrudedSolid(profile, direction, along, against));
+  if (first) sheets.Append(SheetOf(ahead));
+  if (second) sheets.Append(SheetOf(behind));
+  BRepAlgoAPI_Splitter splitter;
+  splitter.SetArguments(whole), splitter.SetTools(sheets);
+  BuildInTime(splitter, MostSeconds);
+  Require(splitter.IsDone(), "the surface at which it is to end does not meet it");
+  // The pieces beyond the surfaces have the ends of the whole.
+  const gp_Dir way = DirectionOf(direction);
+  const double foot = Along(FormOf(profile).frame.Location(), way);
+  const auto isBeyond = [&](const TopoDS_Shape& piece) {
+    return std::ranges::any_of(FacesIn(piece), [&](const TopoDS_Face& face) {
+      const SurfaceForm form = FormOf(face);
+      const double height = IsAcross(form, way) ? Along(form.frame.Location(), way) - foot : 0;
+      return IsAcross(form, way) &&
+             ((first && height > along - beyond / 2) || (second && height < beyond / 2 - against));
+    });
+  };
+  std::vector<TopoDS_Shape> left;
+  for (const TopoDS_Shape& piece : EachSolid(splitter.Shape()))
+    if (!isBeyond(piece)) left.push_back(piece);
+  Require(left.size() == 1, "the surfaces at which it is to end leave no single piece");
+  return left[0];
+}
+
 // What a feature adds or takes away.
 TopoDS_Shape ToolOf(ZavIPJexFeature& feature, const ZavIPJexProfileSurface& surface) {
   const TopoDS_Face profile = FaceOf(surface);
   bool endsAtOne = false, endsAtOther = false;
   surface.IsUpToSurface(endsAtOne, endsAtOther);
-  Require(!endsAtOne && !endsAtOther, "it is to end at a surface, not at a length");
   ZavMathVector direction;
   double first = 0, second = 0;
   if (auto* extrude = feature.GetAsDigitizationExtrude()) {
     extrude->GetDirection(direction), extrude->GetHeightLimits(first, second);
+    if (endsAtOne || endsAtOther) return SolidUpTo(endsAtOne, endsAtOther, surface, profile, direction, first, second);
     return ExtrudedSolid(profile, direction, first, second);
   }
+  Require(!endsAtOne && !endsAtOther, "it is to end at a surface, not at a length");
   if (auto* extrude = feature.GetAsDigitizationDraftedExtrude()) {
     double angle = 0;
     extrude->GetDirection(direction), extrude->GetHeightLimits(first, second), extrude->GetDraftAngle(angle);

@@ -1,5 +1,9 @@
 #pragma once
+#include <array>
+#include <optional>
+
 #include "ZavBodyOperator.h"
+#include "ZavMathLine.h"
 
 class ZavFormNavigator;
 class ZavLiveBody;
@@ -15,6 +19,14 @@ class ZavTopConstructionElementsForFeature : public ZavBodyOperator {
   ZavTopConstructionElementsForFeature(ZavGeoFactory* factory, const ZavTopData* data, ZavLiveBody*)
       : ZavBodyOperator(factory, data) {}
   void SetCurrentDRepNavigator(const ZavFormNavigator* feature) { _Feature = feature; }
+  // Surfaces on which the feature begins and ends, where these are not flat ones across it. The caller gets the bodies.
+  struct End {
+    ZavBody* profile;  // an open line, which is swept along the axis or turned about it
+    ZavMathLine axis;
+    double amount;  // a length, or radians
+    bool isTurned;
+  };
+  std::array<std::optional<End>, 2> CreateEnds();
 
  protected:
   ZavBody* Compute() override;

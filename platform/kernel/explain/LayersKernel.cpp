@@ -203,27 +203,6 @@ std::optional<MainDirection> MainDirectionOf(const FaceGraph& graph, const std::
   return best;
 }
 
-std::vector<Prism> LayersOf(const TopoDS_Shape& piece) {
-  constexpr std::size_t Many = 8;
-  const FaceGraph graph(piece);
-  const std::vector<SurfaceForm> forms = FormsOf(graph);
-  const double whole = MeasureVolume(piece).amount;
-  std::vector<Prism> best;
-  for (const auto& [direction, walls] : WallDirections(graph)) {
-    if (FlatHeights(forms, direction).size() + walls.size() < forms.size()) continue;
-    const std::vector<double> heights = HeightsOf(piece, graph, direction, false);
-    if (heights.size() > Many) continue;
-    const std::vector<Layer> layers = LayersBetween(heights, graph, direction);
-    if (!std::ranges::all_of(layers, &Layer::Adds) || (!best.empty() && layers.size() >= best.size())) continue;
-    double volume = 0;
-    for (const Layer& layer : layers) volume += layer.prism.Volume();
-    if (std::abs(volume - whole) > ExactVolume * whole) continue;
-    best.clear();
-    for (const Layer& layer : layers) best.push_back(layer.prism);
-  }
-  return best;
-}
-
 std::vector<Extrusion> ExactLayersAlong(const TopoDS_Shape& before, const gp_Dir& direction, const TopoDS_Shape& solid,
                                         const FaceGraph& now, const CanLean& canLean) {
   constexpr std::size_t Many = 40;

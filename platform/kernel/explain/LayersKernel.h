@@ -28,8 +28,4 @@ using CanLean = std::function<bool(const Prism& prism, double draft)>;
 std::vector<Extrusion> ExactLayersAlong(const TopoDS_Shape& before, const gp_Dir& direction, const TopoDS_Shape& solid,
                                         const FaceGraph& now, const CanLean& canLean);
 
-// A piece without openings of which every face runs along one direction or lies across it, as prisms that lie within
-// it. Nothing for others.
-std::vector<Prism> LayersOf(const TopoDS_Shape& piece);
-
 }  // namespace kernel

@@ -13,7 +13,6 @@
 #include "ProfilesKernel.h"
 #include "ShapeBasics.h"
 #include "SilhouetteKernel.h"
-#include "StepsTowardsKernel.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
@@ -74,9 +73,7 @@ class Piece {
 
   CutPrisms Explain() const {
     if (const std::optional<Prism> whole = WholePrismOf(_Shape, _From.stock)) return {{*whole}};
-    const auto around = [&] { return PrismAround(_Shape, _From.solid); };
-    const std::optional<Prism> one = _Sides.empty() ? OrNone(around) : std::nullopt;
-    return one ? CutPrisms{{*one}} : PutTogether();
+    return PutTogether();
   }
 
  private:

@@ -6,13 +6,13 @@
 #include <TopoDS_Solid.hxx>
 
 #include "AttachedPadsKernel.h"
+#include "ColumnsKernel.h"
 #include "CombineKernel.h"
 #include "DraftedFormsKernel.h"
 #include "EdgeStepsKernel.h"
 #include "EditEffort.h"
 #include "EqualPiecesKernel.h"
 #include "GroupsKernel.h"
-#include "LayersKernel.h"
 #include "LostPieceKernel.h"
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
@@ -264,8 +264,7 @@ static TopoDS_Shape RoomAround(const TopoDS_Shape& solids, const TopoDS_Shape& r
 struct ExplainedPiece {
   TopoDS_Shape piece;
   std::vector<Prism> prisms;
-  std::vector<Prism> mends = {};  // put back what the others have too much, and so do these:
-  std::vector<Revolution> turnedMends = {};
+  std::vector<Column> columns = {};  // in place of prisms
 };
 
 // As one of the others that is alike, where the same prisms fit.
@@ -273,20 +272,15 @@ static std::optional<ExplainedPiece> AsOneOf(const std::vector<ExplainedPiece>& 
                                              bool adds, const TopoDS_Shape& solid) {
   for (const ExplainedPiece& other : others) {
     const std::optional<gp_Trsf> move = MoveOnto(other.piece, piece);
-    if (!move || other.prisms.empty() || !other.turnedMends.empty()) continue;
-    const auto moved = [&](std::vector<Prism> prisms) {
-      for (Prism& prism : prisms) prism = Moved(prism, *move);
-      return prisms;
+    if (!move || other.prisms.empty()) continue;
+    ExplainedPiece same{piece, other.prisms};
+    for (Prism& prism : same.prisms) prism = Moved(prism, *move);
+    const auto fits = [&](const Prism& prism) {
+      constexpr double Rough = 0.01;
+      const double within = RoughVolumeWithin(prism.Solid(), solid), all = prism.Volume();
+      return (adds ? all - within : within) <= Rough * all;
     };
-    const auto fit = [&](const std::vector<Prism>& prisms, bool add) {
-      return std::ranges::all_of(prisms, [&](const Prism& prism) {
-        constexpr double Rough = 0.01;
-        const double within = RoughVolumeWithin(prism.Solid(), solid), all = prism.Volume();
-        return (add ? all - within : within) <= Rough * all;
-      });
-    };
-    ExplainedPiece same{piece, moved(other.prisms), moved(other.mends)};
-    if (same.mends.empty() ? fit(same.prisms, adds) : fit(same.mends, !adds)) return same;
+    if (std::ranges::all_of(same.prisms, fits)) return same;
   }
   return {};
 }
@@ -299,32 +293,6 @@ static Bnd_Box WideBoxAround(const TopoDS_Shape& piece) {
 
 constexpr double Noise = 1e-5;  // part of a piece
 
-// As a prism that has too much, and what puts that back.
-static std::optional<ExplainedPiece> ExplainMended(const TopoDS_Shape& piece, bool adds, const TopoDS_Shape& left,
-                                                   const TopoDS_Shape& beside, const TopoDS_Shape& solid,
-                                                   const FaceGraph& graph) {
-  ExplainedPiece mended{piece, {}};
-  const auto mend = [&](const TopoDS_Shape& harm) {
-    if (const std::optional<Prism> prism = OrNone([&] { return PrismAround(harm, beside); })) {
-      mended.mends.push_back(*prism);
-      return true;
-    }
-    std::optional<TurnedPiece> turned = OrNone([&] { return TurnedPieceOf(harm, !adds, solid, graph); });
-    if (!turned || turned->left > Noise * MeasureVolume(harm).amount) return false;
-    mended.turnedMends.push_back(std::move(turned->turn));
-    return true;
-  };
-  const std::optional<Prism> prism = OrNone([&] {
-    return MendedPrismAround(piece, left, [&](const std::vector<TopoDS_Shape>& harmed) {
-      mended.mends.clear(), mended.turnedMends.clear();
-      return std::ranges::all_of(harmed, mend);
-    });
-  });
-  if (!prism) return {};
-  mended.prisms = {*prism};
-  return mended;
-}
-
 // As turned, or else as prisms. A turn may have nearly the whole piece, and prisms all of it.
 static ExplainedPiece Explain(const TopoDS_Shape& piece, bool adds, const Stock& stock, const TopoDS_Shape& solid,
                               const FaceGraph& graph, Differences& found) {
@@ -336,15 +304,13 @@ static ExplainedPiece Explain(const TopoDS_Shape& piece, bool adds, const Stock&
     const Bnd_Box near = WideBoxAround(piece);
     const TopoDS_Shape there = BRepPrimAPI_MakeBox(near.CornerMin(), near.CornerMax()).Shape();
     const TopoDS_Shape left = adds ? Minus(there, solid) : Overlap(there, solid);
+    if (const std::optional<Prism> prism = OrNone([&] { return PrismAround(whole, left); })) return {piece, {*prism}};
+    if (const std::vector<Column> columns = OrNone([&] { return ColumnsOf(whole); }); !columns.empty())
+      return {piece, {}, columns};
     CutSolid from(left, stock, {});
     for (int face = 0; face < graph.NbFaces(); ++face)
       if (const gp_Pnt inner = InnerPoint(graph.Face(face)); !near.IsOut(inner)) from.core.push_back(inner);
     const CutPrisms straight = PrismsOf(whole, {}, from);
-    if (!turned && straight.left > Noise * MeasureVolume(piece).amount) {
-      if (const std::vector<Prism> layers = LayersOf(whole); !layers.empty()) return {piece, layers};
-      const TopoDS_Shape beside = adds ? Overlap(there, solid) : Minus(there, solid);
-      if (auto mended = ExplainMended(piece, adds, left, beside, solid, graph)) return std::move(*mended);
-    }
     if (!turned || straight.left < turned->left) return {piece, straight.prisms};
   }
   found.turned.push_back(std::move(turned->turn));
@@ -386,7 +352,6 @@ Differences DifferencesBetween(const TopoDS_Shape& made, const TopoDS_Shape& sol
   const std::vector<OpenPiece> pieces = SimplestFirst(missing, excess);
   std::size_t open = pieces.size();
   std::vector<ExplainedPiece> explained[2];
-  std::vector<Extrusion> last;  // where something was put on and has too much
   std::optional<Stock> stocks[2];
   for (const auto& [piece, adds] : pieces) {
     const EditEffort effort(std::max(LeastForOne, EditEffort::Left(Most) / double(open--)));
@@ -398,14 +363,11 @@ Differences DifferencesBetween(const TopoDS_Shape& made, const TopoDS_Shape& sol
         known = Explain(piece, adds, *stocks[adds], solid, graph, found);
         explained[adds].push_back(*known);
       }
+      for (const Column& column : known->columns) found.straight.push_back(ExtrusionOf(column, adds, graph));
       for (const Prism& prism : known->prisms) found.straight.push_back(SmallExtrusionOf(prism, adds, graph));
-      for (const Prism& mend : known->mends)
-        (adds ? last : found.straight).push_back(SmallExtrusionOf(mend, !adds, graph));
-      std::ranges::copy(known->turnedMends, std::back_inserter(found.turned));  // they follow what is straight
     });
   }
   std::ranges::stable_partition(found.straight, std::logical_not(), &Extrusion::adds);  // cuts may reach farther
-  std::ranges::move(last, std::back_inserter(found.straight));
   return found;
 }
 

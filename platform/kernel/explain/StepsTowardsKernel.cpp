@@ -261,40 +261,25 @@ class Around {
   std::optional<Prism> Find() const {
     constexpr std::size_t Most = 4;  // sides: a piece between more of them takes more than one prism
     if (_Sides.size() > Most) return {};
-    for (const gp_Dir& along : Directions(_Sides.size()))
+    for (const gp_Dir& along : Directions())
       for (const double reach : {Beyond, 0.})
         for (const double height : {0.5, 0.02, 0.98})
           if (const std::optional<Prism> prism = OrNone([&] { return SweptAlong(along, reach, height); });
-              prism && OrNone([&] { return CommonWith(*prism).empty(); }))
+              prism && OrNone([&] { return LeavesSolid(*prism); }))
             return prism;
     return {};
   }
 
-  std::optional<Prism> FindMended(const Mend& mend) const {
-    constexpr std::size_t Most = 6, MostMends = 3;
-    if (_Sides.size() > Most) return {};
-    for (const gp_Dir& along : Directions(1))
-      for (const auto& [reach, height] : {std::pair(0., 0.5), {0., 0.02}, {0., 0.98}, {Beyond, 0.5}}) {
-        const std::optional<Prism> prism = OrNone([&] { return SweptAlong(along, reach, height, true); });
-        if (!prism) continue;
-        const std::vector<TopoDS_Shape> harmed = OrNone([&] { return CommonWith(*prism); });
-        if (!harmed.empty() && harmed.size() <= MostMends && mend(harmed)) return prism;
-      }
-    return {};
-  }
-
  private:
-  // Along which so many sides run, or lie across it.
-  std::vector<gp_Dir> Directions(std::size_t least) const {
+  // Along which all sides run, or lie across it.
+  std::vector<gp_Dir> Directions() const {
     std::vector<gp_Dir> found;
     const auto add = [&](const gp_Dir& along) {
       const auto fits = [&](const TopoDS_Face& side) {
         return RunsAlong(side, along) || IsAcross(FormOf(side), along);
       };
       const auto isSame = [&](const gp_Dir& other) { return other.IsParallel(along, NearlySameDirection); };
-      if (std::ranges::count_if(_Sides, fits) >= static_cast<std::ptrdiff_t>(least) &&
-          std::ranges::none_of(found, isSame))
-        found.push_back(along);
+      if (std::ranges::all_of(_Sides, fits) && std::ranges::none_of(found, isSame)) found.push_back(along);
     };
     std::vector<gp_Dir> normals;
     for (const TopoDS_Face& side : _Sides)
@@ -331,7 +316,7 @@ class Around {
   }
 
   // What is free beside the solid at a height, given as a part of the piece's, over the whole length of the piece.
-  std::optional<Prism> SweptAlong(const gp_Dir& along, double reach, double height, bool fills = false) const {
+  std::optional<Prism> SweptAlong(const gp_Dir& along, double reach, double height) const {
     gp_Ax3 frame(gp::Origin(), along);
     for (const TopoDS_Face& side : _Sides)
       if (const SurfaceForm form = FormOf(side); form.kind == SurfaceKind::Plane && !IsAcross(form, along))
@@ -357,10 +342,9 @@ class Around {
                        .Wire());
     const gp_Pnt inner = _Whole.centre.Translated(gp_Vec(along) * (middle - Along(_Whole.centre, along)));
     for (const TopoDS_Face& free : FacesIn(Minus(all, _Solid))) {
-      if ((free.NbChildren() != 1 && !fills) || LocateInFace(free, inner) > 0) continue;
-      const TopoDS_Face whole = free.NbChildren() == 1 ? free : FlatFaceIn(BRepTools::OuterWire(free));
+      if (free.NbChildren() != 1 || LocateInFace(free, inner) > 0) continue;
       const gp_Trsf toStart = ShiftBy(gp_Vec(along) * (from - middle));
-      const Prism prism{TopoDS::Face(BRepBuilderAPI_Transform(whole, toStart, true).Shape()), along, to - from};
+      const Prism prism{TopoDS::Face(BRepBuilderAPI_Transform(free, toStart, true).Shape()), along, to - from};
       if (HasPiece(prism)) return prism;
     }
     return {};
@@ -370,11 +354,10 @@ class Around {
            std::ranges::all_of(_Graph.Links(), [&](const auto& link) { return prism.Holds(MiddlePoint(link.edge)); }) &&
            MeasureVolume(Minus(_Piece, prism.Solid())).amount <= _Nothing;
   }
-  std::vector<TopoDS_Shape> CommonWith(const Prism& prism) const {
-    std::vector<TopoDS_Shape> common;
-    for (const TopoDS_Shape& solid : EachSolid(Overlap(_Solid, prism.Solid())))
-      if (MeasureVolume(solid).amount > _Nothing) common.push_back(solid);
-    return common;
+  bool LeavesSolid(const Prism& prism) const {
+    const TopoDS_Shape common = Overlap(_Solid, prism.Solid());
+    return std::ranges::all_of(EachSolid(common),
+                               [&](const TopoDS_Shape& solid) { return MeasureVolume(solid).amount <= _Nothing; });
   }
 
   const TopoDS_Shape &_Piece, &_Solid;
@@ -388,10 +371,6 @@ class Around {
 
 std::optional<Prism> PrismAround(const TopoDS_Shape& piece, const TopoDS_Shape& solid) {
   return Around(piece, solid).Find();
-}
-
-std::optional<Prism> MendedPrismAround(const TopoDS_Shape& piece, const TopoDS_Shape& solid, const Mend& mend) {
-  return Around(piece, solid).FindMended(mend);
 }
 
 }  // namespace kernel

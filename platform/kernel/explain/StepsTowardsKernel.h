@@ -1,7 +1,6 @@
 #pragma once
 // Takes a solid, which is nearly right, to another one: by features that were found already, or by new ones.
 
-#include <functional>
 #include <optional>
 
 #include "PrismKernel.h"
@@ -37,10 +36,5 @@ std::optional<TurnedPiece> TurnedPieceOf(const TopoDS_Shape& piece, bool adds, c
 // as what two bevels leave between them in a corner. Where the piece lies on no face of the solid, the prism reaches on
 // a little. Nothing when there is none.
 std::optional<Prism> PrismAround(const TopoDS_Shape& piece, const TopoDS_Shape& solid);
-
-// Where the sides of a piece run along different directions, no prism has it and nothing of the solid: then one that
-// also has a little of that, if `mend` knows how to put this back.
-using Mend = std::function<bool(const std::vector<TopoDS_Shape>& harmed)>;
-std::optional<Prism> MendedPrismAround(const TopoDS_Shape& piece, const TopoDS_Shape& solid, const Mend& mend);
 
 }  // namespace kernel

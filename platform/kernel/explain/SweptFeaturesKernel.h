@@ -2,6 +2,7 @@
 // Explains faces of a plain solid as extruded profiles: along which directions it was built.
 
 #include <TopoDS_Wire.hxx>
+#include <array>
 #include <optional>
 
 #include "FormFeaturesKernel.h"
@@ -36,6 +37,14 @@ std::vector<WallDirection> WallDirections(const FaceGraph& graph);
 // Where faces reach along a direction, measured from a point.
 std::pair<double, double> ExtentOf(const std::vector<TopoDS_Face>& faces, const gp_Pnt& from, const gp_Dir& direction);
 
+// An open line that is swept along an axis, or turned about it.
+struct SweptSheet {
+  TopoDS_Wire profile;
+  gp_Ax1 axis;
+  double amount = 0;  // a length, or radians
+  bool isTurned = false;
+};
+
 struct Extrusion {
   gp_Dir direction;  // from the contour through the feature
   double depth = 0;
@@ -49,6 +58,8 @@ struct Extrusion {
   std::vector<TopoDS_Face> blends;    // whatever else belongs to it
   std::vector<TopoDS_Face> sides;     // where it runs out of the body, or, of a pad, into its border
   TopoDS_Wire profile;                // closed and flat; null unless the contour does not tell it, see ProfileOf
+  // Surfaces on which it begins and ends; its depth is what it takes to reach them. None for flat ends across it.
+  std::array<std::optional<SweptSheet>, 2> between = {};
 };
 // Nothing for a feature without walls.
 std::optional<Extrusion> ExtrusionOf(const FormFeature& feature);

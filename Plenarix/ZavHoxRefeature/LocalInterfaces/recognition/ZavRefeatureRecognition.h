@@ -7,9 +7,9 @@
 #include "ZavDRepNavigatorInterface.h"
 #include "ZavFormRecognition.h"
 #include "ZavRefeatureSplits.h"
+#include "ZavTopConstructionElementsForFeature.h"
 
 class ZavFormManifoldCreator;
-class ZavTopConstructionElementsForFeature;
 
 // Finds the features that a solid may have been built with: candidates, of which several may explain the same faces.
 // Owns the bodies and the navigators that the candidates refer to.
@@ -80,6 +80,9 @@ class ZavRefeatureRecognition {
   bool ShouldWeCheckSilhouetteBasedPads() const;
   void RecognizeSilhouettePad(const ZavMathDirection& direction);
 
+  // Lets a pad or pocket begin and end at the surfaces that bound it.
+  void SetEnds(QelDigitizationExtrude& candidate, Elements& elements);
+  std::shared_ptr<QelCADProfileSurface> CreateSheet(const Elements::End& end);
   ZavBody* TakeBoundary(ZavBody* skin);
   ZavBody* ProfileOf(const ZavFormNavigator& feature, Elements& elements);
   // Null, and no candidate, for a profile from which nothing can be swept.

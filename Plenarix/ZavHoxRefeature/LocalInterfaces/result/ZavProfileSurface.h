@@ -1,6 +1,6 @@
 #pragma once
 #include "QelCADProfileSurface.h"
-#include "ZavFeature.h"
+#include "ZavLimitingFeature.h"
 
 // What all kinds of moved profiles answer alike; `Interface` is that of the kind. Refers to the surface.
 template <class Interface>
@@ -28,7 +28,7 @@ class ZavProfileSurfaceBase : public Interface {
 
  private:
   const QelCADProfileSurface& _Surface;
-  mutable ZavFeature_3D _FirstLimit, _SecondLimit;
+  mutable ZavLimitingFeature _FirstLimit, _SecondLimit;
 };
 
 // A moved profile of no particular kind.

@@ -600,11 +600,16 @@ QelFeatureSequence ZavHoxRefeatureImpl::SequenceOf(const Outcome& outcome, const
   return sequence;
 }
 
-// By points, which take a tenth of what it takes to build the features.
+// By points, which take a tenth of what it takes to build the features, but do not know surfaces at which some end.
 double ZavHoxRefeatureImpl::RoughErrorOf(Attempt& outcome) const {
   if (!outcome.roughError) {
     QelCandidateList features = outcome.sequence.getSequenceFeatures();
     std::erase(features, nullptr);
+    const auto endsAtSurface = [](const auto& feature) {
+      const auto [first, second] = feature->getCADProfileSurface().getUpToSurfaceModes();
+      return first || second;
+    };
+    if (std::ranges::any_of(features, endsAtSurface)) return *(outcome.roughError = DifferenceOf(outcome));
     outcome.roughError = ZavRefeatureVolume(_KnownVolume, features).GetError(PlacesOf(features, features));
   }
   return *outcome.roughError;

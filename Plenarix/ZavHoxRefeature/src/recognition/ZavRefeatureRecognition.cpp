@@ -315,6 +315,7 @@ void ZavRefeatureRecognition::RecognizePadOrPocket(const ZavCellManifoldPadPocke
     candidate->setIsDrafted(true), candidate->setDraftAngle(angle);
     candidate->setNeutralFacePoint(candidate->getProfile()->getPlane()->unprojectPoint({0, 0}));
   }
+  SetEnds(*candidate, elements);
   const ZavMathDirection& direction = form.GetExtrusionDirectionForApp();
   ZavListPtrZavFace faces = Ask(form, &ZavFormNavigator::GetExtrusionFaces);
   _Walls.AppendIfAbsent(faces);
@@ -334,6 +335,37 @@ void ZavRefeatureRecognition::RecognizePadOrPocket(const ZavCellManifoldPadPocke
   candidate->SetFeatureDecoBrepFaces(Ask(form, &ZavFormNavigator::GetTransitionFaces));
   candidate->SetFeatureLateralBrepFaces(Ask(form, &ZavFormNavigator::GetLateralFaces));
   if (!isDirected) NoteLimits(form, *candidate);
+}
+
+void ZavRefeatureRecognition::SetEnds(QelDigitizationExtrude& candidate, Elements& elements) {
+  const auto ends = elements.CreateEnds();
+  for (const bool isFirst : {true, false}) {  // the first limit is the one ahead
+    const auto& end = ends[isFirst];
+    if (!end) continue;
+    _TemporaryBodies.Append(end->profile);
+    candidate.setLimitingFeature(CreateSheet(*end), QelCADProfileSurface::UpToSurface, isFirst, 0);
+  }
+}
+
+std::shared_ptr<QelCADProfileSurface> ZavRefeatureRecognition::CreateSheet(const Elements::End& end) {
+  const ZavMathDirection& along = end.axis.GetDirection();
+  if (!end.isTurned) {
+    const auto sheet = std::make_shared<QelDigitizationExtrude>(_Profiles.CreateForSplit(end.profile, along), false);
+    sheet->setActionType(QelDigitizationProfileShape::Surface);
+    sheet->setExtrudeDirection(E(along)), sheet->setExtrudeLengths(end.amount, 0);
+    return sheet;
+  }
+  ZavListPtrZavVertex ends;
+  end.profile->GetAllVertices(ends);
+  ZavMathVector outwards;
+  for (const ZavVertex* one : ends)
+    if (const ZavMathVector arm = one->GetPoint() - end.axis.Project(one->GetPoint()); arm.Norm() > outwards.Norm())
+      outwards = arm;
+  const auto sheet =
+      std::make_shared<QelDigitizationRevolve>(_Profiles.CreateForSplit(end.profile, outwards.Cross(along)));
+  sheet->setActionType(QelDigitizationProfileShape::Surface);
+  sheet->setAxis(E(end.axis.GetOrigin() - ZavMathPoint()), E(along)), sheet->setLimitValues(0, end.amount);
+  return sheet;
 }
 
 void ZavRefeatureRecognition::RecognizeHole(ZavHoleNavigator& hole, Elements& elements) {
