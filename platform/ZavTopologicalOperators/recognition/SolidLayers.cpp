@@ -40,11 +40,12 @@ class LayerSearch {
     for (int link = 0; link < static_cast<int>(_Graph.Links().size()); ++link) MarkWhatStandsOut(link);
   }
 
-  // The way that most of the solid leads, with the rounds along its borders; none when it has no flat faces.
-  std::optional<gp_Dir> FindUp() const {
+  // The way that most of the solid leads; none when it has no flat faces. Layers also have to lead along the rounds of
+  // its borders, columns between skins end beside them.
+  std::optional<gp_Dir> FindUp(bool alsoAlongRounds) const {
     std::vector<int> misfits = FindMisfits([](int) { return true; });
     if (misfits.empty()) return {};
-    for (int face = 0; face < _Graph.NbFaces(); ++face)
+    for (int face = 0; face < _Graph.NbFaces() && alsoAlongRounds; ++face)
       if (_IsRim[face] && _Forms[face].kind == SurfaceKind::Cylinder) AddMisfits(face, misfits);
     return _Directions[std::min_element(misfits.begin(), misfits.end()) - misfits.begin()];
   }
@@ -429,7 +430,7 @@ static std::vector<TopoDS_Shape> Cut(const TopoDS_Shape& piece, const std::vecto
 
 static void CutIntoLayers(const TopoDS_Shape& solid, std::vector<CutSurface>& walls) {
   const LayerSearch whole(solid);
-  const std::optional<gp_Dir> up = whole.FindUp();
+  const std::optional<gp_Dir> up = whole.FindUp(true);
   if (!up) return;
   if (const std::optional<CutSurface> plane = whole.FindPartingPlane()) {
     const std::vector<TopoDS_Shape> parts = Cut(solid, {*plane}, walls);
@@ -452,7 +453,7 @@ static void CutIntoLayers(const TopoDS_Shape& solid, std::vector<CutSurface>& wa
 }
 
 std::vector<CutSurface> FindSkinColumns(const TopoDS_Shape& solid) {
-  const std::optional<gp_Dir> up = LayerSearch(solid).FindUp();
+  const std::optional<gp_Dir> up = LayerSearch(solid).FindUp(false);
   return up ? FindColumns(solid, *up) : std::vector<CutSurface>();
 }
 
