@@ -790,10 +790,9 @@ ZavListPtrZavBody ZavRebuiltFeatureTree::CreateDifferences(const ZavBody& solid,
   const TopoDS_Shape &wanted = ZavShapeOf(solid), &made = _Kernel->shape;
   if (made.IsNull()) return bodies;
   SpendForLongEdges(wanted);
-  for (const auto& [more, less] : {std::pair(wanted, made), std::pair(made, wanted)}) {
-    const TopoDS_Shape rest = OrNone([&] { return Boolean(BooleanKind::Difference, more, less, false).shape; });
+  const auto [missing, excess] = OrNone([&] { return BothDifferences(wanted, made); });
+  for (const TopoDS_Shape& rest : {missing, excess})
     if (ZavBody* body = BodyOf(factory, rest)) bodies.Append(body);
-  }
   if (!bodies.IsEmpty()) return bodies;
   if (ZavBody* body = BodyOf(factory, made)) bodies.Append(body);
   return bodies;
