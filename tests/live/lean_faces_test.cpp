@@ -2,8 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
+#include <GeomAPI_Interpolate.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <TColgp_HArray1OfPnt.hxx>
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -54,6 +61,31 @@ TEST_F(Drafts, GiveALeaningFaceItsNewAngle) {
     EXPECT_TRUE(Lean(body, {leaning}, degrees)->Contains(leaning)) << "it has this angle already";
   }
   EXPECT_EQ(FaceAt(body, {0, 30, 20}), FaceAt(block, {0, 30, 20})) << "untouched";
+}
+
+// Drawn as one closed curve: the halves of its wall lean as one.
+TEST_F(Drafts, LeanAPostOfFreeForm) {
+  constexpr double Radii[] = {14, 16, 13, 15, 17, 13, 15, 13};
+  const Handle(TColgp_HArray1OfPnt) points = new TColgp_HArray1OfPnt(1, 8);
+  for (int i = 0; i < 8; ++i) {
+    const double angle = i * std::numbers::pi / 4;
+    points->SetValue(i + 1, gp_Pnt(50 + Radii[i] * std::cos(angle), 30 + Radii[i] * std::sin(angle), 0));
+  }
+  GeomAPI_Interpolate outline(points, true, 1e-7);
+  outline.Perform();
+  const TopoDS_Edge edge = BRepBuilderAPI_MakeEdge(outline.Curve());
+  const TopoDS_Face foot = BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(edge).Wire());
+  ZavBody* post = ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(foot, gp_Vec(0, 0, 20)));
+  ZavListPtrZavFace faces;
+  post->GetAllFaces(faces);
+  for (const double z : {0, 20}) faces.Remove(ZavListPtrZavFace{FaceAt(post, {50, 30, z})});
+  ASSERT_EQ(faces.Size(), 2);
+  double wall = 0;
+  for (const ZavFace* face : faces) wall += face->GetArea();
+  // Less by a wedge along the wall, and more by what its bends share: these turn once around.
+  const double reach = 20 * std::tan(2 * ZavDegreeToRadian);
+  EXPECT_NEAR(Volume(Lean(post, faces, 2)), Volume(post) - wall * reach / 2 + 20 * std::numbers::pi * reach * reach / 3,
+              0.01);
 }
 
 TEST_F(Drafts, HingeOnWhatIsNeutralNow) {

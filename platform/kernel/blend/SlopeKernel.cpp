@@ -65,7 +65,7 @@ class WallLines {
   }
   // Line and height of a point, as near as possible to known ones.
   std::array<double, 2> Find(const gp_Pnt& point, const std::array<double, 2>& near) const {
-    const gp_Pnt2d hint(near[_Up == 1], near[_Up != 1]), at = _Sheet.FootOf(point, hint).parameter;
+    const gp_Pnt2d hint(near[_Up == 1], near[_Up != 1]), at = _Sheet.Near(_Sheet.FootOf(point, hint).parameter, hint);
     return {at.Coord(3 - _Up), at.Coord(_Up)};
   }
   std::array<double, 2> Inside() const { return {_Inside.Coord(3 - _Up), _Inside.Coord(_Up)}; }
