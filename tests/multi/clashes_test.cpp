@@ -2,7 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include <numbers>
+
 #include "IsSolid.h"
+#include "Recognised.h"
 #include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
@@ -120,6 +123,28 @@ TEST_F(Clashes, OfVolumesThatOverlapAreSolvedAsChosen) {
   ASSERT_EQ(created.Size(), 1);
   EXPECT_TRUE(IsSolid(created[1]->GetBody(4), 1000, 6));
   EXPECT_EQ(created[1]->GetBody(3), nullptr);
+}
+
+// Three like pins sink halfway into their plate: they are united with it together, as a pattern.
+TEST_F(Clashes, OfPatternsCanBeUnited) {
+  ZavListPtrZavBody bodies{scene.Block(120, 60, 10)};
+  for (const double x : {20, 50, 80}) bodies.Append(scene.Cylinder(x, 30, 5, 20, 20));
+  ZavBody* known = Recognised(scene, Together(bodies), ZavDRepBehavior::Patterns);
+  ASSERT_TRUE(known);
+  ASSERT_TRUE(ZavDRepNavigator(known->GetLiveBody()).LiveBodyHasPatterns());
+  ZavListPtrZavFace all, pins;
+  known->GetAllFaces(all);
+  for (ZavFace* face : all)
+    if (face->GetInnerPoint().GetZ() > 15) pins.Append(face);
+  ZavHoxJournalList journal(&scene.configuration);
+  const ZavTopData own(&scene.configuration, &journal);
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &own, known, pins, By(0, 0, -20));
+  ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+  ZavRiloShapeBodySystem before(nullptr, nullptr, nullptr, known), now(nullptr, nullptr, nullptr, move->GetResult());
+  const auto op = ZavCreateRiloShapeClashStatusOpe(&scene.factory, &scene.topData, {&before}, {&now}, &journal);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(OnlyResult(*Solve(op->GetClashStatus(), ZavClashSolver_Union))), 72000 + 750 * std::numbers::pi,
+              0.01);
 }
 
 TEST_F(Clashes, OfVolumesThatOnlyTouchCanBeUnited) {

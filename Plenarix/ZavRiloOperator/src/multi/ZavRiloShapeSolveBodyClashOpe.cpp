@@ -231,7 +231,9 @@ ZavPersistentBody* SolveBodyClashImpl::CombineOverlapping(ZavPersistentBody* par
 ZavPersistentBody* SolveBodyClashImpl::Unite(const ZavListPtrZavDomain& untouched,
                                              const ZavListPtrZavDomain& modified) {
   Bodies pieces;
-  for (ZavDomain* domain : modified) pieces.Append(Extract({domain}, "Clash_Modified"));
+  const ZavBody* current = _Status.GetPersistentBodyToTest()->GetBody();
+  for (const ZavListPtrZavDomain& group : ZavfynBodyClashUtil::GroupDomainsByPattern(current, modified))
+    pieces.Append(Extract(group, "Clash_Modified"));
   if (!untouched.IsEmpty()) pieces.Append(Extract(untouched, "Clash_NotModified"));
   const bool areSkins = std::all_of(pieces.begin(), pieces.end(),
                                     [](const auto* piece) { return ZavfynBodyUtil::IsSurfacic(piece->GetBody()); });
