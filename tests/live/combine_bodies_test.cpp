@@ -5,6 +5,8 @@
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <numbers>
 
+#include "CombineKernel.h"
+#include "FaceGraph.h"
 #include "Recognised.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinsKernel.h"
@@ -384,6 +386,14 @@ TEST_F(Combined, VolumesKeepTheWallsBetweenThem) {
     EXPECT_EQ(op->GetResult()->GetNbCells(3), 2);
     EXPECT_NEAR(Volume(op->GetResult()), volume, 0.01);
   }
+}
+
+// The curve where they meet runs through its pole.
+TEST_F(Combined, ABallOnTheSideOfARodIsCutByIt) {
+  const TopoDS_Shape rod = ZavShapeOf(*scene.Cylinder(0, 0, 5, 80));
+  const TopoDS_Shape ball = ZavShapeOf(*ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere({0, -5, 40}, 2).Solid()));
+  EXPECT_EQ(Lumps(GeneralFuse({rod, ball}).shape).size(), 3u);
+  EXPECT_NEAR(MeasureVolume(Join({rod, ball}).shape).amount, 6301.201, 0.01);
 }
 
 TEST_F(Combined, SkinsCutOutWhatLiesWithinTheOther) {

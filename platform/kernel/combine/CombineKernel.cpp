@@ -325,6 +325,28 @@ class BooleanOfTwo : Crossings, public BRepAlgoAPI_BooleanOperation {
   }
 };
 
+// The kernel's own search loses the curve where a ball's pole lies on a rod, and would leave one in the other.
+struct ExactCrossings {
+  ExactSearch search;
+};
+template <class Builder>
+class Exact : ExactCrossings, public Builder {
+ public:
+  Exact() : Builder(search) {}
+
+  void Build(const Message_ProgressRange& range) override {
+    Message_ProgressScope steps(range, nullptr, 2);
+    TopTools_ListOfShape all = this->Arguments();
+    if constexpr (std::derived_from<Builder, BRepAlgoAPI_BooleanOperation>)
+      for (const TopoDS_Shape& tool : this->Tools()) all.Append(tool);
+    search.SetArguments(all);
+    search.SetNonDestructive(this->NonDestructive());
+    search.SetFuzzyValue(this->FuzzyValue());
+    search.Perform(steps.Next());
+    Builder::Build(steps.Next());
+  }
+};
+
 KernelResult CombinedWhole(BooleanKind kind, const TopoDS_Shape& a, const TopoDS_Shape& b, bool mergeSeams) {
   BooleanOfTwo algorithm;
   algorithm.SetOperation(kind == BooleanKind::Union        ? BOPAlgo_FUSE
@@ -367,7 +389,7 @@ KernelResult Join(const std::vector<TopoDS_Shape>& solids, double apart) {
   CheckGiven(solids);
   if (solids.size() == 1) return ToNormalForm(solids.front());
   return Guarded("the bodies cannot be joined", solids, [&] {
-    BRepAlgoAPI_Fuse fuse;
+    Exact<BRepAlgoAPI_Fuse> fuse;
     fuse.SetArguments(ListOf({solids.front()}));
     fuse.SetTools(ListOf(std::views::drop(solids, 1)));
     if (apart > 0) fuse.SetFuzzyValue(apart);
@@ -378,7 +400,7 @@ KernelResult Join(const std::vector<TopoDS_Shape>& solids, double apart) {
 KernelResult GeneralFuse(const std::vector<TopoDS_Shape>& shapes, bool keepsCells) {
   CheckGiven(shapes);
   const auto fuse = [&](bool onCopies) {
-    BRepAlgoAPI_BuilderAlgo algorithm;
+    Exact<BRepAlgoAPI_BuilderAlgo> algorithm;
     TopTools_ListOfShape parts;  // the kernel divides nothing along what lies beside others in a compound
     for (const TopoDS_Shape& shape : shapes)
       if (shape.ShapeType() == TopAbs_COMPOUND)
