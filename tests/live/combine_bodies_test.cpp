@@ -394,6 +394,12 @@ TEST_F(Combined, ABallOnTheSideOfARodIsCutByIt) {
   const TopoDS_Shape ball = ZavShapeOf(*ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere({0, -5, 40}, 2).Solid()));
   EXPECT_EQ(Lumps(GeneralFuse({rod, ball}).shape).size(), 3u);
   EXPECT_NEAR(MeasureVolume(Join({rod, ball}).shape).amount, 6301.201, 0.01);
+
+  const auto op = ZavCreateRiloShapeSingleBooleanOpe(
+      &scene.factory, &scene.topData, scene.Cylinder(0, 0, 10, 40),
+      ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere({0, 10, 20}, 4).Solid()), ZavClashSolver_Union);
+  ASSERT_EQ(op->Run(), 0);  // it used to search for ever
+  EXPECT_NEAR(Volume(op->GetResult()), 12710.5, 0.1);
 }
 
 TEST_F(Combined, SkinsCutOutWhatLiesWithinTheOther) {

@@ -67,6 +67,20 @@ int ParameterAcross(const TopoDS_Edge& edge, const TopoDS_Face& face) {
   return -1;
 }
 
+// Whether an edge ends at a pole of a ball or at another such point of a face. The kernel's merger would follow a
+// border through it for ever.
+bool EndsAtPole(const TopoDS_Edge& edge, const TopoDS_Face& face) {
+  const BRepAdaptor_Surface surface(face, false);
+  const auto [image, first, last] = ImageOn(face, edge);
+  return std::ranges::any_of(std::array{first, last}, [&](double end) {
+    const gp_Pnt2d at = image->Value(end);
+    gp_Pnt point;
+    gp_Vec around, along;
+    surface.D1(at.X(), at.Y(), point, around, along);
+    return around.Magnitude() < LengthTolerance;
+  });
+}
+
 double ExtentOf(const TopoDS_Face& face, int parameter) {
   double low[2], high[2];
   BRepTools::UVBounds(face, low[0], high[0], low[1], high[1]);
@@ -120,7 +134,7 @@ std::vector<TopoDS_Edge> NeedlessSeams(const TopoDS_Shape& shape, const TopTools
     const auto [a, b] = pair;
     if (edges.size() != 1 || groups.Find(a) == groups.Find(b) || !SameRoundSurface(faces[a], faces[b])) continue;
     const int across = ParameterAcross(edges.front(), faces[b]);
-    if (across < 0 || MeetRoughly(faces[a], faces[b], edges.front())) continue;
+    if (across < 0 || MeetRoughly(faces[a], faces[b], edges.front()) || EndsAtPole(edges.front(), faces[b])) continue;
     const double together = extentOf(a, across) + extentOf(b, across);
     if (together > 2 * std::numbers::pi - NARROW_SLIT) continue;
     if (IsSplinter(faces[a], across) || IsSplinter(faces[b], across) || !BRepCheck_Analyzer(faces[a]).IsValid() ||
