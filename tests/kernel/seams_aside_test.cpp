@@ -9,6 +9,7 @@
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 
+#include "BlendKernel.h"
 #include "FaceGraph.h"
 #include "KernelSolids.h"
 #include "NormalFormKernel.h"
@@ -89,5 +90,35 @@ TEST(SeamsAside, ABoreGrowsPastTheBorderBetweenTwoFlatFaces) {
     const KernelResult result = OffsetFaces(solid, wall, 15 - bore);
     EXPECT_NEAR(Volume(result.shape), Volume(ring(bore)), 0.01) << bore;
     EXPECT_TRUE(BRepCheck_Analyzer(result.shape).IsValid()) << bore;
+  }
+}
+
+// A boss or a ball across the end of a plate is divided where the end cuts it, or anywhere else.
+TEST(SeamsAside, WhatStandsAcrossAnEndDoesNotHoldIt) {
+  const char* const names[] = {"boss", "cone", "ball"};
+  const auto plate = [](int kind, double turn, double end) {
+    const gp_Dir start(std::cos(turn), std::sin(turn), 0);
+    const gp_Ax2 foot({80, 30, 0}, gp::DZ(), start), middle({82, 30, 20}, gp::DZ(), start);
+    const TopoDS_Shape across = kind == 0   ? BRepPrimAPI_MakeCylinder(foot, 15, 55).Solid()
+                                : kind == 1 ? BRepPrimAPI_MakeCone(foot, 18, 10, 55).Solid()
+                                            : BRepPrimAPI_MakeSphere(middle, 12).Solid();
+    const TopoDS_Shape block = BRepPrimAPI_MakeBox(end, 60, 40).Solid();
+    return ToNormalForm(OnlySolidOf(BRepAlgoAPI_Fuse(block, across).Shape())).shape;
+  };
+  for (const int kind : {0, 1, 2}) {
+    const double back = Volume(plate(kind, 0.5, 77));
+    const double cornerAt[] = {15, 30 - 18 + 8. * 20 / 55};
+    const auto rounded = [&](const TopoDS_Shape& solid) {
+      return Volume(Fillet(solid, {{{EdgeAt(solid, 80, cornerAt[kind], 20)}, 1.5}}).shape);
+    };
+    for (const double turn : {0.5, 0., ZavMathPI / 2, 1.5 * ZavMathPI}) {
+      SCOPED_TRACE(testing::Message() << names[kind] << " turned by " << turn);
+      const TopoDS_Shape solid = plate(kind, turn, 80);
+      const TopoDS_Shape less = OffsetFaces(solid, {FaceAt(solid, 80, 5, 20), FaceAt(solid, 80, 55, 20)}, -3).shape;
+      EXPECT_NEAR(Volume(less), back, 0.01);
+      EXPECT_TRUE(BRepCheck_Analyzer(less).IsValid());
+      if (kind == 2) continue;
+      EXPECT_NEAR(rounded(solid), rounded(plate(kind, 0.5, 80)), 0.01);
+    }
   }
 }

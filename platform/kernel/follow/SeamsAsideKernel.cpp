@@ -112,28 +112,51 @@ std::vector<std::vector<int>> IslandsOn(const FaceGraph& graph, const RoundPiece
   return islands;
 }
 
+// Borders with changed neighbours that end in a corner with another one, as where a boss stands across an edge.
+std::vector<std::vector<int>> BordersThatTurnOff(const FaceChanges& changes, const RoundPieces& pieces) {
+  std::vector<std::vector<int>> borders;
+  for (const int face : pieces.faces)
+    for (const auto [link, beside] : changes.Around(face)) {
+      const auto isOther = [&](int next) { return next != beside && !pieces.faces.contains(next); };
+      const auto turnsOff = [&](const TopoDS_Vertex& end) {
+        return std::ranges::any_of(changes.graph.FacesAt(end), isOther);
+      };
+      if (beside >= 0 && !pieces.faces.contains(beside) && changes.Of(beside) &&
+          std::ranges::any_of(EachVertex(changes.graph.Edge(link)), turnsOff))
+        borders.push_back({link});
+    }
+  return borders;
+}
+
 // Places on a surface that no seam may run through, as turns, for both halves at once.
 class TakenPlaces {
  public:
   explicit TakenPlaces(int parameter) : _Parameter(parameter) {}
-  void Add(const gp_Pnt2d& at) {
-    const double turn = _Parameter == 0 ? at.X() : at.Y();
-    _Turns.insert(turn - HALF * std::floor(turn / HALF));
+  // A line along a border.
+  void Add(const std::vector<gp_Pnt2d>& line) {
+    for (size_t i = 0; i < line.size(); i++) {
+      const double start = line[i == 0 ? 0 : i - 1].Coord(_Parameter + 1);
+      const double way = std::remainder(line[i].Coord(_Parameter + 1) - start, 2 * HALF);
+      const double first = std::min(start, start + way), turn = first - HALF * std::floor(first / HALF);
+      _Turns.emplace_back(turn, turn + std::abs(way));
+    }
   }
   // The middle of the widest way between them.
-  std::optional<double> FreePlace() const {
+  std::optional<double> FreePlace() {
     constexpr double Least = 0.1;  // radians
-    double widest = 0, middle = 0, last = *_Turns.rbegin() - HALF;
-    for (const double next : _Turns) {
-      if (next - last > widest) widest = next - last, middle = (next + last) / 2;
-      last = next;
+    std::ranges::sort(_Turns);
+    double widest = 0, middle = 0, last = -HALF;
+    for (const auto& [first, end] : _Turns) last = std::max(last, end - HALF);
+    for (const auto& [first, end] : _Turns) {
+      if (first - last > widest) widest = first - last, middle = (first + last) / 2;
+      last = std::max(last, end);
     }
     return widest > Least ? std::optional(middle) : std::nullopt;
   }
 
  private:
   const int _Parameter;
-  std::set<double> _Turns;
+  std::vector<std::pair<double, double>> _Turns;
 };
 
 // Between the islands, and the places where they go.
@@ -149,12 +172,15 @@ std::optional<double> FreePlace(const FaceChanges& changes, const RoundPieces& p
       const int beside = graph.Across(link, own);
       const FaceChange* const change = beside < 0 || changes.Of(own) ? nullptr : changes.Of(beside);
       const Sheet sheet(WholeSurfaceOf(graph.Face(own)));
+      std::vector<gp_Pnt2d> before, after;
       for (int i = 0; i <= Samples; i++) {
-        const gp_Pnt2d at = At(graph, link, own, double(i) / Samples);
-        taken.Add(at);
-        if (change)
-          taken.Add(sheet.FootOf(change->carry(PointAt(graph.Edge(link), double(i) / Samples)), at).parameter);
+        before.push_back(At(graph, link, own, double(i) / Samples));
+        if (!change) continue;
+        const gp_Pnt place = change->carry(PointAt(graph.Edge(link), double(i) / Samples));
+        after.push_back(sheet.FootOf(place, before.back()).parameter);
       }
+      taken.Add(before);
+      taken.Add(after);
     }
   return taken.FreePlace();
 }
@@ -170,7 +196,8 @@ std::vector<RoundPieces> PiecesInTheWay(const FaceChanges& changes, bool onlyBal
     known.insert(face);
     known.insert(pieces.faces.begin(), pieces.faces.end());
     if (pieces.seams[0].empty() && pieces.seams[1].empty()) return;
-    const std::vector<std::vector<int>> islands = IslandsOn(graph, pieces);
+    std::vector<std::vector<int>> islands = IslandsOn(graph, pieces);
+    std::ranges::move(BordersThatTurnOff(changes, pieces), std::back_inserter(islands));
     std::set<int> corners;
     for (const std::vector<int>& island : islands) {
       const auto changesThere = [&](int link) {
@@ -540,25 +567,28 @@ std::optional<KernelResult> WithSeamsAside(const FaceChanges& changes, const Top
 
 std::optional<KernelResult> WithSeamsAwayFrom(const TopoDS_Shape& solid, const FaceGraph& graph,
                                               const std::vector<TopoDS_Vertex>& corners) {
+  std::set<int> faces, ending;
+  for (const TopoDS_Vertex& corner : corners) {
+    for (const int face : graph.FacesAt(corner)) faces.insert(face);
+    for (const int link : graph.LinksAt(corner)) ending.insert(link);
+  }
   std::set<int> known;
   std::vector<RoundPieces> all;
-  for (const TopoDS_Vertex& corner : corners)
-    for (const int face : graph.FacesAt(corner)) {
-      if (known.contains(face) || !IsRound(graph.Face(face))) continue;
-      RoundPieces pieces = PiecesAround(graph, face);
-      known.insert(pieces.faces.begin(), pieces.faces.end());
-      const std::vector<int> around = graph.LinksAt(corner);
-      for (const int parameter : {0, 1}) {
-        const auto endsHere = [&](int seam) { return std::ranges::find(around, seam) != around.end(); };
-        if (std::ranges::none_of(pieces.seams[parameter], endsHere) || !GoOnceRound(graph, pieces, parameter)) continue;
-        TakenPlaces taken(parameter);
-        for (const int piece : pieces.faces)
-          for (const int link : graph.LinksOf(piece))
-            for (const double end : {0., 1.}) taken.Add(At(graph, link, piece, end));
-        pieces.at[parameter] = taken.FreePlace();
-      }
-      if (pieces.at[0] || pieces.at[1]) all.push_back(pieces);
+  for (const int face : faces) {
+    if (known.contains(face) || !IsRound(graph.Face(face))) continue;
+    RoundPieces pieces = PiecesAround(graph, face);
+    known.insert(pieces.faces.begin(), pieces.faces.end());
+    for (const int parameter : {0, 1}) {
+      const auto endsHere = [&](int seam) { return ending.contains(seam); };
+      if (std::ranges::none_of(pieces.seams[parameter], endsHere) || !GoOnceRound(graph, pieces, parameter)) continue;
+      TakenPlaces taken(parameter);
+      for (const int piece : pieces.faces)
+        for (const int link : graph.LinksOf(piece))
+          for (const double end : {0., 1.}) taken.Add({At(graph, link, piece, end)});
+      pieces.at[parameter] = taken.FreePlace();
     }
+    if (pieces.at[0] || pieces.at[1]) all.push_back(pieces);
+  }
   return all.empty() ? std::nullopt : DividedAnew(solid, graph, all);
 }
 
