@@ -76,4 +76,18 @@ TEST(SingleRounds, EndAtTheSeamOfAnEye) {
   EXPECT_NEAR(changeWith(0), changeWith(0.3), 1e-3);
 }
 
+// The rim of a rod ends at another one, which is divided so close to that corner that the round reaches over both.
+TEST(SingleRounds, ReachOverASeamBesideTheirEnd) {
+  const auto gainAt = [](double seam) {
+    const auto rod = [&](double x, double radius, double height) {
+      const gp_Ax2 place({x, 0, 0}, gp::DZ(), gp_Dir(std::cos(seam), std::sin(seam), 0));
+      return BRepPrimAPI_MakeCylinder(place, radius, height).Solid();
+    };
+    const TopoDS_Shape solid = Joined(rod(0, 15, 30), rod(20, 12, 45));
+    return Volume(Fillet(solid, {{{EdgeAt(solid, -15 * std::cos(0.1), -15 * std::sin(0.1), 30)}, 1.5}}).shape) -
+           Volume(solid);
+  };
+  EXPECT_NEAR(gainAt(0.785), gainAt(0.1), 0.01);
+}
+
 }  // namespace

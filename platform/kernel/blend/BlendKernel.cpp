@@ -565,16 +565,22 @@ std::optional<KernelResult> FilletWithExactEnds(const TopoDS_Shape& solid, const
   });
 }
 
-// Nor does it find its way where a chain of edges ends at the seam of a round surface.
+// Nor does it find its way where a chain of edges ends at the seam of a round surface, or close beside it.
 std::optional<KernelResult> FilletBesideSeams(const TopoDS_Shape& solid, const FaceGraph& graph,
                                               std::vector<FilletRibbon> ribbons) {
-  std::vector<TopoDS_Vertex> ends;
+  const double reach = 2 * ReachOf(ribbons);
+  std::vector<TopoDS_Vertex> corners;
   for (const FilletRibbon& ribbon : ribbons)
-    for (const std::vector<TopoDS_Edge>& chain : ChainsOf(graph, ribbon.edges))
-      if (!IsRing(chain))
-        ends.insert(ends.end(), {TopExp::FirstVertex(chain.front(), true), TopExp::LastVertex(chain.back(), true)});
+    for (const std::vector<TopoDS_Edge>& chain : ChainsOf(graph, ribbon.edges)) {
+      if (IsRing(chain)) continue;
+      for (const TopoDS_Vertex& end :
+           {TopExp::FirstVertex(chain.front(), true), TopExp::LastVertex(chain.back(), true)})
+        for (const int link : graph.LinksAt(end))
+          for (const TopoDS_Vertex& corner : EachVertex(graph.Edge(link)))
+            if (BRep_Tool::Pnt(corner).Distance(BRep_Tool::Pnt(end)) < reach) corners.push_back(corner);
+    }
   return OrNone([&] {
-    std::optional<KernelResult> easier = WithSeamsAwayFrom(solid, graph, ends);
+    std::optional<KernelResult> easier = WithSeamsAwayFrom(solid, graph, corners);
     if (!easier) return easier;
     for (FilletRibbon& ribbon : ribbons) ribbon.edges = ImagesOf(ribbon.edges, *easier->history);
     easier->Then(Fillet(easier->shape, ribbons, false));
