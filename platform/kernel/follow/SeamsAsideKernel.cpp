@@ -112,16 +112,26 @@ std::vector<std::vector<int>> IslandsOn(const FaceGraph& graph, const RoundPiece
   return islands;
 }
 
-// Borders with changed neighbours that end in a corner with another one, as where a boss stands across an edge.
+// Where a place on the border of a round face goes on its surface, as that or the neighbour changes.
+gp_Pnt PlaceAfter(const FaceChanges& changes, int own, int beside, const gp_Pnt& before) {
+  const FaceChange *const round = changes.Of(own), *const next = beside < 0 ? nullptr : changes.Of(beside);
+  if (!round == !next) return before;
+  return next ? next->carry(before) : before.Translated(gp_Vec(round->carry(before), before));
+}
+
+// Borders that leave their place and end in a corner with another face, as where a boss stands across an edge.
 std::vector<std::vector<int>> BordersThatTurnOff(const FaceChanges& changes, const RoundPieces& pieces) {
   std::vector<std::vector<int>> borders;
   for (const int face : pieces.faces)
     for (const auto [link, beside] : changes.Around(face)) {
+      if (beside < 0 || pieces.faces.contains(beside)) continue;
       const auto isOther = [&](int next) { return next != beside && !pieces.faces.contains(next); };
       const auto turnsOff = [&](const TopoDS_Vertex& end) {
         return std::ranges::any_of(changes.graph.FacesAt(end), isOther);
       };
-      if (beside >= 0 && !pieces.faces.contains(beside) && changes.Of(beside) &&
+      const gp_Pnt middle = PointAt(changes.graph.Edge(link), 0.5);
+      const gp_Vec way(middle, PlaceAfter(changes, face, beside, middle));
+      if (std::abs(way * gp_Vec(OutwardNormal(changes.graph.Face(beside), middle))) > LengthTolerance &&
           std::ranges::any_of(EachVertex(changes.graph.Edge(link)), turnsOff))
         borders.push_back({link});
     }
@@ -170,13 +180,11 @@ std::optional<double> FreePlace(const FaceChanges& changes, const RoundPieces& p
       const int first = graph.Links()[link].first;
       const int own = pieces.faces.contains(first) ? first : graph.Links()[link].second;
       const int beside = graph.Across(link, own);
-      const FaceChange* const change = beside < 0 || changes.Of(own) ? nullptr : changes.Of(beside);
       const Sheet sheet(WholeSurfaceOf(graph.Face(own)));
       std::vector<gp_Pnt2d> before, after;
       for (int i = 0; i <= Samples; i++) {
         before.push_back(At(graph, link, own, double(i) / Samples));
-        if (!change) continue;
-        const gp_Pnt place = change->carry(PointAt(graph.Edge(link), double(i) / Samples));
+        const gp_Pnt place = PlaceAfter(changes, own, beside, PointAt(graph.Edge(link), double(i) / Samples));
         after.push_back(sheet.FootOf(place, before.back()).parameter);
       }
       taken.Add(before);
@@ -186,7 +194,7 @@ std::optional<double> FreePlace(const FaceChanges& changes, const RoundPieces& p
 }
 
 // Those with a seam in the way of a change.
-std::vector<RoundPieces> PiecesInTheWay(const FaceChanges& changes, bool onlyBalls) {
+std::vector<RoundPieces> PiecesInTheWay(const FaceChanges& changes, bool atCorners, bool onlyBalls) {
   const FaceGraph& graph = changes.graph;
   std::set<int> known;
   std::vector<RoundPieces> found;
@@ -197,7 +205,7 @@ std::vector<RoundPieces> PiecesInTheWay(const FaceChanges& changes, bool onlyBal
     known.insert(pieces.faces.begin(), pieces.faces.end());
     if (pieces.seams[0].empty() && pieces.seams[1].empty()) return;
     std::vector<std::vector<int>> islands = IslandsOn(graph, pieces);
-    std::ranges::move(BordersThatTurnOff(changes, pieces), std::back_inserter(islands));
+    if (atCorners) std::ranges::move(BordersThatTurnOff(changes, pieces), std::back_inserter(islands));
     std::set<int> corners;
     for (const std::vector<int>& island : islands) {
       const auto changesThere = [&](int link) {
@@ -527,7 +535,7 @@ TopoDS_Shape Turned(const TopoDS_Face& face) {
 }  // namespace
 
 bool StandsOnSeamOfBall(const FaceChanges& changes) {
-  return !PiecesInTheWay(changes, true).empty();
+  return !PiecesInTheWay(changes, false, true).empty();
 }
 
 void DivideRound(KernelResult& result, const TopoDS_Face& face, int parameter, double at) {
@@ -555,9 +563,9 @@ static std::optional<KernelResult> DividedAnew(const TopoDS_Shape& solid, const 
   return result;
 }
 
-std::optional<KernelResult> WithSeamsAside(const FaceChanges& changes, const TopoDS_Shape& solid) {
+std::optional<KernelResult> WithSeamsAside(const FaceChanges& changes, const TopoDS_Shape& solid, bool atCorners) {
   if (changes.rules.hasSeamsAside) return {};
-  const std::vector<RoundPieces> all = PiecesInTheWay(changes, false);
+  const std::vector<RoundPieces> all = PiecesInTheWay(changes, atCorners, false);
   const std::vector<TopoDS_Edge> flat = FlatSeamsInTheWay(changes);
   if (all.empty() && flat.empty()) return {};
   std::optional<KernelResult> result = DividedAnew(solid, changes.graph, all);

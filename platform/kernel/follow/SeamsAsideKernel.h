@@ -9,8 +9,9 @@ inline namespace kernel {
 // A round surface is divided somewhere, as it would close on itself otherwise. Holes and branches that stand on such a
 // seam can neither slide off it nor get another size there. Divides the surfaces below changed faces where nothing of
 // that kind stands. Flat neighbours on one plane become one face, as a change would drag the edge between them over
-// what stands there. Nothing when there is no such seam, or no such place.
-std::optional<KernelResult> WithSeamsAside(const FaceChanges& changes, const TopoDS_Shape& solid);
+// what stands there. Nothing when there is no such seam, or no such place. `atCorners`: also below what stands across
+// an edge, where a seam ends in a corner with it.
+std::optional<KernelResult> WithSeamsAside(const FaceChanges& changes, const TopoDS_Shape& solid, bool atCorners);
 
 // The same for round surfaces that are divided right at a corner. Nothing when there are none.
 std::optional<KernelResult> WithSeamsAwayFrom(const TopoDS_Shape& solid, const FaceGraph& graph,

@@ -194,14 +194,17 @@ Result InOrder(StagedChange& change) {
 
 // ---- Other attempts, in which all faces keep their neighbours, too
 
+// At corners only when all faces stay: other ways leave fewer pieces.
+template <bool atCorners>
 Result SeamsAside(StagedChange& change) {
   if (change.from != 0 || change.plain.IsOpen()) return {};
-  auto turned = WithSeamsAside(change.Untouched().changes, change.solid);
+  auto turned = WithSeamsAside(change.Untouched().changes, change.solid, atCorners);
   if (!turned) return {};
   FacesToChange again = ImagesOf(change.faces, *turned->history);
   again.rules.hasSeamsAside = true;
-  turned->Then(InStages(turned->shape, again, change.stage, change.from, change.to, change.onlyOrderly));
-  return turned;
+  const int faces = FaceGraph(turned->shape).NbFaces();
+  turned->Then(InStages(turned->shape, again, change.stage, change.from, change.to, atCorners || change.onlyOrderly));
+  return atCorners && FaceGraph(turned->shape).NbFaces() != faces ? std::nullopt : turned;
 }
 
 Result Stretch(StagedChange& change) {
@@ -298,7 +301,7 @@ constexpr Way<StagedChange> IN_PLACE[] = {
     {"round ends grow", "round ends that a file drew as curves take the new width of their side", Grow<GrowRoundEnds>},
     {"companions", "what borders on the faces goes along as one piece", TakeCompanions<true>},
     {"in order", "faces keep their neighbours, or swap them at most", InOrder},
-    {"seams aside", "no surface is divided below what changes", SeamsAside},
+    {"seams aside", "no surface is divided below what changes", SeamsAside<false>},
     {"skirts stretched", "free-form skirts get longer with their side", Stretch},
     {"companions", "the same where no free forms ask for it", TakeCompanions<false>},
 };
@@ -316,6 +319,7 @@ constexpr Way<StagedChange> ORDERLY[] = {
     {"bends shaped", "shallow rounds lead from side to side as free forms", ShapeBends},
     {"kinked ends grow", "round ends take the new width that their sides miss a little", GrowKinked},
     {"rounds behind held", "hollow rounds that lead back below a top go along with it", HoldRoundsBehind},
+    {"seams off corners", "no surface is divided in a corner with what stands across an edge", SeamsAside<true>},
 };
 
 // At the cost of the whole body.
@@ -324,6 +328,7 @@ constexpr Way<StagedChange> AT_ANY_COST[] = {
     {"prisms", "the same with what flat faces swept over along straight walls", SweepPrisms, STOP},
     {"kinked ends grow", "round ends take the new width that their sides miss a little", GrowKinked},
     {"rounds behind held", "hollow rounds that lead back below a top go along with it", HoldRoundsBehind},
+    {"seams off corners", "no surface is divided in a corner with what stands across an edge", SeamsAside<true>},
     {"all sorted out", "all faces are cut by each other, and what they enclose is kept", SortAllOut, STOP},
 };
 
