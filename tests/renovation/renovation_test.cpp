@@ -6,6 +6,7 @@
 #include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
+#include <BRepPrimAPI_MakeWedge.hxx>
 #include <TopoDS_Shell.hxx>
 #include <functional>
 #include <gp_Pln.hxx>
@@ -581,6 +582,20 @@ TEST_F(RenovationTest, CornersLieWhereTheirRoundsTouch) {
   ASSERT_EQ(op->Run(), 0);
   for (const ZavMathPoint& corner : {ZavMathPoint(5, 5, 40), {5, 0, 35}, {0, 5, 35}})
     EXPECT_LT(VertexNear(op->GetResult(), corner)->GetPoint().DistanceTo(corner), 1e-5);
+}
+
+// Around a leaning upright, a round looks like a torus, but is none that would touch the top.
+TEST_F(RenovationTest, RoundsAroundLeaningUprightsStay) {
+  const gp_Ax2 upwards({0, 60, 0}, -gp::DY(), gp::DX());
+  const ZavBody* block = ZavBodyOf(scene.factory, BRepPrimAPI_MakeWedge(upwards, 100, 40, 60, 2, 2, 98, 58).Solid());
+  for (const double radius : {1., 1.5}) {
+    const ZavBody* clean = scene.Filleted(scene.Filleted(block, {{99, 59, 20}}, 3), {{98, 30, 40}}, radius);
+    ConvertedSolid pieces(clean);
+    pieces.Split({97.6, 57.6, 39.6}, {97.6, 57.6, 0}, {1, -1, 0});
+    const Renovation op = Create(pieces.Put(scene), ZavRmbMode_Renovation, 2);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_TRUE(IsSolid(op->GetResult(), Volume(clean), FaceCount(clean)));
+  }
 }
 
 TEST_F(RenovationTest, FacesThatAWallStandsBetweenAreNoPieces) {

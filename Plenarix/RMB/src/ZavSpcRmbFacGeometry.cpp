@@ -209,10 +209,7 @@ ZavSpcRmbFac::Geometry ZavSpcRmbFac::OnCylinder(double tube) {
   const ZavMathPlane plane = flat->GetPlane();
   const ZavMathDirection axis = round->GetAxisDirection();
   Geometry next = Measured();
-  if (plane.GetNormal().IsParallel(axis, ZavSmoothAngle))
-    next.direction = Along(Along(plane.GetNormal(), axis) + axis, next.direction);
-  else if (!_Directions.empty())
-    next.direction = Mean(_Directions, &next.direction);
+  next.direction = Along(Along(plane.GetNormal(), axis) + axis, next.direction);
   const double outer = round->GetRadius() + tube, inner = round->GetRadius() - tube;
   next.radius = std::abs(outer - next.radius) <= std::abs(inner - next.radius) ? outer : inner;
   next.minorRadius = tube;
@@ -224,6 +221,8 @@ ZavSpcRmbFac::Geometry ZavSpcRmbFac::OnCylinder(double tube) {
 }
 
 bool ZavSpcRmbFac::SwitchOnCylinder() {
+  // Around a cylinder that leans, a round only looks like a torus, as none touches both: it stays.
+  if (!_Supports[1]->GetAxisDirection().IsParallel(_Supports[2]->GetAxisDirection(), ZavSmoothAngle)) return false;
   if (IsFarFrom(OnCylinder(GetProposedRadius()))) return false;
   Geometry& geometry = Measured();
   bool moved = SwitchRadius(geometry.minorRadius, GetProposedRadius(), "MinRad");
