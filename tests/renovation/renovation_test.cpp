@@ -34,6 +34,11 @@ ZavBody* Clean(Scene& scene) {
   return scene.Block(100, 60, 40);
 }
 
+ZavBody* NarrowingBlock(Scene& scene) {  // its sides lean inwards by 2 mm
+  const gp_Ax2 upwards({0, 60, 0}, -gp::DY(), gp::DX());
+  return ZavBodyOf(scene.factory, BRepPrimAPI_MakeWedge(upwards, 100, 40, 60, 2, 2, 98, 58).Solid());
+}
+
 ZavBody* SplitTop(Scene& scene, double higher) {  // its smaller piece lies higher
   return ConvertedSolid(Clean(scene))
       .Split({50, 30, 40}, {30, 0, 0}, {1, 0, 0})
@@ -586,8 +591,7 @@ TEST_F(RenovationTest, CornersLieWhereTheirRoundsTouch) {
 
 // Around a leaning upright, a round looks like a torus, but is none that would touch the top.
 TEST_F(RenovationTest, RoundsAroundLeaningUprightsStay) {
-  const gp_Ax2 upwards({0, 60, 0}, -gp::DY(), gp::DX());
-  const ZavBody* block = ZavBodyOf(scene.factory, BRepPrimAPI_MakeWedge(upwards, 100, 40, 60, 2, 2, 98, 58).Solid());
+  const ZavBody* block = NarrowingBlock(scene);
   for (const double radius : {1., 1.5}) {
     const ZavBody* clean = scene.Filleted(scene.Filleted(block, {{99, 59, 20}}, 3), {{98, 30, 40}}, radius);
     ConvertedSolid pieces(clean);
@@ -596,6 +600,15 @@ TEST_F(RenovationTest, RoundsAroundLeaningUprightsStay) {
     ASSERT_EQ(op->Run(), 0);
     EXPECT_TRUE(IsSolid(op->GetResult(), Volume(clean), FaceCount(clean)));
   }
+}
+
+TEST_F(RenovationTest, RefusesWhatWouldNotBeSound) {
+  const ZavBody* block = NarrowingBlock(scene);
+  ConvertedSolid pieces(scene.Filleted(scene.Filleted(block, {{99, 59, 20}}, 3), {{100, 30, 0}}, 2));
+  pieces.Split({99.6, 59.6, 0.4}, {99.6, 59.6, 0}, {1, -1, 0});
+  const Renovation op = Create(pieces.Put(scene), ZavRmbMode_Renovation, 2);
+  KeyOf([&] { op->Run(); });
+  EXPECT_TRUE(!op->GetResult() || IsValid(op->GetResult()));
 }
 
 TEST_F(RenovationTest, FacesThatAWallStandsBetweenAreNoPieces) {

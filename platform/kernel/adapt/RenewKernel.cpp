@@ -199,7 +199,8 @@ void Judge(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vec
       if (renewal.pieces.size() > 1 || way > SAME_PLACE) refusal.culprits.push_back(piece);
     }
   // Rough corners that were there already may stay.
-  if (!ChangeIsSound(before, after) && !BRepCheck_Analyzer(after).IsValid()) throw refusal;
+  if (!BRepCheck_Analyzer(after).IsValid() && (!ChangeIsSound(before, after) || BRepCheck_Analyzer(before).IsValid()))
+    throw refusal;
   const double volume = std::abs(MeasureVolume(before).amount);
   if (std::abs(VolumeGained(FacesExchanged(before, after))) > allowed + 1e-6 * volume)
     throw KernelFailure("The clean solid would have another volume.", refusal.culprits);
