@@ -72,7 +72,7 @@ double ZavHoleNavigator::GetSinkDiameter() const {
   manifolds.AppendIfAbsent(_Form.transitions);
   ZavListPtrZavFace faces;
   for (const ZavCellManifold* manifold : manifolds) manifold->GetFaces(faces);
-  double widest = GetSecondDiameter() + ZavResolution;
+  double widest = 0;
   for (ZavFace* face : faces) {
     ZavMathPoint apex;
     ZavMathDirection direction;
@@ -82,10 +82,13 @@ double ZavHoleNavigator::GetSinkDiameter() const {
     face->GetCells(1, edges);
     for (ZavCell* edge : edges) {
       const double depth = std::clamp(_Form.axis.GetParam(edge->GetAsEdge()->GetMiddlePoint()), 0., _Form.depth);
-      widest = std::max(widest, 2 * std::abs(depth - _Form.axis.GetParam(apex)) * std::tan(halfAngle));
+      const double width = 2 * std::abs(depth - _Form.axis.GetParam(apex)) * std::tan(halfAngle);
+      // One at the narrower end of a stepped hole may be narrower than its widest step.
+      const bool isAtEnd = std::min(depth, _Form.depth - depth) <= ZavResolution;
+      if (width > (isAtEnd ? GetDiameter() : GetSecondDiameter()) + ZavResolution) widest = std::max(widest, width);
     }
   }
-  return widest > GetSecondDiameter() + ZavResolution ? widest : 0;
+  return widest;
 }
 
 double ZavCellManifoldShaftsAndGroovesNavigatorInterface::GetAngle() const {

@@ -9,6 +9,7 @@
 #include <functional>
 #include <gp.hxx>
 
+#include "LeanedBody.h"
 #include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavBToD_BdgAdv.h"
@@ -618,6 +619,7 @@ TEST_F(Refeaturing, ATableOfHolesHasThemAsTheyWereDrilled) {
       {{along({-1, 30, 15}, gp::DX(), 5, 62), along({30, -1, 15}, gp::DY(), 3, 30)}, {"10 0 60.0", "6 0 25.0"}},
       {{along({10, 30, 40}, {1, 0, -1}, 2, 60)}, {"4 0 42.4"}},
       {{along({30, 30, -1}, gp::DZ(), 3, 32), sink}, {"6 12 30.0"}},
+      {{along({30, 30, -1}, gp::DZ(), 3, 32), sink, along({30, 30, -1}, gp::DZ(), 7, 6)}, {"6 12 30.0"}},
   };
   for (const auto& [cuts, holes] : cases) {
     SCOPED_TRACE(holes[0]);
@@ -637,6 +639,31 @@ TEST_F(Refeaturing, ATableOfHolesHasThemAsTheyWereDrilled) {
       found.push_back(text);
     }
     EXPECT_THAT(found, testing::UnorderedElementsAreArray(holes));
+  }
+}
+
+// As deep as they rise from the body, whatever they are rounded with.
+TEST_F(Refeaturing, MouldedPadsAndPocketsAreToldWithTheirDraft) {
+  const double degrees = 3, lean = degrees * ZavDegreeToRadian, top = 9 * std::tan(lean);
+  const auto leaning = [&](double z, double inwards) {
+    return Leaned(*this, Block({30, 20, z}, {60, 40, z + 9}),
+                  {{30, 30, z + 4}, {60, 30, z + 4}, {45, 20, z + 4}, {45, 40, z + 4}}, {45, 30, z}, inwards);
+  };
+  ZavBody* plate = Block(100, 60, 30);
+  ZavBody* pad = Joined(plate, leaning(30, degrees));
+  for (ZavBody* body : {pad, Filleted(pad, {{30 + top, 30, 39}, {45, 20 + top, 39}}, 1),
+                        Cut(plate, leaning(21, -degrees)), Joined(plate, Cone(45, 30, 8, 8 - top, 9, 30))}) {
+    const std::unique_ptr<ZavBToD_Bdg> bridge(ZavBToD_BdgAdvCreate(&factory, &topData, body));
+    bridge->AddFeatureType(ZavBToD_BdgAdv::PadsAndPockets);
+    ASSERT_EQ(bridge->Run(), 0);
+    bridge->GetResult(body);
+    const auto groups = ZavPJexCreateDRepNavigatorInterface(&configuration, body)->GetGroupNavigators();
+    ASSERT_EQ(groups.size(), 1u);
+    const auto* told = groups[0]->GetAsPadPocketNavigatorInterface();
+    ASSERT_TRUE(told);
+    EXPECT_NEAR(told->GetDepth(), 9, 1e-6);
+    EXPECT_NEAR(told->GetDraftAngle(), lean, 1e-6);
+    EXPECT_NEAR(std::abs(told->GetExtrusionDirectionForApp().GetZ()), 1, 1e-9);
   }
 }
 

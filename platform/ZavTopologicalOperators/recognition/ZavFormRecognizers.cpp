@@ -155,7 +155,7 @@ void ZavSlotManifoldCreator::Declare(Declarer& declarer) const {
   for (const FormFeature& feature : declarer.known.Forms()) {
     if (feature.kind != FormKind::Pocket) continue;
     std::optional<Extrusion> pocket = ExtrusionOf(feature);
-    if (!pocket || !SlotSizeOf(*pocket)) pocket = DraftedSlotOf(feature);
+    if (!pocket || !SlotSizeOf(*pocket)) pocket = LeaningFormOf(feature);
     if (pocket && SlotSizeOf(*pocket)) slots.push_back(std::move(*pocket));
   }
   for (Extrusion& crossed : SlotsBetweenEnds(declarer.known.graph)) {
@@ -220,8 +220,12 @@ void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
     if (!_FindsAttached && feature.kind == FormKind::Boss && HoldsTogether(declarer.known.graph, feature)) continue;
     if ((_FindsAttached || !_FindsCrossingHoles) && declarer.known.IsDrilled(feature)) continue;
     std::vector<Extrusion> parts = _FindsAttached ? DraftedFormOf(feature) : std::vector<Extrusion>();
-    if (parts.empty())
-      if (std::optional<Extrusion> extrusion = ExtrusionOf(feature)) parts.push_back(std::move(*extrusion));
+    if (parts.empty()) {
+      std::optional<Extrusion> extrusion = ExtrusionOf(feature);
+      if (!_FindsAttached && !(extrusion && GoAround(extrusion->walls, extrusion->direction)))
+        if (std::optional<Extrusion> leaning = LeaningFormOf(feature)) extrusion = std::move(leaning);
+      if (extrusion) parts.push_back(std::move(*extrusion));
+    }
     for (const Extrusion& part : parts)
       declarer.Declare(part, part.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket,
                        feature.radii);

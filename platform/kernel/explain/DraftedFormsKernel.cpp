@@ -196,28 +196,56 @@ std::vector<Extrusion> DraftedFormOf(const FormFeature& feature) {
   return {whole};
 }
 
-std::optional<Extrusion> DraftedSlotOf(const FormFeature& pocket) {
-  const auto isCone = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Cone; };
-  const auto round = std::ranges::find_if(pocket.faces, isCone);
-  if (round == pocket.faces.end()) return {};
-  Extrusion slot;
-  slot.contour = pocket.contour, slot.supports = pocket.bases, slot.exits = pocket.exits;
-  slot.direction = FormOf(*round).frame.Direction();
-  const gp_Pnt start = MiddlePoint(pocket.contour[0]);
-  if (const auto [low, high] = ExtentOf(pocket.faces, start, slot.direction); high < -low) slot.direction.Reverse();
-  slot.depth = ExtentOf(pocket.faces, start, slot.direction).second;
+// Along which the sides of a feature may rise, those that are sure first.
+static std::vector<gp_Dir> WaysUp(const FormFeature& feature) {
+  constexpr std::size_t Enough = 8;
+  std::vector<gp_Dir> ways;
+  const auto add = [&](const std::vector<TopoDS_Face>& faces, SurfaceKind kind) {
+    for (const TopoDS_Face& face : faces) {
+      const SurfaceForm form = FormOf(face);
+      const auto isKnown = [&](const gp_Dir& way) { return way.IsParallel(form.frame.Direction(), SameDirection); };
+      if (form.kind == kind && ways.size() < Enough && std::ranges::none_of(ways, isKnown))
+        ways.push_back(form.frame.Direction());
+    }
+  };
+  add(feature.faces, SurfaceKind::Cone);
+  add(feature.bases, SurfaceKind::Plane);
+  add(feature.faces, SurfaceKind::Plane);
+  return ways;
+}
+
+// Nothing where the sides do not go around that way, or stand upright.
+static std::optional<Extrusion> LeaningFormAlong(const FormFeature& feature, const gp_Dir& way) {
+  Extrusion form;
+  form.direction = way;
+  form.adds = feature.kind == FormKind::Boss || feature.kind == FormKind::Pad;
+  form.contour = feature.contour, form.supports = feature.bases, form.exits = feature.exits;
+  const gp_Pnt start = MiddlePoint(feature.contour[0]);
+  if (const auto [low, high] = ExtentOf(feature.faces, start, way); high < -low) form.direction.Reverse();
+  form.depth = ExtentOf(feature.faces, start, form.direction).second + Along(start, form.direction) -
+               BeginOf(form.contour, form.supports, form.direction);
   std::vector<double> leans;
-  for (const TopoDS_Face& face : pocket.faces) {
-    const auto lean = LeanOf(face, slot.direction, false);
+  for (const TopoDS_Face& face : feature.faces) {
+    const auto lean = LeanOf(face, form.direction, form.adds);
     const bool isWall = lean && std::abs(*lean) <= MostDraft;
-    (isWall ? slot.walls : IsAcross(FormOf(face), slot.direction) ? slot.ends : slot.blends).push_back(face);
+    (isWall ? form.walls : IsAcross(FormOf(face), way) ? form.ends : form.blends).push_back(face);
     if (isWall) leans.push_back(*lean);
   }
-  if (leans.empty()) return {};
+  if (leans.empty() || !GoAround(form.walls, way)) return {};
   const auto [least, most] = std::ranges::minmax(leans);
-  if (most - least > NearlySameDirection || std::abs(most) <= NearlySameDirection) return {};
-  slot.draft = (least + most) / 2;
-  return slot;
+  if (std::max(-least, most) <= NearlySameDirection) return {};
+  if (most - least <= NearlySameDirection) form.draft = (least + most) / 2;
+  return form;
+}
+
+std::optional<Extrusion> LeaningFormOf(const FormFeature& feature) {
+  std::optional<Extrusion> uneven;
+  for (const gp_Dir& way : WaysUp(feature)) {
+    std::optional<Extrusion> form = LeaningFormAlong(feature, way);
+    if (form && form->draft != 0) return form;
+    if (!uneven) uneven = std::move(form);
+  }
+  return uneven;
 }
 
 }  // namespace kernel

@@ -59,27 +59,6 @@ std::vector<gp_Dir> CandidateDirections(const FaceGraph& graph, const std::vecto
   return directions;
 }
 
-// Whether walls stand all around something: then they face every way alike.
-bool GoAround(const std::vector<TopoDS_Face>& walls) {
-  constexpr int Places = 16;
-  double area = 0;
-  gp_Vec facing;
-  bool turns = false;
-  gp_Dir first;
-  for (const TopoDS_Face& wall : walls) {
-    const double size = MeasureArea(wall).amount;
-    const FaceRange range(wall);
-    for (int i = 0; i < Places; ++i) {
-      const gp_Dir normal = OutwardNormal(wall, range.At((i + 0.5) / Places, 0.5));
-      if (area == 0 && i == 0) first = normal;
-      turns = turns || !normal.IsParallel(first, SmoothAngle);
-      facing += gp_Vec(normal) * (size / Places);
-    }
-    area += size;
-  }
-  return turns && facing.Magnitude() < 0.01 * area;
-}
-
 // The borders where it comes out again, without those between its steps: these have its own faces on both sides. What
 // is beyond may be a side of the body with many others in it.
 std::vector<TopoDS_Edge> ExitRims(const FormFeature& feature) {
@@ -166,6 +145,24 @@ std::vector<WallDirection> WallDirections(const FaceGraph& graph) {
   return directions;
 }
 
+bool GoAround(const std::vector<TopoDS_Face>& walls, const gp_Dir& direction) {
+  constexpr int Places = 16;
+  const gp_Ax2 frame(gp_Pnt(), direction);
+  std::vector<double> ways;
+  for (const TopoDS_Face& wall : walls) {
+    const FaceRange range(wall);
+    for (int i = 0; i < Places; ++i) {
+      const gp_Dir normal = OutwardNormal(wall, range.At((i + 0.5) / Places, 0.5));
+      ways.push_back(std::atan2(normal.Dot(frame.YDirection()), normal.Dot(frame.XDirection())));
+    }
+  }
+  if (ways.empty()) return false;
+  std::ranges::sort(ways);
+  double gap = ways.front() + 2 * ZavMathPI - ways.back();
+  for (std::size_t i = 1; i < ways.size(); ++i) gap = std::max(gap, ways[i] - ways[i - 1]);
+  return gap < ZavMathPI - SmoothAngle;
+}
+
 std::optional<Extrusion> ExtrusionOf(const FormFeature& feature) {
   Extrusion extrusion;
   extrusion.adds = feature.kind == FormKind::Boss || feature.kind == FormKind::Pad;
@@ -196,7 +193,7 @@ std::optional<Extrusion> ExtrusionOf(const FormFeature& feature) {
                          [&](const TopoDS_Face& face) { return RunsAlong(face, candidate); });
     if (walls.size() > most) most = walls.size(), extrusion.direction = candidate;
     // More faces run along a slot whose floor or mouth is rounded than stand around it.
-    if (candidates.size() > 1 && &candidate == &candidates[0] && GoAround(walls)) break;
+    if (candidates.size() > 1 && &candidate == &candidates[0] && GoAround(walls, candidate)) break;
   }
   if (most == 0) return {};
 

@@ -22,6 +22,9 @@ bool RunsAlong(const TopoDS_Face& face, const gp_Dir& direction);
 std::optional<double> SlopeAlong(const TopoDS_Face& face, const gp_Dir& direction);
 constexpr double MostDraft = ZavMathPI / 9;  // what slopes more beside an end is its bevel
 
+// Whether walls stand all around a direction, rather than beside it: they face more than half of all ways across it.
+bool GoAround(const std::vector<TopoDS_Face>& walls, const gp_Dir& direction);
+
 // Those of some faces whose outer border lies on the walls alone.
 std::vector<TopoDS_Face> EnclosedFaces(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces,
                                        const std::vector<TopoDS_Face>& walls);
