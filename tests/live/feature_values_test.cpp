@@ -22,6 +22,7 @@
 #include <gp_Elips.hxx>
 #include <numbers>
 
+#include "LeanedBody.h"
 #include "RecordToRead.h"
 #include "ShapeQueriesKernel.h"
 #include "Solids.h"
@@ -1198,6 +1199,26 @@ TEST_F(FeatureValues, OfADraftAboutAPlaneHingeItThereAgain) {
     ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
     body = editor->GetResult();
     EXPECT_NEAR(Volume(body), Volume(leaning(degrees)), 1e-2);
+  }
+}
+
+// As moulded parts have them: cones, narrower with each degree.
+TEST_F(FeatureValues, OfADraftTakeItsRoundCornersAlong) {
+  const auto moulded = [&](double degrees) {
+    return Leaned(
+        scene, scene.Filleted(Block(scene), {{0, 0, 20}, {100, 0, 20}, {0, 60, 20}, {100, 60, 20}}, 6),
+        {{0, 30, 20}, {100, 30, 20}, {50, 0, 20}, {50, 60, 20}, {1, 1, 20}, {99, 1, 20}, {1, 59, 20}, {99, 59, 20}},
+        {50, 30, 0}, degrees);
+  };
+  const auto known =
+      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, moulded(3), ZavDRepBehavior::DirectEditing);
+  known->AddDeclarativeManifoldAgent(std::make_unique<ZavDraftAdvancedRecognizer>());
+  ASSERT_EQ(known->Run(), 0);
+  for (const double degrees : {0., 1., 5.}) {
+    const auto editor = Edit(known->GetResult(), {99, 30, 20});
+    ValueOf(*editor, Key::DraftAngle)->SetValue(degrees * ZavDegreeToRadian);
+    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    EXPECT_NEAR(Volume(editor->GetResult()), Volume(moulded(degrees)), 1e-2) << degrees;
   }
 }
 

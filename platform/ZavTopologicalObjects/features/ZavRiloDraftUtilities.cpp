@@ -6,7 +6,9 @@
 #include "ZavBody.h"
 #include "ZavJexSpecInfra.h"
 #include "ZavLiveBody.h"
+#include "ZavRiloBoneUtilities.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavfynFaceUtil.h"
 
 bool ZavRiloDraftUtilities::GetTargetDraftValues(const ZavDraftManifold* draft, ZavMathDirection& pulling,
                                                  double& angle, int numOperatorId, const ZavJexSpecInfra* specInfra) {
@@ -67,6 +69,19 @@ void ZavRiloDraftUtilities::GetRoundsLeaningWith(const ZavListPtrZavFace& sides,
       return GetConeInfo(face->GetSurface(), axis, angle) && axis.IsParallel(pulling, Same);
     });
     if (feature->GetAsBoneFillet() && leansAlong) rounds.AppendIfAbsent(feature);
+  }
+}
+
+void ZavRiloDraftUtilities::GetRoundsLeaningBetween(const ZavListPtrZavFace& sides, const ZavMathDirection& pulling,
+                                                    const ZavBody* body, ZavListPtrZavDeclarativeManifold& rounds) {
+  ZavListPtrZavDeclarativeManifold beside;
+  GetRoundsLeaningWith(sides, pulling, body, beside);
+  for (ZavDeclarativeManifold* round : beside) {
+    ZavListPtrZavCellManifold supports[2];
+    ZavRiloBoneUtilities::GetSupports(round, supports[0], supports[1]);
+    if (std::ranges::none_of(
+            supports, [&](const auto& side) { return ZavfynFaceUtil::FacesOf(side).Intersection(sides).IsEmpty(); }))
+      rounds.AppendIfAbsent(round);
   }
 }
 

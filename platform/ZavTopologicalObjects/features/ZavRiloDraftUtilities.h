@@ -24,6 +24,9 @@ class ZavRiloDraftUtilities {
   // Appends the fillets beside a draft that were drafted with it: round corners that get narrower as the walls lean.
   static void GetRoundsLeaningWith(const ZavListPtrZavFace& sides, const ZavMathDirection& pulling, const ZavBody* body,
                                    ZavListPtrZavDeclarativeManifold& rounds);
+  // Only those between two of the sides.
+  static void GetRoundsLeaningBetween(const ZavListPtrZavFace& sides, const ZavMathDirection& pulling,
+                                      const ZavBody* body, ZavListPtrZavDeclarativeManifold& rounds);
   static void GetRoundsDraftedWith(const ZavDraftManifold* draft, const ZavBody* body,
                                    ZavListPtrZavDeclarativeManifold& rounds);
 

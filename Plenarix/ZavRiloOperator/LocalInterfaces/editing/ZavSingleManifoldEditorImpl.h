@@ -74,6 +74,7 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
   ZavListPtrZavFace GetFacesOfWalls() const;
   ZavListPtrZavDeclarativeManifold GetVanished() const;
   ZavListPtrZavDeclarativeManifold GetChangedRibbons() const;
+  ZavListPtrZavDeclarativeManifold GetRoundsLeaningAlong() const;
   bool IsToldByRadius(const ZavManifoldParameter& size) const;
   ZavListPtrZavFace FindLostRibbons(ZavPersistentBody& result, const ZavLiveBody& live);
   void LockPublishedValues();

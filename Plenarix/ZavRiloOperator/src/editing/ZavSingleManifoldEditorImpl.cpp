@@ -30,6 +30,7 @@
 #include "ZavRecognizers.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloBoneUtilities.h"
+#include "ZavRiloDraftUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeUtilities.h"
@@ -231,6 +232,24 @@ void Impl::TreatmentBeforeRemoveFeature() {
   ThrowIfBelongsToOffsetGroup();
   SetAllowPatternRemoveRedo(false);
   if (_KeepTop) AppendIgnoredManifoldsToRFSettings(ZavListPtrZavManifold(_KeepTop->GetWalls()));
+  AppendIgnoredManifoldsToRFSettings(ZavListPtrZavManifold(GetRoundsLeaningAlong()));
+}
+
+// Rounds that belong to a draft get its new angle with it: built again, they would have the radii that they had.
+Features Impl::GetRoundsLeaningAlong() const {
+  Features rounds;
+  for (const ZavManifoldParameter* parameter : GetChangedParameters()) {
+    const auto* draft = ZavCast<ZavDraftManifold>(parameter->GetDeclaration());
+    ZavMathDirection pulling;
+    double angle = 0;
+    if (!ZavRiloDraftUtilities::GetTargetDraftValues(draft, pulling, angle, GetNumOperatorId(),
+                                                     GetLiveInfra().GetSpecInfra()))
+      continue;
+    ZavListPtrZavFace sides;
+    draft->GetFaces(sides);
+    ZavRiloDraftUtilities::GetRoundsLeaningBetween(sides, pulling, GetInputBody(), rounds);
+  }
+  return rounds;
 }
 
 // A fillet that runs along instances of a pattern would differ from one to the next.

@@ -75,17 +75,10 @@ void Impl::LeanRoundsAlong() {
     ZavListPtrZavFace sides;
     _Drafts.GetDraftInputData(i)->GetFacesToDraft(sides);
     ZavListPtrZavDeclarativeManifold rounds;
-    ZavRiloDraftUtilities::GetRoundsLeaningWith(sides, draft.pullingDirection, GetInputBody(), rounds);
+    ZavRiloDraftUtilities::GetRoundsLeaningBetween(sides, draft.pullingDirection, GetInputBody(), rounds);
     draft.faces.RemoveAll();
-    for (ZavDeclarativeManifold* round : rounds) {
-      ZavListPtrZavCellManifold supports[2];
-      ZavRiloBoneUtilities::GetSupports(round, supports[0], supports[1]);
-      if (std::ranges::any_of(
-              supports, [&](const auto& side) { return ZavfynFaceUtil::FacesOf(side).Intersection(sides).IsEmpty(); }))
-        continue;
-      round->GetFaces(draft.faces);
-      AppendIgnoredManifoldsToRFSettings({round});
-    }
+    for (const ZavDeclarativeManifold* round : rounds) round->GetFaces(draft.faces);
+    AppendIgnoredManifoldsToRFSettings(ZavListPtrZavManifold(rounds));
     _FacesToModify.AppendIfAbsent(draft.faces);
     draft.faces.Remove(sides);  // picked ones
     if (!draft.faces.IsEmpty()) _Drafts.AppendDraftInputData(draft, false);
