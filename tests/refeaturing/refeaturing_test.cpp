@@ -651,8 +651,14 @@ TEST_F(Refeaturing, MouldedPadsAndPocketsAreToldWithTheirDraft) {
   };
   ZavBody* plate = Block(100, 60, 30);
   ZavBody* pad = Joined(plate, leaning(30, degrees));
-  for (ZavBody* body : {pad, Filleted(pad, {{30 + top, 30, 39}, {45, 20 + top, 39}}, 1),
-                        Cut(plate, leaning(21, -degrees)), Joined(plate, Cone(45, 30, 8, 8 - top, 9, 30))}) {
+  // More of its faces run along it than stand around it.
+  ZavBody* groove = Cut(plate, Filleted(Block({30, 20, 21}, {60, 40, 31}), {{45, 20, 21}, {45, 40, 21}}, 2));
+  const std::pair<ZavBody*, double> cases[]{{pad, lean},
+                                            {Filleted(pad, {{30 + top, 30, 39}, {45, 20 + top, 39}}, 1), lean},
+                                            {Cut(plate, leaning(21, -degrees)), lean},
+                                            {Joined(plate, Cone(45, 30, 8, 8 - top, 9, 30)), lean},
+                                            {Chamfered(groove, {{45, 20, 30}}, 1), 0}};
+  for (auto [body, draft] : cases) {
     const std::unique_ptr<ZavBToD_Bdg> bridge(ZavBToD_BdgAdvCreate(&factory, &topData, body));
     bridge->AddFeatureType(ZavBToD_BdgAdv::PadsAndPockets);
     ASSERT_EQ(bridge->Run(), 0);
@@ -662,7 +668,7 @@ TEST_F(Refeaturing, MouldedPadsAndPocketsAreToldWithTheirDraft) {
     const auto* told = groups[0]->GetAsPadPocketNavigatorInterface();
     ASSERT_TRUE(told);
     EXPECT_NEAR(told->GetDepth(), 9, 1e-6);
-    EXPECT_NEAR(told->GetDraftAngle(), lean, 1e-6);
+    EXPECT_NEAR(told->GetDraftAngle(), draft, 1e-6);
     EXPECT_NEAR(std::abs(told->GetExtrusionDirectionForApp().GetZ()), 1, 1e-9);
   }
 }
