@@ -2,6 +2,7 @@
 
 #include <Eigen/Dense>
 #include <Geom_ElementarySurface.hxx>
+#include <Geom_SweptSurface.hxx>
 #include <NCollection_DataMap.hxx>
 #include <TopTools_ShapeMapHasher.hxx>
 
@@ -276,9 +277,10 @@ bool SameSurface(const SurfaceForm& a, const SurfaceForm& b, double tolerance) {
   return false;
 }
 
-// Each piece of a divided face gets a copy of its surface.
+// Each piece of a divided face gets a copy of its surface. Splines may stay parted: the kernel takes minutes to see
+// whether both halves together cross themselves.
 static bool AreCopies(const Handle(Geom_Surface) & one, const Handle(Geom_Surface) & other) {
-  if (one->DynamicType() != other->DynamicType() || one->IsKind(STANDARD_TYPE(Geom_ElementarySurface))) return false;
+  if (one->DynamicType() != other->DynamicType() || !one->IsKind(STANDARD_TYPE(Geom_SweptSurface))) return false;
   double ends[4], others[4];
   one->Bounds(ends[0], ends[1], ends[2], ends[3]);
   other->Bounds(others[0], others[1], others[2], others[3]);
