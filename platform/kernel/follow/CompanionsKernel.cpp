@@ -126,14 +126,17 @@ bool LeadsToWall(FaceChanges& changes, int round, const gp_Trsf& way) {
 // Gathers what goes with the changed faces on one way, from neighbour to neighbour.
 class Gathering {
  public:
-  Gathering(FaceChanges& changes, const BevelSides& bevels, const gp_Trsf& motion, bool needsPatches)
-      : _Changes(changes), _Bevels(bevels), _Motion(motion), _HasPatches(!needsPatches) {
+  Gathering(FaceChanges& changes, const BevelSides& bevels, const gp_Trsf& motion, bool needsPatches,
+            const std::set<int>& left = {})
+      : _Changes(changes), _Bevels(bevels), _Motion(motion), _Left(left), _HasPatches(!needsPatches) {
     for (const auto& [face, change] : changes.All()) _Group.push_back(face);
     _Given = _Group.size();
     AddPiecesOfPlanes();
     _Moving = _Group.size();
   }
   std::vector<int> Run();
+  int Stuck() const { return _Stuck; }                   // who runs on into something that cannot come along, else -1
+  bool HasLinkPieces() const { return _HasLinkPieces; }  // of chains, which nobody has recognised as bevels
 
  private:
   bool IsGathered(int face) const { return std::ranges::find(_Group, face) != _Group.end(); }
@@ -155,12 +158,14 @@ class Gathering {
   FaceChanges& _Changes;
   const BevelSides& _Bevels;
   const gp_Trsf& _Motion;
+  const std::set<int>& _Left;  // what follows in its own way
+  int _Stuck = -1;
   std::vector<int> _Group;
   size_t _Given, _Moving;         // the changed faces, which come first, and what else lies on their planes
   std::map<int, double> _Depths;  // of bevels and patches between them, also for what goes on from these
   std::set<int> _Strips;          // bevels, and what goes on with them
   std::set<int> _Needed;          // beside these: without them there is no group
-  bool _HasPatches;
+  bool _HasPatches, _HasLinkPieces = false;
 };
 
 // Whether a bevel breaks an edge of a face that moves. Those that stand square to that only belong to the same chain.
@@ -322,6 +327,10 @@ bool Gathering::Look(size_t place, int link) {
   const Sheet& sheet = _Changes.OldSheetOf(next);
   if (RestsOnGiven(next) && RunsAlong(sheet, _Motion)) return false;  // it has to come along itself
   if (IsGathered(next) || RunsAlong(sheet, _Motion) || NearlyRunsAlong(_Changes, next, link, _Motion)) return true;
+  if (_Left.contains(next)) {
+    const auto bevel = _Bevels.find(face);
+    return bevel == _Bevels.end() || !bevel->second.contains(next);
+  }
   if (IsOtherSide(next)) return !RunsOn(_Changes, link);
   const bool isFree = _Changes.IsFreeForm(next), isBevel = BreaksGathered(next);
   const bool goesOn = !isBevel && GoesOn(face, link, next);
@@ -340,6 +349,7 @@ bool Gathering::Look(size_t place, int link) {
       return false;
   }
   _HasPatches = _HasPatches || isFree || goesOn;
+  _HasLinkPieces = _HasLinkPieces || (goesOn && !isFree);
   _Group.push_back(next);
   return true;
 }
@@ -347,8 +357,11 @@ bool Gathering::Look(size_t place, int link) {
 std::vector<int> Gathering::Run() {
   for (size_t place = 0; place < _Group.size(); place++)
     for (int link : _Changes.graph.LinksOf(_Group[place]))
-      if (!Look(place, link)) return {};
-  const auto comes = [&](int face) { return IsGathered(face); };
+      if (!Look(place, link)) {
+        _Stuck = place < _Moving ? _Changes.graph.Across(link, _Group[place]) : _Group[place];
+        return {};
+      }
+  const auto comes = [&](int face) { return IsGathered(face) || _Left.contains(face); };
   if (!_HasPatches || !std::ranges::all_of(_Needed, comes)) return {};
   return {_Group.begin() + std::ptrdiff_t(_Given), _Group.end()};
 }
@@ -365,6 +378,35 @@ bool FillsCorner(FaceChanges& changes, int face) {
 Companions CompanionsOf(FaceChanges& changes, const BevelSides& bevels, bool needsPatches) {
   for (const auto& way : WaysOf(changes, bevels))
     if (const auto faces = Gathering(changes, bevels, *way, needsPatches).Run(); !faces.empty()) return {faces, way};
+  return {};
+}
+
+// Whether a group holds one half of a round only. Bevels find the same place in either way.
+static bool PartsRound(const FaceGraph& solid, const BevelSides& bevels, const std::vector<int>& group,
+                       const std::set<int>& left) {
+  return std::ranges::any_of(group, [&](int face) {
+    if (bevels.contains(face) || FormOf(solid.Face(face)).kind == SurfaceKind::Plane) return false;
+    return std::ranges::any_of(solid.NeighboursOf(face), [&](int beside) {
+      return left.contains(beside) && OnSameSurface(solid.Face(face), solid.Face(beside));
+    });
+  });
+}
+
+Companions SomeCompanionsOf(FaceChanges& changes, const BevelSides& bevels) {
+  constexpr size_t MOST_LEFT = 30;
+  const std::shared_ptr<const gp_Trsf> way = bevels.empty() ? nullptr : ShiftOf(changes);
+  std::set<int> left;
+  while (way && left.size() < MOST_LEFT) {
+    Gathering group(changes, bevels, *way, false, left);
+    const std::vector<int> faces = group.Run();
+    if (group.Stuck() < 0) {
+      const bool isWanted = !left.empty() && group.HasLinkPieces() &&
+                            std::ranges::any_of(faces, [&](int face) { return bevels.contains(face); }) &&
+                            !PartsRound(changes.graph, bevels, faces, left);
+      return isWanted ? Companions{faces, way} : Companions();
+    }
+    if (!left.insert(group.Stuck()).second) break;
+  }
   return {};
 }
 

@@ -17,6 +17,10 @@ struct Companions {
   std::shared_ptr<const gp_Trsf> way;  // along the walls, which may lean
 };
 Companions CompanionsOf(FaceChanges& changes, const BevelSides& bevels, bool needsPatches = true);
+// Of a group with bevels that something else runs on from: as much as can come along on the way of the
+// changed faces. The rest has to follow in its own way. None, unless there are pieces of chains that are no bevels by
+// themselves, as where a slot has cut one off: these would stay behind.
+Companions SomeCompanionsOf(FaceChanges& changes, const BevelSides& bevels);
 void TakeAlong(FaceChanges& changes, const Companions& companions);
 
 // Whether a free form may lie where rounds meet: builders make it as smooth as they can, which may be a few degrees

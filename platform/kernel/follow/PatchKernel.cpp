@@ -153,11 +153,12 @@ bool KeepRadii(FaceChanges& changes, const Shapes& shapes) {
   const std::map<int, double> rough = RoughRadiiOf(changes, others);
   for (const auto& [face, radius] : rough) rounds.emplace_back(radius, face);
   std::ranges::sort(rounds, std::greater());  // small ones run along large ones
-  ShiftRoughRounds(changes, shapes, others, rough);
+  if (changes.rules.rollsRounds) ShiftRoughRounds(changes, shapes, others, rough);
   return std::ranges::all_of(rounds, [&](const auto& each) {
     const auto [radius, face] = each;
     const Handle(Geom_BSplineSurface)& shape = shapes.at(face);
-    const Handle(Geom_BSplineSurface) rolled = RolledAgain(changes, face, shape, radius);
+    Handle(Geom_BSplineSurface) rolled;
+    if (changes.rules.rollsRounds) rolled = RolledAgain(changes, face, shape, radius);
     // What fills the width between two sides takes the new one.
     if (!rolled.IsNull() &&
         MisfitOf(changes, face, rolled, shapes) > MisfitOf(changes, face, shape, shapes) + LengthTolerance)
@@ -186,6 +187,7 @@ bool Stays(FaceChanges& changes, int round, const std::set<int>& patches) {
 
 // Rounds along sides that are known already: their balls roll there at once, and only the other patches need a shape.
 bool RollBeforeShaping(FaceChanges& changes, const std::set<int>& patches) {
+  if (!changes.rules.rollsRounds) return false;
   std::set<int> others = patches;
   const std::map<int, double> rough = RoughRadiiOf(changes, {patches.begin(), patches.end()});
   for (const int face : patches) {
@@ -250,7 +252,8 @@ std::optional<double> RadiusOfRound(FaceChanges& changes, int face) {
 }
 
 bool RollAlongSides(FaceChanges& changes, int face, double radius) {
-  const Handle(Geom_BSplineSurface) rolled = RolledAgain(changes, face, PatchNet(changes, face, 1).Old(), radius);
+  const Handle(Geom_BSplineSurface) rolled =
+      changes.rules.rollsRounds ? RolledAgain(changes, face, PatchNet(changes, face, 1).Old(), radius) : nullptr;
   if (rolled.IsNull()) return false;
   Set(changes, face, rolled, true);
   return true;

@@ -509,14 +509,20 @@ void LetSmoothNeighboursFollow(FaceChanges& changes) {
   const std::vector<Freedom> few = {Fillets, Ends};
   std::vector<Freedom> all = {Fillets, Widening, Supports, Ends};
   if (MayGetThicker(changes)) all.push_back(Radii);
+  const int skipped = changes.foundIn ? 0 : changes.rules.triesToSkip;
+  int tries = 0;
   for (const auto& [withPatches, mayPull] : {std::pair{false, false}, {true, false}, {false, true}}) {
     if (mayPull && !havePulled) break;
     areHopeless = false;
     for (const Freedom freedom : changes.rules.shapesBends ? few : all) {
-      if (!areHopeless && (withPatches || !changes.rules.shapesBends) && succeeds(freedom, withPatches, mayPull))
-        return;
+      if (tries++ < skipped || areHopeless || (!withPatches && changes.rules.shapesBends) ||
+          !succeeds(freedom, withPatches, mayPull))
+        continue;
+      if (!changes.foundIn) changes.foundIn = tries - 1;
+      return;
     }
   }
+  if (!changes.foundIn) changes.foundIn = 0;
   TaperRoundEnds(changes);
   LeanSidesBetweenRounds(changes);
 }

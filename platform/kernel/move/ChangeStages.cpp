@@ -71,6 +71,7 @@ struct StagedChange {
   Reintersection plain{solid, faces.rules};
   bool hasPlaced = false;                     // its neighbours
   std::optional<KernelFailure> refusal = {};  // of the plain attempt
+  bool isUnsound = false;                     // what that has led to
   bool runsIntoOthers = false;                // on a part of the way already
   std::optional<Reintersection> untouched = {};
 
@@ -173,6 +174,18 @@ Result TakeCompanions(StagedChange& change) {
   });
 }
 
+// The same where a part of the group has to follow in another way, as a large fillet beside a side that leans.
+Result TakeSomeCompanions(StagedChange& change) {
+  Reintersection& fresh = change.Untouched();
+  if (fresh.IsOpen()) return {};
+  const Companions companions = SomeCompanionsOf(fresh.changes, BevelsThatStay(fresh));
+  if (companions.faces.empty()) return {};
+  return IfSound(change, WithNeighbours(change, [&](Reintersection& other) {
+                   TakeAlong(other.changes, companions);
+                   return true;
+                 }));
+}
+
 // ---- The plain attempt
 
 Result InOrder(StagedChange& change) {
@@ -181,6 +194,7 @@ Result InOrder(StagedChange& change) {
     change.plain.PlaceNeighbours();
     const Result result = change.plain.Orderly();
     if (!result || IsSound(change.plain, change.solid, *result)) return result;
+    change.isUnsound = true;
     change.refusal = KernelFailure("The change leaves no sound solid.");
   } catch (const KernelFailure& failure) {
     change.refusal = failure;
@@ -205,6 +219,20 @@ Result SeamsAside(StagedChange& change) {
   const int faces = FaceGraph(turned->shape).NbFaces();
   turned->Then(InStages(turned->shape, again, change.stage, change.from, change.to, atCorners || change.onlyOrderly));
   return atCorners && FaceGraph(turned->shape).NbFaces() != faces ? std::nullopt : turned;
+}
+
+Result HoldRoughPatches(StagedChange& change) {
+  if (!change.isUnsound) return {};
+  return WithNeighbours(change, [](Reintersection& other) { return other.HoldRoughPatches(); });
+}
+
+Result FitBorders(StagedChange& change) {
+  const auto keepsBorders = [](const auto& each) { return each.second.keepsBorders; };
+  if (std::ranges::none_of(change.plain.changes.All(), keepsBorders)) return {};
+  FollowRules rules = change.faces.rules;
+  rules.rollsRounds = false;
+  rules.triesToSkip = change.plain.changes.foundIn.value_or(0);
+  return WithNeighbours(change, rules, [](Reintersection&) { return true; });
 }
 
 Result Stretch(StagedChange& change) {
@@ -269,6 +297,13 @@ Result ShapeBends(StagedChange& change) {
   return IfSound(change, WithNeighbours(change, rules, isMeant));
 }
 
+Result LetTopRunOn(StagedChange& change) {
+  if (change.faces.rules.letsTopsRunOn || !change.plain.PassesLowStep()) return {};
+  FacesToChange again = change.faces;
+  again.rules.letsTopsRunOn = true;
+  return InStages(change.solid, again, change.stage, change.from, change.to, true);
+}
+
 Result GrowKinked(StagedChange& change) {
   return change.IsWhole() ? Grow<GrowKinkedEnds>(change) : std::nullopt;
 }
@@ -300,8 +335,12 @@ constexpr Way<StagedChange> IN_PLACE[] = {
     {"nearly smooth patches held", "faces that run on almost smoothly stay in touch", HoldNearlySmooth},
     {"round ends grow", "round ends that a file drew as curves take the new width of their side", Grow<GrowRoundEnds>},
     {"companions", "what borders on the faces goes along as one piece", TakeCompanions<true>},
+    {"some companions", "a part of that goes along, the rest follows", TakeSomeCompanions},
     {"in order", "faces keep their neighbours, or swap them at most", InOrder},
     {"seams aside", "no surface is divided below what changes", SeamsAside<false>},
+    {"rough patches held", "an unsound result: edges beside free forms count as smooth that are nearly so",
+     HoldRoughPatches},
+    {"borders fitted", "patches fit their borders rather than their radius", FitBorders},
     {"skirts stretched", "free-form skirts get longer with their side", Stretch},
     {"companions", "the same where no free forms ask for it", TakeCompanions<false>},
 };
@@ -317,6 +356,7 @@ constexpr Way<StagedChange> ORDERLY[] = {
     {"necks closed", "what lies behind the neck between two borders meets the side", CloseNecks, STOP},
     {"cells with all faces", "the cells between old and new faces, as long as no face gets lost", ArrangeCells, STOP},
     {"bends shaped", "shallow rounds lead from side to side as free forms", ShapeBends},
+    {"a top runs on", "one of two tops that change places in height ends at the other", LetTopRunOn, STOP},
     {"kinked ends grow", "round ends take the new width that their sides miss a little", GrowKinked},
     {"rounds behind held", "hollow rounds that lead back below a top go along with it", HoldRoundsBehind},
     {"seams off corners", "no surface is divided in a corner with what stands across an edge", SeamsAside<true>},

@@ -176,6 +176,35 @@ bool Reintersection::BringWallsBack(const std::vector<TopoDS_Vertex>& lost, std:
   return opened;
 }
 
+// Whether a gone edge was the foot of a step between two tops that stays lower than anybody sees.
+bool Reintersection::IsLowStep(int link) {
+  constexpr double Low = 50 * LengthTolerance;
+  const auto [first, second] = changes.SidesOf(link);
+  if (bool(changes.Of(first)) == bool(changes.Of(second))) return false;
+  const std::vector<TopoDS_Vertex> ends = changes.EndsOf(link);
+  return _Work.CornerOf(link, ends[0]).point.Distance(_Work.CornerOf(link, ends[1]).point) < Low;
+}
+
+// Two tops that run side by side along a moved face may change places in height as it passes the step between them. The
+// wall there should go on and look the other way. Where it cannot, one of the tops ends at the other all along the
+// face: the one with less to lose, or else the lower one.
+bool Reintersection::LetTopRunOn(int link, std::set<int>& touched) {
+  if (!IsLowStep(link)) return false;
+  const auto [first, second] = changes.SidesOf(link);
+  const auto [moved, step] = changes.Of(first) ? std::pair(first, second) : std::pair(second, first);
+  std::map<double, int> borders;
+  for (const TopoDS_Vertex& end : changes.EndsOf(link)) {
+    const std::vector<int> around = changes.graph.LinksAt(end);
+    const bool isHigher = std::ranges::any_of(around, [&](int next) {
+      return next != link && changes.Bounds(next, step) && KindOfEdge(changes.graph, next) == EdgeKind::Convex;
+    });
+    for (const int next : around)
+      if (next != link && changes.Bounds(next, moved))
+        borders.emplace(MeasureLength(changes.Link(next).edge).amount + (isHigher ? LengthTolerance : 0), next);
+  }
+  return std::ranges::any_of(borders, [&](const auto& each) { return Open({link, each.second}, touched); });
+}
+
 // Edges that shrank to nothing side by side where a seam divides a plane: one alone leaves no room for the others.
 bool Reintersection::OpenNeighboursTogether(std::set<int>& touched) {
   const auto dividesPlane = [&](int link) {
@@ -212,6 +241,8 @@ bool Reintersection::OpenCorners() {
   std::ranges::sort(_Gone, [&](int a, int b) { return length(a) < length(b); });
   for (int link : _Gone) opened = Open({link}, touched) || opened;
   if (opened || OpenNeighboursTogether(touched)) return true;
+  for (int link : _Gone) opened = (rules.letsTopsRunOn && LetTopRunOn(link, touched)) || opened;
+  if (opened) return true;
   for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = CloseCutAt(vertex, touched) || opened;
   if (opened) return true;
   for (int link : _Gone) opened = SwallowFaceAt(changes.EndsOf(link)[0], touched) || opened;
@@ -383,6 +414,19 @@ bool Reintersection::ReachesFreeForms() const {
   return std::ranges::any_of(changes.All(), [&](const auto& each) {
     return isFree(each.first) || std::ranges::any_of(changes.graph.NeighboursOf(each.first), isFree);
   });
+}
+
+bool Reintersection::HoldRoughPatches() {
+  constexpr double ROUGH = 11 * std::numbers::pi / 180;
+  std::vector<int> links;
+  for (int link = 0; link < int(changes.graph.Links().size()); link++) {
+    const FaceGraph::Link& edge = changes.Link(link);
+    if (edge.second >= 0 && !edge.crowded && (changes.IsFreeForm(edge.first) || changes.IsFreeForm(edge.second)) &&
+        !changes.IsSmooth(link) && std::abs(BendAt(changes.graph, link)) < ROUGH)
+      links.push_back(link);
+  }
+  for (const int link : links) changes.TakeAsSmooth(link);
+  return !links.empty();
 }
 
 bool Reintersection::HoldRoundsBehind() {

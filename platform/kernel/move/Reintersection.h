@@ -40,6 +40,8 @@ class Reintersection {
   // Where free-form neighbours of changed faces run on almost smoothly: there they are to touch these afterwards.
   std::set<int> NearlySmoothPatches();
   std::set<int> RoughCornersBetween(const std::set<int>& rounds);
+  // The same for free forms that bend a little more against their neighbours: where all is in order, but not sound.
+  bool HoldRoughPatches();
   // Rounds that begin at the border of a changed flat face and lead back below it go along with it.
   bool HoldRoundsBehind();
   // Shallow rounds are shaped anew only beside these.
@@ -62,6 +64,11 @@ class Reintersection {
   // under a boss. Costs what changes.
   std::optional<KernelResult> RearrangedOrderly();
   bool EdgesVanish() const { return !_Gone.empty(); }
+  // Whether one of them is the foot of a step between two tops which have changed places in height: see
+  // `letsTopsRunOn`.
+  bool PassesLowStep() {
+    return std::ranges::any_of(_Gone, [&](int link) { return IsLowStep(link); });
+  }
   bool IsOpen() const {
     return std::any_of(changes.graph.Links().begin(), changes.graph.Links().end(),
                        [](const FaceGraph::Link& link) { return link.second < 0; });
@@ -80,6 +87,8 @@ class Reintersection {
   std::set<int> EdgesBesideWall(int wall, const TopoDS_Vertex& end);
 
   bool BringWallsBack(const std::vector<TopoDS_Vertex>& lost, std::set<int>& touched);
+  bool IsLowStep(int link);
+  bool LetTopRunOn(int link, std::set<int>& touched);
   bool OpenNeighboursTogether(std::set<int>& touched);
   bool OpenCorners();
   bool OpenAll();
