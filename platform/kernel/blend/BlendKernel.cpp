@@ -588,6 +588,21 @@ std::optional<KernelResult> FilletBesideSeams(const TopoDS_Shape& solid, const F
   });
 }
 
+// Corners that bend where a parting line crosses them.
+std::optional<KernelResult> FilletOverBends(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                            std::vector<FilletRibbon> ribbons) {
+  std::optional<KernelResult> steps = WithFreeSides(solid, graph, ribbons);
+  if (!steps) return {};
+  for (FilletRibbon& ribbon : ribbons) ribbon.edges = ImagesOf(ribbon.edges, *steps->history);
+  Refusal ignored;
+  const auto rounded = TryFillet(steps->shape, FaceGraph(steps->shape), ribbons, ignored, false);
+  if (!rounded) return {};
+  steps->Then(*rounded);
+  const KernelResult result = AsSimpleForms(solid, *steps, ribbons);
+  if (std::ranges::any_of(FacesExchanged(solid, result.shape).come, IsFlatSpline)) return {};
+  return result;
+}
+
 // A cylinder for each edge of a chain that bends, where the builder gives up.
 std::optional<KernelResult> CylindersOverBends(const TopoDS_Shape& solid, const FaceGraph& graph,
                                                const std::vector<FilletRibbon>& ribbons) {
@@ -682,6 +697,7 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
     if (auto result = FilletWithoutSeams(solid, graph, sorted)) return *result;
     if (auto result = FilletBesideSeams(solid, graph, sorted)) return *result;
     if (auto result = CylindersOverBends(solid, graph, sorted)) return *result;
+    if (auto result = FilletOverBends(solid, graph, sorted)) return *result;
   }
   if (safe)
     if (auto result = FilletOneByOne(solid, graph, ribbons)) return *result;

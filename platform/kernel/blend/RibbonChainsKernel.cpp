@@ -1,14 +1,19 @@
 #include "RibbonChainsKernel.h"
 
 #include <ElCLib.hxx>
+#include <GeomConvert.hxx>
 #include <Geom_BSplineCurve.hxx>
+#include <Geom_BSplineSurface.hxx>
 #include <Geom_Ellipse.hxx>
+#include <Geom_RectangularTrimmedSurface.hxx>
 #include <numbers>
 
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
+#include "FaceRange.h"
 #include "GainKernel.h"
 #include "KernelBasics.h"
+#include "ResurfaceKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SolidLocator.h"
@@ -40,6 +45,28 @@ std::vector<TopoDS_Edge> BentChain(const FaceGraph& graph, const TopoDS_Edge& ed
     }
   }
   return chain;
+}
+
+std::optional<KernelResult> WithFreeSides(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                          const std::vector<FilletRibbon>& ribbons) {
+  std::set<int> sides;
+  for (const FilletRibbon& ribbon : ribbons)
+    for (const TopoDS_Edge& edge : ribbon.edges)
+      if (const std::vector<TopoDS_Edge> chain = BentChain(graph, edge); chain.size() > SmoothChain(graph, edge).size())
+        for (const TopoDS_Edge& each : chain)
+          for (const int side : {graph.Links()[graph.FindLink(each)].first, graph.Links()[graph.FindLink(each)].second})
+            sides.insert(side);
+  std::vector<SurfaceChange> changes;
+  for (const int side : sides) {
+    const TopoDS_Face& face = graph.Face(side);
+    if (!IsFlat(face)) continue;
+    const FaceRange range(face);
+    const gp_Pnt2d from = range.At(-1, -1), to = range.At(2, 2);  // a ball may touch it beyond its border
+    changes.push_back({face, GeomConvert::SurfaceToBSplineSurface(new Geom_RectangularTrimmedSurface(
+                                 WholeSurfaceOf(face), from.X(), to.X(), from.Y(), to.Y()))});
+  }
+  if (changes.empty()) return {};
+  return PutUnder(solid, changes, LengthTolerance);
 }
 
 namespace {

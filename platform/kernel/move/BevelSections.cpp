@@ -33,7 +33,30 @@ std::vector<BevelBorder> Bevels::BordersOf(const Strip& strip) {
         break;
       }
   }
+  // Where a chain comes around to its other end, that touches one of its sides there.
+  const std::vector<BevelBorder> all = borders;
+  std::erase_if(borders, [&](const BevelBorder& border) { return EndsAt(border, all); });
   return borders;
+}
+
+// Whether a border runs across a strip that has others on the same side.
+bool Bevels::EndsAt(const BevelBorder& border, const std::vector<BevelBorder>& all) {
+  constexpr double Along = 0.7;  // the cosine of the angle to the lost edge
+  const auto isBeside = [&](const BevelBorder& other) {
+    return other.side == border.side && other.face != border.face;
+  };
+  Place place{border.link, {}};
+  place.sides[border.side] = border.face;
+  if (std::ranges::none_of(all, isBeside) || !LookAcross(all, border.side, place)) return false;
+  const gp_Pnt point = PointOf(place);
+  gp_Vec normals[2];
+  for (const int side : {0, 1}) {
+    const SheetNear near = Before(place.sides[side], place);
+    normals[side] = near.sheet->FootOf(point, near.hint).normal;
+  }
+  const gp_Vec ridge = normals[0].Crossed(normals[1]);
+  const gp_Vec way(_Changes.OldPoint(border.link, 0.45), _Changes.OldPoint(border.link, 0.55));
+  return std::abs(way.Dot(ridge)) < Along * way.Magnitude() * ridge.Magnitude();
 }
 
 // At a mitre a free-form strip may no longer reach one of its sides, or not all along. What cuts it off there takes the

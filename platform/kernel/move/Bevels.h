@@ -97,6 +97,7 @@ class Bevels {
   bool HasToChange(const Strip& strip) const;
   bool Stays(int face);
   std::vector<BevelBorder> BordersOf(const Strip& strip);
+  bool EndsAt(const BevelBorder& border, const std::vector<BevelBorder>& all);
   std::vector<BevelBorder> WholeBordersOf(const Strip& strip);
   bool LookAcross(const std::vector<BevelBorder>& borders, int side, Place& place);
   void FindPlaces(Strip& strip);

@@ -84,7 +84,7 @@ KernelResult WithSimpleForms(const TopoDS_Shape& solid, const std::vector<TopoDS
   });
 }
 
-static bool IsFlatSpline(const TopoDS_Face& face) {
+bool IsFlatSpline(const TopoDS_Face& face) {
   return IsFree(face) && FormOf(face).kind == SurfaceKind::Plane;
 }
 

@@ -15,8 +15,9 @@ KernelResult WithSimpleForms(const TopoDS_Shape& solid, const std::vector<TopoDS
 // The same with surfaces that the caller knows. What runs smoothly into these faces stays on its own.
 KernelResult WithSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes);
 
-// Describes all faces of a solid as what they are if a flat one is stored as a free form: the system that wrote it does
-// so with most faces. Any other solid is returned as it is.
+// Whether a flat face is stored as a free form: the system that wrote it does so with most faces.
+bool IsFlatSpline(const TopoDS_Face& face);
+// Describes all faces of a solid that has such ones as what they are; any other solid is returned as it is.
 KernelResult WithoutFlatSplines(const TopoDS_Shape& solid);
 
 }  // namespace kernel
