@@ -770,6 +770,29 @@ TEST(Combine, HollowsWhatItsFacesDoNotFollow) {
   EXPECT_NEAR(Volume(hollow) / (0.5 * MeasureArea(body).amount), 0.95, 0.02);  // walls overlap along edges
 }
 
+TEST(Combine, BallsOnARodsSkinAreNeitherLostNorLeftWhole) {
+  struct Place {
+    double angle, height;  // around and along the rod
+    double shared;         // with a ball of 4
+  };
+  for (const auto& [angle, height, shared] : {Place{120, 40, 60.704143}, {0, 40, 60.704143}, {-90, 20, 121.408286}}) {
+    const double around = angle * M_PI / 180;
+    const gp_Pnt middle(8 * std::cos(around), 8 * std::sin(around), height);
+    const TopoDS_Shape rod = Cylinder({0, 0, 0}, 8, 40);
+    const TopoDS_Shape ball = ToNormalForm(BRepPrimAPI_MakeSphere(middle, 4).Solid()).shape;
+    const double ofRod = MeasureVolume(rod).amount, ofBall = MeasureVolume(ball).amount;
+    const KernelResult dent = Boolean(BooleanKind::Difference, rod, ball);
+    EXPECT_NEAR(MeasureVolume(dent.shape).amount, ofRod - shared, 1e-3) << angle;
+    EXPECT_NEAR(MeasureVolume(Boolean(BooleanKind::Union, rod, ball).shape).amount, ofRod + ofBall - shared, 1e-3)
+        << angle;
+    EXPECT_NEAR(MeasureVolume(Boolean(BooleanKind::Intersection, rod, ball).shape).amount, shared, 1e-3) << angle;
+    EXPECT_NEAR(MeasureVolume(GeneralFuse({rod, ball}).shape).amount, ofRod + ofBall - shared, 1e-3) << angle;
+    const std::vector<TopoDS_Shape> skin = ImagesOf(CellsOf(ball, TopAbs_FACE), *dent.history);
+    ASSERT_FALSE(skin.empty()) << angle;
+    for (const TopoDS_Shape& face : skin) EXPECT_TRUE(FaceGraph(dent.shape).FindFace(face) >= 0) << angle;
+  }
+}
+
 TEST(Combine, GivesFacesInTheSameOrderEveryTime) {
   std::vector<TopoDS_Shape> kept;  // so that each lies elsewhere in memory
   const auto places = [&] {

@@ -12,6 +12,7 @@
 #include <TopTools_MapOfShape.hxx>
 #include <ranges>
 
+#include "BallPolesKernel.h"
 #include "BordersOnPlanes.h"
 #include "Cells.h"
 #include "CompoundKernel.h"
@@ -283,6 +284,7 @@ std::optional<bool> IsAbove(const TopoDS_Shape& piece, const TopoDS_Shape& skin,
 // nothing. A union gains, and a difference loses, no more than the other body holds.
 bool IsPossible(BooleanKind kind, const TopoDS_Shape& a, const TopoDS_Shape& b, const TopoDS_Shape& outcome) {
   if (!Has(a, TopAbs_SOLID) || !Has(b, TopAbs_SOLID)) return true;
+  if (!BallsAreCombined(kind, a, b, outcome)) return false;
   for (TopExp_Explorer solid(outcome, TopAbs_SOLID); kind == BooleanKind::Intersection && solid.More(); solid.Next())
     if (MeasureVolume(solid.Current()).amount < 0) return false;
   if (kind == BooleanKind::Intersection) return true;
@@ -348,15 +350,17 @@ class Exact : ExactCrossings, public Builder {
 };
 
 KernelResult CombinedWhole(BooleanKind kind, const TopoDS_Shape& a, const TopoDS_Shape& b, bool mergeSeams) {
-  BooleanOfTwo algorithm;
-  algorithm.SetOperation(kind == BooleanKind::Union        ? BOPAlgo_FUSE
-                         : kind == BooleanKind::Difference ? BOPAlgo_CUT
-                                                           : BOPAlgo_COMMON);
-  algorithm.SetArguments(ListOf({a}));
-  algorithm.SetTools(ListOf({b}));
-  const KernelResult result = Combined(algorithm, {a, b}, mergeSeams);
-  if (!IsPossible(kind, a, b, result.shape)) throw KernelFailure("a body runs through itself", {a, b});
-  return result;
+  return WithBallsTurned({a, b}, [&](const std::vector<TopoDS_Shape>& both) {
+    BooleanOfTwo algorithm;
+    algorithm.SetOperation(kind == BooleanKind::Union        ? BOPAlgo_FUSE
+                           : kind == BooleanKind::Difference ? BOPAlgo_CUT
+                                                             : BOPAlgo_COMMON);
+    algorithm.SetArguments(ListOf({both[0]}));
+    algorithm.SetTools(ListOf({both[1]}));
+    const KernelResult result = Combined(algorithm, both, mergeSeams);
+    if (!IsPossible(kind, both[0], both[1], result.shape)) throw KernelFailure("a body runs through itself", {a, b});
+    return result;
+  });
 }
 
 // Works only on what the smaller solid can reach of the larger one.
@@ -389,17 +393,22 @@ KernelResult Join(const std::vector<TopoDS_Shape>& solids, double apart) {
   CheckGiven(solids);
   if (solids.size() == 1) return ToNormalForm(solids.front());
   return Guarded("the bodies cannot be joined", solids, [&] {
-    Exact<BRepAlgoAPI_Fuse> fuse;
-    fuse.SetArguments(ListOf({solids.front()}));
-    fuse.SetTools(ListOf(std::views::drop(solids, 1)));
-    if (apart > 0) fuse.SetFuzzyValue(apart);
-    return Combined(fuse, solids, true);
+    return WithBallsTurned(solids, [&](const std::vector<TopoDS_Shape>& all) {
+      Exact<BRepAlgoAPI_Fuse> fuse;
+      fuse.SetArguments(ListOf({all.front()}));
+      fuse.SetTools(ListOf(std::views::drop(all, 1)));
+      if (apart > 0) fuse.SetFuzzyValue(apart);
+      const KernelResult result = Combined(fuse, all, true);
+      if (all.size() == 2 && apart == 0 && !BallsAreCombined(BooleanKind::Union, all[0], all[1], result.shape))
+        throw KernelFailure("a body runs through itself", solids);
+      return result;
+    });
   });
 }
 
 KernelResult GeneralFuse(const std::vector<TopoDS_Shape>& shapes, bool keepsCells) {
   CheckGiven(shapes);
-  const auto fuse = [&](bool onCopies) {
+  const auto fuse = [&](const std::vector<TopoDS_Shape>& shapes, bool onCopies) {
     Exact<BRepAlgoAPI_BuilderAlgo> algorithm;
     TopTools_ListOfShape parts;  // the kernel divides nothing along what lies beside others in a compound
     for (const TopoDS_Shape& shape : shapes)
@@ -417,10 +426,15 @@ KernelResult GeneralFuse(const std::vector<TopoDS_Shape>& shapes, bool keepsCell
       const TopoDS_Shape all = CompoundOf(shapes);
       const ToleranceGuard tolerances(all);
       InputGuard guard(all);
-      const KernelResult cells = fuse(false);
+      const KernelResult cells = fuse(shapes, false);
       if (!tolerances.HaveChanged()) return guard.Separated(cells);
     }
-    return fuse(true);
+    if (shapes.size() != 2 || !Has(shapes[0], TopAbs_SOLID) || !Has(shapes[1], TopAbs_SOLID)) return fuse(shapes, true);
+    return WithBallsTurned(shapes, [&](const std::vector<TopoDS_Shape>& both) {
+      const KernelResult cells = fuse(both, true);
+      if (!BallsPartCells(both, cells.shape)) throw KernelFailure("a body runs through itself", shapes);
+      return cells;
+    });
   });
 }
 
