@@ -92,11 +92,21 @@ KernelResult WithBallsTurned(const std::vector<TopoDS_Shape>& shapes,
                              const std::function<KernelResult(const std::vector<TopoDS_Shape>&)>& combine) {
   if (std::ranges::none_of(shapes, [](const TopoDS_Shape& shape) { return BallOf(shape).has_value(); }))
     return combine(shapes);
-  const auto attempt = [&](const std::vector<TopoDS_Shape>& these) {
-    const auto result = OrNone([&] { return std::optional(combine(these)); });
-    return result && ChangeIsSound(CompoundOf(these), result->shape) ? result : std::nullopt;
+  const auto isSound = [](const std::vector<TopoDS_Shape>& these, const KernelResult& result) {
+    return ChangeIsSound(CompoundOf(these), result.shape);
   };
-  if (const auto result = attempt(shapes)) return *result;
+  std::optional<KernelResult> plain;
+  std::exception_ptr reason;
+  try {
+    OCC_CATCH_SIGNALS
+    plain = combine(shapes);
+    if (isSound(shapes, *plain)) return *plain;
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
+    reason = std::current_exception();
+  } catch (const KernelFailure&) {
+    reason = std::current_exception();
+  }
   for (const gp_XYZ& way : {gp_XYZ(0.3, 0.2, 1), gp_XYZ(1, 0.3, 0.2), gp_XYZ(0.2, 1, 0.3), gp_XYZ(0.6, -0.7, 0.5),
                             gp_XYZ(1, 0, 0), gp_XYZ(0, 1, 0), gp_XYZ(0, 0, 1)}) {
     std::vector<TopoDS_Shape> turned = shapes;
@@ -108,8 +118,8 @@ KernelResult WithBallsTurned(const std::vector<TopoDS_Shape>& shapes,
         for (const TopoDS_Face& face : EachFace(shape)) images.Bind(face, ListOf(CellListOf(next, TopAbs_FACE)));
         shape = next;
       }
-    const auto combined = attempt(turned);
-    if (!combined) continue;
+    const auto combined = OrNone([&] { return std::optional(combine(turned)); });
+    if (!combined || !isSound(turned, *combined)) continue;
     const auto imagesOf = [&](const TopoDS_Shape& cell) {
       const TopTools_ListOfShape* faces = images.Seek(cell);
       return faces ? *faces : TopTools_ListOfShape();
@@ -118,7 +128,8 @@ KernelResult WithBallsTurned(const std::vector<TopoDS_Shape>& shapes,
     result.Then(*combined);
     return result;
   }
-  return combine(shapes);  // tells the reason, or what others may take
+  if (reason) std::rethrow_exception(reason);
+  return *plain;  // others may take it
 }
 
 }  // namespace kernel
