@@ -8,12 +8,15 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
+#include <GeomAPI_Interpolate.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <TColgp_Array1OfPnt.hxx>
+#include <TColgp_HArray1OfPnt.hxx>
 
 #include "IsSolid.h"
 #include "RecognisedScene.h"
 #include "ZavBodyKernel.h"
+#include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 
 namespace {
@@ -48,5 +51,26 @@ TEST(TurnedOutlines, KeepTheRoundAtAnEndThatMoves) {
     move->SetDRepBehavior(&scene.behavior);
     ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
     EXPECT_TRUE(IsSolid(move->GetResult(), Volume(wanted), FaceCount(wanted), 0.05));
+  }
+}
+
+// It ends nearly upright there, so that a thicker band does not meet it any more.
+TEST(TurnedOutlines, AreNotFilledByTheBandAboveThem) {
+  const Handle(TColgp_HArray1OfPnt) points = new TColgp_HArray1OfPnt(1, 5);
+  int count = 0;
+  for (const auto& [radius, height] : {std::pair(20, 0), {16, 10}, {12, 20}, {15, 30}, {18, 40}})
+    points->SetValue(++count, gp_Pnt(radius, 0, height));
+  GeomAPI_Interpolate waist(points, false, 1e-7);
+  waist.Perform();
+  BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(waist.Curve()).Edge());
+  const gp_Pnt corners[] = {{18, 0, 40}, {18, 0, 48}, {0, 0, 48}, {0, 0, 0}, {20, 0, 0}};
+  for (const int i : {0, 1, 2, 3}) outline.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[i + 1]).Edge());
+  const TopoDS_Shape turned = BRepPrimAPI_MakeRevol(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp::OZ()).Shape();
+  for (const double thicker : {0.7, 1.5}) {
+    RecognisedScene scene;
+    ZavBody* body = ZavBodyOf(scene.factory, turned);
+    const auto offset =
+        ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {0, 18, 44})}, thicker);
+    EXPECT_NE(offset->Run(), 0) << Volume(body) << " became " << Volume(offset->GetResult());
   }
 }

@@ -120,6 +120,7 @@ class Reintersection {
   void RefuseWhenWrong(const KernelResult& result) const;
   void RefuseWhenGone(const KernelResult& result) const;
   bool FallsApart(const KernelResult& result) const;
+  bool ReachesAside(const KernelResult& result) const;
   bool IsPlausible(const KernelResult& result) const {
     const SolidChange change(_Solid, result.shape);
     return SweepIsPlausible(_Solid, change.exchanged, *result.history, changes, true) && !FoldsBack(change) &&

@@ -487,7 +487,29 @@ void Reintersection::RefuseWhenWrong(const KernelResult& result) const {
   RefuseWhenGone(result);
   // What the faces swept over was tried before. Here a new piece is one whose link to the rest got lost.
   if (FallsApart(result)) throw KernelFailure(ZavRefusal::FallsIntoPieces);
-  if (!IsPlausible(result)) throw KernelFailure(ZavRefusal::OnTheWrongSide);
+  if (!IsPlausible(result) || ReachesAside(result)) throw KernelFailure(ZavRefusal::OnTheWrongSide);
+}
+
+// Whether a face that stays has got into the material, though none that changes its size has passed it: the band above
+// a waist gets thicker, no longer meets that, and would fill it all.
+bool Reintersection::ReachesAside(const KernelResult& result) const {
+  for (const auto& each : changes.All())
+    if (each.second.motion || changes.OldSheetOf(each.first).Type() >= GeomAbs_BezierSurface) return false;
+  const auto hasPassed = [&](const gp_Pnt& point) {
+    return [&](const auto& each) {
+      const Sheet::Foot foot = changes.OldSheetOf(each.first).FootOf(point, {});
+      const double way = gp_Vec(foot.point, each.second.carry(foot.point)).Dot(foot.normal);
+      return foot.distance > std::min(way, 0.) - LengthTolerance && foot.distance < std::max(way, 0.) + LengthTolerance;
+    };
+  };
+  SolidLocator after(result.shape);
+  for (int face = 0; face < changes.graph.NbFaces(); face++) {
+    const TopoDS_Face& old = changes.graph.Face(face);
+    if (changes.Of(face)) continue;
+    const gp_Pnt inside = InnerPoint(old);
+    if (std::ranges::none_of(changes.All(), hasPassed(inside)) && after.Locate(inside) < 0) return true;
+  }
+  return false;
 }
 
 }  // namespace kernel
