@@ -16,15 +16,19 @@
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
 #include <BRep_Builder.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
 #include <fstream>
 #include <functional>
 #include <numbers>
 #include <sstream>
 
+#include "CompoundKernel.h"
 #include "CutSurfacesKernel.h"
 #include "FaceGraph.h"
 #include "ShapeQueriesKernel.h"
 #include "SolidLayers.h"
+#include "SoundWallsKernel.h"
 #include "SweepPlanKernel.h"
 #include "SweptVolumes.h"
 #include "TemporaryFile.h"
@@ -892,6 +896,24 @@ TEST(SweepCellsOf, AFaceThatTheKernelCannotCutWithKeepsNoOtherFromCutting) {
   EXPECT_EQ(cells.Count(), 4);
   EXPECT_NEAR(cells.SizeOfAll(), 1000, 1e-6);
   EXPECT_EQ(CutApart(block, surfaces).pieces.size(), 4u);
+}
+
+TEST(SoundWallsOf, ACutAreThoseThatNeitherCrossOthersNorHaveUnsoundBorders) {
+  const TopoDS_Shape block = BRepPrimAPI_MakeBox(10, 10, 10).Solid();
+  std::vector<TopoDS_Shape> crossing = CutApart(block, {PlaneAt({5, 5, 5}, gp::DX())}).pieces;
+  for (const TopoDS_Shape& half :
+       CutApart(BRepPrimAPI_MakeBox({4, 4, 4}, 2, 2, 2).Solid(), {PlaneAt({5, 5, 5}, gp::DY())}).pieces)
+    crossing.push_back(half);
+  EXPECT_EQ(FindSoundWalls(block, CompoundOf(crossing), crossing).size(), 1u);
+
+  const CutSolid slices = CutApart(block, {PlaneAt({3, 5, 5}, gp::DX()), PlaneAt({7, 5, 5}, gp::DX())});
+  EXPECT_TRUE(FindSoundWalls(block, CompoundOf(slices.pieces), slices.pieces).empty());  // nothing is wrong
+  ASSERT_EQ(slices.walls.size(), 2u);
+  const TopExp_Explorer corner(slices.walls[0], TopAbs_VERTEX);
+  BRep_Builder().UpdateVertex(TopoDS::Vertex(corner.Current()), 1);
+  const std::vector<TopoDS_Face> sound = FindSoundWalls(block, CompoundOf(slices.pieces), slices.pieces);
+  ASSERT_EQ(sound.size(), 1u);
+  EXPECT_TRUE(sound[0].IsSame(slices.walls[1]));
 }
 
 TEST(SweepCellsOf, VolumesStayTogetherButWhereANewWallPartsThem) {

@@ -2,6 +2,7 @@
 
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
+#include "SoundWallsKernel.h"
 #include "SweepPlanKernel.h"
 #include "SweepWaysKernel.h"
 #include "ZavBodyKernel.h"
@@ -78,4 +79,13 @@ ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbou
   } catch (const KernelFailure&) {  // others may cut it
   }
   return plan;
+}
+
+ZavListPtrZavFace ZavFindSoundWalls(const ZavBody& before, const ZavBody& cut, const ZavListPtrZavCell& pieces) {
+  std::vector<TopoDS_Shape> solids;
+  for (const ZavCell* piece : pieces) solids.push_back(ZavShapeOf(*piece));
+  ZavListPtrZavFace walls;
+  for (const TopoDS_Face& wall : FindSoundWalls(ZavShapeOf(before), ZavShapeOf(cut), solids))
+    walls.Append(FaceFor(*cut.GetFactory(), wall));
+  return walls;
 }

@@ -40,3 +40,7 @@ struct ZavSweepRoles {
 using ZavSweepRolesOf = std::function<ZavSweepRoles(const ZavFace*)>;
 ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbourOf, const ZavSweepRolesOf& rolesOf,
                            double enough);
+
+// The walls between the pieces that an unsound cut left of a volume, without those that have to go for the others to be
+// sound.
+ZavListPtrZavFace ZavFindSoundWalls(const ZavBody& before, const ZavBody& cut, const ZavListPtrZavCell& pieces);

@@ -17,6 +17,7 @@
 #include "ZavMessageCatalogue.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavSweepJudge.h"
 #include "ZavfynAPCuttingMethodChoice.h"
 #include "ZavfynAPRibbonChoice.h"
 #include "ZavfynAPUtilities.h"
@@ -64,6 +65,7 @@ class ZavfynSweepableElementsSawyerImpl : public ZavfynAnalysisImpl {
   bool TryElements(ZavfynSweepableElementContext& elements, CutterMaker& maker);
   bool CutAlong(const Element& element, CuttingMethods& methods);
   bool Cut(ZavBody* cutter, const std::string& name, const Element* element = nullptr, int method = 0);
+  bool CutSoundly(const ZavBody& unsound, const ZavListPtrZavCell& pieces, const std::string& name);
   ZavPersistentBody* RelimitByVolume(ZavBody* cutter, const ZavTopData& data);
   ZavPersistentBody* SplitVolumeByTool(ZavBody* cutter, const ZavTopData& data);
   ZavListPtrZavCell GetPieces(ZavPersistentBody* result) const;
@@ -283,12 +285,27 @@ bool ZavfynSweepableElementsSawyerImpl::Cut(ZavBody* cutter, const std::string& 
     _Refused.insert(attempt);
   else if (method == AlongEnds && !AreEndsWhole(*element, result))
     _Reason = "it cuts the ends of the element";
-  if (!_Reason.empty()) return GetPersistentCellInfra()->RemoveBody(result), false;
+  if (!_Reason.empty()) {
+    const bool works =
+        configuration == Configuration::Planned && pieces.Size() > 2 && CutSoundly(*result->GetBody(), pieces, name);
+    return GetPersistentCellInfra()->RemoveBody(result), works;
+  }
   cutPartition = result;
   signature = {element, method};
   SetPieces(pieces);
   GetResultPersistentBody()->GetBody()->SetName("CutBody_" + name);
   return true;
+}
+
+// A plan does without the walls that are unsound: what they part is for further ones.
+bool ZavfynSweepableElementsSawyerImpl::CutSoundly(const ZavBody& unsound, const ZavListPtrZavCell& pieces,
+                                                   const std::string& name) {
+  const ZavListPtrZavFace walls = ZavFindSoundWalls(*partition->GetBody(), unsound, pieces);
+  if (walls.IsEmpty()) return false;
+  ZavBody* skin = ZavfynBodyUtil::CreateBodyByExtract(walls, &unsound);
+  const bool works = Cut(skin, name);
+  GetFactory()->Remove(skin);
+  return works;
 }
 
 // The whole partition cut at once or, where the kernel refuses that, the volume for itself.
