@@ -852,6 +852,7 @@ TEST_F(FeatureValues, OfAVaryingFilletFollowIt) {
   RadiusAt(*first, 100)->SetValue(8);
   RadiusAt(*first, 100)->SetActive(true);
   ASSERT_EQ(first->Run(), 0);
+  EXPECT_FALSE(first->GetLastWarning()) << first->GetLastWarningText();
   ZavBody* varying = first->GetResult();
   const auto raise = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, varying,
                                                         {FaceAt(varying, {50, 50, 40})}, Up(5));

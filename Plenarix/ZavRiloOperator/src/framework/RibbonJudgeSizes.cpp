@@ -10,7 +10,9 @@
 #include "Same.h"
 #include "TopologicalBasic.h"
 #include "ZavCurve.h"
+#include "ZavJexSpecInfra.h"
 #include "ZavLiveBody.h"
+#include "ZavManifoldParameter.h"
 #include "ZavMathLine.h"
 #include "ZavMathPlane.h"
 #include "ZavPersistentCellInfra.h"
@@ -282,8 +284,10 @@ bool RibbonJudge::HasItsSize(const Ribbon& ribbon) const {
     return isOfLeaningWalls || isLeaned || RunsAlongSkins(ribbon) ||
            (!bulges && !IsStretched(own));  // or end with another one
   }
-  const double wanted = ZavRiloFilletUtilities::GetTargetRadius(fillet, _Op.GetNumOperatorId(),
-                                                                _Op.GetPersistentCellInfra()->GetSpecInfra());
+  const ZavJexSpecInfra* edited = _Op.GetPersistentCellInfra()->GetSpecInfra();
+  if (edited && edited->FindParameter(fillet, ZavManifoldParameter::FilletLocalRadius, _Op.GetNumOperatorId()))
+    return true;  // from now on it varies
+  const double wanted = ZavRiloFilletUtilities::GetTargetRadius(fillet, _Op.GetNumOperatorId(), edited);
   const bool wasRolled = std::all_of(own.begin(), own.end(), [&](const ZavFace* face) {
     return ZavRiloFilletUtilities::IsRolled(*face, fillet->GetRadius());
   });
