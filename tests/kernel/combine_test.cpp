@@ -299,6 +299,15 @@ TEST(Combine, SplitsASolidBySides) {
   EXPECT_EQ(CellsOf(GeneralFuse({block, Cylinder({50, 30, 0}, 10, 60)}).shape, TopAbs_SOLID).size(), 3u);
 }
 
+static std::vector<TopoDS_Face> WallsBetween(const TopoDS_Shape& solids) {
+  TopTools_IndexedDataMapOfShapeListOfShape around;
+  TopExp::MapShapesAndUniqueAncestors(solids, TopAbs_FACE, TopAbs_SOLID, around);
+  std::vector<TopoDS_Face> between;
+  for (int i = 1; i <= around.Extent(); i++)
+    if (around(i).Extent() == 2) between.push_back(TopoDS::Face(around.FindKey(i)));
+  return between;
+}
+
 // Faces that continue each other where a wall stood become one, and leave the borders to further solids as they are.
 TEST(Combine, KeepsJoinedSlicesGluedToTheNextOne) {
   const struct {
@@ -313,23 +322,24 @@ TEST(Combine, KeepsJoinedSlicesGluedToTheNextOne) {
     TopoDS_Shape slices = ToNormalForm(solid).shape;
     for (const double height : {1, 3}) slices = CutBySkin(slices, Plane({0, 0, height}, gp::DZ(), 50)).shape;
     ASSERT_EQ(CellsOf(slices, TopAbs_SOLID).size(), 3);
-    const auto walls = [](const TopoDS_Shape& solids) {
-      TopTools_IndexedDataMapOfShapeListOfShape around;
-      TopExp::MapShapesAndUniqueAncestors(solids, TopAbs_FACE, TopAbs_SOLID, around);
-      std::vector<TopoDS_Face> between;
-      for (int i = 1; i <= around.Extent(); i++)
-        if (around(i).Extent() == 2) between.push_back(TopoDS::Face(around.FindKey(i)));
-      return between;
-    };
-    std::vector<TopoDS_Face> lower = walls(slices);
+    std::vector<TopoDS_Face> lower = WallsBetween(slices);
     std::erase_if(lower, [](const TopoDS_Face& wall) { return PointAt(wall, InnerParameter(wall)).Z() > 2; });
     const TopoDS_Shape joined = JoinAcross(slices, lower).shape;
     EXPECT_EQ(CellsOf(joined, TopAbs_SOLID).size(), 2);
-    EXPECT_EQ(walls(joined).size(), 1);
+    EXPECT_EQ(WallsBetween(joined).size(), 1);
     EXPECT_TRUE(BRepCheck_Analyzer(joined).IsValid());
     EXPECT_EQ(CellsOf(joined, TopAbs_FACE).size(), CellsOf(slices, TopAbs_FACE).size() - sides - 1);
     EXPECT_NEAR(Volume(joined), Volume(slices), 1e-6);
   }
+}
+
+TEST(Combine, JoinsARodThatWasCutAlongAndAcross) {
+  TopoDS_Shape pieces = ToNormalForm(Cylinder(gp::Origin(), 10, 10)).shape;
+  for (const gp_Dir& normal : {gp::DX(), gp::DZ()}) pieces = CutBySkin(pieces, Plane({0, 0, 4}, normal, 50)).shape;
+  ASSERT_EQ(CellsOf(pieces, TopAbs_SOLID).size(), 4);
+  const TopoDS_Shape rod = JoinAcross(pieces, WallsBetween(pieces)).shape;
+  EXPECT_EQ(CellsOf(rod, TopAbs_FACE).size(), 4);
+  EXPECT_NEAR(Volume(rod), Volume(pieces), 1e-6);
 }
 
 TEST(Combine, SpansWiresAndLeavesTheirEdgesAlone) {

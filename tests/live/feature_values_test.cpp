@@ -1968,6 +1968,17 @@ TEST(PlaneOfSymmetry, MapsFacesWhoseBordersAreDividedElsewhere) {
   }
 }
 
+// The halves of the two holes do not lie mirrored.
+TEST(PlaneOfSymmetry, MapsHolesBesideADiagonal) {
+  Scene scene;
+  ZavBody* plate = scene.Block(80, 80, 20);
+  for (const auto& [x, y] : {std::pair(60, 20), {20, 60}}) plate = scene.Cut(plate, scene.Cylinder(x, y, 8, 60, -5));
+  const ZavRiloMirrorUtilities utilities({plate});
+  const ZavFace* image = utilities.GetSymmetricFace(FaceAt(plate, {60 + 4.8, 20 + 6.4, 10}), {{40, 40, 0}, {1, -1, 0}});
+  ASSERT_TRUE(image);
+  EXPECT_NE(image->Locate({20 + 6.4, 60 + 4.8, 10}), 1) << "it lies elsewhere";
+}
+
 TEST(PlaneOfSymmetry, IsSoughtInWhatIsOpenNow) {
   Scene scene;
   ZavBody *one = scene.Block(10, 10, 10), *other = scene.Block(20, 10, 10), *main = scene.Block(30, 10, 10);

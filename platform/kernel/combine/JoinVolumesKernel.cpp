@@ -90,6 +90,18 @@ std::vector<TopoDS_Shape> SeamsOf(const TopoDS_Shape& solid, const std::vector<T
   return seams;
 }
 
+// All edges between faces of one surface, where some of them lie on it. The kernel cannot merge round faces that are
+// divided both along and across if the straight seams are to stay.
+std::vector<TopoDS_Shape> WithSeamsBeside(const TopoDS_Shape& solid, const std::vector<TopoDS_Shape>& some) {
+  const FaceGraph graph(solid);
+  std::vector<TopoDS_Face> faces;
+  for (const TopoDS_Shape& seam : some) faces.push_back(graph.Face(graph.Links()[graph.FindLink(seam)].first));
+  std::vector<TopoDS_Shape> seams;
+  for (const FaceGraph::Link& link : graph.Links())
+    if (PartsOneSurface(graph, link) && HasSurfaceOf(faces, graph.Face(link.first))) seams.push_back(link.edge);
+  return seams;
+}
+
 // All edges between faces of one surface of which some edge bounds a wall no more.
 std::vector<TopoDS_Shape> SeamsAround(const TopoDS_Shape& solid, const TopTools_MapOfShape& formerBorders) {
   const FaceGraph graph(solid);
@@ -147,14 +159,17 @@ KernelResult Reglued(const KernelResult& merged, const TopoDS_Shape& before,
                  [&](const TopoDS_Shape& cell) { return glued.history->Generated(cell); }});
 }
 
-void MergeAcross(const std::vector<TopoDS_Shape>& seams, KernelResult& solid, const std::vector<TopoDS_Shape>& parts,
+// Tells whether they are gone.
+bool MergeAcross(const std::vector<TopoDS_Shape>& seams, KernelResult& solid, const std::vector<TopoDS_Shape>& parts,
                  const Surroundings& surroundings, bool isGlued) {
-  if (seams.empty()) return;
-  OrNone([&] {  // or the seams stay
-    const auto isShared = [&](const TopoDS_Shape& cell) { return !surroundings.AreOnlyOf(parts, cell); };
-    const KernelResult tidy = Reglued(Simplify(solid.shape, SameSurfaceGap, seams), solid.shape, isShared, isGlued);
-    if (ChangeIsSound(solid.shape, tidy.shape)) solid.Then(tidy);
-  });
+  return seams.empty() || OrNone([&] {
+           const auto isShared = [&](const TopoDS_Shape& cell) { return !surroundings.AreOnlyOf(parts, cell); };
+           const KernelResult simple = Simplify(solid.shape, SameSurfaceGap, seams);
+           const KernelResult tidy = Reglued(simple, solid.shape, isShared, isGlued);
+           const bool isSound = ChangeIsSound(solid.shape, tidy.shape);
+           if (isSound) solid.Then(tidy);
+           return isSound;
+         });
 }
 
 Parents ParentsOf(const TopoDS_Shape& solids, TopAbs_ShapeEnum type) {
@@ -256,7 +271,9 @@ KernelResult JoinAcross(const TopoDS_Shape& solids, const std::vector<TopoDS_Fac
       joined.push_back(parts.front());
       if (parts.size() == 1) continue;
       KernelResult one = JoinNeighbours(ShellsOf(SkinOf(parts)), true);
-      MergeAcross(SeamsOf(one.shape, parts, surroundings), one, parts, surroundings, true);
+      const std::vector<TopoDS_Shape> seams = SeamsOf(one.shape, parts, surroundings);
+      if (!MergeAcross(seams, one, parts, surroundings, true))
+        MergeAcross(WithSeamsBeside(one.shape, seams), one, parts, surroundings, true);
       result.history->Merge(one.history);
       joined.back() = one.shape;
     }

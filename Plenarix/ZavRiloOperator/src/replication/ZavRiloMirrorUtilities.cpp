@@ -10,6 +10,7 @@
 #include "ZavMathTransformation.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeMathUtilities.h"
+#include "ZavSurface.h"
 #include "ZavWumBaseServices.h"
 
 namespace {
@@ -105,17 +106,22 @@ ZavCell* ZavRiloMirrorUtilities::FindAlike(const ZavCell* cell, const ZavMathPla
   return nullptr;
 }
 
-// The border may be divided at other places on the other side.
-ZavFace* ZavRiloMirrorUtilities::GetSymmetricFace(const ZavFace* face, const ZavMathPlane& mirror) const {
-  const ZavListPtrZavCell images = GetImages(face, mirror);
-  if (images.Size() != 1) return nullptr;
-  auto* image = static_cast<ZavFace*>(images[1]);
+// The border may be divided at other places on the other side, and so may a face that closes on itself: then the image
+// is the piece in which the middle of this one comes to lie.
+ZavFace* ZavRiloMirrorUtilities::GetSymmetricFace(const ZavFace* face, const ZavMathPlane& plane) const {
+  const ZavMathTransformation mirror(plane);
   const auto centerOf = [](const ZavFace* of) {
     return ZavRiloShapeMathUtilities::GetCenter({const_cast<ZavFace*>(of)});
   };
-  const bool isLike = std::abs(face->GetArea() - image->GetArea()) <= _Tolerance * (1 + face->GetArea()) &&
-                      (ZavMathTransformation(mirror) * centerOf(face)).DistanceTo(centerOf(image)) <= _Tolerance;
-  return isLike ? image : nullptr;
+  const ZavListPtrZavCell images = GetImages(face, plane);
+  for (ZavCell* each : images) {
+    auto* image = static_cast<ZavFace*>(each);
+    const bool isThere = images.Size() == 1
+                             ? (mirror * centerOf(face)).DistanceTo(centerOf(image)) <= _Tolerance
+                             : !face->GetSurface()->IsPlane() && image->Locate(mirror * face->GetInnerPoint()) != 1;
+    if (isThere && std::abs(face->GetArea() - image->GetArea()) <= _Tolerance * (1 + face->GetArea())) return image;
+  }
+  return nullptr;
 }
 
 void ZavRiloMirrorUtilities::GetSymmetricFaces(const ZavListPtrZavFace& faces, ZavListPtrZavFace& images) const {
