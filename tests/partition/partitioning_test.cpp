@@ -780,9 +780,9 @@ TEST(PartitioningOf, ABlockWithManyFeaturesFromFourSidesSweepsAll) {
 }
 
 // Cut feature by feature, without any search.
-static void ExpectSweptLayers(const ZavBody* body) {
+static void ExpectSweptLayers(const ZavBody* body, Floors floors = Floors::Flat) {
   const TopoDS_Shape solid = ZavShapeOf(*body);
-  const SweepCells cells(solid, FindLayers(solid));
+  const SweepCells cells(solid, FindLayers(solid, floors));
   EXPECT_GT(cells.Count(), 1);
   EXPECT_EQ(VolumeMerge(cells).FindUnswept().size(), 0u);
 }
@@ -834,6 +834,16 @@ TEST(PartitioningOf, ABlockWithRoundUprightsIsSweptAlongThese) {
   ZavBody* body = scene.Filleted(scene.Block(100, 40, 20), {{0, 0, 10}, {100, 40, 10}}, 6);
   body = scene.Cut(body, scene.Block({20, 12, 13}, {32, 24, 21}));
   ExpectSweptLayers(scene.Cut(body, Lying(scene, scene.Cylinder(0, 0, 4, 60), {80, 50, 10})));
+}
+
+// A box of its own parts the wall that the hole goes through; the cuts above and below it lean along.
+TEST(PartitioningOf, ADraftedHousingWithAHoleInItsWallSweeps) {
+  Scene scene;
+  const TopoDS_Shape outside = BRepPrimAPI_MakeWedge(60, 20, 40, 1, 1, 59, 39).Shape();
+  const TopoDS_Shape inside =
+      BRepPrimAPI_MakeWedge(gp_Ax2(gp_Pnt(2, 2, 2), gp::DZ()), 56, 18, 36, 0.9, 0.9, 55.1, 35.1).Shape();
+  const ZavBody* housing = scene.Cut(ZavBodyOf(scene.factory, outside), ZavBodyOf(scene.factory, inside));
+  ExpectSweptLayers(scene.Cut(housing, scene.Cylinder(30, 10, 3, 10, -5)), Floors::AllSkins);
 }
 
 // The floor around each bore ends in points between walls that touch.

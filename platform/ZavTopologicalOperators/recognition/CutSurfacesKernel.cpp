@@ -19,6 +19,7 @@
 #include "GainKernel.h"
 #include "RoundedBordersKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "VolumeOutline.h"
 
 inline namespace kernel {
 
@@ -480,7 +481,7 @@ class Search {
     auto directions = FindMainDirections();
     for (size_t i = 0, nbFlat = directions.size(); i < nbFlat; ++i)
       for (size_t j = 0; j < i; ++j)
-        if (AreSquare(directions[i].first, directions[j].first))
+        if (std::abs(directions[i].first.Dot(directions[j].first)) < std::sin(VolumeOutline::Corner))
           AddDirection(directions[i].first.Crossed(directions[j].first), directions);
     for (const auto& [along, count] : directions) {
       const std::vector<Reach> places = FindPlaces(along);

@@ -3,6 +3,8 @@
 #include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepLib.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepTools.hxx>
@@ -40,18 +42,15 @@ class Columns {
 
   std::vector<CutSurface> Find() {
     std::vector<CutSurface> walls;
-    const auto add = [&](const TopoDS_Edge& edge, const gp_Dir& way) {
-      const TopoDS_Face wall = TopoDS::Face(BRepPrimAPI_MakePrism(edge, DepthFrom(edge, way) * gp_Vec(way)).Shape());
-      walls.push_back({FormOf(wall), {}, 0, wall});
-    };
+    const auto add = [&](const TopoDS_Face& wall) { walls.push_back({FormOf(wall), {}, 0, wall}); };
     for (int face = 0; face < _Graph.NbFaces(); ++face)
       if (!_Middles[face].IsNull()) {
         const gp_Dir out = OutwardNormal(_Graph.Face(face), InnerParameter(_Graph.Face(face)));
-        add(_Middles[face], out.Dot(_Up) > 0 ? _Up.Reversed() : _Up);
+        add(WallFrom(_Middles[face], out.Dot(_Up) > 0 ? _Up.Reversed() : _Up));
       }
     for (int link = 0; link < static_cast<int>(_Graph.Links().size()); ++link)
       for (const gp_Dir& way : {_Up, _Up.Reversed()})
-        if (GoesOn(link, way)) add(_Graph.Links()[link].edge, way);
+        if (GoesOn(link, way)) add(WallFrom(link, way));
     return walls;
   }
 
@@ -67,6 +66,37 @@ class Columns {
   static constexpr double MostRidge = 40 * ZavDegreeToRadian;  // that a start may have
   static double Steep() { return std::sin(VolumeOutline::Corner); }
   static double Level() { return std::cos(VolumeOutline::Corner); }
+
+  TopoDS_Face WallFrom(const TopoDS_Edge& edge, const gp_Dir& way) {
+    return TopoDS::Face(BRepPrimAPI_MakePrism(edge, DepthFrom(edge, way) * gp_Vec(way)).Shape());
+  }
+  // Keeps up with what leans away from it at either end.
+  TopoDS_Face WallFrom(int link, const gp_Dir& way) {
+    const auto& [edge, first, second, start, end, crowded] = _Graph.Links()[link];
+    const gp_Pnt from = _Graph.PointOf(start), to = _Graph.PointOf(end);
+    if (FormOf(edge).kind != CurveKind::Line) return WallFrom(edge, way);
+    const gp_Dir along = gp_Vec(from, to);
+    const double before = LeanAt(start, along.Reversed(), way), after = LeanAt(end, along, way);
+    if (before + after < SmoothAngle) return WallFrom(edge, way);
+    const gp_Vec depth = DepthFrom(edge, way) * gp_Vec(way);
+    BRepBuilderAPI_MakePolygon outline(from, to, to.Translated(depth + after * depth.Magnitude() * gp_Vec(along)),
+                                       from.Translated(depth - before * depth.Magnitude() * gp_Vec(along)), true);
+    return BRepBuilderAPI_MakeFace(outline.Wire(), true).Face();
+  }
+  // How far walls at a corner lead out, for each step up or down.
+  double LeanAt(int corner, const gp_Dir& out, const gp_Dir& way) const {
+    constexpr double Past = 1.1;  // so that nothing stays beside it
+    double lean = 0;
+    for (const FaceGraph::Link& link : _Graph.Links())
+      if (link.start == corner || link.end == corner)
+        for (const int face : {link.first, link.second}) {
+          if (face < 0 || !_IsWall[face]) continue;
+          const gp_Dir normal = OutwardNormal(_Graph.Face(face), _Graph.PointOf(corner));
+          if (std::abs(normal.Dot(way)) < Steep() && normal.Dot(out) > Steep())
+            lean = std::max(lean, -Past * normal.Dot(way) / normal.Dot(out));
+        }
+    return lean;
+  }
 
   // How steeply a face leads up or down at the middle of each of its edges.
   std::pair<double, double> SlopesOf(int face) const {

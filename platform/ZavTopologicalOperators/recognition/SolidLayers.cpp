@@ -259,11 +259,12 @@ class LayerSearch {
     });
   }
 
+  // Also those of holes, as across walls that lean.
   void FindDirections() {
     constexpr size_t Most = 8;
     std::vector<std::pair<double, gp_Dir>> areas;
     for (int face = 0; face < _Graph.NbFaces(); ++face) {
-      if (!IsFlat(face)) continue;
+      if (!IsFlat(face) && !IsOfHole(face)) continue;
       const double area = RoughAreaOf(_Graph.Face(face));
       const auto known = std::find_if(areas.begin(), areas.end(), [&](const auto& each) {
         return each.second.IsParallel(DirectionOf(face), SmoothAngle);
@@ -283,7 +284,7 @@ class LayerSearch {
       Ways fits = 0;
       for (size_t i = 0; i < _Directions.size(); ++i)
         if (DirectionOf(face).IsParallel(_Directions[i], SmoothAngle) ||
-            DirectionOf(face).IsNormal(_Directions[i], SmoothAngle))
+            DirectionOf(face).IsNormal(_Directions[i], VolumeOutline::Corner))
           fits |= 1U << i;
       return fits;
     }
@@ -428,14 +429,14 @@ static std::vector<TopoDS_Shape> Cut(const TopoDS_Shape& piece, const std::vecto
   return cut.pieces;
 }
 
-static void CutIntoLayers(const TopoDS_Shape& solid, std::vector<CutSurface>& walls) {
+static void CutIntoLayers(const TopoDS_Shape& solid, Floors floors, std::vector<CutSurface>& walls) {
   const LayerSearch whole(solid);
   const std::optional<gp_Dir> up = whole.FindUp(true);
   if (!up) return;
   if (const std::optional<CutSurface> plane = whole.FindPartingPlane()) {
     const std::vector<TopoDS_Shape> parts = Cut(solid, {*plane}, walls);
     if (parts.size() > 1) {
-      for (const TopoDS_Shape& part : parts) CutIntoLayers(part, walls);
+      for (const TopoDS_Shape& part : parts) CutIntoLayers(part, floors, walls);
       return;
     }
   }
@@ -444,7 +445,9 @@ static void CutIntoLayers(const TopoDS_Shape& solid, std::vector<CutSurface>& wa
   for (const LayerSearch::Box& box : boxes) around.push_back(box.AsColumn());
   for (const TopoDS_Shape& piece : boxes.empty() ? std::vector{solid} : Cut(solid, around, walls)) {
     const auto own = std::find_if(boxes.begin(), boxes.end(), [&](const auto& box) { return box.ContainsAll(piece); });
-    const std::vector<CutSurface> columns = LayerSearch(piece).FindColumns(own == boxes.end() ? *up : own->along);
+    const gp_Dir& along = own == boxes.end() ? *up : own->along;
+    const std::vector<CutSurface> columns =
+        floors == Floors::Flat ? LayerSearch(piece).FindColumns(along) : FindColumns(piece, along);
     if (walls.empty())
       walls = columns;  // nothing else cuts: where these end does not matter
     else if (!columns.empty())
@@ -457,9 +460,9 @@ std::vector<CutSurface> FindSkinColumns(const TopoDS_Shape& solid) {
   return up ? FindColumns(solid, *up) : std::vector<CutSurface>();
 }
 
-std::vector<CutSurface> FindLayers(const TopoDS_Shape& solid) {
+std::vector<CutSurface> FindLayers(const TopoDS_Shape& solid, Floors floors) {
   std::vector<CutSurface> walls;
-  CutIntoLayers(solid, walls);
+  CutIntoLayers(solid, floors, walls);
   return walls;
 }
 

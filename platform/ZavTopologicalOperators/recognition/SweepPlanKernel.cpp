@@ -410,7 +410,8 @@ class PlanByLayers {
       if (HasFree(columns) && HasFree(FormsOf(_Solid))) columns.clear();  // to cross them can take a minute
       return columns;
     });
-    if (least > Little) tryWith(2 * enough, [&] { return FindLayers(_Solid); });
+    for (const Floors floors : {Floors::Flat, Floors::AllSkins})
+      if (least > Little) tryWith(2 * enough, [&] { return FindLayers(_Solid, floors); });
     _Made = std::move(best), _Flawed = flawed;
     _Surfaces.clear();
   }
