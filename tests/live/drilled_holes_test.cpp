@@ -1,11 +1,14 @@
-// A drilled hole ends in a cone, as a pointed pin does: who picks its side means the tip, too.
+// A drilled hole ends in a cone, a rivet in a dome: who picks its side means that end, too.
 
 #include <gtest/gtest.h>
 
+#include <BRepPrimAPI_MakeSphere.hxx>
 #include <cmath>
 #include <numbers>
 
+#include "CombineKernel.h"
 #include "Solids.h"
+#include "ZavBodyKernel.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
@@ -46,6 +49,26 @@ TEST_F(PointedForms, AreTakenByTheirSide) {
     const auto copy = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, side, aside);
     copy->SetNbDuplicatedInstances(1, false);
     ExpectAt(*copy, 240000 + 2 * own);
+    ExpectAt(*ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, body, side), 240000);
+  }
+}
+
+TEST_F(PointedForms, GoWithTheirDomes) {
+  const double own = pi * (25 * 19 + 38. / 3);  // the ball of 13 ends in a cap of 1
+  const auto domed = [&](double from, double to, double centre) {
+    const TopoDS_Shape ball = BRepPrimAPI_MakeSphere(gp_Pnt(30, 30, centre), 13).Solid();
+    const ZavBody* rod = scene.Cylinder(30, 30, 5, to - from, from);
+    return ZavBodyOf(scene.factory, CommonPart(ZavShapeOf(*rod), ball).shape);
+  };
+  ZavBody* rivet = scene.Joined(block, domed(40, 60, 47));
+  ZavBody* bore = scene.Cut(block, domed(20, 40, 33));
+  for (const auto& [body, z, volume] : {std::tuple(bore, 30., 240000 - own), {rivet, 50., 240000 + own}}) {
+    SCOPED_TRACE(z);
+    const ZavListPtrZavFace side{FaceAt(body, {35, 30, z})};
+    ExpectAt(*ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, side, By(3, 0)), volume);
+    const auto copy = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, side, By(40, 0));
+    copy->SetNbDuplicatedInstances(1, false);
+    ExpectAt(*copy, 2 * volume - 240000);
     ExpectAt(*ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, body, side), 240000);
   }
 }

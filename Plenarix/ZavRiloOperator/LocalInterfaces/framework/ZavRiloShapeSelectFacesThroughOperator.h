@@ -13,6 +13,6 @@ HRESULT ZavRiloShapeSelectFacesThroughOperator(ZavSoftwareConfiguration* configu
 // (see LibrarySwitches), else nothing.
 ZavListPtrZavFace ZavFurtherFacesOfForms(ZavSoftwareConfiguration* configuration, const ZavBody* body,
                                          const ZavListPtrZavFace& faces);
-// The cones in which round faces end, as drilled holes and pointed pins do: they belong to these. So does one that
-// leads to a narrower bore, and with `onwards` that as well, with its own end.
-ZavListPtrZavFace ZavConicalEndsOf(const ZavBody* body, const ZavListPtrZavFace& faces, bool onwards);
+// The cones and domes in which round faces end, as drilled holes, pins and rivets do: they belong to these. So does one
+// that leads to a narrower bore, and with `onwards` that as well, with its own end.
+ZavListPtrZavFace ZavRoundEndsOf(const ZavBody* body, const ZavListPtrZavFace& faces, bool onwards);

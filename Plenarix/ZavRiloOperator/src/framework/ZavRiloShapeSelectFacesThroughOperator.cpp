@@ -54,22 +54,33 @@ ZavListPtrZavFace ZavFurtherFacesOfForms(ZavSoftwareConfiguration* configuration
   return forms.Difference(faces);
 }
 
-// Whether two cylinders or cones were turned about one axis.
+// Whether two cylinders or cones were turned about one axis, or a ball lies on that of the first.
 static bool ShareAxis(const ZavFace* one, const ZavFace* other) {
   const auto isTurned = [](const ZavFace* face) {
     const int type = face->GetSurface()->GetCanonicalType();
     return type == ZavTypeId_Cylinder || type == ZavTypeId_Cone;
   };
+  const bool isBall = other->GetSurface()->GetCanonicalType() == ZavTypeId_Sphere;
   ZavMathAxis first, second;
-  if (!isTurned(one) || !isTurned(other) || !one->GetSurface()->GetAxisSystem(first) ||
+  if (!isTurned(one) || !(isBall || isTurned(other)) || !one->GetSurface()->GetAxisSystem(first) ||
       !other->GetSurface()->GetAxisSystem(second))
     return false;
   const ZavMathVector along = first.GetThirdDirection();
-  return along.IsParallel(second.GetThirdDirection(), ZavSmoothAngle) &&
+  return (isBall || along.IsParallel(second.GetThirdDirection(), ZavSmoothAngle)) &&
          along.Cross(second.GetOrigin() - first.GetOrigin()).Norm() < ZavResolution;
 }
 
-ZavListPtrZavFace ZavConicalEndsOf(const ZavBody* body, const ZavListPtrZavFace& faces, bool onwards) {
+// Whether faces can be the end of a round form: a cone, or a dome or dent of less than half a ball. A larger ball is a
+// form of its own, as on a lever.
+static bool CanEndRound(const ZavListPtrZavFace& faces) {
+  const ZavSurface& surface = *faces[1]->GetSurface();
+  double radius = 0, area = 0;
+  if (surface.GetCanonicalType() != ZavTypeId_Sphere) return surface.GetCanonicalType() == ZavTypeId_Cone;
+  for (const ZavFace* face : faces) area += face->GetArea();
+  return surface.GetRadius(radius) && area < 2 * ZavMathPI * radius * radius * (1 - ZavSmoothAngle);
+}
+
+ZavListPtrZavFace ZavRoundEndsOf(const ZavBody* body, const ZavListPtrZavFace& faces, bool onwards) {
   const auto besideOf = [&](const ZavListPtrZavFace& of) {
     ZavListPtrZavFace beside;
     ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(of), body, beside);
@@ -83,11 +94,11 @@ ZavListPtrZavFace ZavConicalEndsOf(const ZavBody* body, const ZavListPtrZavFace&
       return ShareAxis(round, next) && round->GetSurface()->GetRadius(radius) && next->GetSurface()->GetRadius(other) &&
              other < radius;
     };
-    for (ZavFace* cone : besideOf({round})) {
-      if (all.Contains(cone) || cone->GetSurface()->GetCanonicalType() != ZavTypeId_Cone || !ShareAxis(round, cone))
-        continue;
+    for (ZavFace* next : besideOf({round})) {
+      if (all.Contains(next) || !ShareAxis(round, next)) continue;
       ZavListPtrZavFace end;
-      ZavRiloShapeSelectFaces(body, {cone}, ZavRiloShapeSelectFacePropagateMode::SameSurface, end);
+      ZavRiloShapeSelectFaces(body, {next}, ZavRiloShapeSelectFacePropagateMode::SameSurface, end);
+      if (!CanEndRound(end)) continue;
       ZavListPtrZavFace beyond;
       for (ZavFace* next : besideOf(end).Difference(all))
         if (!next->GetSurface()->IsSameAs(round->GetSurface())) beyond.Append(next);

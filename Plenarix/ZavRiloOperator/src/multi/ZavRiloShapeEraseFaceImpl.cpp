@@ -41,8 +41,7 @@ void ZavRiloShapeEraseFaceImpl::CheckGivenValues() {
 
 // What is erased is settled in the first run.
 void ZavRiloShapeEraseFaceImpl::FillSpecificInputDataWithCellManifoldData() {
-  if (!_FacesToModify.IsEmpty())
-    _FacesToModify.Append(ZavConicalEndsOf(GetInputBodyWithCheck(), _FacesToModify, false));
+  if (!_FacesToModify.IsEmpty()) _FacesToModify.Append(ZavRoundEndsOf(GetInputBodyWithCheck(), _FacesToModify, false));
   _Replicable = GetFacesToModify();
   _Replicable.Append(GetInputEdgesToModify());
   _Replicable.Append(GetInputVerticesToModify());

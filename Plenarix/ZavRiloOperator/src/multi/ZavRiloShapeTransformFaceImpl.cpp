@@ -161,7 +161,7 @@ ZavListPtrZavCell ZavRiloShapeTransformFaceImpl::GetWholeCells(const ZavListPtrZ
     for (ZavCell* cell : whole)
       if (ZavFace* face = cell->GetAsFace())
         if (!face->GetSurface()->IsSameAs(face->GetSurface(), move.transformation)) aside.Append(face);
-    whole.AppendIfAbsent(ZavListPtrZavCell(ZavConicalEndsOf(GetInputBodyWithCheck(), aside, true)));
+    whole.AppendIfAbsent(ZavListPtrZavCell(ZavRoundEndsOf(GetInputBodyWithCheck(), aside, true)));
   }
   return whole;
 }
