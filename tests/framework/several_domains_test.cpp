@@ -1,8 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <BRepPrimAPI_MakeSphere.hxx>
+#include <cmath>
+#include <numbers>
+
 #include "BodyFaceMover.h"
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
+#include "ZavBodyKernel.h"
 #include "ZavCompatibleForHox.h"
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
@@ -225,6 +230,35 @@ TEST_F(SeveralDomains, VolumesGoOnSharingTheirWall) {
     EXPECT_NEAR(walls[1]->GetArea(), 100, 1e-6);
     EXPECT_EQ(walls[1] == FaceAt(cells, {10, 5, 5}), face.GetX() != 10) << "only its own move changes it";
   }
+}
+
+// Whether the kernel finds where a ball and a rod meet used to depend on where the ball lies.
+TEST_F(SeveralDomains, BallsThatMoveIntoRodsAreNotLeftInThem) {
+  const auto facesAround = [](ZavBody* body, double x, double y) {
+    ZavListPtrZavFace faces, around;
+    body->GetAllFaces(faces);
+    for (ZavFace* face : faces)
+      if (const ZavMathPoint at = face->GetInnerPoint();
+          at.GetZ() > 25.1 && std::hypot(at.GetX() - x, at.GetY() - y) < 5)
+        around.Append(face);
+    return around;
+  };
+  const auto ball = [&](double x, double y, double z, double radius) {
+    return ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(gp_Pnt(x, y, z), radius).Solid());
+  };
+  const auto expectMoved = [&](ZavBody* body, double x, double y, const ZavMathTransformation& move, double volume) {
+    const auto op =
+        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, facesAround(body, x, y), move);
+    op->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_NEAR(Volume(op->GetResult()), volume, 0.01);
+  };
+  const double ontoRim = 20 - 20 / std::numbers::sqrt2;
+  expectMoved(Together({scene.Cylinder(0, 0, 20, 40), ball(-20, 20, 40, 4)}), -20, 20, By(ontoRim, -ontoRim),
+              50469.060);
+  ZavBody* button = scene.Joined(scene.Cylinder(40, 50, 2, 20, 25), ball(40, 50, 45, 2));
+  expectMoved(scene.Glued({scene.Block(80, 60, 25), scene.Cylinder(40, 30, 10, 40, 25), button}), 40, 50, By(0, -10),
+              132706.065);
 }
 
 // The first son is done when the caller asks to stop.

@@ -16,6 +16,7 @@
 #include "EachCell.h"
 #include "EdgeClearance.h"
 #include "EditEffort.h"
+#include "LoopsOnBalls.h"
 #include "Patience.h"
 #include "ShapeBasics.h"
 #include "SheetKernel.h"
@@ -179,6 +180,7 @@ void RenewRoughCurves(BOPDS_DS& found) {
 
 void ExactSearch::PerformFF(const Message_ProgressRange& range) {
   BOPAlgo_PaveFiller::PerformFF(range);
+  UseLoopsOnBalls(*myDS);
   RenewRoughCurves(*myDS);
 }
 
@@ -246,6 +248,7 @@ void CrossingSearch::PerformFF(const Message_ProgressRange& range) {
     BOPAlgo_PaveFiller::PerformFF(pairs.Next());
     for (int i = known; i < myDS->InterfFF().Length(); i++) EditEffort::Spend(CostOfCurves(myDS->InterfFF()(i)));
   }
+  UseLoopsOnBalls(*myDS);
   RenewRoughCurves(*myDS);
   HeedAllFaces();
 }

@@ -3,6 +3,7 @@
 #include <BRepTools_ReShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 
+#include "BallPolesKernel.h"
 #include "Cells.h"
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
@@ -195,6 +196,11 @@ bool Overlapped(const std::vector<TopoDS_Shape>& solids, const TopoDS_Shape& cel
   return space - MeasureVolume(cells).amount > Least * space;
 }
 
+// Whether they had none. Where the kernel has lost the curve around a ball, the space alone does not tell.
+bool AreApart(const std::vector<TopoDS_Shape>& solids, const TopoDS_Shape& cells) {
+  return !Overlapped(solids, cells) && BallsPartCells(solids, cells);
+}
+
 // What is left of a solid beside others; itself when these only touch it.
 KernelResult WithoutSpaceOf(const std::vector<TopoDS_Shape>& others, const TopoDS_Shape& solid) {
   KernelResult rest{solid};
@@ -236,7 +242,7 @@ KernelResult GlueVolumes(const std::vector<TopoDS_Shape>& changed, const std::ve
   TopTools_MapOfShape borders;
   for (const TopoDS_Shape& border : formerBorders) borders.Add(border);
   const KernelResult glued = Glued(Both(changed, others), borders);
-  if (!Overlapped(Both(changed, others), glued.shape)) return glued;
+  if (AreApart(Both(changed, others), glued.shape)) return glued;
   KernelResult steps;
   std::vector<TopoDS_Shape> left;
   for (const TopoDS_Shape& other : others) {
@@ -246,7 +252,7 @@ KernelResult GlueVolumes(const std::vector<TopoDS_Shape>& changed, const std::ve
     left.push_back(rest.shape);
   }
   steps.Then(Glued(Both(changed, left), borders));
-  if (Overlapped(Both(changed, left), steps.shape))
+  if (!AreApart(Both(changed, left), steps.shape))
     throw KernelFailure("two volumes would run into each other", changed);
   return steps;
 }

@@ -21,6 +21,7 @@
 #include "EditEffort.h"
 #include "GainKernel.h"
 #include "GuardedKernel.h"
+#include "LoopsOnBalls.h"
 #include "Patience.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
@@ -142,6 +143,11 @@ class Checker : public BOPAlgo_CheckerSI {
     checker.SetNonDestructive(Standard_True);
     checker.Perform();
     return checker.HasErrors() || !checker.DS().Interferences().IsEmpty();
+  }
+
+  void PerformFF(const Message_ProgressRange& range) override {
+    BOPAlgo_CheckerSI::PerformFF(range);
+    UseLoopsOnBalls(*myDS);
   }
 
   void Init(const Message_ProgressRange& range) override {

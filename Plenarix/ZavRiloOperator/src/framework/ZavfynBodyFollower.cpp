@@ -389,8 +389,8 @@ bool ZavfynBodyFollower::Overlap(const ZavPersistentBody* a, const ZavPersistent
   if (!one->IsVolumic() || !other->IsVolumic()) return false;
   ZavBody* common = nullptr;
   ZavHoxJournalList journal;
-  ZavfynBodyClashUtil::ComputeClash(one, other, GetModifyFaceContext(), &common, &journal);
-  const bool overlap = common && common->IsVolumic();
+  const int clash = ZavfynBodyClashUtil::ComputeClash(one, other, GetModifyFaceContext(), &common, &journal);
+  const bool overlap = common ? common->IsVolumic() : clash != 0;  // what cannot be compared is not left to chance
   GetModifyFaceContext()->Remove(common);
   return overlap;
 }
