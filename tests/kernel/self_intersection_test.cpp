@@ -7,12 +7,14 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
+#include <BRepFill.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
 #include <GeomConvert.hxx>
+#include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
@@ -85,6 +87,28 @@ TEST(SelfIntersection, OfAnOldFaceDoesNotCount) {
           .Face();
   EXPECT_TRUE(IntersectsItself(flawed));
   EXPECT_FALSE(IntersectsItself(Together(flawed, Cylinder({9.8, 14.8, 0}, 0.5, 10)), flawed));
+}
+
+// Two flanks of a thread with hundreds of poles, for which the kernel would need seconds: one beside the other, or
+// turned against it.
+TEST(SelfIntersection, IsFoundBetweenLongThreads) {
+  const auto flank = [](double turns, double z) {
+    constexpr int Poles = 300, Degree = 2, Knots = Poles - Degree + 1;
+    TColStd_Array1OfReal knots(1, Knots);
+    TColStd_Array1OfInteger times(1, Knots);
+    for (int i = 1; i <= Knots; i++) knots(i) = i, times(i) = i == 1 || i == Knots ? Degree + 1 : 1;
+    const auto border = [&](double radius, double from) {
+      TColgp_Array1OfPnt poles(1, Poles);
+      for (int i = 1; i <= Poles; i++) {
+        const double angle = 2 * M_PI * turns * (i - 1) / (Poles - 1);
+        poles(i) = {radius * std::cos(angle), radius * std::sin(angle), from + std::abs(angle) / M_PI};
+      }
+      return BRepBuilderAPI_MakeEdge(new Geom_BSplineCurve(poles, knots, times, Degree)).Edge();
+    };
+    return BRepFill::Face(border(5, z), border(4, z + 0.3));
+  };
+  EXPECT_FALSE(IntersectsItself(Together(flank(3, 0), flank(3, 1))));
+  EXPECT_TRUE(IntersectsItself(Together(flank(3, 0), flank(-3, 0.5))));
 }
 
 // Two bent walls begin at one edge; the second comes down beside the first, or through it.

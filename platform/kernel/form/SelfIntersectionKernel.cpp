@@ -19,6 +19,7 @@
 #include "CrossingKernel.h"
 #include "EdgeClearance.h"
 #include "EditEffort.h"
+#include "FaceNetsKernel.h"
 #include "GainKernel.h"
 #include "GuardedKernel.h"
 #include "LoopsOnBalls.h"
@@ -49,10 +50,29 @@ double CostOfPair(const TopoDS_Shape& one, const TopoDS_Shape& other) {
   return most == GeomAbs_Plane ? 1e-5 : simple == GeomAbs_Plane && most < GeomAbs_Torus ? 2e-4 : 1e-3;
 }
 
+double NbPolesOf(const TopoDS_Shape& cell) {
+  if (cell.ShapeType() == TopAbs_FACE) {
+    const BRepAdaptor_Surface surface(TopoDS::Face(cell), false);
+    return surface.GetType() == GeomAbs_BSplineSurface ? double(surface.NbUPoles()) * surface.NbVPoles() : 0;
+  }
+  if (cell.ShapeType() != TopAbs_EDGE || BRep_Tool::Degenerated(TopoDS::Edge(cell))) return 0;
+  const BRepAdaptor_Curve curve(TopoDS::Edge(cell));
+  return curve.GetType() == GeomAbs_BSplineCurve ? curve.NbPoles() : 0;
+}
+
+// Two long threads take the kernel seconds, and their edges minutes.
+bool HaveManyPoles(const TopoDS_Shape& one, const TopoDS_Shape& other) {
+  constexpr double Many = 2e4;
+  if (one.ShapeType() != TopAbs_FACE && other.ShapeType() != TopAbs_FACE) return false;
+  return NbPolesOf(one) * NbPolesOf(other) > Many;
+}
+
+using Pairs = std::vector<std::pair<TopoDS_Shape, TopoDS_Shape>>;
+
 // Leaves out what was there before on both sides: most of the time would go into pairs that are known to be sound.
 class NewPairs : public BOPDS_IteratorSI {
  public:
-  NewPairs(const BOPDS_PDS& shapes, const TopTools_IndexedMapOfShape& old, const Changes& changes) {
+  NewPairs(const BOPDS_PDS& shapes, const TopTools_IndexedMapOfShape& old, const Changes& changes, Pairs& large) {
     SetDS(shapes);
     Prepare();
     EdgeClearance clearance;
@@ -73,7 +93,12 @@ class NewPairs : public BOPDS_IteratorSI {
         int first = 0, second = 0;
         pair.Indices(first, second);
         if (isKnown(first, second)) continue;
-        EditEffort::Spend(CostOfPair(shapes->Shape(first), shapes->Shape(second)));
+        const TopoDS_Shape &one = shapes->Shape(first), &other = shapes->Shape(second);
+        if (HaveManyPoles(one, other)) {  // edges cross a face where their own faces do
+          if (one.ShapeType() == other.ShapeType()) large.emplace_back(one, other);
+          continue;
+        }
+        EditEffort::Spend(CostOfPair(one, other));
         myLists(kind).Append(pair);
       }
     }
@@ -99,6 +124,8 @@ class Checker : public BOPAlgo_CheckerSI {
     const Handle(Patience) patience = new Patience(seconds, 1e-6);  // pairs have their own costs
     Perform(patience->Start());
     if (HasErrors()) return true;
+    for (const auto& [one, other] : _Large)
+      if (RunThroughEachOther(TopoDS::Face(one), TopoDS::Face(other))) return true;
     for (const TopoDS_Face& face : EachFace(Arguments().First()))
       if (!_Old.Contains(face) && CrossesItself(face)) return true;
     for (BOPDS_MapOfPair::Iterator it(PDS()->Interferences()); it.More(); it.Next()) {
@@ -137,12 +164,15 @@ class Checker : public BOPAlgo_CheckerSI {
   bool CrossesItself(const TopoDS_Face& face) const {
     const GeomAbs_SurfaceType type = BRepAdaptor_Surface(face, Standard_False).GetType();
     if (type < GeomAbs_Torus || IsPartOfOld(face)) return false;
-    EditEffort::Spend(type == GeomAbs_Torus ? 3e-4 : 1.5e-2);  // however many poles it has
+    constexpr int OnlyBorders = 2, Everything = 5;
+    EditEffort::Spend(type == GeomAbs_Torus ? 3e-4 : 1e-3);
     BOPAlgo_CheckerSI checker;
+    checker.SetLevelOfCheck(type == GeomAbs_Torus ? Everything : OnlyBorders);  // it may never end for free forms
     checker.AddArgument(face);
     checker.SetNonDestructive(Standard_True);
     checker.Perform();
-    return checker.HasErrors() || !checker.DS().Interferences().IsEmpty();
+    if (checker.HasErrors() || !checker.DS().Interferences().IsEmpty()) return true;
+    return type != GeomAbs_Torus && RunsThroughItself(face);
   }
 
   void PerformFF(const Message_ProgressRange& range) override {
@@ -154,7 +184,7 @@ class Checker : public BOPAlgo_CheckerSI {
     BOPAlgo_CheckerSI::Init(range);
     delete myIterator;
     myIterator = nullptr;
-    myIterator = new NewPairs(myDS, _Old, _Changes);
+    myIterator = new NewPairs(myDS, _Old, _Changes, _Large);
   }
 
   // Whether a corner only touches the edge near its end, another old corner: rough solids have edges that are as short
@@ -195,6 +225,7 @@ class Checker : public BOPAlgo_CheckerSI {
 
   const TopTools_IndexedMapOfShape& _Old;
   const Changes& _Changes;
+  Pairs _Large;  // for which nets do
 };
 
 }  // namespace
