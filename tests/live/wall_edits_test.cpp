@@ -343,6 +343,24 @@ TEST_F(Walls, KeepARoundedRimWhenASideIsOffset) {
 }
 
 // The other side leans about a line of its own. Later runs give both the newest angle.
+// The round of the rim is wider than what is left of the top beside it: rounded anew, it would run into the inner
+// corners.
+TEST_F(Walls, OfTraysMoveBelowTheirRoundedRim) {
+  const auto uprightsOf = [&](ZavBody* body, double from, double length, double depth, double radius) {
+    return scene.Filleted(body, {{from, from, 20}, {from, depth, 20}, {length, from, 20}, {length, depth, 20}}, radius);
+  };
+  const auto tray = [&](double length) {
+    ZavBody* outside = scene.Filleted(uprightsOf(scene.Block(length, 60, 25), 0, length, 60, 8), {{45, 0, 25}}, 2);
+    ZavBody* inside = scene.Block({3, 3, 3}, {length - 3, 57, 30});
+    return scene.Cut(outside, uprightsOf(inside, 3, length - 3, 57, 5));
+  };
+  ZavBody* body = tray(90);
+  const ZavListPtrZavFace both{FaceAt(body, {90, 30, 10}), FaceAt(body, {87, 30, 10})};
+  ZavBody* moved = Run(ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, both, By(2, 0)));
+  EXPECT_NEAR(Volume(moved), Volume(tray(92)), 0.01);
+  EXPECT_EQ(FaceCount(moved), FaceCount(body));
+}
+
 TEST_F(Walls, LeanOnBothSides) {
   ZavBody* box = Hollow(block, 0, 2);
   const auto draft =

@@ -438,6 +438,17 @@ static bool GetBeyondEnd(const FaceGraph& graph, const std::map<int, std::vector
   return rim + way.Magnitude() > end + LengthTolerance;
 }
 
+// Whether the outer border of a face goes along with these, over a round or bevel between them, as where the wall of a
+// tray moves with both of its sides.
+static bool GoesAlong(const FaceGraph& graph, int ground, const std::vector<TopoDS_Face>& faces) {
+  const std::set<int> own = NumbersOf(graph, faces);
+  return std::ranges::any_of(graph.Around(ground), [&](const auto& across) {
+    const auto [link, ribbon] = across;
+    return ribbon >= 0 && !own.contains(ribbon) && !IsOnInnerBorder(graph.Face(ground), graph.Edge(link)) &&
+           std::ranges::any_of(graph.Around(ribbon), [&](const auto& next) { return own.contains(next.second); });
+  });
+}
+
 bool LeaveTheirGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
   const FaceGraph graph(solid);
   const std::map<int, std::vector<TopoDS_Edge>> all = RimsOf(graph, faces);
@@ -445,7 +456,8 @@ bool LeaveTheirGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>&
   return std::ranges::any_of(all, [&](const auto& each) {
     const auto& [ground, rims] = each;
     if (IsOnInnerBorder(graph.Face(ground), rims.front()))
-      return GetBeyond(graph.Face(ground), rims, [&](auto&, const gp_Pnt& place) { return place.Translated(way); });
+      return !GoesAlong(graph, ground, faces) &&
+             GetBeyond(graph.Face(ground), rims, [&](auto&, const gp_Pnt& place) { return place.Translated(way); });
     return isForm && GetBeyondEnd(graph, all, ground, way);
   });
 }
