@@ -3,12 +3,14 @@
 #include <gtest/gtest.h>
 
 #include <BRepAlgoAPI_Cut.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <TopExp_Explorer.hxx>
 #include <cmath>
 #include <functional>
+#include <gp_Pln.hxx>
 #include <numbers>
 
 #include "RecordToRead.h"
@@ -29,6 +31,7 @@
 #include "ZavRiloShapeParallelOpe.h"
 #include "ZavRiloShapeSingleCornerFaceOpe.h"
 #include "ZavRiloShapeSingleExtrapolOpe.h"
+#include "ZavRiloShapeSplitOpe.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavRiloShapeValidateOpe.h"
@@ -95,6 +98,28 @@ TEST_F(SkinEdits, ABentSheetGetsAnotherRadius) {
         ResultOf(*ZavCreateRiloShapeThicknessFaceOpe(factory, data, sheet, {FaceAt(sheet, {50, 1.5, 38.5})}, by));
     ASSERT_TRUE(result);
     EXPECT_NEAR(Area(result), 100 * (100 - (2 - std::numbers::pi / 2) * (5 - by)), 0.01);
+  }
+}
+
+// Where the halves of a tube meet, and at the corners of a box, an old edge is the border. Wires are refused.
+TEST_F(SkinEdits, CanBeCutAlongTheirEdges) {
+  ZavBody* cube = scene.Block(10, 10, 10);
+  ZavBody* box = Skin(cube, {{5, 0, 5}, {5, 10, 5}, {0, 5, 5}, {10, 5, 5}});
+  ZavBody* wire = ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavCell{EdgeNear(cube, {5, 0, 0})}, cube);
+  const auto plane = [&](const gp_Dir& normal) {
+    return ZavBodyOf(scene.factory, BRepBuilderAPI_MakeFace(gp_Pln({5, 5, 0}, normal), -50, 50, -50, 50).Face());
+  };
+  for (const auto side : {ZavDynSplit_FirstSide, ZavDynSplit_SecondSide}) {
+    const auto corners = ZavCreateRiloShapeSplitOpe(&scene.factory, &scene.topData, box, plane({1, 1, 0}), side);
+    ASSERT_EQ(corners->Run(), 0) << corners->GetLastErrorText();
+    EXPECT_EQ(FaceCount(corners->GetResult()), 2);
+    EXPECT_NE(ZavCreateRiloShapeSplitOpe(&scene.factory, &scene.topData, wire, plane(gp::DX()), side)->Run(), 0);
+  }
+  for (const gp_Dir& normal : {gp::DX(), gp::DY()}) {
+    ZavBody* tube = Skin(scene.Cylinder(5, 5, 3, 10), {{5, 8, 5}, {5, 2, 5}});
+    const auto halved =
+        ZavCreateRiloShapeSplitOpe(&scene.factory, &scene.topData, tube, plane(normal), ZavDynSplit_FirstSide);
+    ASSERT_EQ(halved->Run(), 0) << halved->GetLastErrorText();
   }
 }
 

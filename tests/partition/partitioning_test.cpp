@@ -714,6 +714,17 @@ TEST(WatchedCut, LeavesThePlanesThatWereTried) {
 }
 
 // When its volumes are joined again, pieces of its bores lie all around their axes.
+// The kernel's merger would run around the ball's pole without end.
+TEST(PartitioningOf, AKnobOnALyingStemEnds) {
+  Scene scene;
+  const TopoDS_Shape ball = BRepPrimAPI_MakeSphere(12).Solid();
+  const TopoDS_Shape stem = BRepPrimAPI_MakeCylinder(gp_Ax2(gp::Origin(), gp::DX()), 4, 40).Solid();
+  ZavBody* knob = ZavBodyOf(scene.factory, BRepAlgoAPI_Fuse(ball, stem).Shape());
+  const auto partition = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *knob);
+  ASSERT_EQ(partition->Run(), 0);
+  EXPECT_NEAR(Volume(partition->GetResult()), Volume(knob), 0.01);
+}
+
 TEST(PartitioningOf, ADrilledManifoldEnds) {
   const auto drill = [](const gp_Pnt& from, const gp_Dir& along, double radius, double depth) {
     const gp_Ax2 axis(from, along), tip(from.Translated(depth * gp_Vec(along)), along);

@@ -79,6 +79,25 @@ double ReachOf(const gp_Ax3& frame, const Bnd_Box& box) {
 
 }  // namespace
 
+// Edges of a skin along which a face cuts it: nothing new parts the faces beside them.
+static std::vector<TopoDS_Shape> OldEdgesIn(const std::vector<TopoDS_Shape>& cutters, const FaceGraph& graph) {
+  std::vector<TopoDS_Face> faces;
+  for (const TopoDS_Shape& cutter : cutters)
+    for (const TopoDS_Face& face : EachFace(cutter)) faces.push_back(face);
+  const DepthGauge depth(faces);
+  const auto isOn = [&](const gp_Pnt& point) { return depth.At(point, 2 * LengthTolerance) < LengthTolerance; };
+  std::vector<TopoDS_Shape> edges;
+  for (const FaceGraph::Link& link : graph.Links()) {
+    if (link.second < 0 || BRep_Tool::Degenerated(link.edge)) continue;
+    const auto [curve, first, last] = PieceOf(link.edge);
+    const auto isThere = [&](double share) { return isOn(curve->Value(std::lerp(first, last, share))); };
+    if (std::ranges::all_of(std::array{0.5, 0.1, 0.8}, isThere) && !isOn(InnerPoint(graph.Face(link.first))) &&
+        !isOn(InnerPoint(graph.Face(link.second))))
+      edges.push_back(link.edge);
+  }
+  return edges;
+}
+
 // Cuts a skin. `choose(graph, pieces, cuts)` answers for each piece whether it stays.
 template <class Choose>
 static KernelResult KeepPieces(const TopoDS_Shape& skin, const std::vector<TopoDS_Shape>& cutters,
@@ -100,6 +119,7 @@ static KernelResult KeepPieces(const TopoDS_Shape& skin, const std::vector<TopoD
     TopTools_MapOfShape cuts = OldCells(CompoundOf(cutters), TopAbs_EDGE, *steps);  // also along old edges
     for (const FaceGraph::Link& link : graph.Links())
       if (!old.Contains(link.edge)) cuts.Add(link.edge);
+    for (const TopoDS_Shape& edge : OldEdgesIn(cutters, graph)) cuts.Add(edge);
 
     const std::vector<std::vector<int>> pieces = PiecesOf(graph, cuts);
     std::vector<TopoDS_Shape> kept;

@@ -310,6 +310,19 @@ static Geom_Surface* SurfaceOf(const TopoDS_Face& face) {
   return BRep_Tool::Surface(face, place).get();
 }
 
+// Whether a piece of a ball has a pole that is to stay, but the first piece has none, on whose surface the kernel draws
+// them all: the pole has no image there, and the kernel looks for the border behind it without end.
+static bool HavePoleWithoutImage(const FaceGraph& solid, const std::vector<int>& faces,
+                                 const TopTools_MapOfShape& kept) {
+  const TopoDS_Face& first = solid.Face(faces.front());
+  const auto isHeldPole = [&](const TopoDS_Edge& edge) { return BRep_Tool::Degenerated(edge) && kept.Contains(edge); };
+  return BRepAdaptor_Surface(first, false).GetType() == GeomAbs_Sphere && !HasPole(first) &&
+         std::ranges::any_of(faces, [&](int face) {
+           return SurfaceOf(solid.Face(face)) != SurfaceOf(first) &&
+                  std::ranges::any_of(EachEdge(solid.Face(face)), isHeldPole);
+         });
+}
+
 // Whether they lie beside one that gets merged into others, on whose surface they lie, too: the kernel takes away how
 // the border between them runs there, and falls over what needs it.
 static bool LieBesideMerged(const FaceGraph& solid, const std::vector<int>& faces,
@@ -351,7 +364,8 @@ bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept, b
       const double allowed = GapAllowed(graph, group);
       const RoundPieces pieces = PiecesAround(graph, group);
       if (!makesNoFace && !MeetAtBeginning(pieces) && !LeanToEachOther(pieces) && !RunAgainstEachOther(pieces) &&
-          !HavePoleOfTorus(graph, group) && !LieBesideMerged(graph, group, merged) && !GoAroundFromElsewhere(pieces) &&
+          !HavePoleOfTorus(graph, group) && !HavePoleWithoutImage(graph, group, kept) &&
+          !LieBesideMerged(graph, group, merged) && !GoAroundFromElsewhere(pieces) &&
           !BeginAtOddAngles(pieces, isCombined) && !WindOn(graph, group) &&
           std::ranges::none_of(group, [&](int face) { return HasGaps(graph.Face(face), allowed); })) {
         Geom_Surface* const first = SurfaceOf(graph.Face(group.front()));

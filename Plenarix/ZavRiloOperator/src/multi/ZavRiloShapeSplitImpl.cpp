@@ -90,8 +90,12 @@ std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(ZavPersistentBody* part) {
   return ZavCreateRiloShapeSingleSplitOpe(GetFactory(), &data, part, &GetLiveInfra());
 }
 
-// Those that cut no face of the body reach no son.
+// Those that cut no face of the body reach no son. A wire has none.
 int Impl::RunAllPassSpecificPart() {
+  if (GetInputBody()->GetHighestDimension() == 1) {
+    GetLiveInfra().SetLastError("TopOpIntInvalidInput", {});
+    ZAV_THROW(InvalidInputData);
+  }
   ZavListPtrZavFace useless;
   for (int i = 1; i <= GetNbInput(); ++i) {
     ZavListPtrZavFace cut, own;
