@@ -9,6 +9,7 @@
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepTools.hxx>
 #include <GeomAPI_PointsToBSpline.hxx>
 #include <Geom_BSplineCurve.hxx>
@@ -22,6 +23,7 @@
 #include <set>
 #include <vector>
 
+#include "CombineKernel.h"
 #include "LeanedBody.h"
 #include "RecordToRead.h"
 #include "Solids.h"
@@ -108,6 +110,11 @@ TEST_F(Defeature, WhoPicksOneHalfOfAHoleOrBossPicksAllOfIt) {
   const auto boss = Create(pin);
   boss->SetInputFaceList({FaceAt(pin, {50, 40, 15}), FaceAt(pin, {50, 30, 20})});
   ExpectResult(*boss, 60000, 6);
+  const TopoDS_Shape dome = BRepPrimAPI_MakeSphere(gp_Pnt(50, 30, 7), 13).Solid();
+  ZavBody* rivet = Joined(plate, ZavBodyOf(factory, CommonPart(ZavShapeOf(*Cylinder(50, 30, 5, 20)), dome).shape));
+  const auto side = Create(rivet);
+  side->SetInputFaceList({FaceAt(rivet, {50, 35, 15})});
+  ExpectResult(*side, 60000, 6);
 }
 
 // A round or bevel that ran on over a round, in a corner or outside, gets a corner there.

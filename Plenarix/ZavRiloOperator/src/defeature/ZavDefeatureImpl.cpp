@@ -11,6 +11,7 @@
 #include "ZavHoxnull.h"
 #include "ZavOperatorInputs.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavRiloShapeSelectFacesThroughOperator.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTopOpInError.h"
 #include "ZavTopSimpleForms.h"
@@ -163,15 +164,18 @@ void ZavDefeatureImpl::Prepare(bool withoutBubbles) {
   new ZavfynDftrDefeatureEngine(*body);
 }
 
-// Together with the faces that continue them, as the other half of a hole does.
+// Together with the faces that continue them, as the other half of a hole does, and the tips and domes in which they
+// end.
 ZavListPtrZavFace ZavDefeatureImpl::WithTheirSurfaces(const ZavListPtrZavFace& picked, ZavPersistentBody& live) const {
+  const ZavListPtrZavFace stopping = GetDefeatureContext().GetStoppingFacesIn(&live);
   ZavListPtrZavFace all = picked;
   for (const ZavFace* face : picked)
     if (const ZavCellManifold* whole = live.GetBody()->GetLiveBody()->GetCellManifold(face)) {
       ZavListPtrZavFace faces;
       whole->GetFaces(faces);
-      all.AppendIfAbsent(faces.Difference(GetDefeatureContext().GetStoppingFacesIn(&live)));
+      all.AppendIfAbsent(faces.Difference(stopping));
     }
+  all.AppendIfAbsent(ZavRoundEndsOf(live.GetBody(), all, false).Difference(stopping));
   return all;
 }
 
