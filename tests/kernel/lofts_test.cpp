@@ -15,9 +15,12 @@
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_TrimmedCurve.hxx>
+#include <gp_Elips.hxx>
 #include <numbers>
 
+#include "HollowKernel.h"
 #include "KernelSolids.h"
+#include "NormalFormKernel.h"
 #include "ReintersectKernel.h"
 
 using namespace kernel_test;
@@ -112,6 +115,17 @@ TEST(Lofts, AreNoneWhereAFreeFormIsCutOff) {
     const TopoDS_Shape moved = MoveFaces(solid, {FaceAt(solid, 100, 30, 10)}, shift).shape;
     EXPECT_TRUE(IsSolid(moved, Volume(cover(100 + by)), 6)) << by;
   }
+}
+
+// As funnels are. The void within goes on as it is.
+TEST(Lofts, AreHollowedUpToTheirEnds) {
+  BRepOffsetAPI_ThruSections loft(true);
+  for (const gp_Elips& outline : {gp_Elips(gp::XOY(), 20, 20), gp_Elips(gp_Ax2({0, 0, 40}, gp::DZ()), 16, 10)})
+    loft.AddWire(BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(outline).Edge()).Wire());
+  const TopoDS_Shape funnel = ToNormalForm(loft.Shape()).shape;
+  const double closed = Volume(HollowBetween(funnel, {}, 0, 1.5).shape);
+  const TopoDS_Shape open = HollowBetween(funnel, {FaceAt(funnel, 0, 0, 40)}, 0, 1.5).shape;
+  EXPECT_NEAR(closed - Volume(open), 1.5 * std::numbers::pi * 14.57 * 8.65, 5);  // the lid's inner side
 }
 
 }  // namespace

@@ -189,6 +189,15 @@ KernelResult Core(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& ope
   return core;
 }
 
+// The same, closed at first: then its ends go on to the openings. Walls that are free forms may not find both at once.
+KernelResult OpenedCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth,
+                        double beyond, bool onlyOrderly) {
+  if (openings.empty()) throw KernelFailure("There is no opening.");
+  KernelResult core = Core(solid, {}, depth, 0, onlyOrderly);
+  core.Then(OffsetFaces(core.shape, {{ImagesOf(openings, *core.history), depth + beyond}}, true, onlyOrderly));
+  return core;
+}
+
 // The same, with all fillets taken off and put back on the core.
 KernelResult RoundedCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth,
                          double beyond, bool onlyOrderly) {
@@ -225,7 +234,8 @@ std::vector<CoreMaker> WaysToCore(const TopoDS_Shape& solid, const std::vector<T
   const bool isRisky = !AreCopiesOfProcessAllowed() && std::ranges::any_of(FacesIn(solid), isFree);
   return {{[=](double depth, double beyond) { return Core(solid, openings, depth, beyond, isRisky); }, 3},
           {[=](double depth, double beyond) { return RoundedCore(solid, openings, depth, beyond, isRisky); }, 2},
-          {[=](double depth, double) { return ParallelCore(solid, openings, depth); }, 2.5}};
+          {[=](double depth, double) { return ParallelCore(solid, openings, depth); }, 2.5},
+          {[=](double depth, double beyond) { return OpenedCore(solid, openings, depth, beyond, isRisky); }, 2}};
 }
 
 }  // namespace kernel
