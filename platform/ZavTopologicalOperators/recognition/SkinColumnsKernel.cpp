@@ -226,7 +226,8 @@ class Columns {
     if (nbMiddles == 2 || (nbMiddles == 1 && kind == EdgeKind::Smooth)) return false;
     if (kind == EdgeKind::Smooth && !_IsRoundToWall[first] && !_IsRoundToWall[second]) return false;
     const gp_Pnt middle = MiddlePoint(edge);
-    if (!_IsWall[first] && !_IsWall[second] && std::abs(BendAt(_Graph, link)) < MostRidge) return false;
+    const bool isAtRound = kind == EdgeKind::Smooth && nbMiddles == 0 && _IsRoundToWall[first] != _IsRoundToWall[second];
+    if (!_IsWall[first] && !_IsWall[second] && !isAtRound && std::abs(BendAt(_Graph, link)) < MostRidge) return false;
     const auto goesOnUnder = [&](int face) {
       return _IsWall[face] ? 0 : -OutwardNormal(_Graph.Face(face), middle).Dot(way);
     };
