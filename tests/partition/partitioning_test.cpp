@@ -4,9 +4,11 @@
 
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
@@ -20,6 +22,7 @@
 #include <TopoDS.hxx>
 #include <fstream>
 #include <functional>
+#include <gp_Elips.hxx>
 #include <numbers>
 #include <sstream>
 
@@ -855,6 +858,37 @@ TEST(PartitioningOf, ADraftedHousingWithAHoleInItsWallSweeps) {
       BRepPrimAPI_MakeWedge(gp_Ax2(gp_Pnt(2, 2, 2), gp::DZ()), 56, 18, 36, 0.9, 0.9, 55.1, 35.1).Shape();
   const ZavBody* housing = scene.Cut(ZavBodyOf(scene.factory, outside), ZavBodyOf(scene.factory, inside));
   ExpectSweptLayers(scene.Cut(housing, scene.Cylinder(30, 10, 3, 10, -5)), Floors::AllSkins);
+}
+
+// The strips below the rounds meet in the corners.
+TEST(PartitioningOf, APlateWithARoundedRimAPocketAndHolesSweeps) {
+  Scene scene;
+  ZavBody* body = scene.Filleted(scene.Block(80, 50, 8), {{40, 0, 8}, {40, 50, 8}, {0, 25, 8}, {80, 25, 8}}, 1);
+  body = scene.Cut(body, scene.Block({10, 15, 5}, {30, 35, 9}));
+  ExpectSweptLayers(scene.Drilled(body, {{45, 25, 6}, {65, 12, 3}, {65, 38, 3}}), Floors::AllSkins);
+}
+
+// Each tab goes on through the block in a box, which is no wider for what the second one carries.
+TEST(PartitioningOf, ABlockWithThinTabsOnItsSideSweeps) {
+  Scene scene;
+  ZavBody* body = scene.Drilled(scene.Block(60, 30, 20), {{15, 15, 3}, {45, 15, 3}});
+  body = scene.Joined(body, scene.Block({8, -8, 6}, {9, 1, 14}));
+  body =
+      scene.Joined(body, scene.Joined(scene.Block({28, -8, 6}, {29, 1, 14}), scene.Block({28, -8, 6}, {52, -7, 14})));
+  ExpectSweptLayers(body);
+}
+
+// The kernel would take long to tell how free walls go on, so that the whole plane of their floors cuts.
+TEST(PartitioningOf, ABlockWithEngravedOvalsIsCutAtTheirFloors) {
+  Scene scene;
+  ZavBody* body = scene.Block(60, 30, 10);
+  for (const double x : {15., 45.}) {
+    const TopoDS_Edge oval = BRepBuilderAPI_MakeEdge(gp_Elips(gp_Ax2(gp_Pnt(x, 15, 9), gp::DZ()), 8, 5));
+    const TopoDS_Face floor = BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(oval).Wire());
+    body = scene.Cut(body, ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(floor, gp_Vec(0, 0, 2)).Shape()));
+  }
+  EXPECT_EQ(SweepCells(ZavShapeOf(*body), FindLayers(ZavShapeOf(*body), Floors::Flat)).Count(), 2);
+  ExpectSweptLayers(body);
 }
 
 // The floor around each bore ends in points between walls that touch.

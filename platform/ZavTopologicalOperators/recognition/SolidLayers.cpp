@@ -12,6 +12,7 @@
 #include <bit>
 #include <gp_Trsf.hxx>
 #include <map>
+#include <set>
 
 #include "FaceGraph.h"
 #include "GainKernel.h"
@@ -114,15 +115,19 @@ class LayerSearch {
     }
     std::map<int, Ways> fits;
     for (int face = 0; face < _Graph.NbFaces(); ++face)
-      if ((_Fits[face] & own) == 0 && !_IsRim[face]) fits.emplace(features.Of(face), ~0U).first->second &= _Fits[face];
+      if ((_Fits[face] & own) == 0 &&
+          (!_IsRim[face] || ((_StandsOut[face] & own) != 0 && !FindFoot(features, features.Of(face), own).empty())))
+        fits.emplace(features.Of(face), ~0U).first->second &= _Fits[face];
     std::vector<Box> boxes;
     for (const auto& [feature, ways] : fits) {
       if (ways == 0) continue;
       const gp_Dir along = _Directions[std::countr_zero(ways)];
       if (!along.IsNormal(up, SmoothAngle)) continue;
       Box box{along, up.Crossed(along), up, {1e300, -1e300, 1e300, -1e300}};
-      for (int face = 0; face < _Graph.NbFaces(); ++face)
-        if (features.Of(face) == feature) Widen(box, ReachOf(face, box));
+      const std::vector<TopoDS_Edge> foot = FindFoot(features, feature, own);
+      for (const TopoDS_Edge& edge : foot) Widen(box, ReachOf(edge, box));
+      for (int face = 0; face < _Graph.NbFaces() && foot.empty(); ++face)
+        if (features.Of(face) == feature) Widen(box, ReachOf(_Graph.Face(face), box));
       boxes.push_back(box);
     }
     JoinOverlapping(boxes);
@@ -132,16 +137,18 @@ class LayerSearch {
   }
 
   // Below flat faces that look up or down, as far as walls stand on them. Where a floor ends in points between walls
-  // that touch, as around a bore that is as wide as the hexagon above it, its whole plane cuts instead.
+  // that touch, as around a bore that is as wide as the hexagon above it, or in free forms, as letters do, its whole
+  // plane cuts instead.
   std::vector<CutSurface> FindColumns(const gp_Dir& up) const {
-    std::vector<CutSurface> columns;
+    std::vector<CutSurface> columns, planes;
     const std::vector<bool> isDone = AddBelowSlopes(up, columns);
-    for (int floor = 0; floor < _Graph.NbFaces(); ++floor) {
-      if (isDone[floor] || !IsFlat(floor) || !DirectionOf(floor).IsParallel(up, SmoothAngle)) continue;
-      if (HasPoint(floor)) {
-        columns.push_back({_Forms[floor]});
-        continue;
-      }
+    std::vector<int> floors;
+    for (int face = 0; face < _Graph.NbFaces(); ++face)
+      if (!isDone[face] && IsFlat(face) && DirectionOf(face).IsParallel(up, SmoothAngle)) floors.push_back(face);
+    for (const int floor : floors)
+      if (HasPoint(floor) || HasFreeWall(floor)) planes.push_back({_Forms[floor]});
+    for (const int floor : floors) {
+      if (std::ranges::any_of(planes, [&](const auto& plane) { return SameSurface(plane, _Forms[floor]); })) continue;
       const gp_Vec out = OutwardNormal(_Graph.Face(floor), InnerParameter(_Graph.Face(floor)));
       for (TopExp_Explorer wire(_Graph.Face(floor), TopAbs_WIRE); wire.More(); wire.Next())
         if (HasStandingWall(wire.Current())) {
@@ -151,6 +158,7 @@ class LayerSearch {
                              DepthBelow(wire.Current(), down.Direction())});
         }
     }
+    columns.insert(columns.end(), planes.begin(), planes.end());
     return columns;
   }
 
@@ -329,6 +337,14 @@ class LayerSearch {
       });
     });
   }
+  // As letters have: it would take the kernel long to tell how a column goes on from there.
+  bool HasFreeWall(int floor) const {
+    const std::vector<int>& links = _Graph.LinksOf(floor);
+    return std::any_of(links.begin(), links.end(), [&](int link) {
+      const int wall = _Graph.Across(link, floor);
+      return wall >= 0 && _Forms[wall].kind == SurfaceKind::Free;
+    });
+  }
   static gp_Vec DirectionAt(const TopoDS_Edge& edge, double fraction) {
     return TangentAt(edge, ParameterAt(edge, edge.Orientation() == TopAbs_REVERSED ? 1 - fraction : fraction));
   }
@@ -365,11 +381,27 @@ class LayerSearch {
     return depth;
   }
 
+  // Where a feature stands in the middle of a wall. Whatever it does further out needs no room there.
+  std::vector<TopoDS_Edge> FindFoot(Clusters& features, int feature, Ways own) const {
+    std::vector<TopoDS_Edge> foot;
+    std::set<int> walls;
+    bool standsOut = false;
+    for (int i = 0; i < static_cast<int>(_Graph.Links().size()); ++i) {
+      const auto& [edge, first, second, start, end, crowded] = _Graph.Links()[i];
+      if (second < 0 || (features.Of(first) == feature) == (features.Of(second) == feature)) continue;
+      const int face = features.Of(first) == feature ? first : second;
+      if (KindOfEdge(_Graph, i) != EdgeKind::Concave) continue;
+      foot.push_back(edge), walls.insert(first + second - face);
+      standsOut = standsOut || (_StandsOut[face] & own) != 0;
+    }
+    return standsOut && walls.size() == 1 && IsFlat(*walls.begin()) ? foot : std::vector<TopoDS_Edge>();
+  }
+
   using Sides = std::array<double, 4>;
-  Sides ReachOf(int face, const Box& of) const {
+  static Sides ReachOf(const TopoDS_Shape& shape, const Box& of) {
     gp_Trsf turn;
     turn.SetTransformation(gp_Ax3(gp_Pnt(), of.along, of.across));
-    const Bnd_Box box = BoxOf(_Graph.Face(face).Moved(turn));
+    const Bnd_Box box = BoxOf(shape.Moved(turn));
     return {box.CornerMin().X(), box.CornerMax().X(), box.CornerMin().Y(), box.CornerMax().Y()};
   }
   static void Widen(Box& box, const Sides& by) {
@@ -396,7 +428,7 @@ class LayerSearch {
     constexpr double Least = 10 * ShortestEdge;
     std::vector<double> stops[2];  // across and upwards
     for (int face = 0; face < _Graph.NbFaces(); ++face) {
-      const Sides reach = ReachOf(face, box);
+      const Sides reach = ReachOf(_Graph.Face(face), box);
       for (int i = 0; i < 4; ++i) stops[i / 2].push_back(reach[i]);
     }
     for (int i = 0; i < 4; ++i) {

@@ -260,13 +260,33 @@ static void TryTo(const TopoDS_Shape& solid, Find find) {
   }
 }
 
+// Straight in one direction, as the walls of letters are.
+static bool IsExtruded(const BRepAdaptor_Surface& surface) {
+  const double u[2] = {surface.FirstUParameter(), surface.LastUParameter()},
+               v[2] = {surface.FirstVParameter(), surface.LastVParameter()};
+  const auto leadsAlike = [&](bool alongU) {
+    gp_Vec first;
+    for (const double part : {0., 0.3, 0.5, 0.7, 1.}) {
+      const double at = alongU ? v[0] + part * (v[1] - v[0]) : u[0] + part * (u[1] - u[0]);
+      const gp_Vec way = alongU ? gp_Vec(surface.Value(u[0], at), surface.Value(u[1], at))
+                                : gp_Vec(surface.Value(at, v[0]), surface.Value(at, v[1]));
+      if (part == 0) first = way;
+      if ((way - first).Magnitude() > LengthTolerance) return false;
+    }
+    return true;
+  };
+  return (surface.UDegree() == 1 && surface.NbUKnots() == 2 && leadsAlike(true)) ||
+         (surface.VDegree() == 1 && surface.NbVKnots() == 2 && leadsAlike(false));
+}
+
 // Walls that wind around, as those of screws, take far longer to cut than others.
 static double WorkOfThreads(const TopoDS_Shape& solid) {
   constexpr int Ordinary = 4;  // patches
   constexpr double OfPatch = 15;
   int patches = 0;
   for (const TopoDS_Face& face : FacesIn(solid))
-    if (const BRepAdaptor_Surface surface(face, false); surface.GetType() == GeomAbs_BSplineSurface)
+    if (const BRepAdaptor_Surface surface(face, false);
+        surface.GetType() == GeomAbs_BSplineSurface && !IsExtruded(surface))
       patches += std::max(0, (surface.NbUKnots() - 1) * (surface.NbVKnots() - 1) - Ordinary);
   return OfPatch * patches;
 }
@@ -403,15 +423,18 @@ class PlanByLayers {
         Cut();
       });
       const double unswept = _Made ? VolumeMerge(*_Made).SizeOfUnswept() / _Made->SizeOfAll() : 1;
+      const bool isMade = _Made != nullptr;
       if (unswept < least) least = unswept, flawed = _Flawed, best = std::move(_Made);
+      return isMade;
     };
     tryWith(enoughForSkins, [&] {
       std::vector<CutSurface> columns = FindSkinColumns(_Solid);
       if (HasFree(columns) && HasFree(FormsOf(_Solid))) columns.clear();  // to cross them can take a minute
       return columns;
     });
+    bool isTooMuch = false;
     for (const Floors floors : {Floors::Flat, Floors::AllSkins})
-      if (least > Little) tryWith(2 * enough, [&] { return FindLayers(_Solid, floors); });
+      if (least > Little && !isTooMuch) isTooMuch = !tryWith(2 * enough, [&] { return FindLayers(_Solid, floors); });
     _Made = std::move(best), _Flawed = flawed;
     _Surfaces.clear();
   }
