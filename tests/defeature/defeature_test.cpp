@@ -112,9 +112,11 @@ TEST_F(Defeature, WhoPicksOneHalfOfAHoleOrBossPicksAllOfIt) {
   ExpectResult(*boss, 60000, 6);
   const TopoDS_Shape dome = BRepPrimAPI_MakeSphere(gp_Pnt(50, 30, 7), 13).Solid();
   ZavBody* rivet = Joined(plate, ZavBodyOf(factory, CommonPart(ZavShapeOf(*Cylinder(50, 30, 5, 20)), dome).shape));
-  const auto side = Create(rivet);
-  side->SetInputFaceList({FaceAt(rivet, {50, 35, 15})});
-  ExpectResult(*side, 60000, 6);
+  for (ZavBody* body : {rivet, Filleted(rivet, {EdgeAt{50, 35, 19}}, 0.5)}) {
+    const auto side = Create(body);
+    side->SetInputFaceList({FaceAt(body, {50, 35, 15})});
+    ExpectResult(*side, 60000, 6);
+  }
 }
 
 // A round or bevel that ran on over a round, in a corner or outside, gets a corner there.

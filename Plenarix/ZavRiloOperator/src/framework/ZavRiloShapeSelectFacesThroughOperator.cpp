@@ -54,11 +54,11 @@ ZavListPtrZavFace ZavFurtherFacesOfForms(ZavSoftwareConfiguration* configuration
   return forms.Difference(faces);
 }
 
-// Whether two cylinders or cones were turned about one axis, or a ball lies on that of the first.
+// Whether two cylinders, cones or rings were turned about one axis, or a ball lies on that of the first.
 static bool ShareAxis(const ZavFace* one, const ZavFace* other) {
   const auto isTurned = [](const ZavFace* face) {
     const int type = face->GetSurface()->GetCanonicalType();
-    return type == ZavTypeId_Cylinder || type == ZavTypeId_Cone;
+    return type == ZavTypeId_Cylinder || type == ZavTypeId_Cone || type == ZavTypeId_Torus;
   };
   const bool isBall = other->GetSurface()->GetCanonicalType() == ZavTypeId_Sphere;
   ZavMathAxis first, second;
@@ -86,24 +86,36 @@ ZavListPtrZavFace ZavRoundEndsOf(const ZavBody* body, const ZavListPtrZavFace& f
     ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(of), body, beside);
     return beside.Difference(of);
   };
+  const auto wholeOf = [&](ZavFace* piece) {
+    ZavListPtrZavFace pieces;
+    ZavRiloShapeSelectFaces(body, {piece}, ZavRiloShapeSelectFacePropagateMode::SameSurface, pieces);
+    return pieces;
+  };
   ZavListPtrZavFace all = faces;
   for (int i = 1; i <= all.Size(); ++i) {
     ZavFace* round = all[i];
+    if (round->GetSurface()->GetCanonicalType() == ZavTypeId_Torus) continue;  // a rim alone leads to no end
     const auto isNarrower = [&](const ZavFace* next) {
       double radius = 0, other = 0;
       return ShareAxis(round, next) && round->GetSurface()->GetRadius(radius) && next->GetSurface()->GetRadius(other) &&
              other < radius;
     };
-    for (ZavFace* next : besideOf({round})) {
+    ZavListPtrZavFace rims, beside = besideOf({round});  // the border to its end may be rounded
+    for (ZavFace* rim : beside)
+      if (rim->GetSurface()->GetCanonicalType() == ZavTypeId_Torus && ShareAxis(round, rim))
+        rims.AppendIfAbsent(wholeOf(rim));
+    beside.AppendIfAbsent(besideOf(rims));
+    for (ZavFace* next : beside) {
       if (all.Contains(next) || !ShareAxis(round, next)) continue;
-      ZavListPtrZavFace end;
-      ZavRiloShapeSelectFaces(body, {next}, ZavRiloShapeSelectFacePropagateMode::SameSurface, end);
+      const ZavListPtrZavFace end = wholeOf(next);
       if (!CanEndRound(end)) continue;
       ZavListPtrZavFace beyond;
-      for (ZavFace* next : besideOf(end).Difference(all))
+      const ZavListPtrZavFace around = besideOf(end);
+      for (ZavFace* next : around.Difference(all).Difference(rims))
         if (!next->GetSurface()->IsSameAs(round->GetSurface())) beyond.Append(next);
       if (!std::all_of(beyond.begin(), beyond.end(), isNarrower)) continue;
       all.AppendIfAbsent(end);
+      all.AppendIfAbsent(rims.Intersection(around));
       if (onwards) all.AppendIfAbsent(beyond);
     }
   }
