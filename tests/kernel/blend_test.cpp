@@ -89,6 +89,22 @@ TEST(Blend, RoundsEdges) {
 }
 
 // The edge of the second one had been shortened by the first.
+// The builder would lead the round around the inner corners, which reach into its strip.
+TEST(Blend, RoundsTheRimOfATrayPastItsCorners) {
+  const TopoDS_Shape block = Block(80, 60, 25);
+  const TopoDS_Shape outside =
+      Fillet(
+          block,
+          {{{EdgeAt(block, 0, 0, 9), EdgeAt(block, 80, 0, 9), EdgeAt(block, 0, 60, 9), EdgeAt(block, 80, 60, 9)}, 8}})
+          .shape;
+  const auto opened = [](const TopoDS_Shape& solid) {
+    const TopoDS_Shape inside = BRepPrimAPI_MakeBox(gp_Pnt(3, 3, 3), gp_Pnt(77, 57, 30)).Solid();
+    return Boolean(BooleanKind::Difference, solid, inside).shape;
+  };
+  const auto rounded = [](const TopoDS_Shape& solid) { return Fillet(solid, {{{EdgeAt(solid, 40, 0, 25)}, 2}}).shape; };
+  EXPECT_TRUE(IsSolid(rounded(opened(outside)), Volume(opened(rounded(outside))), 26));
+}
+
 TEST(Blend, RoundsBuiltOneAfterTheOtherGrowOutOfTheirEdges) {
   const TopoDS_Shape block = Block(100, 60, 40);
   const TopoDS_Edge edges[] = {EdgeAt(block, 50, 0, 40), EdgeAt(block, 100, 0, 20)};

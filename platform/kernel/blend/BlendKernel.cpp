@@ -20,6 +20,7 @@
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "PartKernel.h"
+#include "PocketsAsideKernel.h"
 #include "RadiiKernel.h"
 #include "RefusedRoundsKernel.h"
 #include "RibbonChainsKernel.h"
@@ -647,6 +648,12 @@ bool RunsOnBesideItsEdge(const FaceGraph& graph, const KernelResult& result, con
   });
 }
 
+bool HasNewFreeForms(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  return std::ranges::any_of(FacesExchanged(before, after).come, [](const TopoDS_Face& face) {
+    return BRepAdaptor_Surface(face, false).GetType() >= GeomAbs_BezierSurface;
+  });
+}
+
 KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons, bool safe) {
   const RehearsedStage stage;
   const FaceGraph graph(solid);
@@ -680,10 +687,18 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
   std::stable_partition(sorted.begin(), sorted.end(), isInner);
   for (FilletRibbon& ribbon : sorted)
     if (ribbon.radii.empty()) ribbon.radius = RadiusBesideRounds(graph, ribbon);
+  const auto roundAgain = [&](const TopoDS_Shape& filled, const std::vector<FilletRibbon>& now) {
+    return Fillet(filled, now, safe);
+  };
   auto groups = GroupsThatMeet(graph, ribbons, ReachOf(ribbons));
   if (const auto result = TryFillet(solid, graph, sorted, refusal, groups.size() == 1)) {
     const auto cut = RunsOnBesideItsEdge(graph, *result, sorted) ? TryFilletByWedges(solid, sorted) : std::nullopt;
-    return cut ? *cut : AsSimpleForms(solid, *result, sorted);
+    if (cut) return *cut;
+    if (HasNewFreeForms(solid, result->shape))
+      if (const auto over = FilletOverPockets(solid, graph, sorted, roundAgain);
+          over && !HasNewFreeForms(solid, over->shape))
+        return *over;
+    return AsSimpleForms(solid, *result, sorted);
   }
   if (groups.size() > 1) {
     BringForward(graph, refusal.faulty, groups);
