@@ -566,3 +566,39 @@ TEST_F(Walls, KeepTheRoundsInsideWhenTheirOuterSideLeans) {
   EXPECT_EQ(FaceCount(leaning), FaceCount(lid));
   EXPECT_NEAR(Volume(leaning) - Volume(lid), Volume(lean(full)) - Volume(full), 0.01);
 }
+
+// Nothing is left of the side into which these rounds once led.
+TEST_F(Walls, TakeTheRoundsAtTheirOpeningAlong) {
+  const auto box = [&](double length) {
+    const std::vector<EdgeAt> uprights{{0, 0, 20}, {length, 0, 20}, {0, 60, 20}, {length, 60, 20}};
+    return Hollow(scene.Filleted(scene.Block(length, 60, 40), uprights, 5), 0, 2, {50, 0, 20});
+  };
+  ZavBody* open = box(100);
+  for (const double by : {-5, 1, 5}) {  // the last one brings the opening's edge to where the end was
+    SCOPED_TRACE(by);
+    const double volume = Volume(box(100 + by));
+    EXPECT_NEAR(Volume(Run(ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, open,
+                                                              {FaceAt(open, {100, 30, 20})}, By(by, 0)))),
+                volume, 0.01);
+    EXPECT_NEAR(Volume(Run(ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, open,
+                                                              {FaceAt(open, {100, 30, 20})}, by))),
+                volume, 0.01);
+  }
+}
+
+TEST_F(Walls, MayBeRoundedAsFarAsTheyAreThick) {
+  ZavBody* tray = scene.Cut(scene.Filleted(block, {{100, 30, 40}}, 2), scene.Block({2, 2, 2}, {98, 58, 50}));
+  const double volume = 35712 - (1 - pi / 4) * 4 * 60;
+  const struct {
+    const char* name;
+    ZavListPtrZavFace faces;
+    double by, more;
+  } cases[] = {{"a strip is left behind the round", {FaceAt(tray, {100, 30, 20})}, 3, 3 * 60 * 40},
+               {"the round goes along", {FaceAt(tray, {100, 30, 20}), FaceAt(tray, {98, 30, 20})}, 3, 3 * 272},
+               {"back", {FaceAt(tray, {100, 30, 20}), FaceAt(tray, {98, 30, 20})}, -3, -3 * 272}};
+  for (const auto& [name, faces, by, more] : cases) {
+    SCOPED_TRACE(name);
+    EXPECT_NEAR(Volume(Run(ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, tray, faces, By(by, 0)))),
+                volume + more, 0.01);
+  }
+}

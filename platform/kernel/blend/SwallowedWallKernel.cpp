@@ -308,6 +308,20 @@ bool HasWallBeside(const FaceGraph& graph, int round, const gp_Pnt& place) {
   });
 }
 
+// Whether a round ends sharply right where it gets upright: a groove or the other side of a thin wall has left nothing
+// of the wall there. A bent sheet ends so, too, and gets thicker instead.
+bool EndsUpright(const FaceGraph& graph, int link, int round, const gp_Dir& up) {
+  const SurfaceForm form = FormOf(graph.Face(round));
+  if ((form.kind != SurfaceKind::Cylinder && form.kind != SurfaceKind::Torus) ||
+      KindOfEdge(graph, link) == EdgeKind::Smooth || !IsUpright(graph, link, round, up))
+    return false;
+  return std::ranges::none_of(graph.NeighboursOf(graph.Across(link, round)), [&](int other) {
+    if (other < 0 || other == round) return false;
+    const SurfaceForm beside = FormOf(graph.Face(other));
+    return beside.kind == form.kind && IsSameAxis(beside.frame.Axis(), form.frame.Axis());
+  });
+}
+
 // What goes along with flat faces, up to where the solid is upright.
 struct Lid {
   std::set<int> faces;
@@ -332,7 +346,9 @@ std::optional<Lid> LidOver(const FaceGraph& graph, const std::vector<TopoDS_Face
       const bool isFlat = IsFlat(face), isUpright = IsUpright(graph, link, next, up);
       if (isUpright && (isFlat || IsFlat(graph.Face(open[i])))) continue;
       const bool isSmooth = !isFlat && KindOfEdge(graph, link) == EdgeKind::Smooth;
-      if (isUpright) {
+      if (EndsUpright(graph, link, open[i], up)) {
+        lid.hasWall = true;
+      } else if (isUpright) {
         lid.hasWall |= isSmooth && HasWallBeside(graph, open[i], MiddlePoint(graph.Edge(link)));
       } else if (!isSmooth && !isBevel(face)) {
         others.insert(next);  // unless another edge tells more

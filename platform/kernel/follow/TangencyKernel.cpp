@@ -5,6 +5,7 @@
 #include "FaceRange.h"
 #include "Followers.h"
 #include "GainKernel.h"
+#include "OpenRounds.h"
 #include "OrNoneKernel.h"
 #include "PatchKernel.h"
 #include "ShapeBasics.h"
@@ -493,6 +494,7 @@ static bool MayGetThicker(FaceChanges& changes) {
 }
 
 void LetSmoothNeighboursFollow(FaceChanges& changes) {
+  TakeOpenRoundsAlong(changes);
   if (RollRoundsOfLeaningSides(changes)) return;
   OldContacts contacts(changes);
   bool areHopeless = false, havePulled = false;

@@ -102,7 +102,18 @@ KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& mo
   const FaceGraph graph(solid);
   const std::vector<TopoDS_Face> walls = FacesBeside(graph, strips);
   const auto isMeant = [&](const TopoDS_Face& back) { return IsBackOfAny(back, walls); };
-  if (std::ranges::none_of(walls, isMeant)) FillBehind(walls, ImagesOf(now, *result.history), graph, result);
+  if (std::ranges::any_of(walls, isMeant)) return result;
+  // The edge of an opening where the round ends may get to where its side was.
+  const auto wasThere = [&](const TopoDS_Face& face) {
+    return IsFlat(face) && std::ranges::any_of(walls, [&](const TopoDS_Face& wall) {
+             return IsFlat(wall) &&
+                    PlaneNear(wall).Axis().Direction().IsEqual(PlaneNear(face).Axis().Direction(), SmoothAngle);
+           });
+  };
+  const std::vector<TopoDS_Face> strip = ImagesOf(now, *result.history);
+  std::vector<TopoDS_Face> ends = FacesBeside(FaceGraph(result.shape), strip);
+  std::erase_if(ends, [&](const TopoDS_Face& face) { return !wasThere(face); });
+  FillBehind(walls, strip, graph, result, ends);
   return result;
 }
 

@@ -328,6 +328,29 @@ static ZavListPtrZavFace GetFacetsBetweenBevels(const ZavListPtrZavFace& faces, 
   return facets;
 }
 
+// Whether a flat face ends a wall between an outer and an inner round that have both gone elsewhere: it may border on
+// an opening.
+static bool IsEndOfBentWall(ZavFace* face, const JudgedEdit& edit) {
+  if (!face->GetSurface()->IsPlane()) return false;
+  ZavListPtrZavFace around;
+  ZavRiloShapeUtilities::GetAdjacentFaces({face}, &edit.before, around);
+  std::vector<ZavMathAxis> axes;
+  for (ZavFace* round : around) {
+    ZavMathAxis axis;
+    if (round->GetSurface()->GetCanonicalType() != ZavTypeId_Cylinder || !round->GetSurface()->GetAxisSystem(axis) ||
+        IsWhereItWas(round, edit.change.ImagesOf({round})))
+      continue;
+    const auto isSame = [&](const ZavMathAxis& other) {
+      const ZavMathVector along = axis.GetThirdDirection(), way = other.GetOrigin() - axis.GetOrigin();
+      return along.IsParallel(other.GetThirdDirection(), NearlySameDirection) &&
+             (way - along * along.Dot(way)).Norm() < ZavGetDefaultTolerance().GetResolution();
+    };
+    if (std::ranges::any_of(axes, isSame)) return true;
+    axes.push_back(axis);
+  }
+  return false;
+}
+
 // Faces that go on smoothly from an edited one follow it, whatever way is taken: the eye of a lever gets wider with the
 // flat side of its arm. So do pieces and rounds that others have cut off it.
 CarriedFaces::Faces CarriedFaces::GetFollowing(const Faces& displaced) const {
@@ -367,7 +390,7 @@ CarriedFaces::Faces CarriedFaces::GetFollowing(const Faces& displaced) const {
   };
   Faces following = GetFacetsBetweenBevels(displaced, _Edit.before);
   for (ZavFace* face : displaced.Difference(following))
-    if (isBetweenPieces(face) || isBallBetweenRounds(face) ||
+    if (isBetweenPieces(face) || isBallBetweenRounds(face) || IsEndOfBentWall(face, _Edit) ||
         std::any_of(_Edit.meant.begin(), _Edit.meant.end(), [&](ZavFace* moved) {
           const Faces both{face, moved};
           return IsCutOffFrom(moved, face, _Edit.before) || IsCutOffBevel(moved, face, _Edit.before) ||
