@@ -898,6 +898,35 @@ TEST_F(FeatureValues, LetAClosedFilletVary) {
   }
 }
 
+// The loop of edges begins elsewhere than the places are counted from.
+TEST_F(FeatureValues, LetTheRimOfABoxVaryWhereItIsAskedTo) {
+  const std::vector<EdgeAt> uprights{{0, 0, 15}, {90, 0, 15}, {0, 60, 15}, {90, 60, 15}};
+  ZavBody* box = Recognised(scene.Filleted(scene.Filleted(scene.Block(90, 60, 30), uprights, 8), {{45, 0, 30}}, 3));
+  int tried = 0;
+  for (int i = 0; i < 6; i++) {
+    const auto editor = Edit(box, {45, 0.8787, 29.1213});
+    ZavListPtrZavManifoldParameter parameters;
+    editor->GetManifoldParameters(parameters);
+    std::vector<ZavManifoldHValue*> radii;
+    for (ZavManifoldParameter* each : parameters)
+      if (each->GetAsHValue()) radii.push_back(each->GetAsHValue());
+    ASSERT_EQ(radii.size(), 6u);
+    ZavMathPoint at;
+    radii[i]->GetHVertex()->GetPosition(at);
+    if (at.GetX() < 15 || at.GetX() > 75) continue;  // beside the long sides it is easily measured
+    SCOPED_TRACE(at.GetX());
+    tried++;
+    radii[i]->SetValue(5);
+    radii[i]->SetActive(true);
+    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    const ZavFace* top = FaceAt(editor->GetResult(), {45, 30, 30});
+    const auto within = [&](double y) { return ZavMathPoint(at.GetX(), at.GetY() < 30 ? y : 60 - y, 30); };
+    EXPECT_EQ(top->Locate(within(4.95)), 1);
+    EXPECT_EQ(top->Locate(within(5.05)), -1);
+  }
+  EXPECT_GE(tried, 2);
+}
+
 TEST_F(FeatureValues, OfAFilletMayMeanItsWidth) {
   const auto editor = Edit(Recognised(Rounded(scene)), {50, 1.4, 38.6});
   Value<ZavManifoldIntValue>(*editor, Key::FilletRadiusType)->SetValue(ZavFilletRadiusType_Chord);

@@ -110,6 +110,12 @@ TEST(BodyUtilities, ChainsAreWalkedFromTheirEnds) {
   EXPECT_EQ(chain.GetEdges()[2], edges[1]);
   EXPECT_NEAR(chain.GetStart()->GetPoint().GetX(), 0, 1e-9);
   EXPECT_NEAR(chain.GetEnd()->GetPoint().GetX(), 0, 1e-9);
+  const ZavListPtrZavEdge rim{edges[1], edges[2], edges[3], EdgeNear(block, {0, 30, 40})};
+  for (const short sense : {1, -1}) {
+    const ZavEdgeChain loop(rim, sense);
+    EXPECT_EQ(loop.GetEdges()[1], rim[1]);
+    EXPECT_EQ(loop.GetOrientation(1), sense);
+  }
   ZavListPtrZavEdge ordered;
   EXPECT_FALSE(ZavJexTopoUtilities::FastEdgeOrdering({edges[2], edges[3]}, nullptr, ordered));  // a gap
   ZavListPtrZavFace atStart, atEnd;

@@ -26,11 +26,14 @@ bool ZavEdgeChain::Order(const ZavListPtrZavEdge& edges, short senseOfFirst) {
     return nullptr;
   };
   ZavEdge* first = edges[1];
-  ZavVertex* start = senseOfFirst == -1 ? first->GetEndVertex() : first->GetStartVertex();
-  for (ZavEdge* before = across(start, first); before && before != edges[1]; before = across(start, first)) {
+  ZavVertex* const startOfFirst = senseOfFirst == -1 ? first->GetEndVertex() : first->GetStartVertex();
+  ZavVertex* start = startOfFirst;
+  ZavEdge* before = nullptr;
+  while ((before = across(start, first)) && before != edges[1]) {
     first = before;
     start = otherEnd(before, start);
   }
+  if (before) first = edges[1], start = startOfFirst;  // round
   _Start = _End = start;
   for (ZavEdge* edge = first; edge; edge = across(_End, edge)) {
     if (edge == first && !_Edges.IsEmpty()) break;  // round
