@@ -1,4 +1,5 @@
 #pragma once
+#include <cstddef>
 #include <memory>
 
 class ZavBody;
@@ -12,6 +13,7 @@ class ZavFormRecognition {
   explicit ZavFormRecognition(const ZavBody& body);
   ~ZavFormRecognition();
   Kernel& GetKernel() const { return *_Kernel; }
+  std::size_t CountRelief() const;  // what `ZavReliefManifoldCreator` will find
 
  private:
   std::unique_ptr<Kernel> _Kernel;

@@ -4,6 +4,7 @@
 
 #include "DrilledHolesKernel.h"
 #include "OpenFormsKernel.h"
+#include "ReliefKernel.h"
 #include "ZavFormRecognition.h"
 
 // Found when somebody asks for it.
@@ -43,6 +44,11 @@ struct ZavFormRecognition::Kernel {
     return *_Open;
   }
 
+  const std::vector<Extrusion>& Relief() {
+    if (!_Relief) _Relief = ReliefOf(graph);
+    return *_Relief;
+  }
+
   const TopoDS_Shape shape;
   const FaceGraph graph;
 
@@ -51,4 +57,5 @@ struct ZavFormRecognition::Kernel {
   std::optional<std::vector<DrilledHole>> _Holes;
   TopTools_MapOfShape _Drilled;  // their faces
   std::optional<OpenForms> _Open;
+  std::optional<std::vector<Extrusion>> _Relief;
 };

@@ -101,7 +101,7 @@ class ZavFormManifoldCreator::Declarer {
     form.exits = ManifoldsOf(extrusion.exits), form.ends = ManifoldsOf(extrusion.ends);
     form.transitions = ManifoldsOf(extrusion.blends), form.limits = ManifoldsOf(extrusion.sides);
     form.axis = ZavMathLine(FromKernel(axis.Location()), FromKernel(gp_Vec(axis.Direction())));
-    Add(std::move(form), {profile, extrusion.between});
+    Add(std::move(form), {profile, extrusion.windows, extrusion.between});
   }
   void Add(Form form, const ZavFormProfile& profile,
            const ZavCellManifoldGroupLayer* layer = ZavCellManifoldGroupLayerCatalog::GetCellManifoldExtrusionLayer()) {
@@ -315,6 +315,11 @@ void ZavStackManifoldCreator::Declare(Declarer& declarer) const {
   };
   for (const Extrusion& layer : ExactLayersAlong(before, main->direction, shape, graph, canLean))
     declarer.Declare(layer, layer.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);
+}
+
+void ZavReliefManifoldCreator::Declare(Declarer& declarer) const {
+  for (const Extrusion& part : declarer.known.Relief())
+    declarer.Declare(part, part.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);
 }
 
 void ZavDifferenceManifoldCreator::Declare(Declarer& declarer) const {

@@ -152,6 +152,17 @@ class ZavStackManifoldCreator : public ZavFormManifoldCreator {
   void Declare(Declarer& declarer) const override;
 };
 
+// The whole body as it looks along one direction: extrusions up to its faces, and cuts. Nothing where it takes too
+// many.
+class ZavReliefManifoldCreator : public ZavFormManifoldCreator {
+ public:
+  int GetPriority() const override { return 24; }
+  std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
+
+ protected:
+  void Declare(Declarer& declarer) const override;
+};
+
 // What takes another body, which is nearly this one, to it, extruded or turned.
 class ZavDifferenceManifoldCreator : public ZavFormManifoldCreator {
  public:

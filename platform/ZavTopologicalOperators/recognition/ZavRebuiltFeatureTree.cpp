@@ -92,12 +92,22 @@ std::vector<TopoDS_Edge> EdgesOf(const ZavIPJexProfileSurface& surface) {
   return edges;
 }
 // Each closed border by itself.
-std::vector<TopoDS_Wire> BordersOf(const std::vector<TopoDS_Edge>& edges) {
+std::vector<TopoDS_Wire> BordersOf(const ZavIPJexProfileSurface& surface) {
+  const std::vector<TopoDS_Edge> edges = EdgesOf(surface);
   if (const TopoDS_Wire border = ClosedWireOf(edges); !border.IsNull() || edges.empty()) return {border};
+  ZavBody* profile = nullptr;
+  surface.GetProfileBody(profile);
+  std::vector<TopoDS_Wire> borders;  // as they are stored: some touch each other
+  for (TopExp_Explorer wire(ZavShapeOf(*profile), TopAbs_WIRE); wire.More(); wire.Next()) {
+    std::vector<TopoDS_Edge> border;
+    for (const TopoDS_Edge& edge : EachEdge(wire.Current())) border.push_back(edge);
+    borders.push_back(ClosedWireOf(border));
+  }
+  if (!borders.empty() && std::ranges::none_of(borders, [](auto& border) { return border.IsNull(); })) return borders;
   Handle(TopTools_HSequenceOfShape) all = new TopTools_HSequenceOfShape, wires;
   for (const TopoDS_Edge& edge : edges) all->Append(edge);
   ShapeAnalysis_FreeBounds::ConnectEdgesToWires(all, LengthTolerance, false, wires);
-  std::vector<TopoDS_Wire> borders;
+  borders.clear();
   for (const TopoDS_Shape& wire : *wires) {
     std::vector<TopoDS_Edge> border;
     for (TopExp_Explorer edge(wire, TopAbs_EDGE); edge.More(); edge.Next())
@@ -109,7 +119,7 @@ std::vector<TopoDS_Wire> BordersOf(const std::vector<TopoDS_Edge>& edges) {
 // A profile may have windows: then its widest border lies around all others.
 TopoDS_Face FaceOf(const ZavIPJexProfileSurface& surface) {
   std::vector<TopoDS_Face> parts;
-  for (const TopoDS_Wire& border : BordersOf(EdgesOf(surface))) {
+  for (const TopoDS_Wire& border : BordersOf(surface)) {
     Require(!border.IsNull(), "its profile is not closed");
     parts.push_back(FlatFaceIn(border));
     Require(!parts.back().IsNull(), "its profile is not flat");

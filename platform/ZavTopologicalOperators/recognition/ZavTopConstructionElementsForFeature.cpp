@@ -2,6 +2,7 @@
 
 #include <BRepBuilderAPI_Copy.hxx>
 
+#include "CompoundKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavDRepNavigatorInterface.h"
 #include "ZavFormProfileKernel.h"
@@ -11,7 +12,9 @@ ZavBody* ZavTopConstructionElementsForFeature::Compute() {
   const auto profile = _Feature ? _Feature->GetForm().profile : nullptr;
   if (!profile) return nullptr;
   // What is done with the profile must not touch the solid, whose edges it may be made of.
-  return ZavBodyOf(*GetFactory(), BRepBuilderAPI_Copy(profile->wire).Shape(), "Profile");
+  std::vector<TopoDS_Wire> borders{profile->wire};
+  std::ranges::copy(profile->windows, std::back_inserter(borders));
+  return ZavBodyOf(*GetFactory(), BRepBuilderAPI_Copy(Unpacked(CompoundOf(borders))).Shape(), "Profile");
 }
 
 std::array<std::optional<ZavTopConstructionElementsForFeature::End>, 2>

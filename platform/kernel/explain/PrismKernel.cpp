@@ -270,6 +270,8 @@ Extrusion ExtrusionOf(const Prism& prism, bool adds, const FaceGraph& graph) {
   Extrusion swept;
   swept.direction = prism.direction, swept.depth = prism.depth, swept.adds = adds;
   swept.profile = BRepTools::OuterWire(prism.profile);
+  for (TopoDS_Iterator border(prism.profile); border.More(); border.Next())
+    if (!border.Value().IsSame(swept.profile)) swept.windows.push_back(TopoDS::Wire(border.Value()));
   for (int face = 0; face < graph.NbFaces(); ++face) switch (prism.Locate(InnerPoint(graph.Face(face)))) {
       case Prism::Wall:
         swept.walls.push_back(graph.Face(face));

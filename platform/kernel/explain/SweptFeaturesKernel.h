@@ -61,6 +61,7 @@ struct Extrusion {
   std::vector<TopoDS_Face> blends;    // whatever else belongs to it
   std::vector<TopoDS_Face> sides;     // where it runs out of the body, or, of a pad, into its border
   TopoDS_Wire profile;                // closed and flat; null unless the contour does not tell it, see ProfileOf
+  std::vector<TopoDS_Wire> windows;   // in that profile
   // Surfaces on which it begins and ends; its depth is what it takes to reach them. None for flat ends across it.
   std::array<std::optional<SweptSheet>, 2> between = {};
 };

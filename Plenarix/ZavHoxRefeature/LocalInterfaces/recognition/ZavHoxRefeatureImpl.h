@@ -73,6 +73,8 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   // The solid as a stack of layers, on which holes, rounds and bevels follow as steps. False unless that is exact: then
   // the tree stays as it was. Before other ways are tried, small pieces may tell what differs.
   bool TakeStack(std::optional<Attempt>& nearly, bool addsPieces);
+  // The solid as it looks along one direction. False unless that is exact: then the tree stays as it was.
+  bool TakeRelief();
   // The solid before its edges were rounded, which are fillets at the end. False unless that is exact: then the tree
   // stays as it was.
   bool TakeWithoutRounds();
@@ -108,6 +110,7 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   bool _PreferExtrude = true, _IsWithoutRounds = false;
   double _SmallestExtrudeLength = -1;  // unset
   bool _MakesSolid = false;            // built again, the tree gave the solid
+  bool _IsInOrder = false;             // its features may not change places
   struct Temporary {                   // goes with the run
     Temporary(ZavGeoFactory* its = nullptr, ZavBody* one = nullptr) : factory(its), body(one) {}
     Temporary(Temporary&& other) noexcept { *this = std::move(other); }

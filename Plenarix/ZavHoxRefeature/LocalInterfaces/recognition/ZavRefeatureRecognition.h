@@ -33,6 +33,9 @@ class ZavRefeatureRecognition {
   bool RecognizeSmallSteps();
   // The body without its rounds, bevels and side holes, as a stack of layers. False for none.
   bool RecognizeStack();
+  // The whole body as it looks along one direction, each in its place in the order. False for none.
+  bool RecognizeRelief();
+  std::size_t CountRelief() const { return _Known->CountRelief(); }
   // What is between a body that is nearly right and this one. False for none.
   bool RecognizeDifferences(const ZavBody& made);
   // And for one that these do not explain: rougher candidates, which would only compete with better ones

@@ -38,6 +38,7 @@ constexpr double LeastSecondsToFinish = 0.5;      // it, also where the search h
 constexpr double MostSecondsForMore = 0.4;        // to look for rougher features
 constexpr double MostSecondsForShortest = 1;      // to look for a tree with fewer features
 constexpr double MostSecondsForStack = 3;         // to take it as a stack of layers
+constexpr double MostSecondsForRelief = 3;        // or as it looks along one direction
 constexpr double MostSecondsWithoutRounds = 1.5;  // for the solid before its edges were rounded
 constexpr double MostSecondsForPieces = 2;        // to explain where a tree that nearly gives the solid differs: of a
 constexpr double MostSecondsForMany = 1;          // large one each takes longer, and there are more
@@ -156,7 +157,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _Sharp = {};
   _TrianglesOf.clear();
   _SmallestExtrudeLength = -1;
-  _MakesSolid = false;
+  _MakesSolid = _IsInOrder = false;
   _KnownFaces = std::make_shared<QelFeatureDomainsComputation::Known>();
   struct Forms {
     ZavHoxRefeatureImpl& run;
@@ -196,10 +197,15 @@ int ZavHoxRefeatureImpl::RunOperator() {
   bool isDone = isExact || isShort;
   std::optional<Attempt> stack;  // that is nearly exact
   const auto restart = [&](double work) { effort.reset(), effort.emplace(work); };
+  // A short relief tells a solid as well as layers do; where it is longer, these are not looked for as long.
+  constexpr std::size_t ShortRelief = 20;
+  const std::size_t relief = isLarge && !isDone ? _Recognition->CountRelief() : 0;
+  const bool isBrief = relief > 0 && relief <= ShortRelief, hasRelief = isBrief || (relief > 0 && !isVeryLarge);
   const auto takeStack = [&] {
     const double left = EditEffort::Left(MostSeconds), before = EditEffort::Worked();
-    restart(MostSecondsForStack);
-    isDone = isDone || TakeStack(stack, isVeryLarge);
+    restart(hasRelief ? MostSecondsForStack / 3 : MostSecondsForStack);
+    isDone = isDone || (!isBrief && TakeStack(stack, isVeryLarge));
+    if (hasRelief && !isDone) restart(MostSecondsForRelief), isDone = TakeRelief();
     restart(std::max(left - (EditEffort::Worked() - before), MostSecondsForMore));
   };
   const std::size_t withoutLayers = _Recognition->GetCandidates().size();
@@ -569,6 +575,22 @@ bool ZavHoxRefeatureImpl::TakeStack(std::optional<Attempt>& nearly, bool addsPie
   return false;
 }
 
+bool ZavHoxRefeatureImpl::TakeRelief() {
+  const auto first = static_cast<unsigned>(_Recognition->GetCandidates().size());
+  if (!_Recognition->RecognizeRelief()) return false;
+  Outcome outcome = CreateFeatureTree(false);
+  static_cast<Attempt&>(outcome) = std::move(_Outcome);
+  _Outcome = std::move(outcome);
+  Attempt before = _Outcome;
+  ZavRefeatureVolume::Sequence all(_Recognition->GetCandidates().size() - first);
+  std::iota(all.begin(), all.end(), first);
+  SetSequence(_Outcome, SequenceOf(_Outcome, all));
+  RebuiltFrom(_Outcome);  // hardly any fails that can be built in the time for all
+  if (IsExact(_Outcome)) return _IsInOrder = true;
+  static_cast<Attempt&>(_Outcome) = std::move(before);
+  return false;
+}
+
 bool ZavHoxRefeatureImpl::AddDifferences() {
   if (RoughErrorOf(_Outcome) > FewPieces) return false;
   ZavBody* made = RebuiltFrom(_Outcome)->CreateBody(*GetFactory());
@@ -600,16 +622,18 @@ QelFeatureSequence ZavHoxRefeatureImpl::SequenceOf(const Outcome& outcome, const
   return sequence;
 }
 
-// By points, which take a tenth of what it takes to build the features, but do not know surfaces at which some end.
+// By points, which take a tenth of what it takes to build the features, but do not know surfaces at which some end, and
+// windows in their profiles.
 double ZavHoxRefeatureImpl::RoughErrorOf(Attempt& outcome) const {
   if (!outcome.roughError) {
     QelCandidateList features = outcome.sequence.getSequenceFeatures();
     std::erase(features, nullptr);
-    const auto endsAtSurface = [](const auto& feature) {
+    const auto isUnknown = [](const auto& feature) {
       const auto [first, second] = feature->getCADProfileSurface().getUpToSurfaceModes();
-      return first || second;
+      const ZavBody* profile = feature->getDigitizationProfile()->getProfileBody();
+      return first || second || (profile && profile->GetNbDomains() > 1);
     };
-    if (std::ranges::any_of(features, endsAtSurface)) return *(outcome.roughError = DifferenceOf(outcome));
+    if (std::ranges::any_of(features, isUnknown)) return *(outcome.roughError = DifferenceOf(outcome));
     outcome.roughError = ZavRefeatureVolume(_KnownVolume, features).GetError(PlacesOf(features, features));
   }
   return *outcome.roughError;
@@ -760,7 +784,7 @@ void ZavHoxRefeatureImpl::FinishTree() {
   MakeBuildable();
   auto rebuilt = RebuiltFrom(_Outcome);
   const ZavRefeatureOrder order(_Outcome.sequence.getSequenceFeatures());
-  if (!std::ranges::is_sorted(order.places)) {
+  if (!_IsInOrder && !std::ranges::is_sorted(order.places)) {
     const QelFeatureSequence before = _Outcome.sequence;
     SetSequence(_Outcome, InOrder(order));
     const auto other = order.isSure ? nullptr : RebuiltFrom(_Outcome);

@@ -15,8 +15,11 @@ namespace {
 Eigen::Vector3d E(const ZavMathVector& vector) {
   return {vector.GetX(), vector.GetY(), vector.GetZ()};
 }
-bool IsSingleClosedWire(const ZavBody* body) {
-  return body && body->GetNbDomains() == 1 && body->GetDomain(1)->IsWire() && body->GetDomain(1)->IsClosed();
+bool AreClosedWires(const ZavBody* body) {  // the first has the others as its windows
+  bool are = body && body->GetNbDomains() > 0;
+  for (int i = 1; are && i <= body->GetNbDomains(); ++i)
+    are = body->GetDomain(i)->IsWire() && body->GetDomain(i)->IsClosed();
+  return are;
 }
 bool IsFlat(const ZavBody& wire, const ZavMathDirection& normal) {
   constexpr double FlatWithin = 10 * ZavResolution;
@@ -31,7 +34,7 @@ bool IsFlat(const ZavBody& wire, const ZavMathDirection& normal) {
          std::none_of(edges.begin(), edges.end(), [&](const ZavEdge* at) { return isOff(at->GetMiddlePoint()); });
 }
 bool IsProfileAcross(const ZavBody* wire, const ZavMathVector& direction, const std::string& otherwise) {
-  if (IsSingleClosedWire(wire) && IsFlat(*wire, direction)) return true;
+  if (AreClosedWires(wire) && IsFlat(*wire, direction)) return true;
   WriteRefeatureNotice(otherwise, wire ? wire->GetTag() : 0ul);
   return false;
 }

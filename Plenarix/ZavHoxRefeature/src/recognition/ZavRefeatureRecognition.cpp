@@ -248,6 +248,15 @@ bool ZavRefeatureRecognition::RecognizeStack() {
   return _Candidates.size() > before;
 }
 
+bool ZavRefeatureRecognition::RecognizeRelief() {
+  if (ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) return false;
+  const std::size_t before = _Candidates.size();
+  Agents agents;
+  agents.push_back(std::make_unique<ZavReliefManifoldCreator>());
+  RecognizeWith(std::move(agents), false);
+  return _Candidates.size() > before;
+}
+
 bool ZavRefeatureRecognition::RecognizeDifferences(const ZavBody& made) {
   if (ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) return false;
   const std::size_t before = _Candidates.size();

@@ -130,6 +130,7 @@ std::vector<Eigen::Vector2d> QelPointsOfWire(
   std::vector<Eigen::Vector2d> polyline;
   for (int i = 1; i <= wire.GetNbDomains(); ++i) {
     const ZavDomain* chain = wire.GetDomain(i);
+    if (i > 1 && chain->IsClosed()) break;  // windows
     for (int j = 1; chain->IsWire() && j <= chain->GetNbCells(); ++j) {
       const ZavEdge* edge = chain->GetCell(j)->GetAsEdge();
       std::vector<ZavMathPoint> points = *pointsOf(edge);

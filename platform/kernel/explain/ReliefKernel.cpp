@@ -1,0 +1,323 @@
+#include "ReliefKernel.h"
+
+#include <BOPAlgo_Builder.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepTools.hxx>
+#include <IntCurvesFace_ShapeIntersector.hxx>
+#include <gp_Lin.hxx>
+#include <set>
+
+#include "CompoundKernel.h"
+#include "EditEffort.h"
+#include "FaceGraph.h"
+#include "FaceRange.h"
+#include "InsideKernel.h"
+#include "OrNoneKernel.h"
+#include "PrismKernel.h"
+#include "ProfilesKernel.h"
+#include "SeenAlongKernel.h"
+#include "ShapeBasics.h"
+#include "ShapeQueriesKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+constexpr std::size_t Many = 60;  // features
+constexpr double Apart = 1e-4;    // mm: heights that differ by less are one
+
+enum class Side { Wall, Up, Down, Mixed };
+
+Side SideOf(const TopoDS_Face& face, const gp_Dir& direction) {
+  const auto [low, high] = ExtentOf({face}, gp::Origin(), direction);
+  const double upright = std::clamp(LengthTolerance / (high - low), 1e-6, SmoothAngle);  // a wall that leans more is none
+  bool isUp = false, isDown = false;
+  for (const gp_Pnt2d& at : FaceRange(face).Grid({0.001, 0.25, 0.5, 0.75, 0.999})) {
+    const double rise = OutwardNormal(face, at).Dot(direction);
+    isUp = isUp || rise > upright, isDown = isDown || rise < -upright;
+  }
+  return isUp && isDown ? Side::Mixed : isUp ? Side::Up : isDown ? Side::Down : Side::Wall;
+}
+
+std::vector<TopoDS_Face> PartsOf(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& turns) {
+  BOPAlgo_Builder builder;
+  builder.AddArgument(face);
+  for (const TopoDS_Edge& turn : turns) builder.AddArgument(turn);
+  builder.SetNonDestructive(true);
+  builder.Perform();
+  std::vector<TopoDS_Face> parts;
+  for (const TopoDS_Shape& part : builder.Modified(face)) parts.push_back(TopoDS::Face(part));
+  return parts;
+}
+
+class Relief {
+ public:
+  Relief(const FaceGraph& graph, const gp_Dir& direction) : _Graph(graph), _Direction(direction) {}
+
+  // Faces that end it, those that turn over twice; nothing where it cannot be told along this direction.
+  std::optional<std::size_t> Count() const {
+    std::size_t count = 0;
+    for (int face = 0; face < _Graph.NbFaces(); ++face) {
+      const Side side = SideOf(_Graph.Face(face), _Direction);
+      if (side == Side::Wall) continue;
+      if (FormOf(_Graph.Face(face)).kind == SurfaceKind::Free) return {};
+      if (side == Side::Mixed && TurnsOf(_Graph.Face(face), _Direction).empty()) return {};
+      count += side == Side::Mixed ? 3 : 1;
+    }
+    return count;
+  }
+
+  std::vector<Extrusion> Tell() {
+    if (!FindEnds()) return {};
+    AddSharedPlaces();
+    LookAlongLines();
+    std::vector<double> levels;
+    for (const End& end : _Ends)
+      for (const double height : {end.low, end.high}) levels.push_back(height);
+    std::ranges::sort(levels);
+    const auto same = [](double a, double b) { return b - a <= Apart; };
+    levels.erase(std::unique(levels.begin(), levels.end(), same), levels.end());
+    for (std::size_t i = levels.size() - 1; i > 0; --i) levels.push_back((levels[i] + levels[i - 1]) / 2);
+    std::optional<Plan> best;
+    for (const double level : levels)
+      if (std::optional<Plan> plan = PlanFrom(level); plan && (!best || plan->cost < best->cost)) best = plan;
+    if (!best || best->steps.size() > Many) return {};
+    std::vector<Extrusion> features;
+    for (const Step& step : best->steps) features.push_back(Swept(step, best->level));
+    return features;
+  }
+
+ private:
+  struct End {
+    TopoDS_Face face, whole;  // the whole one is that of the solid
+    bool isUp = false;
+    double low = 0, high = 0;
+    std::vector<TopoDS_Wire> windows = {};          // that its profile has
+    TopoDS_Face profile = {};                       // of a window that is taken out again
+    std::shared_ptr<const FlatRegion> region = {};  // the same
+  };
+  struct Step {  // from the level up to an end, or down to it
+    int end;
+    bool isAbove, adds;
+    int turn = 0;
+  };
+  struct Plan {
+    double level, cost;
+    std::vector<Step> steps;
+  };
+  struct Crossing {
+    double height;
+    int end;
+  };
+  using Line = std::vector<Crossing>;  // from below
+
+  bool FindEnds() {
+    for (int face = 0; face < _Graph.NbFaces(); ++face) {
+      const TopoDS_Face& whole = _Graph.Face(face);
+      const Side side = SideOf(whole, _Direction);
+      if (side == Side::Wall) continue;
+      for (const TopoDS_Face& part :
+           side == Side::Mixed ? PartsOf(whole, TurnsOf(whole, _Direction)) : std::vector{whole}) {
+        const Side own = side == Side::Mixed ? SideOf(part, _Direction) : side;
+        if (own == Side::Mixed || own == Side::Wall) return false;
+        AddEnd(part, whole, own == Side::Up);
+      }
+    }
+    return true;
+  }
+  void AddEnd(const TopoDS_Face& face, const TopoDS_Face& whole, bool isUp) {
+    const auto [low, high] = ExtentOf({face}, gp::Origin(), _Direction);
+    for (const gp_Pnt2d& at : FaceRange(face).Spread(3)) _Places.push_back(PointAt(face, at));
+    _Places.push_back(InnerPoint(face));
+    End end{face, whole, isUp, low, high};
+    // A profile has no window that touches another border: such ones are filled and taken out again.
+    std::vector<gp_Pnt> corners;
+    const TopoDS_Wire outer = OuterWireOf(face);
+    const auto touches = [&](const TopoDS_Shape& border) {
+      bool does = false;
+      const std::size_t before = corners.size();
+      for (const TopoDS_Edge& edge : EachEdge(border)) {
+        const gp_Pnt corner = PointAt(edge, 0.);
+        does = does || std::any_of(corners.begin(), corners.begin() + static_cast<std::ptrdiff_t>(before),
+                                   [&](const gp_Pnt& other) { return other.Distance(corner) <= SameCorner; });
+        corners.push_back(corner);
+      }
+      return does;
+    };
+    touches(outer);
+    std::vector<TopoDS_Wire> apart;
+    for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
+      if (wire.Value().ShapeType() != TopAbs_WIRE || wire.Value().IsSame(outer)) continue;
+      (touches(wire.Value()) ? apart : end.windows).push_back(TopoDS::Wire(wire.Value()));
+    }
+    _Ends.push_back(end);
+    for (const TopoDS_Wire& window : apart) {
+      std::vector<TopoDS_Edge> border;
+      for (const TopoDS_Edge& edge : EachEdge(window)) border.push_back(edge);
+      const auto [from, to] = HeightsAround(border, _Direction, 0);
+      _Ends.push_back({face, whole, !isUp, from, to, {}, Flat(window, 0)});
+      _Ends.back().region = std::make_shared<FlatRegion>(_Ends.back().profile);
+      _Places.push_back(InnerPoint(_Ends.back().profile));
+    }
+  }
+
+  // Where two ends may lie above each other: their order counts.
+  void AddSharedPlaces() {
+    constexpr std::size_t Some = 30;  // ends: for more, one place each has to do
+    const gp_Ax3 frame(gp::Origin(), _Direction);
+    std::vector<std::array<std::pair<double, double>, 2>> extents;
+    for (const End& end : _Ends)
+      extents.push_back({ExtentOf({end.face}, gp::Origin(), frame.XDirection()),
+                         ExtentOf({end.face}, gp::Origin(), frame.YDirection())});
+    for (std::size_t i = 0; i < extents.size(); ++i)
+      for (std::size_t k = 0; k < i; ++k) {
+        std::array<double, 2> low{}, high{};
+        for (const int way : {0, 1})
+          low[way] = std::max(extents[i][way].first, extents[k][way].first),
+          high[way] = std::min(extents[i][way].second, extents[k][way].second);
+        if (std::min(high[0] - low[0], high[1] - low[1]) <= LengthTolerance) continue;
+        for (const double share : extents.size() <= Some ? std::vector{0.47, 0.11, 0.87} : std::vector{0.47})
+          _Places.push_back(gp_Pnt(frame.XDirection().XYZ() * (low[0] + share * (high[0] - low[0])) +
+                                   frame.YDirection().XYZ() * (low[1] + share * (high[1] - low[1]))));
+      }
+  }
+
+  void LookAlongLines() {
+    constexpr double Far = 1e5;
+    std::vector<TopoDS_Shape> faces;
+    for (const End& end : _Ends)
+      if (!end.region) faces.push_back(end.face);
+    IntCurvesFace_ShapeIntersector crossed;
+    crossed.Load(CompoundOf(faces), Precision::Confusion());
+    constexpr double WorkOfOne = 5e-6;  // line and face
+    EditEffort::Spend(WorkOfOne * double(_Places.size() * faces.size()));
+    for (const gp_Pnt& place : _Places) {
+      const gp_Pnt foot = place.Translated(gp_Vec(_Direction) * -Along(place, _Direction));
+      crossed.Perform(gp_Lin(foot, _Direction), -Far, Far);
+      Line line;
+      for (int i = 1; crossed.IsDone() && i <= crossed.NbPnt(); ++i) {
+        const auto end = std::ranges::find_if(_Ends, [&](auto& one) { return one.face.IsSame(crossed.Face(i)); });
+        line.push_back({crossed.WParameter(i), static_cast<int>(end - _Ends.begin())});
+      }
+      std::ranges::sort(line, {}, &Crossing::height);
+      for (int end = 0; end < static_cast<int>(_Ends.size()); ++end)
+        if (_Ends[end].region && _Ends[end].region->Locate(foot) < 0) MeetWindow(line, end, foot);
+      bool isClear = line.size() % 2 == 0;  // not on an edge
+      for (std::size_t i = 0; i < line.size(); ++i)
+        isClear = isClear && _Ends[line[i].end].isUp == (i % 2 == 1) &&
+                  (i == 0 || _Ends[line[i].end].face.IsSame(_Ends[line[i - 1].end].face) ||
+                   line[i].height - line[i - 1].height > Apart);
+      if (!isClear) continue;
+      for (const Crossing& one : line)
+        _Ends[one.end].low = std::min(_Ends[one.end].low, one.height),
+        _Ends[one.end].high = std::max(_Ends[one.end].high, one.height);
+      _Lines.push_back(std::move(line));
+    }
+  }
+
+  // There the line meets its face, too, before or behind it, so that what is there stays.
+  void MeetWindow(Line& line, int window, const gp_Pnt& foot) const {
+    const auto isWhole = [&](const End& end) { return !end.region && end.face.IsSame(_Ends[window].face); };
+    const int whole = static_cast<int>(std::ranges::find_if(_Ends, isWhole) - _Ends.begin());
+    const SurfaceForm form = FormOf(_Ends[window].face);
+    const gp_Ax3& plane = form.frame;
+    const double height = form.kind != SurfaceKind::Plane ? (_Ends[window].low + _Ends[window].high) / 2  // about there
+                                                          : gp_Vec(foot, plane.Location()) * gp_Vec(plane.Direction()) /
+                                                                plane.Direction().Dot(_Direction);
+    const auto at = std::ranges::find_if(line, [&](const Crossing& one) { return one.height > height - Apart; });
+    const bool isIn = (at - line.begin()) % 2 == 1;
+    const auto [first, second] = _Ends[window].isUp == isIn ? std::pair(window, whole) : std::pair(whole, window);
+    line.insert(at, {{height, first}, {height, second}});
+  }
+
+  std::optional<Plan> PlanFrom(double level) const {
+    Plan plan{level, 0, {}};
+    std::array<std::vector<int>, 2> steps;  // below and above
+    for (std::vector<int>& side : steps) side.assign(_Ends.size(), -1);
+    for (int end = 0; end < static_cast<int>(_Ends.size()); ++end)
+      for (const bool isAbove : {true, false}) {
+        if ((isAbove ? _Ends[end].high - level : level - _Ends[end].low) <= Apart) continue;
+        steps[isAbove][end] = static_cast<int>(plan.steps.size());
+        const bool adds = _Ends[end].isUp == isAbove;
+        plan.steps.push_back({end, isAbove, adds, adds ? 0 : 1});
+      }
+    std::set<std::pair<int, int>> order;  // what lies farther comes first
+    for (const Line& line : _Lines)
+      for (std::size_t i = 0; i < line.size(); ++i)
+        for (std::size_t k = i + 1; k < line.size(); k += 2) {
+          if (line[i].height > level + Apart) order.emplace(steps[1][line[k].end], steps[1][line[i].end]);
+          if (line[k].height < level - Apart) order.emplace(steps[0][line[i].end], steps[0][line[k].end]);
+        }
+    const int most = static_cast<int>(plan.steps.size());
+    for (bool isDone = false; !isDone;) {
+      isDone = true;
+      for (const auto& [first, second] : order) {
+        if (plan.steps[second].turn > plan.steps[first].turn) continue;
+        plan.steps[second].turn = plan.steps[first].turn + 1, isDone = false;
+        if (plan.steps[second].turn > most) return {};  // they go round in a ring
+      }
+    }
+    std::ranges::stable_sort(plan.steps, {}, &Step::turn);
+    constexpr double OfTurn = 2;
+    plan.cost = double(plan.steps.size()) + (plan.steps.empty() ? 0 : OfTurn * plan.steps.back().turn);
+    return plan;
+  }
+
+  // A border in a plane at a height.
+  TopoDS_Face Flat(const TopoDS_Wire& border, double height) const {
+    FlatBorder drawn(_Direction, height);
+    for (const TopoDS_Edge& edge : EachEdge(border))
+      if (!drawn.Add(edge)) throw KernelFailure("a border cannot be drawn");
+    const TopoDS_Face within = drawn.Face();
+    if (within.IsNull()) throw KernelFailure("a border does not close");
+    return within;
+  }
+  TopoDS_Face ProfileOf(const End& end, double height) const {
+    if (end.region) return TopoDS::Face(end.profile.Moved(ShiftBy(gp_Vec(_Direction) * height)));
+    const TopoDS_Face whole = Flat(OuterWireOf(end.face), height);
+    BRepBuilderAPI_MakeFace profile(whole);
+    for (const TopoDS_Wire& border : end.windows) {
+      const TopoDS_Face window = Flat(border, height);
+      const TopoDS_Wire drawn = BRepTools::OuterWire(window);
+      const bool runsAlike = OutwardNormal(whole, gp_Pnt2d()).Dot(OutwardNormal(window, gp_Pnt2d())) > 0;
+      profile.Add(runsAlike ? TopoDS::Wire(drawn.Reversed()) : drawn);
+    }
+    return profile;
+  }
+
+  Extrusion Swept(const Step& step, double level) const {
+    const End& end = _Ends[step.end];
+    const gp_Dir along = step.isAbove ? _Direction : _Direction.Reversed();
+    const double depth = step.isAbove ? end.high - level : level - end.low;
+    Extrusion swept = ExtrusionOf(Prism{ProfileOf(end, level), along, depth}, step.adds, _Graph);
+    constexpr double Around = 0.3;  // mm
+    if (end.high - end.low > Apart) swept.between[1] = SheetThrough(end.face, along, Around);
+    if (std::ranges::find(swept.ends, end.whole) == swept.ends.end()) swept.blends.push_back(end.whole);
+    return swept;
+  }
+
+  const FaceGraph& _Graph;
+  const gp_Dir _Direction;
+  std::vector<End> _Ends;
+  std::vector<gp_Pnt> _Places;
+  std::vector<Line> _Lines;
+};
+
+}  // namespace
+
+std::vector<Extrusion> ReliefOf(const FaceGraph& graph) {
+  constexpr std::size_t MostWays = 2;
+  std::vector<std::pair<std::size_t, gp_Dir>> ways;
+  for (const WallDirection& one : WallDirections(graph))
+    if (const auto count = Relief(graph, one.direction).Count(); count && *count <= 2 * Many)
+      ways.emplace_back(*count, one.direction);
+  std::ranges::stable_sort(ways, {}, [](const auto& way) { return way.first; });
+  std::vector<Extrusion> shortest;
+  for (std::size_t i = 0; i < std::min(ways.size(), MostWays); ++i) {
+    const std::vector<Extrusion> features = OrNone([&] { return Relief(graph, ways[i].second).Tell(); });
+    if (!features.empty() && (shortest.empty() || features.size() < shortest.size())) shortest = features;
+  }
+  return shortest;
+}
+
+}  // namespace kernel

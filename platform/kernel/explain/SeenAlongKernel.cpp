@@ -1,0 +1,163 @@
+#include "SeenAlongKernel.h"
+
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRep_Builder.hxx>
+#include <GC_MakeArcOfCircle.hxx>
+#include <GeomProjLib.hxx>
+#include <Geom_Circle.hxx>
+#include <Geom_ElementarySurface.hxx>
+#include <Geom_Plane.hxx>
+#include <Geom_RectangularTrimmedSurface.hxx>
+#include <Geom_TrimmedCurve.hxx>
+#include <TopExp.hxx>
+#include <gp_Lin.hxx>
+
+#include "FaceRange.h"
+#include "ProfilesKernel.h"
+#include "ShapeBasics.h"
+#include "ShapeQueriesKernel.h"
+
+inline namespace kernel {
+
+gp_Pnt FlatBorder::Flat(const gp_Pnt& place) const {
+  return place.Translated(gp_Vec(_Direction) * (_Height - Along(place, _Direction)));
+}
+
+TopoDS_Vertex FlatBorder::CornerAt(const gp_Pnt& place) {
+  for (const TopoDS_Vertex& known : _Corners)
+    if (BRep_Tool::Pnt(known).Distance(place) <= SameCorner) return known;
+  return _Corners.emplace_back(BRepBuilderAPI_MakeVertex(place));
+}
+
+bool FlatBorder::Add(const TopoDS_Edge& edge) {
+  const TopoDS_Vertex start = CornerAt(Flat(BRep_Tool::Pnt(TopExp::FirstVertex(edge)))),
+                      end = CornerAt(Flat(BRep_Tool::Pnt(TopExp::LastVertex(edge))));
+  if (start.IsSame(end))
+    return BRep_Tool::Degenerated(edge) || Flat(PointAt(edge, 0.5)).Distance(BRep_Tool::Pnt(start)) <= SameCorner;
+  _Lines.push_back(Flattened(edge, start, end));
+  return !_Lines.back().IsNull();
+}
+
+TopoDS_Face FlatBorder::Face() const {
+  const TopoDS_Wire border = ClosedWireOf(_Lines);
+  return border.IsNull() ? TopoDS_Face() : FlatFaceIn(border);
+}
+
+TopoDS_Edge FlatBorder::Flattened(const TopoDS_Edge& edge, const TopoDS_Vertex& start, const TopoDS_Vertex& end) const {
+  const gp_Pnt from = BRep_Tool::Pnt(start), to = BRep_Tool::Pnt(end);
+  const gp_Lin line(from, gp_Dir(gp_Vec(from, to)));
+  const auto isOn = [&](const auto& curve) {
+    return std::ranges::all_of(std::array{0.2, 0.4, 0.5, 0.7, 0.9}, [&](double fraction) {
+      return curve.Distance(Flat(PointAt(edge, fraction))) <= SameCorner;
+    });
+  };
+  if (isOn(line)) return BRepBuilderAPI_MakeEdge(start, end);
+  const GC_MakeArcOfCircle arc(from, Flat(PointAt(edge, 0.5)), to);
+  if (arc.IsDone() && isOn(Handle(Geom_Circle)::DownCast(arc.Value()->BasisCurve())->Circ()))
+    return BRepBuilderAPI_MakeEdge(arc.Value(), start, end);
+  double first = 0, last = 0;
+  const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+  const Handle(Geom_Curve) flat = GeomProjLib::ProjectOnPlane(new Geom_TrimmedCurve(curve, first, last),
+                                                              new Geom_Plane(from, _Direction), _Direction, true);
+  // Both ends are only as near to the corners as surfaces meet in them.
+  BRep_Builder builder;
+  TopoDS_Edge made;
+  builder.MakeEdge(made, flat, LengthTolerance / 10);
+  for (const auto& [corner, at, way] : {std::tuple(start, flat->FirstParameter(), TopAbs_FORWARD),
+                                        std::tuple(end, flat->LastParameter(), TopAbs_REVERSED)}) {
+    const double apart = BRep_Tool::Pnt(corner).Distance(flat->Value(at));
+    if (apart > 2 * LengthTolerance) return {};
+    builder.UpdateVertex(corner, apart + Precision::Confusion());
+    builder.Add(made, corner.Oriented(way));
+  }
+  builder.Range(made, flat->FirstParameter(), flat->LastParameter());
+  return made;
+}
+
+static SweptSheet FlatSheetThrough(const TopoDS_Face& face, const gp_Ax3& frame, double beyond) {
+  const auto [left, right] = ExtentOf({face}, frame.Location(), frame.XDirection());
+  const auto [low, high] = ExtentOf({face}, frame.Location(), frame.YDirection());
+  const auto at = [&](double x, double y) {
+    return frame.Location().Translated(gp_Vec(frame.XDirection()) * x + gp_Vec(frame.YDirection()) * y);
+  };
+  const gp_Pnt start = at(left - beyond, low - beyond);
+  const TopoDS_Edge line = BRepBuilderAPI_MakeEdge(start, at(right + beyond, low - beyond));
+  return {BRepBuilderAPI_MakeWire(line), gp_Ax1(start, frame.YDirection()), high - low + 2 * beyond};
+}
+
+SweptSheet SheetThrough(const TopoDS_Face& face, const gp_Dir& along, double beyond) {
+  const SurfaceForm form = FormOf(face);
+  if (form.kind == SurfaceKind::Plane) return FlatSheetThrough(face, form.frame, beyond);
+  FaceRange range(face);
+  const bool isUp = OutwardNormal(face, range.At(0.5, 0.5)).Dot(along) > 0;
+  const auto risesAt = [&](double u, double v) {
+    return (isUp ? 1 : -1) * OutwardNormal(face, gp_Pnt2d(u, v)).Dot(along) > 0;
+  };
+  const auto widen = [&](double& end, double step, const auto& risesThere) {  // up to where it turns over
+    if (risesThere(end + step)) return void(end += step);
+    for (int i = 0; i < 30; ++i)
+      if (step /= 2; risesThere(end + step)) end += step;
+  };
+  constexpr double Turn = 0.05;
+  const bool isStraight = form.kind == SurfaceKind::Cylinder || form.kind == SurfaceKind::Cone;
+  for (const double way : {-1., 1.}) {
+    widen(way < 0 ? range.v1 : range.v2, way * (isStraight ? beyond : Turn), [&](double v) {
+      return risesAt(range.u1, v) && risesAt((range.u1 + range.u2) / 2, v) && risesAt(range.u2, v);
+    });
+    widen(way < 0 ? range.u1 : range.u2, way * Turn, [&](double u) {
+      // At its ends in the other direction the surface may already run along.
+      return std::ranges::all_of(std::array{0.1, 0.5, 0.9},
+                                 [&](double part) { return risesAt(u, range.v1 + part * (range.v2 - range.v1)); });
+    });
+  }
+  const auto goesRound = [&] {  // all the way: no slit then runs close beside the face
+    return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double part) {
+      return risesAt(range.u2 + part * (2 * ZavMathPI - range.Turn()), (range.v1 + range.v2) / 2);
+    });
+  };
+  if (range.Turn() > ZavMathPI && goesRound()) range.u2 = range.u1 + 2 * ZavMathPI;
+  Handle(Geom_Surface) whole = BRep_Tool::Surface(face);
+  if (const auto part = Handle(Geom_RectangularTrimmedSurface)::DownCast(whole); !part.IsNull())
+    whole = part->BasisSurface();
+  const Handle(Geom_ElementarySurface) surface = Handle(Geom_ElementarySurface)::DownCast(whole);
+  if (surface.IsNull()) throw KernelFailure("nothing can be swept to this surface", {face});
+  const gp_Ax3& frame = surface->Position();
+  const gp_Ax1 axis = frame.Direct() ? frame.Axis() : frame.Axis().Reversed();
+  const TopoDS_Edge line = BRepBuilderAPI_MakeEdge(surface->UIso(range.u1), range.v1, range.v2);
+  return {BRepBuilderAPI_MakeWire(line), axis, range.Turn(), true};
+}
+
+std::vector<TopoDS_Edge> TurnsOf(const TopoDS_Face& face, const gp_Dir& direction) {
+  constexpr int Steps = 16;
+  const FaceRange range(face);
+  const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
+  std::vector<TopoDS_Edge> turns;
+  for (const bool isAlongV : {true, false}) {
+    const double from = isAlongV ? range.u1 : range.v1, to = isAlongV ? range.u2 : range.v2;
+    const double first = isAlongV ? range.v1 : range.u1, last = isAlongV ? range.v2 : range.u2;
+    const auto rise = [&](double at, double other) {
+      return OutwardNormal(face, isAlongV ? gp_Pnt2d(at, other) : gp_Pnt2d(other, at)).Dot(direction);
+    };
+    const double middle = first + 0.37 * (last - first);
+    for (int i = 0; i < Steps; ++i) {
+      double low = from + double(i) / Steps * (to - from), high = from + double(i + 1) / Steps * (to - from);
+      const bool isUp = rise(low, middle) > 0;
+      if (isUp == (rise(high, middle) > 0)) continue;
+      for (int k = 0; k < 50; ++k) {
+        const double half = (low + high) / 2;
+        ((rise(half, middle) > 0) == isUp ? low : high) = half;
+      }
+      if (std::min(low - from, to - low) < SmoothAngle) continue;  // an edge of the face is there
+      const bool isLine = std::ranges::all_of(std::array{0.05, 0.6, 0.95}, [&](double part) {
+        return std::abs(rise(low, first + part * (last - first))) <= SmoothAngle / 10;
+      });
+      if (!isLine) continue;
+      turns.push_back(BRepBuilderAPI_MakeEdge(isAlongV ? surface->UIso(low) : surface->VIso(low), first, last));
+    }
+  }
+  return turns;
+}
+
+}  // namespace kernel

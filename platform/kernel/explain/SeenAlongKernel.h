@@ -1,0 +1,37 @@
+#pragma once
+// Borders and surfaces of a solid as they are seen along a direction.
+
+#include <TopoDS_Vertex.hxx>
+
+#include "SweptFeaturesKernel.h"
+
+inline namespace kernel {
+
+constexpr double SameCorner = 1e-4;  // mm: corners so near to each other are one
+
+// Draws edges in a plane across the direction, at a height from the origin.
+class FlatBorder {
+ public:
+  FlatBorder(const gp_Dir& direction, double height) : _Direction(direction), _Height(height) {}
+
+  bool Add(const TopoDS_Edge& edge);  // false where it cannot be drawn; one that is seen as a point needs no line
+  TopoDS_Face Face() const;           // within them; null unless they are one closed border
+
+ private:
+  gp_Pnt Flat(const gp_Pnt& place) const;
+  TopoDS_Vertex CornerAt(const gp_Pnt& place);
+  TopoDS_Edge Flattened(const TopoDS_Edge& edge, const TopoDS_Vertex& start, const TopoDS_Vertex& end) const;
+
+  const gp_Dir _Direction;
+  const double _Height;
+  std::vector<TopoDS_Vertex> _Corners;
+  std::vector<TopoDS_Edge> _Lines;
+};
+
+// The surface of a face and a little around it, but not beyond where it runs along the direction: there it comes back.
+SweptSheet SheetThrough(const TopoDS_Face& face, const gp_Dir& along, double beyond);
+
+// Lines on which a round face runs along the direction, from border to border of its range.
+std::vector<TopoDS_Edge> TurnsOf(const TopoDS_Face& face, const gp_Dir& direction);
+
+}  // namespace kernel
