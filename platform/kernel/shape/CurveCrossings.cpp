@@ -1,8 +1,8 @@
 // Where curves pierce surfaces.
 
-#include <Adaptor3d_TopolTool.hxx>
 #include <BndLib_Add3dCurve.hxx>
 #include <BndLib_AddSurface.hxx>
+#include <ElCLib.hxx>
 #include <GeomAPI_IntCS.hxx>
 #include <GeomAPI_ProjectPointOnSurf.hxx>
 #include <GeomAdaptor_Curve.hxx>
@@ -26,7 +26,7 @@ namespace {
 
 constexpr double Exactly = 1e-7;
 constexpr double Deflection = 0.1;  // of the samples, as the kernel takes them
-constexpr int FewestSamples = 10;
+constexpr int FewestSamples = 10, MostSamples = 50;
 
 void AddUnlessKnown(double place, std::vector<double>& places, double near = Precision::PConfusion()) {
   if (std::ranges::none_of(places, [&](double known) { return std::abs(known - place) < near; }))
@@ -50,8 +50,14 @@ struct EvenStretch {
   Bnd_Box box;
 };
 
-std::vector<EvenStretch> StretchesOf(const Handle(Geom_Curve) & curve) {
+// Of an endless line, what is near a surface.
+std::vector<EvenStretch> StretchesOf(const Handle(Geom_Curve) & curve, const Bnd_Box& surface) {
   const GeomAdaptor_Curve form(curve);
+  if (form.GetType() == GeomAbs_Line) {
+    const gp_Pnt low = surface.CornerMin(), high = surface.CornerMax();
+    const double middle = ElCLib::Parameter(form.Line(), gp_Pnt((low.XYZ() + high.XYZ()) / 2));
+    return {{curve, middle - low.Distance(high), middle + low.Distance(high)}};
+  }
   TColStd_Array1OfReal ends(1, form.NbIntervals(GeomAbs_C2) + 1);
   form.Intervals(ends, GeomAbs_C2);
   std::vector<EvenStretch> stretches;
@@ -67,6 +73,7 @@ class EvenPiece {
       : _Form(new GeomAdaptor_Surface(surface, u1, u2, v1, v2)) {
     BndLib_AddSurface::Add(*_Form, u1, u2, v1, v2, Exactly, _Box);
   }
+  const Bnd_Box& Box() const { return _Box; }
   void AddCrossings(const EvenStretch& stretch, std::vector<double>& places) {
     if (stretch.box.IsOut(_Box)) return;
     constexpr double ToSample = 1e-3, PerPair = 1e-4;
@@ -78,13 +85,25 @@ class EvenPiece {
   }
 
  private:
+  // Evenly, as it bends so: the kernel's own choice takes longer than all crossings.
   void Sample() {
-    const Handle(Adaptor3d_TopolTool) tool = new Adaptor3d_TopolTool(_Form);
-    tool->SamplePnts(Deflection, FewestSamples, FewestSamples);
-    TColStd_Array1OfReal us(1, tool->NbSamplesU()), vs(1, tool->NbSamplesV());
-    tool->UParameters(us);
-    tool->VParameters(vs);
-    _Samples = std::make_unique<IntCurveSurface_ThePolyhedronOfHInter>(_Form, us, vs);
+    const double u1 = _Form->FirstUParameter(), u2 = _Form->LastUParameter();
+    const double v1 = _Form->FirstVParameter(), v2 = _Form->LastVParameter();
+    const auto at = [&](double u, double v) { return _Form->Value(u1 + u * (u2 - u1), v1 + v * (v2 - v1)).XYZ(); };
+    const auto lines = [&](bool alongU, double from, double to) {
+      double sag = 0;
+      for (const double across : {0., 0.5, 1.}) {
+        const auto on = [&](double along) { return alongU ? at(along, across) : at(across, along); };
+        for (const double middle : {0.25, 0.5, 0.75})
+          sag = std::max(sag, (on(middle) - (on(middle - 0.25) + on(middle + 0.25)) / 2).Modulus() * 4);
+      }
+      const int steps = std::clamp(int(std::sqrt(sag / Deflection)), FewestSamples, MostSamples);
+      TColStd_Array1OfReal places(1, steps);
+      for (int i = 1; i <= steps; i++) places(i) = from + (to - from) * (i - 1) / (steps - 1);
+      return places;
+    };
+    _Samples =
+        std::make_unique<IntCurveSurface_ThePolyhedronOfHInter>(_Form, lines(true, u1, u2), lines(false, v1, v2));
   }
 
   Handle(GeomAdaptor_Surface) _Form;
@@ -211,9 +230,11 @@ std::vector<double> CrossingsOf(const Handle(Geom_Curve) & curve, const Handle(G
   if (PassesBeside(curve, surface)) return places;
   const GeomAbs_CurveType type = GeomAdaptor_Curve(curve).GetType();
   const bool canBeSampled = type == GeomAbs_BSplineCurve || type == GeomAbs_Circle || type == GeomAbs_Ellipse;
-  if (canBeSampled && GeomAdaptor_Surface(surface).GetType() == GeomAbs_BSplineSurface) {
+  if ((canBeSampled || type == GeomAbs_Line) && GeomAdaptor_Surface(surface).GetType() == GeomAbs_BSplineSurface) {
     const auto pieces = PiecesOf(surface);
-    for (const EvenStretch& stretch : StretchesOf(curve)) {
+    Bnd_Box all;
+    for (const EvenPiece& piece : *pieces) all.Add(piece.Box());
+    for (const EvenStretch& stretch : StretchesOf(curve, all)) {
       EditEffort::RefuseWhenSpent();  // there may be thousands of pairs
       for (EvenPiece& piece : *pieces) piece.AddCrossings(stretch, places);
     }
