@@ -103,6 +103,11 @@ TEST(Blend, RoundsTheRimOfATrayPastItsCorners) {
   };
   const auto rounded = [](const TopoDS_Shape& solid) { return Fillet(solid, {{{EdgeAt(solid, 40, 0, 25)}, 2}}).shape; };
   EXPECT_TRUE(IsSolid(rounded(opened(outside)), Volume(opened(rounded(outside))), 26));
+
+  const auto drilled = [](const TopoDS_Shape& solid) {  // the strip just touches the hole
+    return Boolean(BooleanKind::Difference, solid, Cylinder({40, 6, -1}, 4, 99)).shape;
+  };
+  EXPECT_TRUE(IsSolid(rounded(drilled(outside)), Volume(drilled(rounded(outside))), 20));
 }
 
 TEST(Blend, RoundsBuiltOneAfterTheOtherGrowOutOfTheirEdges) {

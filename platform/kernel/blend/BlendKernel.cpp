@@ -700,6 +700,7 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
         return *over;
     return AsSimpleForms(solid, *result, sorted);
   }
+  if (const auto over = FilletOverPockets(solid, graph, sorted, roundAgain)) return *over;
   if (groups.size() > 1) {
     BringForward(graph, refusal.faulty, groups);
     return FilletInOrder(solid, groups, safe);

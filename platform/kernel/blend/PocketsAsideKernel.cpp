@@ -26,7 +26,7 @@ bool ComesNear(const TopoDS_Shape& border, const TopoDS_Edge& edge, double reach
   constexpr int Places = 8;
   return std::ranges::any_of(EachPart<TopoDS_Edge>(border), [&](const TopoDS_Edge& other) {
     for (int i = 0; i < Places; i++)
-      if (ProjectOnEdge(edge, PointAt(other, double(i) / Places)).distance < reach - LengthTolerance) return true;
+      if (ProjectOnEdge(edge, PointAt(other, double(i) / Places)).distance < reach + LengthTolerance) return true;
     return false;
   });
 }
