@@ -108,6 +108,10 @@ TEST(Blend, RoundsTheRimOfATrayPastItsCorners) {
     return Boolean(BooleanKind::Difference, solid, Cylinder({40, 6, -1}, 4, 99)).shape;
   };
   EXPECT_TRUE(IsSolid(rounded(drilled(outside)), Volume(drilled(rounded(outside))), 20));
+  const auto bevelled = [](const TopoDS_Shape& solid) {
+    return Chamfer(solid, {{{EdgeAt(solid, 40, 0, 25)}, 3}}).shape;
+  };
+  EXPECT_TRUE(IsSolid(bevelled(drilled(outside)), Volume(drilled(bevelled(outside))), 20)) << "bevelled";
 }
 
 TEST(Blend, RoundsBuiltOneAfterTheOtherGrowOutOfTheirEdges) {

@@ -654,6 +654,14 @@ bool HasNewFreeForms(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   });
 }
 
+std::vector<StripBeside> StripsOf(const FaceGraph& graph, const std::vector<FilletRibbon>& ribbons) {
+  std::vector<StripBeside> strips;
+  for (const FilletRibbon& ribbon : ribbons)
+    for (const TopoDS_Edge& edge : AllEdgesOf<FilletRibbon>(graph, {ribbon}))
+      strips.push_back({edge, ribbon.radius * std::abs(std::tan(BendAt(graph, graph.FindLink(edge)) / 2))});
+  return strips;
+}
+
 KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons, bool safe) {
   const RehearsedStage stage;
   const FaceGraph graph(solid);
@@ -687,20 +695,22 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
   std::stable_partition(sorted.begin(), sorted.end(), isInner);
   for (FilletRibbon& ribbon : sorted)
     if (ribbon.radii.empty()) ribbon.radius = RadiusBesideRounds(graph, ribbon);
-  const auto roundAgain = [&](const TopoDS_Shape& filled, const std::vector<FilletRibbon>& now) {
-    return Fillet(filled, now, safe);
+  const auto overPockets = [&] {
+    return BlendOverPockets(solid, graph, StripsOf(graph, sorted), [&](const KernelResult& filled) {
+      std::vector<FilletRibbon> now = sorted;
+      for (FilletRibbon& ribbon : now) ribbon.edges = ImagesOf(ribbon.edges, *filled.history);
+      return Fillet(filled.shape, now, safe);
+    });
   };
   auto groups = GroupsThatMeet(graph, ribbons, ReachOf(ribbons));
   if (const auto result = TryFillet(solid, graph, sorted, refusal, groups.size() == 1)) {
     const auto cut = RunsOnBesideItsEdge(graph, *result, sorted) ? TryFilletByWedges(solid, sorted) : std::nullopt;
     if (cut) return *cut;
     if (HasNewFreeForms(solid, result->shape))
-      if (const auto over = FilletOverPockets(solid, graph, sorted, roundAgain);
-          over && !HasNewFreeForms(solid, over->shape))
-        return *over;
+      if (const auto over = overPockets(); over && !HasNewFreeForms(solid, over->shape)) return *over;
     return AsSimpleForms(solid, *result, sorted);
   }
-  if (const auto over = FilletOverPockets(solid, graph, sorted, roundAgain)) return *over;
+  if (const auto over = overPockets()) return *over;
   if (groups.size() > 1) {
     BringForward(graph, refusal.faulty, groups);
     return FilletInOrder(solid, groups, safe);
@@ -856,6 +866,18 @@ static KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<C
     return NewFacesOf(solid, one).size() < NewFacesOf(solid, other).size() &&
            KeepsWidths(solid, graph, ribbons, one, Uneven);
   };
+  const auto overPockets = [&] {
+    std::vector<StripBeside> strips;
+    for (const TopoDS_Edge& next : AllEdgesOf(graph, ribbons)) strips.push_back({next, reach});
+    return BlendOverPockets(solid, graph, strips, [&](const KernelResult& filled) {
+      std::vector<ChamferRibbon> now = ribbons;
+      for (ChamferRibbon& ribbon : now) {
+        ribbon.edges = ImagesOf(ribbon.edges, *filled.history);
+        ribbon.faces = ImagesOf(ribbon.faces, *filled.history);
+      }
+      return Chamfer(filled.shape, now);
+    });
+  };
   const std::optional<KernelResult> built = hasTips ? std::nullopt : build(false);
   if (built && KeepsWidths(solid, graph, ribbons, *built, SameMeasuredSize)) return *built;
   if (!built && !hasTips)
@@ -873,6 +895,7 @@ static KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<C
       return InOrder<ChamferRibbon>(solid, groups, Chamfer);
     } catch (const KernelFailure&) {
       if (built) return *built;
+      if (auto result = overPockets()) return *result;
       throw;
     }
   if (built) {
@@ -884,6 +907,7 @@ static KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<C
     if (auto result = ChamferOverBends(solid, graph, bent, ribbons[0].length)) return *result;
   if (RunsOnAlone(graph, edge))
     if (auto result = ChamferByWedge(solid, graph, {edge}, ribbons[0])) return *result;
+  if (auto result = overPockets()) return *result;
   if (auto result = otherwise()) return *result;
   if (each.size() == 1) {  // as with rounds, see TryFilletOtherwise
     ChamferRibbon smaller = ribbons[0];

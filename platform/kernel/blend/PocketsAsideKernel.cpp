@@ -9,18 +9,12 @@
 #include "GainKernel.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
-#include "RibbonGroups.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
 
 namespace {
-
-// How far a round reaches into the faces beside its edge.
-double ReachAt(const FaceGraph& graph, int link, double radius) {
-  return radius * std::abs(std::tan(BendAt(graph, link) / 2));
-}
 
 bool ComesNear(const TopoDS_Shape& border, const TopoDS_Edge& edge, double reach) {
   constexpr int Places = 8;
@@ -33,23 +27,21 @@ bool ComesNear(const TopoDS_Shape& border, const TopoDS_Edge& edge, double reach
 
 // What is open below the inner borders of flat faces, where these come near to the edges.
 std::vector<TopoDS_Shape> PocketsBeside(const TopoDS_Shape& solid, const FaceGraph& graph,
-                                        const std::vector<FilletRibbon>& ribbons) {
+                                        const std::vector<StripBeside>& strips) {
   std::map<TopoDS_TShape*, std::pair<TopoDS_Shape, gp_Vec>> mouths;  // how deep to fill them
-  for (const FilletRibbon& ribbon : ribbons)
-    for (const TopoDS_Edge& edge : AllEdgesOf<FilletRibbon>(graph, {ribbon})) {
-      const int link = graph.FindLink(edge);
-      const double reach = ReachAt(graph, link, ribbon.radius);
-      Bnd_Box near = BoxOf(edge);
-      near.Enlarge(reach);
-      for (const int side : {graph.Links()[link].first, graph.Links()[link].second}) {
-        const TopoDS_Face& face = graph.Face(side);
-        if (!IsFlat(face) || face.NbChildren() < 2) continue;
-        const TopoDS_Wire outer = BRepTools::OuterWire(face);
-        for (const TopoDS_Shape& border : EachPart(face))
-          if (!border.IsSame(outer) && !WideBoxOf(border).IsOut(near) && ComesNear(border, edge, reach))
-            mouths[border.TShape().get()] = {border, gp_Vec(OutwardNormal(face, InnerParameter(face))) * (-2 * reach)};
-      }
+  for (const auto& [edge, reach] : strips) {
+    const int link = graph.FindLink(edge);
+    Bnd_Box near = BoxOf(edge);
+    near.Enlarge(reach + LengthTolerance);
+    for (const int side : {graph.Links()[link].first, graph.Links()[link].second}) {
+      const TopoDS_Face& face = graph.Face(side);
+      if (!IsFlat(face) || face.NbChildren() < 2) continue;
+      const TopoDS_Wire outer = BRepTools::OuterWire(face);
+      for (const TopoDS_Shape& border : EachPart(face))
+        if (!border.IsSame(outer) && !WideBoxOf(border).IsOut(near) && ComesNear(border, edge, reach))
+          mouths[border.TShape().get()] = {border, gp_Vec(OutwardNormal(face, InnerParameter(face))) * (-2 * reach)};
     }
+  }
   std::vector<TopoDS_Shape> pockets;
   for (const auto& [key, mouth] : mouths) {
     const TopoDS_Face lid = BRepBuilderAPI_MakeFace(TopoDS::Wire(mouth.first), true).Face();
@@ -62,17 +54,15 @@ std::vector<TopoDS_Shape> PocketsBeside(const TopoDS_Shape& solid, const FaceGra
 
 }  // namespace
 
-std::optional<KernelResult> FilletOverPockets(
-    const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<FilletRibbon>& ribbons,
-    const std::function<KernelResult(const TopoDS_Shape&, const std::vector<FilletRibbon>&)>& round) {
+std::optional<KernelResult> BlendOverPockets(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                             const std::vector<StripBeside>& strips,
+                                             const std::function<KernelResult(const KernelResult& filled)>& blend) {
   return OrNone([&]() -> std::optional<KernelResult> {
-    const std::vector<TopoDS_Shape> pockets = PocketsBeside(solid, graph, ribbons);
+    const std::vector<TopoDS_Shape> pockets = PocketsBeside(solid, graph, strips);
     if (pockets.empty()) return {};
     KernelResult steps{solid};
     for (const TopoDS_Shape& pocket : pockets) steps.Then(Boolean(BooleanKind::Union, steps.shape, pocket));
-    std::vector<FilletRibbon> now = ribbons;
-    for (FilletRibbon& ribbon : now) ribbon.edges = ImagesOf(ribbon.edges, *steps.history);
-    steps.Then(round(steps.shape, now));
+    steps.Then(blend(steps));
     for (const TopoDS_Shape& pocket : pockets) steps.Then(Boolean(BooleanKind::Difference, steps.shape, pocket));
     return ChangeIsSound(solid, steps.shape) ? std::optional(steps) : std::nullopt;
   });
