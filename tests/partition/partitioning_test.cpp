@@ -953,7 +953,7 @@ TEST(SweepCellsOf, AFaceThatTheKernelCannotCutWithKeepsNoOtherFromCutting) {
   EXPECT_EQ(CutApart(block, surfaces).pieces.size(), 4u);
 }
 
-TEST(SoundWallsOf, ACutAreThoseThatNeitherCrossOthersNorHaveUnsoundBorders) {
+TEST(SoundWallsOf, ACutAreThoseThatNeitherCrossOthersNorLeaveSliversOrUnsoundBorders) {
   const TopoDS_Shape block = BRepPrimAPI_MakeBox(10, 10, 10).Solid();
   std::vector<TopoDS_Shape> crossing = CutApart(block, {PlaneAt({5, 5, 5}, gp::DX())}).pieces;
   for (const TopoDS_Shape& half :
@@ -969,6 +969,10 @@ TEST(SoundWallsOf, ACutAreThoseThatNeitherCrossOthersNorHaveUnsoundBorders) {
   const std::vector<TopoDS_Face> sound = FindSoundWalls(block, CompoundOf(slices.pieces), slices.pieces);
   ASSERT_EQ(sound.size(), 1u);
   EXPECT_TRUE(sound[0].IsSame(slices.walls[1]));
+
+  const CutSolid thin = CutApart(block, {PlaneAt({5, 5, 5}, gp::DX()), PlaneAt({5.002, 5, 5}, gp::DX())});
+  ASSERT_EQ(thin.pieces.size(), 3u);
+  EXPECT_EQ(FindSoundWalls(block, CompoundOf(thin.pieces), thin.pieces).size(), 1u);  // it goes with a neighbour
 }
 
 TEST(SweepCellsOf, VolumesStayTogetherButWhereANewWallPartsThem) {

@@ -46,7 +46,11 @@ bool AreSquare(const gp_Dir& a, const gp_Dir& b) {
 
 class Search {
  public:
-  explicit Search(const TopoDS_Shape& solid) : _Graph(solid), _IsInner(_Graph.NbFaces()), _IsInRing(_Graph.NbFaces()) {
+  explicit Search(const TopoDS_Shape& solid)
+      : _Graph(solid),
+        _Size(std::sqrt(BoxOf(solid).SquareExtent())),
+        _IsInner(_Graph.NbFaces()),
+        _IsInRing(_Graph.NbFaces()) {
     for (int face = 0; face < _Graph.NbFaces(); ++face) _Forms.push_back(FormOf(_Graph.Face(face)));
     for (const FaceGraph::Link& link : _Graph.Links()) _Curves.push_back(FormOf(link.edge));
     for (int face = 0; face < _Graph.NbFaces(); ++face) {
@@ -432,8 +436,18 @@ class Search {
       const CurveForm& curve = _Curves[i];
       if (curve.kind == CurveKind::Line)
         Add(Plane(curve.frame.Location(), DirectionOf(link.first).Crossed(curve.frame.Direction())));
-      if (curve.kind == CurveKind::Circle) Add(Cylinder(gp_Ax3(curve.frame), curve.radius));
+      else if (curve.kind == CurveKind::Circle)
+        Add(Cylinder(gp_Ax3(curve.frame), curve.radius));
+      else
+        GoThroughFrom(link.edge, DirectionOf(link.first));
     }
+  }
+
+  void GoThroughFrom(const TopoDS_Edge& edge, const gp_Dir& along) {
+    gp_Trsf down;
+    down.SetTranslation(-_Size * gp_Vec(along));
+    const TopoDS_Face wall = TopoDS::Face(BRepPrimAPI_MakePrism(edge.Moved(down), 2 * _Size * gp_Vec(along)).Shape());
+    _Found.push_back({{FormOf(wall), {}, 0, wall}});
   }
 
   // --- Between what lies apart ------------------------------------------------------------------------------------
@@ -526,6 +540,7 @@ class Search {
   }
 
   const FaceGraph _Graph;
+  const double _Size;
   std::vector<SurfaceForm> _Forms;  // by face
   std::vector<CurveForm> _Curves;   // by link
   std::vector<bool> _IsInner;       // by face

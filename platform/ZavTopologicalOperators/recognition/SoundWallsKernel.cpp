@@ -7,10 +7,12 @@
 #include <map>
 
 #include "CompoundKernel.h"
+#include "CutSurfacesKernel.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "SelfIntersectionKernel.h"
 #include "ShapeBasics.h"
+#include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
 
 inline namespace kernel {
@@ -32,9 +34,11 @@ class WallSearch {
           between[{*first, i}].push_back(face);
         else
           firstAt.Bind(face, i);
+    for (const auto& [volumes, walls] : between) _Groups.push_back(walls);
     for (const TopoDS_Face& face : _Exchanged.come)
       if (!IsSound(face)) _Unsound.push_back(face);
-    for (const auto& [volumes, walls] : between) _Groups.push_back(walls);
+    for (const TopoDS_Shape& piece : pieces)
+      if (IsThin(piece)) AddLargestWall(piece);
   }
 
   Faces Find() {
@@ -48,6 +52,21 @@ class WallSearch {
   }
 
  private:
+  // Without an inside: it goes with the neighbour that touches most of it.
+  static bool IsThin(const TopoDS_Shape& piece) {
+    double area = 0;
+    for (const TopoDS_Face& face : FacesIn(piece)) area += AreaOf(face);
+    return 2 * MeasureVolume(piece).amount < ShortestEdge * area;
+  }
+  void AddLargestWall(const TopoDS_Shape& piece) {
+    double most = 0;
+    TopoDS_Face largest;
+    for (const TopoDS_Face& face : FacesIn(piece))
+      if (const double area = AreaOf(face);
+          area > most && std::ranges::any_of(_Groups, [&](const Faces& walls) { return Contains(walls, face); }))
+        most = area, largest = face;
+    if (!largest.IsNull()) _Unsound.push_back(largest);
+  }
   bool IsSound(const TopoDS_Face& face) const { return NewFacesAreSound(FacesOfTwo{_Exchanged.gone, {face}}); }
   bool IsUnsound(const Faces& walls) const {
     return std::ranges::any_of(_Unsound, [&](const TopoDS_Face& face) { return Contains(walls, face); });

@@ -284,7 +284,7 @@ void VolumeMerge::JoinFlawed() {
       const double loss = isSwept || _Members[other].ways.empty() ? 0 : SizeOf(other);
       if (loss < least) least = loss, best = other;
     }
-    if (best < 0) continue;
+    if (best < 0 || least > SizeOf(volume)) continue;
     Cells& cells = _Members[best].cells;
     cells.insert(cells.end(), _Members[volume].cells.begin(), _Members[volume].cells.end());
     std::sort(cells.begin(), cells.end());

@@ -29,6 +29,7 @@ class ZavfynBodyPartitionAdvancedTree {
     int step = 0;                                                             // that made it
     double plannedWith = 0;                                                   // effort that a plan had, in vain
     bool hadRules = false;                                                    // for itself, as far as they go
+    size_t nbJoined = 0;                                                      // neighbours that it was planned with
     std::unique_ptr<ZavfynSweepableElementContext> elements, filletElements;  // the second ones run out into fillets
     ZavfynBodyPartitionSignature cut;  // without element where none, or no single one, led to the pieces
     std::vector<ZavfynBodyPartitionSignature> forbidden;
@@ -49,6 +50,9 @@ class ZavfynBodyPartitionAdvancedTree {
   Node* CutOneAsPlanned();
   // The first volume that needs it and that the rules cut, with all of its pieces; each is looked at once.
   Node* CutOneByRules();
+  // The first volume that can only not be swept beside its neighbours, or that no cut helps: as one with each of the
+  // smallest of these, until there is a plan for both.
+  Node* CutOneWithNeighbour();
   int GetStep() const { return static_cast<int>(_Steps.size()) - 1; }
   ZavPersistentBody* GetGlobalBody(int step) const {
     return _Steps[step];
@@ -93,6 +97,9 @@ class ZavfynBodyPartitionAdvancedTree {
   std::shared_ptr<Node> MakeNode(ZavCell* volume);  // of the latest body
   ZavFaceHashTable FindGivenWalls() const;
   bool Join(const ZavFaceHashTable& toKeep);
+  bool JoinTwo(const Node& one, const Node& other);
+  bool AddJoined(ZavPersistentBody* merged);
+  void TakeBack(int step);  // where nothing was judged since
   ZavListPtrZavFace FindNeededWalls(const std::vector<Node*>& parts);
   void CompleteLeaves();
   void CheckSweepability(Node& node);

@@ -193,22 +193,32 @@ bool ZavfynSweepableElementsSawyerImpl::CutAlong(const Element& element, Cutting
 
 // --- The cut ----------------------------------------------------------------------------------------------------
 
-// Every new volume has an inside, also beside the one that was cut, and none of the material is lost.
-static bool FillVolumes(const ZavListPtrZavCell& made, const ZavListPtrZavCell& replaced) {
-  const auto volumeOf = [](const ZavCell* cell) { return static_cast<const ZavVolume*>(cell)->GetVolume(); };
-  const auto isThin = [&](ZavCell* cell) {
+static ZavListPtrZavCell VolumesOnlyIn(const ZavBody& one, const ZavBody& other) {
+  ZavListPtrZavCell own, others;
+  one.GetAllCells(3, own), other.GetAllCells(3, others);
+  return own.Difference(others);
+}
+static double VolumeOf(const ZavCell* cell) {
+  return static_cast<const ZavVolume*>(cell)->GetVolume();
+}
+
+// A volume without an inside.
+static bool HasThin(const ZavListPtrZavCell& volumes) {
+  return std::any_of(volumes.begin(), volumes.end(), [](ZavCell* cell) {
     double area = 0;
     ZavListPtrZavCell faces;
     cell->GetCells(2, faces);
     for (ZavCell* face : faces) area += face->GetAsFace()->GetArea();
-    return 2 * volumeOf(cell) < 10 * ZavGetDefaultTolerance().GetResolution() * area;
-  };
-  if (std::any_of(made.begin(), made.end(), isThin)) return false;
+    return 2 * VolumeOf(cell) < 10 * ZavGetDefaultTolerance().GetResolution() * area;
+  });
+}
+
+static bool LosesMaterial(const ZavListPtrZavCell& made, const ZavListPtrZavCell& replaced) {
   double change = 0, sum = 0;
-  for (const ZavCell* cell : made) change += volumeOf(cell);
-  for (const ZavCell* cell : replaced) change -= volumeOf(cell), sum += volumeOf(cell);
+  for (const ZavCell* cell : made) change += VolumeOf(cell);
+  for (const ZavCell* cell : replaced) change -= VolumeOf(cell), sum += VolumeOf(cell);
   constexpr double Tolerable = 1e-4;  // new edges follow free-form walls to a few digits only
-  return std::abs(change) < Tolerable * sum;
+  return std::abs(change) >= Tolerable * sum;
 }
 
 // New borders that meet the cut at less than 60 degrees.
@@ -276,10 +286,12 @@ bool ZavfynSweepableElementsSawyerImpl::Cut(ZavBody* cutter, const std::string& 
   }
   const ZavListPtrZavCell pieces = GetPieces(result);
   const bool isGrazing = GetWeekVersioning("AP_Limited", 0, false) && HasGrazingSplit(journal, *result->GetBody());
-  _Reason = pieces.Size() < 2                            ? "it takes nothing off, or loses material"
-            : isGrazing                                  ? "it grazes a face"
-            : HasNewFlaw(result, pieces, attempt.second) ? "it leaves a sliver, or something unsound"
-                                                         : "";
+  _Reason =
+      pieces.Size() < 2 ? "it takes nothing off, or loses material"
+      : isGrazing       ? "it grazes a face"
+      : HasThin(VolumesOnlyIn(*result->GetBody(), *partition->GetBody())) || HasNewFlaw(result, pieces, attempt.second)
+          ? "it leaves a sliver, or something unsound"
+          : "";
   constexpr int AlongEnds = 4;
   if (!_Reason.empty())
     _Refused.insert(attempt);
@@ -330,12 +342,10 @@ ZavPersistentBody* ZavfynSweepableElementsSawyerImpl::SplitVolumeByTool(ZavBody*
 
 // What the volume was cut into. None when the cut loses anything, also of the volumes beside it.
 ZavListPtrZavCell ZavfynSweepableElementsSawyerImpl::GetPieces(ZavPersistentBody* result) const {
-  ZavListPtrZavCell before, after;
-  partition->GetBody()->GetAllCells(3, before);
-  result->GetBody()->GetAllCells(3, after);
-  const ZavListPtrZavCell made = after.Difference(before), replaced = before.Difference(after);
+  const ZavListPtrZavCell made = VolumesOnlyIn(*result->GetBody(), *partition->GetBody()),
+                          replaced = VolumesOnlyIn(*partition->GetBody(), *result->GetBody());
   const int place = replaced.Locate(_Volume);
-  if (!place || !FillVolumes(made, replaced)) return {};
+  if (!place || LosesMaterial(made, replaced)) return {};
   const std::vector<ZavListPtrZavCell> pieces = FindPieces(replaced, made);
   int nbPieces = 0;
   for (const ZavListPtrZavCell& each : pieces) nbPieces += each.Size();

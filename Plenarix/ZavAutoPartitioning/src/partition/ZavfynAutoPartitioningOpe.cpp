@@ -92,6 +92,7 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
 
     bool IsWhole() const { return tree->GetSweptShare() > 0.999; }
     bool HasNoRest() const { return tree->GetSweptShare() > 1 - 1e-6; }
+    bool IsRefused() const { return !IsWhole() && tree->HasZeroLength(); }
     double GetWorth() const;
   };
   Partition CutByRules(ZavPersistentBody& body, const ZavListPtrZavCell& toCut, double enough);
@@ -116,7 +117,8 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
 
 // Ordinary parts take the little one; those with hundreds of faces, or free-form ones, are done within some seconds.
 // All ways to cut a solid share the last one.
-constexpr double LittleEffort = 300, EnoughEffort = 900, LeastForPlans = 3500, EffortForRest = 1200, MostEffort = 5500;
+constexpr double LittleEffort = 300, EnoughEffort = 900, ShortPlan = 1000, LeastForPlans = 3500, EffortForRest = 1200,
+                 MostEffort = 5500;
 
 int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   for (const ZavCell* volume : toPartition)
@@ -187,8 +189,7 @@ ZavListPtrZavCell ZavfynAutoPartitioningImpl::GetMovedVolumes(const ZavPersisten
 double ZavfynAutoPartitioningImpl::Partition::GetWorth() const {
   constexpr double OfAll = 1000, OfSpecks = 20, OfGrade = 5, OfVolume = 0.5;
   const double share = tree->GetSweptShare();
-  const bool isRefused = !IsWhole() && tree->HasZeroLength();
-  if (isRefused || (share == 0 && tree->GetStep() == 0))
+  if (IsRefused() || (share == 0 && tree->GetStep() == 0))
     return -OfVolume * tree->GetLatestGlobalBody()->GetBody()->GetNbCells(2);
   return 100 * share + (IsWhole() ? OfAll + OfGrade * tree->GetGrade() : 0) + (HasNoRest() ? OfSpecks : 0) -
          OfVolume * static_cast<double>(tree->GetLeaves().size());
@@ -208,6 +209,7 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutByRules(Zav
 
 // One volume after the other. A cut that takes those beside it more than it brings is taken back.
 void ZavfynAutoPartitioningImpl::CutOneByOne(Partition& partition, double enough, CutOne cutOne) {
+  constexpr double Speck = 1e-6;
   const CuttingEffort effort(enough);
   Tree& tree = *partition.tree;
   for (;;) {
@@ -216,7 +218,8 @@ void ZavfynAutoPartitioningImpl::CutOneByOne(Partition& partition, double enough
     Tree::Node* cut = (tree.*cutOne)();
     if (cut || before == 0) Judge(partition);
     if (!cut) return;
-    if (tree.GetSweptShare() >= swept) continue;
+    const bool isWorthIt = cutOne != &Tree::CutOneWithNeighbour || tree.GetSweptShare() > swept + Speck;
+    if (isWorthIt && tree.GetSweptShare() >= swept) continue;
     tree.RollBack(before);
     Judge(partition);
   }
@@ -228,12 +231,14 @@ void ZavfynAutoPartitioningImpl::Judge(Partition& partition) {
 }
 
 // Rules cut ordinary solids at once. What they leave, or cut into many pieces, may be better cut by a plan for the
-// whole. Then the rules get more time, and plans for what is left.
+// whole. A short one mostly does better than a long one: what it leaves gets plans of its own. Then the rules get more
+// time, and plans for what is left.
 ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWay(ZavPersistentBody& body,
                                                                                   const ZavListPtrZavCell& toCut) {
   if (makesOnePartition) return CutByRules(body, toCut, EnoughEffort);
   std::optional<CuttingEffort> all(std::in_place, MostEffort);
   constexpr std::size_t FewVolumes = 2;
+  constexpr double Promising = 0.25;
   Partition best = CutByRules(body, toCut, LittleEffort);
   // Turned parts are cut for a better mesh, which is not always what comes out.
   const bool couldStay = best.tree->GetStep() > 0 && best.tree->GetRoot().IsSweepable();
@@ -250,18 +255,28 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
   };
   const double sweptByRules = best.tree->GetSweptShare();
   const bool couldDoMore = best.tree->IsTooComplex() && best.tree->GetStep() > 0;
-  leaveAtLeast(LeastForPlans);  // free forms are counted several times
-  Partition planned{std::make_unique<Tree>(*this, body, toCut), {}};
-  CutOneByOne(planned, best.IsWhole() ? LittleEffort : CuttingEffort::GetLeft() - EffortForRest,
-              &Tree::CutOneAsPlanned);
-  bool isPlanned = keepBetter(std::move(planned));
+  leaveAtLeast(LeastForPlans);         // free forms are counted several times
+  const bool isDone = best.IsWhole();  // though a plan may do it in fewer volumes
+  const auto plan = [&](double enough) {
+    Partition planned{std::make_unique<Tree>(*this, body, toCut), {}};
+    CutOneByOne(planned, enough, &Tree::CutOneAsPlanned);
+    if (!isDone && planned.tree->GetSweptShare() > Promising && !planned.HasNoRest()) {
+      const CuttingEffort ofRest(EffortForRest);
+      CutRest(planned, &Tree::CutOneAsPlanned);
+    }
+    return keepBetter(std::move(planned));
+  };
+  bool isPlanned = plan(isDone ? LittleEffort : ShortPlan);
+  if (!isDone && !best.HasNoRest()) {
+    if (best.tree->GetSweptShare() > Promising) leaveAtLeast(LeastForPlans);
+    isPlanned |= plan(CuttingEffort::GetLeft() - EffortForRest);
+  }
   leaveAtLeast(EffortForRest);                    // the last step of a plan may take more than it was given
   constexpr double Worthwhile = 0.1, Much = 0.5;  // of what the plan did: with less the rules never caught up
   const double swept = best.tree->GetSweptShare();
   if (couldDoMore && swept < Much && sweptByRules >= Worthwhile * swept &&
       keepBetter(CutByRules(body, toCut, EnoughEffort)))
     isPlanned = false;
-  constexpr double Promising = 0.25;
   if (best.tree->GetSweptShare() > Promising) leaveAtLeast(EffortForRest);
   if (!best.HasNoRest()) CutRest(best, isPlanned ? &Tree::CutOneAsPlanned : &Tree::CutOneByRules);
   return best;
@@ -292,17 +307,21 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutUnlessStopp
 // What a plan cannot cut is often easy for the rules, and the other way round: they take turns until neither goes on.
 // The best of all that counts, as some cuts only help together with the next ones.
 void ZavfynAutoPartitioningImpl::CutRest(Partition& partition, CutOne cutOne) {
+  constexpr double OfRest = 1000;  // beside few that are left, the number of the others says little
   Tree& tree = *partition.tree;
+  const auto rate = [&] { return partition.GetWorth() + (partition.IsRefused() ? 0 : OfRest * tree.GetSweptShare()); };
   int best = tree.GetStep();
-  double most = partition.GetWorth();
+  double most = rate();
   int inVain = 0;
   do {
     const int before = tree.GetStep();
     CutOneByOne(partition, MostEffort, cutOne);
-    if (const double worth = partition.GetWorth(); worth > most) best = tree.GetStep(), most = worth;
+    if (const double now = rate(); now > most) best = tree.GetStep(), most = now;
     inVain = tree.GetStep() > before ? 0 : inVain + 1;
-    cutOne = cutOne == &Tree::CutOneByRules ? &Tree::CutOneAsPlanned : &Tree::CutOneByRules;
-  } while (inVain < 2 && !partition.HasNoRest());
+    cutOne = cutOne == &Tree::CutOneAsPlanned       ? &Tree::CutOneWithNeighbour
+             : cutOne == &Tree::CutOneWithNeighbour ? &Tree::CutOneByRules
+                                                    : &Tree::CutOneAsPlanned;
+  } while (inVain < 3 && !partition.HasNoRest());
   if (tree.GetStep() == best) return;
   tree.RollBack(best);
   Judge(partition);

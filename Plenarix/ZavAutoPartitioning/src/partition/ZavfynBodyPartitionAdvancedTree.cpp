@@ -6,6 +6,7 @@
 #include "CuttingEffort.h"
 #include "VolumesInRun.h"
 #include "ZavError.h"
+#include "ZavJexVolumeMergerOpe.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynAPAutoMergerOpe.h"
@@ -115,6 +116,40 @@ Node* Tree::CutOneByRules() {
     leaf->isComputed = false;
     Compute(*leaf, AnyDepth);
     if (GetStep() > before) return leaf;
+  }
+  return nullptr;
+}
+
+static ZavListPtrZavFace GetFacesOf(const Node& node) {
+  ZavListPtrZavFace faces;
+  node.body->GetBody()->GetAllFaces(faces);
+  return faces;
+}
+
+Node* Tree::CutOneWithNeighbour() {
+  constexpr size_t Most = 3;
+  _Configuration = Configuration::Planned;
+  const ZavFaceHashTable given = FindGivenWalls();
+  for (Node* leaf : GetLeaves()) {
+    if (leaf->isFrozen || leaf->IsSwept()) continue;
+    std::vector<std::pair<double, const Node*>> neighbours;  // with what they share
+    for (const Node* other : GetLeaves()) {
+      const ZavListPtrZavFace walls = GetFacesOf(*leaf).Intersection(GetFacesOf(*other));
+      if (other == leaf || walls.IsEmpty() || given.Contains(walls[1])) continue;
+      double area = 0;
+      for (const ZavFace* wall : walls) area += wall->GetArea();
+      neighbours.emplace_back(area, other);
+    }
+    std::ranges::stable_sort(neighbours, std::greater(), &std::pair<double, const Node*>::first);
+    while (leaf->nbJoined < std::min(Most, neighbours.size()) && !CuttingEffort::IsSpent()) {
+      if (_Run.IsStopped()) ZAV_THROW(Interrupt);
+      const int before = GetStep();
+      if (!JoinTwo(*leaf, *neighbours[leaf->nbJoined++].second)) continue;
+      Node* both = leaf->pieces.front().get();
+      CheckSweepability(*both);
+      if (both->IsSweepable() || Saw(*both)) return both;
+      TakeBack(before);
+    }
   }
   return nullptr;
 }
@@ -234,19 +269,17 @@ static void DropPiecesAfter(Node& node, int step) {
   for (const std::shared_ptr<Node>& piece : node.pieces) DropPiecesAfter(*piece, step);
 }
 
-void Tree::RollBack(int step) {
+void Tree::TakeBack(int step) {
   DropPiecesAfter(_Root, step);
   while (GetStep() > step) {
     _Run.GetPersistentCellInfra()->RemoveBody(_Steps.back());
     _Steps.pop_back();
   }
-  for (Node* leaf : GetLeaves()) leaf->sweepable.reset(), leaf->agreed.reset(), leaf->graded.reset();
 }
 
-static ZavListPtrZavFace GetFacesOf(const Node& node) {
-  ZavListPtrZavFace faces;
-  node.body->GetBody()->GetAllFaces(faces);
-  return faces;
+void Tree::RollBack(int step) {
+  TakeBack(step);
+  for (Node* leaf : GetLeaves()) leaf->sweepable.reset(), leaf->agreed.reset(), leaf->graded.reset();
 }
 
 // Of volumes that are not to be cut, and between those that were given.
@@ -300,9 +333,19 @@ bool Tree::Join(const ZavFaceHashTable& toKeep) {
                                                   *_Run.GetPersistentCellInfra());
   merger->SetToKeepFaceHT(toKeep);
   if (_Run.RunInside(*merger) != 0) return false;
-  ZavPersistentBody* merged = merger->GetResultPersistentBody();
-  if (!merged || merged == GetLatestGlobalBody()) return false;
+  return AddJoined(merger->GetResultPersistentBody());
+}
 
+bool Tree::JoinTwo(const Node& one, const Node& other) {
+  const ZavTopData data(_Run.GetSoftwareConfiguration());
+  const auto merger = ZavCreateJexVolumeMergerOpe(_Run.GetFactory(), &data, GetLatestGlobalBody()->GetBody(),
+                                                  GetFacesOf(one).Intersection(GetFacesOf(other)));
+  return AddJoined(_Run.GetPersistentCellInfra()->RunTopOperator(merger.get(), {GetLatestGlobalBody()},
+                                                                 _Run.GetPersistentContext()));
+}
+
+bool Tree::AddJoined(ZavPersistentBody* merged) {
+  if (!merged || merged == GetLatestGlobalBody()) return false;
   const std::vector<Node*> leaves = GetLeaves();
   const ZavListPtrZavCell volumes = GetNewVolumes(GetLatestGlobalBody(), merged);
   ZavListPtrZavCell parts;
