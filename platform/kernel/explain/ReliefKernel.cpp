@@ -30,7 +30,8 @@ enum class Side { Wall, Up, Down, Mixed };
 
 Side SideOf(const TopoDS_Face& face, const gp_Dir& direction) {
   const auto [low, high] = ExtentOf({face}, gp::Origin(), direction);
-  const double upright = std::clamp(LengthTolerance / (high - low), 1e-6, SmoothAngle);  // a wall that leans more is none
+  const double upright =
+      std::clamp(LengthTolerance / (high - low), 1e-6, SmoothAngle);  // a wall that leans more is none
   bool isUp = false, isDown = false;
   for (const gp_Pnt2d& at : FaceRange(face).Grid({0.001, 0.25, 0.5, 0.75, 0.999})) {
     const double rise = OutwardNormal(face, at).Dot(direction);
@@ -69,8 +70,6 @@ class Relief {
 
   std::vector<Extrusion> Tell() {
     if (!FindEnds()) return {};
-    AddSharedPlaces();
-    LookAlongLines();
     std::vector<double> levels;
     for (const End& end : _Ends)
       for (const double height : {end.low, end.high}) levels.push_back(height);
@@ -78,6 +77,14 @@ class Relief {
     const auto same = [](double a, double b) { return b - a <= Apart; };
     levels.erase(std::unique(levels.begin(), levels.end(), same), levels.end());
     for (std::size_t i = levels.size() - 1; i > 0; --i) levels.push_back((levels[i] + levels[i - 1]) / 2);
+    const auto isFew = [&](double level) {  // steps
+      std::size_t count = 0;
+      for (const End& end : _Ends) count += (end.high - level > Apart) + (level - end.low > Apart);
+      return count <= Many;
+    };
+    if (std::ranges::none_of(levels, isFew)) return {};
+    AddSharedPlaces();
+    LookAlongLines();
     std::optional<Plan> best;
     for (const double level : levels)
       if (std::optional<Plan> plan = PlanFrom(level); plan && (!best || plan->cost < best->cost)) best = plan;
@@ -306,7 +313,7 @@ class Relief {
 }  // namespace
 
 std::vector<Extrusion> ReliefOf(const FaceGraph& graph) {
-  constexpr std::size_t MostWays = 2;
+  constexpr std::size_t MostWays = 2, Few = 20;
   std::vector<std::pair<std::size_t, gp_Dir>> ways;
   for (const WallDirection& one : WallDirections(graph))
     if (const auto count = Relief(graph, one.direction).Count(); count && *count <= 2 * Many)
@@ -314,6 +321,7 @@ std::vector<Extrusion> ReliefOf(const FaceGraph& graph) {
   std::ranges::stable_sort(ways, {}, [](const auto& way) { return way.first; });
   std::vector<Extrusion> shortest;
   for (std::size_t i = 0; i < std::min(ways.size(), MostWays); ++i) {
+    if (!shortest.empty() && shortest.size() <= Few) break;
     const std::vector<Extrusion> features = OrNone([&] { return Relief(graph, ways[i].second).Tell(); });
     if (!features.empty() && (shortest.empty() || features.size() < shortest.size())) shortest = features;
   }

@@ -8,6 +8,7 @@
 #include <TopoDS_Compound.hxx>
 
 #include "Cells.h"
+#include "FlatRegionKernel.h"
 #include "GuardedKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
@@ -109,13 +110,16 @@ static FaceMesh TrianglesOf(const TopoDS_Face& face) {
   constexpr unsigned Steps = 64;
   double u1, u2, v1, v2;
   BRepTools::UVBounds(face, u1, u2, v1, v2);
-  const auto at = [&](double i, double k) {
-    return PointAt(face, {u1 + i / Steps * (u2 - u1), v1 + k / Steps * (v2 - v1)});
+  const auto at = [&](double i, double k) { return gp_Pnt2d(u1 + i / Steps * (u2 - u1), v1 + k / Steps * (v2 - v1)); };
+  const BentRegion region(face, BRepAdaptor_Surface(face, false));
+  const auto isOutside = [&](const gp_Pnt2d& place) {
+    const int side = region.Locate(place);
+    return (side == 0 ? LocateInFace(face, place) : side) > 0;
   };
   for (unsigned i = 0; i <= Steps; ++i)
     for (unsigned k = 0; k <= Steps; ++k) {
-      mesh.points.push_back(at(i, k));
-      if (i == Steps || k == Steps || LocateInFace(face, at(i + 0.5, k + 0.5)) > 0) continue;
+      mesh.points.push_back(PointAt(face, at(i, k)));
+      if (i == Steps || k == Steps || isOutside(at(i + 0.5, k + 0.5))) continue;
       const unsigned corner = i * (Steps + 1) + k, next = corner + Steps + 1;
       mesh.triangles.push_back({corner, next, next + 1});
       mesh.triangles.push_back({corner, next + 1, corner + 1});
