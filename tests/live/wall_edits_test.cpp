@@ -569,9 +569,10 @@ TEST_F(Walls, KeepTheRoundsInsideWhenTheirOuterSideLeans) {
 
 // Nothing is left of the side into which these rounds once led.
 TEST_F(Walls, TakeTheRoundsAtTheirOpeningAlong) {
-  const auto box = [&](double length) {
+  const auto box = [&](double length, bool hasRoundFoot = false) {
     const std::vector<EdgeAt> uprights{{0, 0, 20}, {length, 0, 20}, {0, 60, 20}, {length, 60, 20}};
-    return Hollow(scene.Filleted(scene.Block(length, 60, 40), uprights, 5), 0, 2, {50, 0, 20});
+    ZavBody* rounded = scene.Filleted(scene.Block(length, 60, 40), uprights, 5);
+    return Hollow(hasRoundFoot ? scene.Filleted(rounded, {{50, 0, 0}}, 3) : rounded, 0, 2, {50, 0, 20});
   };
   ZavBody* open = box(100);
   for (const double by : {-5, 1, 5}) {  // the last one brings the opening's edge to where the end was
@@ -584,6 +585,10 @@ TEST_F(Walls, TakeTheRoundsAtTheirOpeningAlong) {
                                                               {FaceAt(open, {100, 30, 20})}, by))),
                 volume, 0.01);
   }
+  ZavBody* footed = box(100, true);
+  EXPECT_NEAR(Volume(Run(ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, footed,
+                                                            {FaceAt(footed, {100, 30, 20})}, By(4, 0)))),
+              Volume(box(104, true)), 0.01);
 }
 
 TEST_F(Walls, MayBeRoundedAsFarAsTheyAreThick) {

@@ -34,6 +34,7 @@ class OpenRounds {
     return way && (*way - _Way).Magnitude() < TOUCHES;
   }
   bool StaysAlong(int face) const { return !_Changes.Of(face) && RunsAlong(_Changes.OldSheetOf(face), _Motion); }
+  bool IsRingBeside(int ring, int round, int link);
   bool GoesAlong(int round);
   bool HasOtherSide(int round);
   bool HasFreeEnds(int round);
@@ -46,6 +47,13 @@ class OpenRounds {
   std::set<int> _Rounds;
 };
 
+// Whether a ring leads on from a round, or runs along its border as the rounded foot of an upright does: it follows.
+bool OpenRounds::IsRingBeside(int ring, int round, int link) {
+  const Sheet& sheet = _Changes.OldSheetOf(ring);
+  return sheet.Type() == GeomAbs_Torus &&
+         (ContactOf(_Changes, link, 0.5).joint || IsSameAxis(*AxisOf(sheet), *AxisOf(_Changes.OldSheetOf(round))));
+}
+
 // Whether it runs on into nothing that would send it elsewhere.
 bool OpenRounds::GoesAlong(int round) {
   if (round < 0 || _Changes.Of(round) || _Changes.bevels.contains(round)) return false;
@@ -55,7 +63,7 @@ bool OpenRounds::GoesAlong(int round) {
     const int next = _Changes.graph.Across(link, round);
     if (next < 0) return false;
     return !(_Changes.IsSmooth(link) || _Changes.IsNearlySmooth(link)) || Leads(next) || StaysAlong(next) ||
-           (_Changes.OldSheetOf(next).Type() == GeomAbs_Torus && ContactOf(_Changes, link, 0.5).joint);
+           IsRingBeside(next, round, link);
   });
 }
 
