@@ -703,24 +703,27 @@ TEST_F(Reconstruction, ExtrudesUpToSurfaces) {
 // Many posts whose tops all lean another way, on a plate with a window and a round groove below, and a bridge between
 // two of them: each face is a feature, as it is seen from above.
 TEST_F(Reconstruction, TellsManyLeaningFacesFromOneSide) {
-  TopoDS_Shape solid = BRepPrimAPI_MakeBox(gp_Pnt(0, 0, 0), gp_Pnt(60, 45, 6));
-  const auto cut = [&](const TopoDS_Shape& tool) { solid = BRepAlgoAPI_Cut(solid, tool).Shape(); };
-  for (int i = 0; i < 12; ++i) {
-    const gp_Pnt foot(3 + i % 4 * 15, 3 + i / 4 * 15, 6);
-    const TopoDS_Shape post = BRepPrimAPI_MakeBox(foot, 7, 8, 12 + i);
-    const gp_Ax2 top(foot.Translated({3, 4, 8.0 + i}), gp_Dir(std::cos(i), std::sin(i), 3 + 0.1 * i));
-    const TopoDS_Shape above = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(gp_Pln(top), -30, 30, -30, 30).Face(),
-                                                     gp_Vec(top.Direction()) * 30);
-    solid = BRepAlgoAPI_Fuse(solid, BRepAlgoAPI_Cut(post, above).Shape()).Shape();
+  for (const int posts : {12, 24}) {
+    SCOPED_TRACE(posts);
+    TopoDS_Shape solid = BRepPrimAPI_MakeBox(gp_Pnt(0, 0, 0), gp_Pnt(60, 15 * posts / 4, 6));
+    const auto cut = [&](const TopoDS_Shape& tool) { solid = BRepAlgoAPI_Cut(solid, tool).Shape(); };
+    for (int i = 0; i < posts; ++i) {
+      const gp_Pnt foot(3 + i % 4 * 15, 3 + i / 4 * 15, 6);
+      const TopoDS_Shape post = BRepPrimAPI_MakeBox(foot, 7, 8, 12 + i);
+      const gp_Ax2 top(foot.Translated({3, 4, 8.0 + i}), gp_Dir(std::cos(i), std::sin(i), 3 + 0.1 * i));
+      const TopoDS_Shape above = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(gp_Pln(top), -30, 30, -30, 30).Face(),
+                                                       gp_Vec(top.Direction()) * 30);
+      solid = BRepAlgoAPI_Fuse(solid, BRepAlgoAPI_Cut(post, above).Shape()).Shape();
+    }
+    solid = BRepAlgoAPI_Fuse(solid, BRepPrimAPI_MakeBox(gp_Pnt(10, 5, 8), gp_Pnt(18, 9, 10)).Shape()).Shape();
+    cut(BRepPrimAPI_MakeBox(gp_Pnt(11, 12, -1), gp_Pnt(17, 17, 7)));
+    cut(BRepPrimAPI_MakeCylinder(gp_Ax2({-1, 28, -2}, gp::DX()), 4, 70));
+    const TreeMatch match = MatchTree(scene, ZavBodyOf(scene.factory, solid));
+    EXPECT_LT(match.error, Exact);
+    EXPECT_FALSE(match.isOther);
+    EXPECT_EQ(match.uncovered, 0);
+    EXPECT_LE(match.count, posts + 8) << match.features;
   }
-  solid = BRepAlgoAPI_Fuse(solid, BRepPrimAPI_MakeBox(gp_Pnt(10, 5, 8), gp_Pnt(18, 9, 10)).Shape()).Shape();
-  cut(BRepPrimAPI_MakeBox(gp_Pnt(11, 12, -1), gp_Pnt(17, 17, 7)));
-  cut(BRepPrimAPI_MakeCylinder(gp_Ax2({-1, 28, -2}, gp::DX()), 4, 70));
-  const TreeMatch match = MatchTree(scene, ZavBodyOf(scene.factory, solid));
-  EXPECT_LT(match.error, Exact);
-  EXPECT_FALSE(match.isOther);
-  EXPECT_EQ(match.uncovered, 0);
-  EXPECT_LE(match.count, 20) << match.features;
 }
 
 // A free-form skin, which nothing here makes: the warning names it.

@@ -251,10 +251,6 @@ TopoDS_Shape SolidUpTo(bool first, bool second, const ZavIPJexProfileSurface& su
   whole.Append(ExtrudedSolid(profile, direction, along, against));
   if (first) sheets.Append(SheetOf(ahead));
   if (second) sheets.Append(SheetOf(behind));
-  BRepAlgoAPI_Splitter splitter;
-  splitter.SetArguments(whole), splitter.SetTools(sheets);
-  BuildInTime(splitter, MostSeconds);
-  Require(splitter.IsDone(), "the surface at which it is to end does not meet it");
   // The pieces beyond the surfaces have the ends of the whole.
   const gp_Dir way = DirectionOf(direction);
   const double foot = Along(FormOf(profile).frame.Location(), way);
@@ -266,11 +262,19 @@ TopoDS_Shape SolidUpTo(bool first, bool second, const ZavIPJexProfileSurface& su
              ((first && height > along - beyond / 2) || (second && height < beyond / 2 - against));
     });
   };
-  std::vector<TopoDS_Shape> left;
-  for (const TopoDS_Shape& piece : EachSolid(splitter.Shape()))
-    if (!isBeyond(piece)) left.push_back(piece);
-  Require(left.size() == 1, "the surfaces at which it is to end leave no single piece");
-  return left[0];
+  // Where a surface runs into an edge of the whole, the kernel finds a border only if they may lie a hair apart.
+  for (const double tolerance : {0., 1e-5}) {
+    BRepAlgoAPI_Splitter splitter;
+    splitter.SetArguments(whole), splitter.SetTools(sheets);
+    splitter.SetFuzzyValue(tolerance), splitter.SetNonDestructive(true);
+    BuildInTime(splitter, MostSeconds);
+    Require(splitter.IsDone(), "the surface at which it is to end does not meet it");
+    std::vector<TopoDS_Shape> left;
+    for (const TopoDS_Shape& piece : EachSolid(splitter.Shape()))
+      if (!isBeyond(piece)) left.push_back(piece);
+    if (left.size() == 1) return left[0];
+  }
+  throw KernelFailure("the surfaces at which it is to end leave no single piece");
 }
 
 // What a feature adds or takes away.

@@ -23,8 +23,8 @@ inline namespace kernel {
 
 namespace {
 
-constexpr std::size_t Many = 60;  // features
-constexpr double Apart = 1e-4;    // mm: heights that differ by less are one
+constexpr std::size_t Many = 60, VeryMany = 110;  // features
+constexpr double Apart = 1e-4;                    // mm: heights that differ by less are one
 
 enum class Side { Wall, Up, Down, Mixed };
 
@@ -88,9 +88,10 @@ class Relief {
     std::optional<Plan> best;
     for (const double level : levels)
       if (std::optional<Plan> plan = PlanFrom(level); plan && (!best || plan->cost < best->cost)) best = plan;
-    if (!best || best->steps.size() > Many) return {};
+    if (!best || best->steps.size() > VeryMany) return {};
     std::vector<Extrusion> features;
     for (const Step& step : best->steps) features.push_back(Swept(step, best->level));
+    if (features.size() > Many && std::ranges::any_of(features, HasFreeWalls)) return {};
     return features;
   }
 
@@ -117,6 +118,14 @@ class Relief {
     int end;
   };
   using Line = std::vector<Crossing>;  // from below
+
+  // Such walls of neighbours lie on each other, which takes the kernel many times as long.
+  static bool HasFreeWalls(const Extrusion& feature) {
+    return std::ranges::any_of(EachEdge(feature.profile), [](const TopoDS_Edge& edge) {
+      const CurveKind kind = FormOf(edge).kind;
+      return kind != CurveKind::Line && kind != CurveKind::Circle;
+    });
+  }
 
   bool FindEnds() {
     for (int face = 0; face < _Graph.NbFaces(); ++face) {

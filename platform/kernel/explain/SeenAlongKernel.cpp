@@ -7,10 +7,15 @@
 #include <GC_MakeArcOfCircle.hxx>
 #include <GeomProjLib.hxx>
 #include <Geom_Circle.hxx>
+#include <Geom_ConicalSurface.hxx>
+#include <Geom_CylindricalSurface.hxx>
 #include <Geom_ElementarySurface.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
+#include <Geom_SphericalSurface.hxx>
+#include <Geom_ToroidalSurface.hxx>
 #include <Geom_TrimmedCurve.hxx>
+#include <ShapeAnalysis_Surface.hxx>
 #include <TopExp.hxx>
 #include <gp_Lin.hxx>
 
@@ -87,14 +92,62 @@ static SweptSheet FlatSheetThrough(const TopoDS_Face& face, const gp_Ax3& frame,
   return {BRepBuilderAPI_MakeWire(line), gp_Ax1(start, frame.YDirection()), high - low + 2 * beyond};
 }
 
+namespace {
+
+// What a round face lies on, also where it is stored as a free form, and where it lies there.
+struct RoundSurface {
+  explicit RoundSurface(const TopoDS_Face& face) : range(face) {
+    Handle(Geom_Surface) own = BRep_Tool::Surface(face);
+    if (const auto part = Handle(Geom_RectangularTrimmedSurface)::DownCast(own); !part.IsNull())
+      own = part->BasisSurface();
+    surface = Handle(Geom_ElementarySurface)::DownCast(own);
+    if (surface.IsNull()) MakeFrom(FormOf(face), face);
+  }
+  double RiseAt(double u, double v, const gp_Dir& along) const {
+    gp_Pnt place;
+    gp_Vec onU, onV;
+    surface->D1(u, v, place, onU, onV);
+    const gp_Vec normal = onU.Crossed(onV);
+    return normal.Magnitude() > 0 ? normal.Normalized().Dot(gp_Vec(along)) : 0;
+  }
+
+  Handle(Geom_ElementarySurface) surface;
+  FaceRange range;
+
+ private:
+  void MakeFrom(const SurfaceForm& form, const TopoDS_Face& face) {
+    if (form.kind == SurfaceKind::Cylinder) surface = new Geom_CylindricalSurface(form.frame, form.radius);
+    if (form.kind == SurfaceKind::Cone) surface = new Geom_ConicalSurface(form.frame, form.halfAngle, form.radius);
+    if (form.kind == SurfaceKind::Sphere) surface = new Geom_SphericalSurface(form.frame, form.radius);
+    if (form.kind == SurfaceKind::Torus) surface = new Geom_ToroidalSurface(form.frame, form.radius, form.minorRadius);
+    if (surface.IsNull()) throw KernelFailure("nothing can be swept to this surface", {face});
+    ShapeAnalysis_Surface places(surface);
+    const gp_Pnt2d middle = places.ValueOfUV(InnerPoint(face), LengthTolerance);
+    range.u1 = range.u2 = middle.X(), range.v1 = range.v2 = middle.Y();
+    const auto near = [](double at, double other, bool isPeriodic) {
+      return isPeriodic ? other + std::remainder(at - other, 2 * ZavMathPI) : at;
+    };
+    for (const TopoDS_Edge& edge : EachEdge(face))
+      for (const double fraction : {0., 0.25, 0.5, 0.75, 1.}) {
+        const gp_Pnt2d at = places.ValueOfUV(PointAt(edge, fraction), LengthTolerance);
+        const double u = near(at.X(), middle.X(), true), v = near(at.Y(), middle.Y(), surface->IsVPeriodic());
+        range.u1 = std::min(range.u1, u), range.u2 = std::max(range.u2, u);
+        range.v1 = std::min(range.v1, v), range.v2 = std::max(range.v2, v);
+      }
+  }
+};
+
+}  // namespace
+
 SweptSheet SheetThrough(const TopoDS_Face& face, const gp_Dir& along, double beyond) {
   const SurfaceForm form = FormOf(face);
   if (form.kind == SurfaceKind::Plane) return FlatSheetThrough(face, form.frame, beyond);
-  FaceRange range(face);
-  const bool isUp = OutwardNormal(face, range.At(0.5, 0.5)).Dot(along) > 0;
-  const auto risesAt = [&](double u, double v) {
-    return (isUp ? 1 : -1) * OutwardNormal(face, gp_Pnt2d(u, v)).Dot(along) > 0;
-  };
+  RoundSurface round(face);
+  const Handle(Geom_ElementarySurface)& surface = round.surface;
+  FaceRange& range = round.range;
+  const gp_Pnt2d middle = range.At(0.5, 0.5);
+  const double rise = round.RiseAt(middle.X(), middle.Y(), along);
+  const auto risesAt = [&](double u, double v) { return rise * round.RiseAt(u, v, along) > 0; };
   const auto widen = [&](double& end, double step, const auto& risesThere) {  // up to where it turns over
     if (risesThere(end + step)) return void(end += step);
     for (int i = 0; i < 30; ++i)
@@ -118,11 +171,6 @@ SweptSheet SheetThrough(const TopoDS_Face& face, const gp_Dir& along, double bey
     });
   };
   if (range.Turn() > ZavMathPI && goesRound()) range.u2 = range.u1 + 2 * ZavMathPI;
-  Handle(Geom_Surface) whole = BRep_Tool::Surface(face);
-  if (const auto part = Handle(Geom_RectangularTrimmedSurface)::DownCast(whole); !part.IsNull())
-    whole = part->BasisSurface();
-  const Handle(Geom_ElementarySurface) surface = Handle(Geom_ElementarySurface)::DownCast(whole);
-  if (surface.IsNull()) throw KernelFailure("nothing can be swept to this surface", {face});
   const gp_Ax3& frame = surface->Position();
   const gp_Ax1 axis = frame.Direct() ? frame.Axis() : frame.Axis().Reversed();
   const TopoDS_Edge line = BRepBuilderAPI_MakeEdge(surface->UIso(range.u1), range.v1, range.v2);

@@ -38,7 +38,7 @@ constexpr double LeastSecondsToFinish = 0.5;      // it, also where the search h
 constexpr double MostSecondsForMore = 0.4;        // to look for rougher features
 constexpr double MostSecondsForShortest = 1;      // to look for a tree with fewer features
 constexpr double MostSecondsForStack = 3;         // to take it as a stack of layers
-constexpr double MostSecondsForRelief = 3;        // or as it looks along one direction
+constexpr double MostSecondsForRelief = 4.5;      // or as it looks along one direction
 constexpr double MostSecondsWithoutRounds = 1.5;  // for the solid before its edges were rounded
 constexpr double MostSecondsForPieces = 2;        // to explain where a tree that nearly gives the solid differs: of a
 constexpr double MostSecondsForMany = 1;          // large one each takes longer, and there are more
@@ -200,11 +200,11 @@ int ZavHoxRefeatureImpl::RunOperator() {
   // A short relief tells a solid as well as layers do; where it is longer, these are not looked for as long.
   constexpr std::size_t ShortRelief = 20;
   const std::size_t relief = isLarge && !isDone ? _Recognition->CountRelief() : 0;
-  const bool isBrief = relief > 0 && relief <= ShortRelief, hasRelief = isBrief || (relief > 0 && !isVeryLarge);
+  const bool hasRelief = relief > 0, isBrief = hasRelief && relief <= ShortRelief;
   const auto takeStack = [&] {
     const double left = EditEffort::Left(MostSeconds), before = EditEffort::Worked();
-    restart(hasRelief ? MostSecondsForStack / 3 : MostSecondsForStack);
-    isDone = isDone || (!isBrief && TakeStack(stack, isVeryLarge));
+    restart(hasRelief && !isVeryLarge ? MostSecondsForStack / 3 : MostSecondsForStack);
+    isDone = isDone || (!isBrief && TakeStack(stack, isVeryLarge, isVeryLarge && !hasRelief ? FewPieces : NearEnough));
     if (hasRelief && !isDone) restart(MostSecondsForRelief), isDone = TakeRelief();
     restart(std::max(left - (EditEffort::Worked() - before), MostSecondsForMore));
   };
@@ -548,7 +548,7 @@ bool ZavHoxRefeatureImpl::AddThinTurn(const ZavRefeatureVolume::Sequence& known)
   return turns.size() <= FewSteps && AddThinOne(known, turns);
 }
 
-bool ZavHoxRefeatureImpl::TakeStack(std::optional<Attempt>& nearly, bool addsPieces) {
+bool ZavHoxRefeatureImpl::TakeStack(std::optional<Attempt>& nearly, bool addsPieces, double mostError) {
   const QelCandidateList& candidates = _Recognition->GetCandidates();
   const auto first = static_cast<unsigned>(candidates.size());
   if (!_Recognition->RecognizeStack()) return false;
@@ -564,7 +564,7 @@ bool ZavHoxRefeatureImpl::TakeStack(std::optional<Attempt>& nearly, bool addsPie
     if (volume.LeavesSolid(place)) fitting.push_back(place);
   ZavRefeatureVolume::Sequence together = layers;  // a wide bore may be most of what the layers have too much
   std::ranges::copy(fitting, std::back_inserter(together));
-  if (volume.GetError(together) <= (addsPieces ? FewPieces : NearEnough)) {
+  if (volume.GetError(together) <= mostError) {
     for (int i = 0; i < MostRounds && !IsExact(_Outcome) && AddHelpful(fitting); ++i)
       if (addsPieces && RoughErrorOf(_Outcome) <= NearEnough) break;  // they tell the rest sooner
     for (int i = 0; addsPieces && i < MostDifferences && !IsExact(_Outcome) && AddDifferences(); ++i) continue;
