@@ -19,6 +19,7 @@
 #include "PlacementKernel.h"
 #include "SewKernel.h"
 #include "SimpleFormsKernel.h"
+#include "UprightBallsKernel.h"
 #include "WaysTaken.h"
 #include "WellFormedKernel.h"
 #include "ZavCellKernel.h"
@@ -177,7 +178,10 @@ class ZavBodyMaker {
 
 static ZavBody* Enter(ZavGeoFactory& factory, const TopoDS_Shape& given, KernelResult ordered,
                       const std::string& name) {
-  if (!given.IsNull()) Normalise(factory, ordered, true);
+  if (!given.IsNull()) {
+    Normalise(factory, ordered, true);
+    ordered.Then(WithUprightBalls(ordered.shape));
+  }
   RememberGiven(factory.GetKernel(), given, *ordered.history);
   return ZavBodyMaker::Make(factory, ordered.shape, name);
 }

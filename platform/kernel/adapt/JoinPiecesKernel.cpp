@@ -402,6 +402,11 @@ KernelResult WithoutLoneCorners(const TopoDS_Shape& solid, const TopoDS_Shape& b
   return Joining(PieceLayout(solid, {}, within, before)).Build(solid);
 }
 
+std::optional<KernelResult> JoinedOn(const TopoDS_Shape& solid, const FaceRenewal& face, double within) {
+  KernelResult result{solid};
+  return TryToJoin(result, {face}, within).front() ? std::nullopt : std::optional(result);
+}
+
 KernelResult JoinPieces(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& faces, double within,
                         std::vector<TopoDS_Face>& left) {
   using Batch = std::vector<FaceRenewal>;

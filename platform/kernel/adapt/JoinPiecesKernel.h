@@ -3,6 +3,7 @@
 
 #include <Geom_Surface.hxx>
 #include <TopoDS_Face.hxx>
+#include <optional>
 #include <vector>
 
 #include "FaceGraph.h"
@@ -32,6 +33,9 @@ double ReachOf(const TopoDS_Face& face);
 // surfaces. Pieces that make no sound face stay as they are: `left` gets them.
 KernelResult JoinPieces(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& faces, double within,
                         std::vector<TopoDS_Face>& left);
+
+// The same for one of them, also where it is a single face or keeps its halves. Nothing where it makes no sound face.
+std::optional<KernelResult> JoinedOn(const TopoDS_Shape& solid, const FaceRenewal& face, double within);
 
 // The solid without corners in the middle of an edge, but for those that it had before.
 KernelResult WithoutLoneCorners(const TopoDS_Shape& solid, const TopoDS_Shape& before, double within);

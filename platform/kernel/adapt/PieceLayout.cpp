@@ -273,13 +273,15 @@ void PieceLayout::BeginSurfaces() {
     else
       around.push_back(&skin);
   }
-  gp_Pnt start(1e5, 2e5, 3e5);  // where there is no corner, any place will do
+  std::optional<gp_Pnt> start;
   for (const Skin* skin : around)
     for (const int face : skin->faces)
       for (const int link : graph.LinksOf(face))
         for (const int end : {graph.Links()[link].start, graph.Links()[link].end})
           if (corners[end].links.size() > 2) start = corners[end].point;
-  for (Skin* skin : around) skin->surface = BegunAt(skin->surface, TurnOf(skin->surface, start));
+  if (!start && around.size() > 1) start = gp_Pnt(1e5, 2e5, 3e5);  // any place will do
+  for (Skin* skin : around)
+    if (start) skin->surface = BegunAt(skin->surface, TurnOf(skin->surface, *start));
 }
 
 // The middle of the widest part of the turn that a skin leaves free; nothing when it goes all round.

@@ -74,6 +74,7 @@ class Arranger {
   gp_Pnt2d HintOf(int side) { return _Changes.HintAt(Face(side), _Opening.spokes[side].at); }
   SheetNear Near(int side) { return {&SheetOf(side), HintOf(side)}; }
   gp_Pnt Middle() const;
+  gp_Pnt MiddleOf(const std::set<int>& spokes) const;  // of where they end
 
   std::vector<Triangles> CutsOf(int first, int last) const;
   bool StayOne(int a, int b);
@@ -111,6 +112,12 @@ gp_Pnt Arranger::Middle() const {
   gp_XYZ sum;
   for (const TopoDS_Vertex& vertex : _Opening.vertices) sum += BRep_Tool::Pnt(vertex).XYZ();
   return sum / double(_Opening.vertices.size());
+}
+
+gp_Pnt Arranger::MiddleOf(const std::set<int>& spokes) const {
+  gp_XYZ sum;
+  for (const int spoke : spokes) sum += BRep_Tool::Pnt(_Opening.spokes[spoke].at).XYZ();
+  return sum / double(spokes.size());
 }
 
 // False where the faces around form no simple ring.
@@ -268,7 +275,8 @@ std::optional<gp_Pnt> Arranger::MeetAt(const Triangle& triangle) {
   std::vector<const CurvePiece*> curves;
   for (const CurvePiece& guide : guides) curves.push_back(&guide);
 
-  const gp_Pnt middle = Middle();
+  // Both ends of a seam may be in one opening, as where half of a border around a bore vanishes.
+  const gp_Pnt middle = slides ? MiddleOf(own) : Middle();
   std::vector<gp_Pnt> beside;
   for (int spoke : own)
     for (double away : {0.05, 0.2})

@@ -432,6 +432,14 @@ void Reshaping::PlaceBetween(const TopoDS_Vertex& vertex) {
     _Corners.Add(vertex, NewCorner(old.Transformed(*motion)));
     return;
   }
+  // A pole is where its ball has it, however far the borders beside it go.
+  const auto isPole = [&](const TopoDS_Edge& edge) { return TopExp::FirstVertex(edge).IsSame(vertex); };
+  const auto [ball, half] = changes.SidesOf(links[0]);
+  if (changes.Of(ball) && changes.Of(half) && changes.SheetOf(ball).Type() == GeomAbs_Sphere &&
+      std::ranges::any_of(changes.graph.DegenerateEdges(), isPole)) {
+    _Corners.Add(vertex, NewCorner(changes.Of(ball)->carry(old)));
+    return;
+  }
   double distances[2];
   gp_Vec shifts[2], ways[2];
   for (int side : {0, 1}) {

@@ -1,0 +1,92 @@
+#include "UprightBallsKernel.h"
+
+#include <Geom_SphericalSurface.hxx>
+#include <numbers>
+
+#include "Cells.h"
+#include "FaceGraph.h"
+#include "JoinPiecesKernel.h"
+#include "ShapeBasics.h"
+
+inline namespace kernel {
+
+namespace {
+
+constexpr double NEARLY = 0.01;  // radians, or of a radius
+
+struct BallBorder {
+  gp_XYZ across;  // its direction is that of the border, its length what that encloses
+  std::vector<gp_Pnt> points;
+};
+
+// The borders of pieces on one ball; none where some of them touch.
+std::vector<BallBorder> BordersOf(const FaceGraph& graph, const std::set<int>& pieces, const gp_Pnt& center) {
+  constexpr int Steps = 16;
+  std::map<int, int> leaving;  // from a vertex along a link
+  const auto endsOf = [&](int link) {
+    const int own = pieces.contains(graph.Links()[link].first) ? graph.Links()[link].first : graph.Links()[link].second;
+    const bool isForward = graph.EdgeOn(link, own).Orientation() != TopAbs_REVERSED;
+    const FaceGraph::Link& ends = graph.Links()[link];
+    return std::tuple(isForward ? ends.start : ends.end, isForward ? ends.end : ends.start, isForward);
+  };
+  for (const int piece : pieces)
+    for (const auto [link, beside] : graph.Around(piece))
+      if (!pieces.contains(beside) && !leaving.emplace(std::get<0>(endsOf(link)), link).second) return {};
+  std::vector<BallBorder> borders;
+  while (!leaving.empty()) {
+    BallBorder& border = borders.emplace_back();
+    for (auto next = leaving.begin(); next != leaving.end();) {
+      const auto [start, end, isForward] = endsOf(next->second);
+      for (int i = 0; i < Steps; i++)
+        border.points.push_back(PointAt(graph.Edge(next->second), (isForward ? i : Steps - i) / double(Steps)));
+      leaving.erase(next);
+      next = leaving.find(end);
+    }
+    for (size_t i = 0; i < border.points.size(); i++) {
+      const gp_Pnt& next = border.points[(i + 1) % border.points.size()];
+      border.across += (border.points[i].XYZ() - center.XYZ()).Crossed(next.XYZ() - center.XYZ()) / 2;
+    }
+  }
+  return borders;
+}
+
+}  // namespace
+
+KernelResult WithUprightBalls(const TopoDS_Shape& solid) {
+  KernelResult result{solid};
+  const FaceGraph graph(solid);
+  std::set<int> known;
+  for (int face = 0; face < graph.NbFaces(); face++) {
+    const BRepAdaptor_Surface surface(graph.Face(face), false);
+    if (surface.GetType() != GeomAbs_Sphere || known.contains(face)) continue;
+    const std::vector<TopoDS_Face> pieces = ContinuedFace(graph, graph.Face(face));
+    const std::set<int> numbers = NumbersOf(graph, pieces);
+    known.insert(numbers.begin(), numbers.end());
+    const gp_Sphere ball = surface.Sphere();
+    const auto endsSharply = [&](int piece) {
+      return std::ranges::all_of(graph.Around(piece), [&](const auto& each) {
+        const auto [link, beside] = each;
+        return numbers.contains(beside) || (beside >= 0 && KindOfEdge(graph, link) != EdgeKind::Smooth);
+      });
+    };
+    if (!std::ranges::all_of(numbers, endsSharply)) continue;
+    std::vector<BallBorder> borders = BordersOf(graph, numbers, ball.Location());
+    std::ranges::stable_sort(borders, std::greater(), [](auto& border) { return border.across.Modulus(); });
+    for (const BallBorder& border : borders) {
+      if (border.across.Modulus() < LengthTolerance) break;
+      const gp_Dir up(border.across);
+      const auto isBesidePole = [&](const gp_Pnt& point) {
+        return gp_Vec(ball.Location(), point).Crossed(up).Magnitude() < 0.05 * ball.Radius();
+      };
+      if (std::ranges::any_of(borders, [&](auto& each) { return std::ranges::any_of(each.points, isBesidePole); }))
+        continue;
+      if (up.IsParallel(ball.Position().Direction(), NEARLY)) break;
+      const Handle(Geom_Surface) upright = new Geom_SphericalSurface(gp_Ax3(ball.Location(), up), ball.Radius());
+      if (const auto turned = JoinedOn(result.shape, {pieces, upright}, LengthTolerance)) result.Then(*turned);
+      break;
+    }
+  }
+  return result;
+}
+
+}  // namespace kernel
