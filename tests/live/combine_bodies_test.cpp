@@ -239,6 +239,20 @@ TEST_F(Combined, ABladeWithoutEffectIsNamed) {
   EXPECT_EQ(inside->GetLastError()->GetKey(), "TopOpInDirectEditSplitOpe_ERR_8426");
 }
 
+// A low strip of a tube and a tall one cut the same core out of a block.
+TEST_F(Combined, ARoundBladeGrowsAllAround) {
+  ZavBody* block = scene.Block(80, 60, 20);
+  for (const double height : {4., 200.}) {
+    ZavBody* tube = scene.Cylinder(40, 30, 25, height, 10 - height / 2);
+    ZavBody* strip = scene.Cut(tube, scene.Block({0, 0, -100}, {60, 60, 120}));
+    ZavBody* blade = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(strip, {65, 30, 10})}, strip);
+    const auto core = ZavCreateRiloShapeSplitOpe(&scene.factory, &scene.topData, block, blade, ZavDynSplit_SecondSide,
+                                                 ZavDynSelection_KeptSide, ZavDynExtrapolation_Skin);
+    ASSERT_EQ(core->Run(), 0) << height << ": " << core->GetLastErrorText();
+    EXPECT_NEAR(Volume(core->GetResult()), std::numbers::pi * 25 * 25 * 20, 0.01);
+  }
+}
+
 TEST_F(Combined, OnlyDomainsWithPickedFacesAreCut) {
   ZavBody* blocks = ZavfynBodyUtil::CreateBodyWithDomains(
       {scene.Block(100, 60, 40)->GetDomain(1), scene.Block({0, 100, 0}, {100, 160, 40})->GetDomain(1)}, &scene.factory);

@@ -45,6 +45,7 @@ ZavPersistentBody* Input::GetExtrapolatedBlade(ZavPersistentBody* bodyToSplit) {
   const ZavTopData data(_Context->GetSoftwareConfiguration(), &journal);
   const auto extrapolation = ZavCreateFuzzyExtrapolOpe(_Context->GetFactory(), &data, skin);
   extrapolation->Append(border, body);
+  extrapolation->SetRemoveHoles(true);  // a round one goes all around
   if (ZavPersistentBody* grown = infra.RunTopOperator(extrapolation.get(), {blade})) {
     _Context->RunCreateManifolds(grown, nullptr, {blade});
     _Extrapolated = grown;
