@@ -1,5 +1,6 @@
 // Where curves pierce surfaces.
 
+#include <Adaptor3d_TopolTool.hxx>
 #include <BndLib_Add3dCurve.hxx>
 #include <BndLib_AddSurface.hxx>
 #include <ElCLib.hxx>
@@ -26,7 +27,7 @@ namespace {
 
 constexpr double Exactly = 1e-7;
 constexpr double Deflection = 0.1;  // of the samples, as the kernel takes them
-constexpr int FewestSamples = 10, MostSamples = 50;
+constexpr int FewestSamples = 10;
 
 void AddUnlessKnown(double place, std::vector<double>& places, double near = Precision::PConfusion()) {
   if (std::ranges::none_of(places, [&](double known) { return std::abs(known - place) < near; }))
@@ -85,25 +86,13 @@ class EvenPiece {
   }
 
  private:
-  // Evenly, as it bends so: the kernel's own choice takes longer than all crossings.
   void Sample() {
-    const double u1 = _Form->FirstUParameter(), u2 = _Form->LastUParameter();
-    const double v1 = _Form->FirstVParameter(), v2 = _Form->LastVParameter();
-    const auto at = [&](double u, double v) { return _Form->Value(u1 + u * (u2 - u1), v1 + v * (v2 - v1)).XYZ(); };
-    const auto lines = [&](bool alongU, double from, double to) {
-      double sag = 0;
-      for (const double across : {0., 0.5, 1.}) {
-        const auto on = [&](double along) { return alongU ? at(along, across) : at(across, along); };
-        for (const double middle : {0.25, 0.5, 0.75})
-          sag = std::max(sag, (on(middle) - (on(middle - 0.25) + on(middle + 0.25)) / 2).Modulus() * 4);
-      }
-      const int steps = std::clamp(int(std::sqrt(sag / Deflection)), FewestSamples, MostSamples);
-      TColStd_Array1OfReal places(1, steps);
-      for (int i = 1; i <= steps; i++) places(i) = from + (to - from) * (i - 1) / (steps - 1);
-      return places;
-    };
-    _Samples =
-        std::make_unique<IntCurveSurface_ThePolyhedronOfHInter>(_Form, lines(true, u1, u2), lines(false, v1, v2));
+    const Handle(Adaptor3d_TopolTool) tool = new Adaptor3d_TopolTool(_Form);
+    tool->SamplePnts(Deflection, FewestSamples, FewestSamples);
+    TColStd_Array1OfReal us(1, tool->NbSamplesU()), vs(1, tool->NbSamplesV());
+    tool->UParameters(us);
+    tool->VParameters(vs);
+    _Samples = std::make_unique<IntCurveSurface_ThePolyhedronOfHInter>(_Form, us, vs);
   }
 
   Handle(GeomAdaptor_Surface) _Form;
