@@ -797,3 +797,14 @@ TEST_F(EraseFaces, ByAnEdgeGoesWhatItBounds) {
     EXPECT_EQ(erase->GetLastWarning(), nullptr);
   }
 }
+
+// The rounded uprights beyond the picked side get longer, too: that is meant.
+TEST_F(EraseFaces, ARimAroundRoundedUprightsGoesWithoutWarning) {
+  const ZavBody* rounded =
+      scene.Filleted(scene.Block(100, 60, 12), {{0, 0, 6}, {100, 0, 6}, {0, 60, 6}, {100, 60, 6}}, 8);
+  ZavBody* rimmed = scene.Filleted(rounded, {{50, 0, 12}}, 1);
+  const auto erase = Erase(rimmed, {{50, 1 - std::sqrt(0.5), 11 + std::sqrt(0.5)}});
+  ASSERT_EQ(erase->Run(), 0) << erase->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(erase->GetResult(), 72000 - (4 - Pi) * 64 * 12, 10));
+  EXPECT_EQ(erase->GetLastWarningText(), "");
+}

@@ -427,6 +427,9 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
   faults.leftBehind.AppendIfAbsent(carried.GetLeftBehind());
   Faces edited = _Edit.meant;
   edited.AppendIfAbsent(moved), edited.AppendIfAbsent(faults.swept);
+  if (_Edit.expected.removes)  // a rim goes as a whole: all that ended there gets longer
+    for (ZavFace* ribbon : ribbons.changed)
+      if (_Edit.change.ImagesOf(ribbon).IsEmpty()) edited.AppendIfAbsent({ribbon});
   faults.altered = carried.FindAltered(ribbons.changed, edited);
   if (_Edit.expected.MovesFaces()) faults.altered.AppendIfAbsent(forms.GetSliversBesideRounds());
   faults.displaced.Remove(carried.GetEnclosed(faults.displaced));
