@@ -342,7 +342,6 @@ TEST_F(Walls, KeepARoundedRimWhenASideIsOffset) {
   EXPECT_EQ(FaceCount(wider), FaceCount(box));
 }
 
-// The other side leans about a line of its own. Later runs give both the newest angle.
 // The round of the rim is wider than what is left of the top beside it: rounded anew, it would run into the inner
 // corners.
 TEST_F(Walls, OfTraysMoveBelowTheirRoundedRim) {
@@ -361,6 +360,7 @@ TEST_F(Walls, OfTraysMoveBelowTheirRoundedRim) {
   EXPECT_EQ(FaceCount(moved), FaceCount(body));
 }
 
+// The other side leans about a line of its own. Later runs give both the newest angle.
 TEST_F(Walls, LeanOnBothSides) {
   ZavBody* box = Hollow(block, 0, 2);
   const auto draft =

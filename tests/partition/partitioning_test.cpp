@@ -716,7 +716,6 @@ TEST(WatchedCut, LeavesThePlanesThatWereTried) {
   }
 }
 
-// When its volumes are joined again, pieces of its bores lie all around their axes.
 // The kernel's merger would run around the ball's pole without end.
 TEST(PartitioningOf, AKnobOnALyingStemEnds) {
   Scene scene;
@@ -728,6 +727,7 @@ TEST(PartitioningOf, AKnobOnALyingStemEnds) {
   EXPECT_NEAR(Volume(partition->GetResult()), Volume(knob), 0.01);
 }
 
+// When its volumes are joined again, pieces of its bores lie all around their axes.
 TEST(PartitioningOf, ADrilledManifoldEnds) {
   const auto drill = [](const gp_Pnt& from, const gp_Dir& along, double radius, double depth) {
     const gp_Ax2 axis(from, along), tip(from.Translated(depth * gp_Vec(along)), along);

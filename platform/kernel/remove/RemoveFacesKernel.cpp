@@ -221,7 +221,7 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
   groups = Without(groups, [&](const auto& faces) { return DropInnerBorders(net, faces, history); });
   groups = Without(groups, [&](const auto& faces) { return DropPlainRibbons(net, faces, forNow, history, tidy); });
   std::ranges::stable_sort(groups, {}, [](const Group& group) { return group.faces.size(); });
-  double share = groups.size() > 1 ? Little : Half;
+  double share = groups.size() > 1 ? Little : Most;
   for (bool progress = true; progress && !groups.empty();) {
     progress = false;
     std::vector<Group> left;
@@ -276,7 +276,7 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
     }
     groups = left;
     if (!progress && share == Little && !EditEffort::IsSpent() && std::ranges::any_of(groups, &Group::hasRunOut))
-      share = ShareOfEach(groups.size(), Half), progress = true;
+      share = ShareOfEach(groups.size(), groups.size() > 1 ? Half : Most), progress = true;
   }
   return groups;
 }
