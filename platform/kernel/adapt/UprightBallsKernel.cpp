@@ -66,6 +66,7 @@ KernelResult WithUprightBalls(const TopoDS_Shape& solid) {
     const auto endsSharply = [&](int piece) {
       return std::ranges::all_of(graph.Around(piece), [&](const auto& each) {
         const auto [link, beside] = each;
+        if (BRep_Tool::Tolerance(graph.Edge(link)) > LengthTolerance / 10) return false;  // rough ones stay
         return numbers.contains(beside) || (beside >= 0 && KindOfEdge(graph, link) != EdgeKind::Smooth);
       });
     };
