@@ -197,15 +197,14 @@ int ZavHoxRefeatureImpl::RunOperator() {
   bool isDone = isExact || isShort;
   std::optional<Attempt> stack;  // that is nearly exact
   const auto restart = [&](double work) { effort.reset(), effort.emplace(work); };
-  // A short relief tells a solid as well as layers do; where it is longer, these are not looked for as long.
-  constexpr std::size_t ShortRelief = 20;
-  const std::size_t relief = isLarge && !isDone ? _Recognition->CountRelief() : 0;
-  const bool hasRelief = relief > 0, isBrief = hasRelief && relief <= ShortRelief;
+  // Other features are easier to edit than a relief, but for very large solids they take too long to find.
+  const bool hasRelief = isLarge && !isDone && _Recognition->CountRelief() > 0;
+  const auto takeRelief = [&] { return restart(MostSecondsForRelief), TakeRelief(); };
   const auto takeStack = [&] {
     const double left = EditEffort::Left(MostSeconds), before = EditEffort::Worked();
     restart(hasRelief && !isVeryLarge ? MostSecondsForStack / 3 : MostSecondsForStack);
-    isDone = isDone || (!isBrief && TakeStack(stack, isVeryLarge, isVeryLarge && !hasRelief ? FewPieces : NearEnough));
-    if (hasRelief && !isDone) restart(MostSecondsForRelief), isDone = TakeRelief();
+    isDone = isDone || TakeStack(stack, isVeryLarge, isVeryLarge && !hasRelief ? FewPieces : NearEnough);
+    if (hasRelief && isVeryLarge && !isDone) isDone = takeRelief();
     restart(std::max(left - (EditEffort::Worked() - before), MostSecondsForMore));
   };
   const std::size_t withoutLayers = _Recognition->GetCandidates().size();
@@ -219,6 +218,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   if (!isLarge && !IsExact(_Outcome)) takeStack();
   if (!isNear && !IsExact(_Outcome) && RoughErrorOf(_Outcome) > NearEnough) BringNearer(FindUncoveredFaces());
   if (stack && !IsExact(_Outcome) && IsNearer(*stack, _Outcome)) static_cast<Attempt&>(_Outcome) = std::move(*stack);
+  if (hasRelief && !isVeryLarge && !IsExact(_Outcome)) takeRelief();
   const double forPieces = _TrianglesOf.size() > VeryManyFaces ? MostSecondsForMany : MostSecondsForPieces;
   const double toGive = MostSecondsToGive - WorkOfFace * static_cast<double>(_TrianglesOf.size());
   restart(std::max(forPieces, toGive - EditEffort::Worked() - LeastSecondsToFinish));
