@@ -2,7 +2,6 @@
 
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
-#include <map>
 
 #include "Cells.h"
 #include "CombineKernel.h"
@@ -28,7 +27,19 @@ bool ComesNear(const TopoDS_Shape& border, const TopoDS_Edge& edge, double reach
 // What is open below the inner borders of flat faces, where these come near to the edges.
 std::vector<TopoDS_Shape> PocketsBeside(const TopoDS_Shape& solid, const FaceGraph& graph,
                                         const std::vector<StripBeside>& strips) {
-  std::map<TopoDS_TShape*, std::pair<TopoDS_Shape, gp_Vec>> mouths;  // how deep to fill them
+  struct Mouth {
+    TopoDS_Shape border;
+    gp_Dir inwards;
+    double depth;  // to fill
+  };
+  std::vector<Mouth> mouths;
+  const auto add = [&](const Mouth& mouth) {  // once, for the widest strip
+    const auto known = std::ranges::find_if(mouths, [&](auto& each) { return each.border.IsSame(mouth.border); });
+    if (known == mouths.end())
+      mouths.push_back(mouth);
+    else
+      known->depth = std::max(known->depth, mouth.depth);
+  };
   for (const auto& [edge, reach] : strips) {
     const int link = graph.FindLink(edge);
     Bnd_Box near = BoxOf(edge);
@@ -39,13 +50,13 @@ std::vector<TopoDS_Shape> PocketsBeside(const TopoDS_Shape& solid, const FaceGra
       const TopoDS_Wire outer = BRepTools::OuterWire(face);
       for (const TopoDS_Shape& border : EachPart(face))
         if (!border.IsSame(outer) && !WideBoxOf(border).IsOut(near) && ComesNear(border, edge, reach))
-          mouths[border.TShape().get()] = {border, gp_Vec(OutwardNormal(face, InnerParameter(face))) * (-2 * reach)};
+          add({border, OutwardNormal(face, InnerParameter(face)).Reversed(), 2 * reach});
     }
   }
   std::vector<TopoDS_Shape> pockets;
-  for (const auto& [key, mouth] : mouths) {
-    const TopoDS_Face lid = BRepBuilderAPI_MakeFace(TopoDS::Wire(mouth.first), true).Face();
-    const TopoDS_Shape plug = BRepPrimAPI_MakePrism(lid, mouth.second).Shape();
+  for (const auto& [border, inwards, depth] : mouths) {
+    const TopoDS_Face lid = BRepBuilderAPI_MakeFace(TopoDS::Wire(border), true).Face();
+    const TopoDS_Shape plug = BRepPrimAPI_MakePrism(lid, gp_Vec(inwards) * depth).Shape();
     const TopoDS_Shape open = Boolean(BooleanKind::Difference, plug, solid).shape;
     if (TopExp_Explorer(open, TopAbs_SOLID).More()) pockets.push_back(open);  // else something stands there
   }
