@@ -6,7 +6,6 @@
 #include <Bnd_Box.hxx>
 
 #include "BordersOnPlanes.h"
-#include "FaceRange.h"
 #include "OrNoneKernel.h"
 #include "Patience.h"
 #include "Same.h"
@@ -62,11 +61,7 @@ class Sides {
     if (FormOf(face).kind == SurfaceKind::Plane)
       return OutwardNormal(face, InnerParameter(face)).Dot(_Direction) > 0 ? Up : Down;
     if (FormOf(face).kind == SurfaceKind::Free) return Mixed;
-    bool isUp = false, isDown = false;
-    for (const gp_Pnt2d& at : FaceRange(face).Grid({0.001, 0.25, 0.5, 0.75, 0.999})) {
-      const double rise = OutwardNormal(face, at).Dot(_Direction);
-      isUp = isUp || rise > SmoothAngle, isDown = isDown || rise < -SmoothAngle;
-    }
+    const auto [isUp, isDown] = RiseOf(face, _Direction, SmoothAngle);
     return isUp && isDown ? Mixed : isUp ? Up : Down;
   }
   bool NeedsCurtain(int link) const {

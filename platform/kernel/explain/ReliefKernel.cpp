@@ -32,11 +32,7 @@ Side SideOf(const TopoDS_Face& face, const gp_Dir& direction) {
   const auto [low, high] = ExtentOf({face}, gp::Origin(), direction);
   const double upright =
       std::clamp(LengthTolerance / (high - low), 1e-6, SmoothAngle);  // a wall that leans more is none
-  bool isUp = false, isDown = false;
-  for (const gp_Pnt2d& at : FaceRange(face).Grid({0.001, 0.25, 0.5, 0.75, 0.999})) {
-    const double rise = OutwardNormal(face, at).Dot(direction);
-    isUp = isUp || rise > upright, isDown = isDown || rise < -upright;
-  }
+  const auto [isUp, isDown] = RiseOf(face, direction, upright);
   return isUp && isDown ? Side::Mixed : isUp ? Side::Up : isDown ? Side::Down : Side::Wall;
 }
 
@@ -132,8 +128,10 @@ class Relief {
       const TopoDS_Face& whole = _Graph.Face(face);
       const Side side = SideOf(whole, _Direction);
       if (side == Side::Wall) continue;
-      for (const TopoDS_Face& part :
-           side == Side::Mixed ? PartsOf(whole, TurnsOf(whole, _Direction)) : std::vector{whole}) {
+      const std::vector<TopoDS_Face> parts =
+          side == Side::Mixed ? PartsOf(whole, TurnsOf(whole, _Direction)) : std::vector{whole};
+      if (parts.empty()) return false;
+      for (const TopoDS_Face& part : parts) {
         const Side own = side == Side::Mixed ? SideOf(part, _Direction) : side;
         if (own == Side::Mixed || own == Side::Wall) return false;
         AddEnd(part, whole, own == Side::Up);

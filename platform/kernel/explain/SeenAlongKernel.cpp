@@ -81,6 +81,15 @@ TopoDS_Edge FlatBorder::Flattened(const TopoDS_Edge& edge, const TopoDS_Vertex& 
   return made;
 }
 
+Rise RiseOf(const TopoDS_Face& face, const gp_Dir& direction, double least) {
+  Rise found;
+  for (const gp_Pnt2d& at : FaceRange(face).Grid({0.001, 0.25, 0.5, 0.75, 0.999})) {
+    const double rise = OutwardNormal(face, at).Dot(direction);
+    found.isUp = found.isUp || rise > least, found.isDown = found.isDown || rise < -least;
+  }
+  return found;
+}
+
 static SweptSheet FlatSheetThrough(const TopoDS_Face& face, const gp_Ax3& frame, double beyond) {
   const auto [left, right] = ExtentOf({face}, frame.Location(), frame.XDirection());
   const auto [low, high] = ExtentOf({face}, frame.Location(), frame.YDirection());

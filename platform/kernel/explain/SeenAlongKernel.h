@@ -28,6 +28,12 @@ class FlatBorder {
   std::vector<TopoDS_Edge> _Lines;
 };
 
+// Whether some of a face looks along the direction, and some against it; what leans by less than `least` does neither.
+struct Rise {
+  bool isUp = false, isDown = false;
+};
+Rise RiseOf(const TopoDS_Face& face, const gp_Dir& direction, double least);
+
 // The surface of a face and a little around it, but not beyond where it runs along the direction: there it comes back.
 SweptSheet SheetThrough(const TopoDS_Face& face, const gp_Dir& along, double beyond);
 
