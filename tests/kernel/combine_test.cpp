@@ -16,6 +16,7 @@
 #include <Geom_BezierCurve.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
+#include <Geom_SphericalSurface.hxx>
 #include <ShapeCustom.hxx>
 #include <TColgp_Array1OfPnt.hxx>
 #include <TopExp_Explorer.hxx>
@@ -281,6 +282,25 @@ TEST(Combine, FarBossesStandOnAPlaneThatIsStoredAnew) {
   const auto result = ChangeWithin(plate, FaceGraph(plate), region, storeAnew);
   ASSERT_TRUE(result);
   EXPECT_TRUE(IsSolid(result->shape, 20000 + 5 * 64, FaceCount(plate)));
+}
+
+// As a step leaves it that has to be refused: the end of the process before.
+TEST(Combine, FacesWithoutABorderBelongToEachPart) {
+  TopoDS_Shape plate = Block(100, 20, 10);
+  for (const double x : {50., 60., 70., 80., 90.})
+    plate = Boolean(BooleanKind::Union, plate, Moved(Block(4, 4, 4), x, 8, 10)).shape;
+  TopoDS_Face ball;
+  BRep_Builder().MakeFace(ball, new Geom_SphericalSurface(gp_Ax3({80, 10, 5}, gp::DZ()), 2), VertexSize);
+  TopoDS_Shape shell = CellsOf(plate, TopAbs_SHELL).front();
+  shell.Free(true);
+  BRep_Builder().Add(shell, ball);
+  int faces = 0;
+  const auto count = [&](const SolidPart& part) -> std::optional<KernelResult> {
+    faces = FaceCount(part.solid);
+    return {};
+  };
+  EXPECT_FALSE(ChangeWithin(plate, FaceGraph(plate), BoxOf(Block(10, 20, 10)), count));
+  EXPECT_EQ(faces, 7);
 }
 
 TEST(Combine, SplitsASolidBySides) {

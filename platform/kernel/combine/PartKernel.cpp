@@ -138,7 +138,7 @@ class Part {
         }
       _Holes.push_back(hole);
     }
-    return !wires[outer].second.IsOut(_Region);
+    return wires.empty() || !wires[outer].second.IsOut(_Region);  // a closed surface may have no borders
   }
 
   // Takes faces and all that hangs together with them, not counting what lies beyond far holes. False when nothing is
