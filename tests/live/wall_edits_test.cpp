@@ -607,3 +607,18 @@ TEST_F(Walls, MayBeRoundedAsFarAsTheyAreThick) {
                 volume + more, 0.01);
   }
 }
+
+TEST_F(Walls, GiveTheRoundsAtTheirOpeningOtherRadii) {
+  const auto box = [&](double radius) {
+    ZavBody* full = scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5);
+    return Hollow(radius > 0 ? scene.Filleted(full, {{0, 0, 20}}, radius) : full, 0, 2, {50, 0, 20});
+  };
+  ZavBody* open = box(6);
+  const ZavMathPoint on{6 * (1 - std::sqrt(0.5)), 6 * (1 - std::sqrt(0.5)), 20};
+  for (const double radius : {4, 8}) {
+    SCOPED_TRACE(radius);
+    EXPECT_NEAR(Edited(open, on, ZavManifoldParameter::FilletRadius, radius), Volume(box(radius)), 0.01);
+  }
+  const auto erase = ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, open, {FaceAt(open, on)});
+  EXPECT_NEAR(Volume(Run(erase)), Volume(box(0)), 0.01);
+}

@@ -14,6 +14,7 @@
 #include "ZavLiveBody.h"
 #include "ZavManifoldLocalRadius.h"
 #include "ZavMathConstants.h"
+#include "ZavMathLine.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloShapeUtilities.h"
@@ -153,6 +154,16 @@ short ZavRiloFilletUtilities::GetFilletBoneConvexity(const ZavBoneFillet* bone, 
 short ZavRiloFilletUtilities::GetFilletFaceConvexity(const ZavFace* face, const ZavBody* body) {
   double major = 0, minor = 0;
   return face ? ConvexityOf(*face, body, face->GetSurface()->GetTorus(major, minor) ? minor : 0) : 0;
+}
+
+bool ZavRiloFilletUtilities::TurnAroundOneAxis(const ZavSurface& one, const ZavSurface& other) {
+  constexpr double Same = 1e-3;  // radians, and a length
+  const int kind = one.GetCanonicalType();
+  ZavMathAxis first, second;
+  return kind == other.GetCanonicalType() && (kind == ZavTypeId_Cylinder || kind == ZavTypeId_Torus) &&
+         one.GetAxisSystem(first) && other.GetAxisSystem(second) &&
+         first.GetThirdDirection().IsParallel(second.GetThirdDirection(), Same) &&
+         ZavMathLine(first.GetOrigin(), first.GetThirdDirection()).DistanceTo(second.GetOrigin()) < Same;
 }
 
 double ZavRiloFilletUtilities::ComputeLength(const ZavBoneFillet* bone) {

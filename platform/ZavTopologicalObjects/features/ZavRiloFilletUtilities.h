@@ -44,6 +44,8 @@ class ZavRiloFilletUtilities {
   static short GetFilletBoneConvexity(const ZavBoneFillet* bone, const ZavBody* = nullptr);
   static short GetFilletFaceConvexity(const ZavFace* face, const ZavBody* body);
   static double ComputeLength(const ZavBoneFillet* bone);
+  // Whether two cylinders or tori have the same axis, as the rounds on both sides of a bent wall.
+  static bool TurnAroundOneAxis(const ZavSurface& one, const ZavSurface& other);
 
   // --- Corners --------------------------------------------------------------------------------------------------
   static void GetJoints(const ZavBoneFillet* bone, const ZavLiveBody* liveBody, ZavListPtrZavJointFillet& atFirstEnd,

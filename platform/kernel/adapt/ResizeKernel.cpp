@@ -3,7 +3,9 @@
 #include <Eigen/Dense>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
+#include <Geom_Plane.hxx>
 #include <Geom_ToroidalSurface.hxx>
+#include <list>
 
 #include "ChangeKernel.h"
 #include "DriftKernel.h"
@@ -81,9 +83,12 @@ Handle(Geom_Surface) Resized(const Sheet& old, const Eigen::Vector2d& shift, dou
 
 class Resizing {
  public:
-  Resizing(const TopoDS_Shape& solid, const RoundToResize& round)
-      : _Changes(solid), _Radius(round.radius), _Growth(round.growth) {
+  Resizing(const TopoDS_Shape& solid, const RoundToResize& round, const std::vector<RoundToResize>& all,
+           std::vector<SurfaceChange>& ends)
+      : _Changes(solid), _Radius(round.radius), _Growth(round.growth), _Ends(ends) {
     for (const TopoDS_Face& face : round.faces) _Own.push_back(_Changes.graph.FindFace(face));
+    for (const RoundToResize& each : all)
+      for (const TopoDS_Face& face : each.faces) _All.insert(_Changes.graph.FindFace(face));
   }
 
   void AppendTo(std::vector<SurfaceChange>& changes) {
@@ -111,12 +116,18 @@ class Resizing {
                          {_Changes.graph.Face(face)});
   }
   std::vector<Contact> ContactsOf(int face);
+  bool IsWallEnd(int end, int face);
+  std::vector<int> AppendLostSide(int face, std::vector<Contact>& contacts);
+  void FollowWith(int end, int face, const Eigen::Vector2d& shift);
   Handle(Geom_Surface) SurfaceFor(int face);
   void AppendRings(int face, const Sheet& next, std::vector<SurfaceChange>& changes);
 
   FaceChanges _Changes;
   double _Radius, _Growth;
   std::vector<int> _Own;
+  std::set<int> _All;                 // rounds that change
+  std::vector<SurfaceChange>& _Ends;  // of walls
+  std::list<Sheet> _LostSides;
 };
 
 std::vector<Resizing::Contact> Resizing::ContactsOf(int face) {
@@ -142,9 +153,56 @@ std::vector<Resizing::Contact> Resizing::ContactsOf(int face) {
   return contacts;
 }
 
+// Whether it leads from the middle of a round through another one around that middle, which changes along.
+bool Resizing::IsWallEnd(int end, int face) {
+  const Sheet& round = _Changes.OldSheetOf(face);
+  return std::ranges::any_of(_Changes.graph.NeighboursOf(end), [&](int other) {
+    return other != face && _All.contains(other) && _Changes.OldSheetOf(other).Type() == round.Type() &&
+           IsSameAxis(*AxisOf(round), *AxisOf(_Changes.OldSheetOf(other))) &&
+           BulgesOut(_Changes.graph.Face(other)) != BulgesOut(_Changes.graph.Face(face));
+  });
+}
+
+// Beside the opening of a hollow solid a round has no other side any more: it ends where it touched that.
+std::vector<int> Resizing::AppendLostSide(int face, std::vector<Contact>& contacts) {
+  std::vector<int> ends;
+  for (const auto [link, end] : _Changes.graph.Around(face)) {
+    if (_Changes.IsNearlySmooth(link) || !IsWallEnd(end, face)) continue;
+    const gp_Pnt place = _Changes.OldPoint(link, 0.5);
+    const std::optional<Ball> ball = BallAt(_Changes.OldSheetOf(face), place, _Radius, _Growth);
+    const gp_Pnt2d hint = _Changes.OldParameter(link, end, 0.5);
+    if (!ball || std::abs(_Changes.OldSheetOf(end).FootNear(ball->centre, hint).distance) > TOUCHES) continue;
+    const gp_Pln side(place, gp_Dir(gp_Vec(ball->centre, place)));
+    contacts.push_back({&_LostSides.emplace_back(new Geom_Plane(side)), {0, 0}, *ball, -1});
+    ends.push_back(end);
+  }
+  return ends;
+}
+
+// The end of the wall stays where both of its rounds end.
+void Resizing::FollowWith(int end, int face, const Eigen::Vector2d& shift) {
+  const Handle(Geom_Surface) next = Handle(Geom_Surface)::DownCast(_Changes.OldSheetOf(end).Surface()->Copy());
+  const Sheet& round = _Changes.OldSheetOf(face);
+  if (round.Type() == GeomAbs_Cylinder && _Changes.IsFlat(end)) {
+    const gp_Ax3 frame = round.Adaptor().Cylinder().Position();
+    next->Translate(gp_Vec(frame.XDirection()) * shift(0) + gp_Vec(frame.YDirection()) * shift(1));
+  } else if (const auto ring = Handle(Geom_CylindricalSurface)::DownCast(next); !ring.IsNull()) {
+    ring->SetRadius(ring->Radius() + shift(0));
+  } else if (round.Type() == GeomAbs_Torus) {
+    next->Translate(gp_Vec(round.Adaptor().Torus().Axis().Direction()) * shift(1));
+  }
+  const TopoDS_Face& own = _Changes.graph.Face(end);
+  const auto known = std::ranges::find_if(_Ends, [&](const SurfaceChange& each) { return each.face.IsSame(own); });
+  if (known == _Ends.end())
+    _Ends.push_back({own, next, true});
+  else if (std::abs(Sheet(known->surface).FootNear(next->Value(0, 0), {0, 0}).distance) > TOUCHES)
+    throw Refusal(face);  // the wall would get thicker
+}
+
 // Shifted across its way until it touches both sides all along.
 Handle(Geom_Surface) Resizing::SurfaceFor(int face) {
-  const std::vector<Contact> contacts = ContactsOf(face);
+  std::vector<Contact> contacts = ContactsOf(face);
+  const std::vector<int> ends = AppendLostSide(face, contacts);
   if (std::ranges::all_of(contacts, [&](const Contact& at) { return at.side == contacts.front().side; }))
     throw Refusal(face);  // nothing would hold it on its other side
   const Eigen::Index count = static_cast<Eigen::Index>(contacts.size());
@@ -165,6 +223,7 @@ Handle(Geom_Surface) Resizing::SurfaceFor(int face) {
   if (measure() > TOUCHES) throw Refusal(face);
   const Handle(Geom_Surface) next = Resized(_Changes.OldSheetOf(face), shift, _Radius, _Growth);
   if (next.IsNull()) throw Refusal(face);
+  for (const int end : ends) FollowWith(end, face, shift);
   return next;
 }
 
@@ -188,7 +247,9 @@ void Resizing::AppendRings(int face, const Sheet& next, std::vector<SurfaceChang
 KernelResult ResizeRibbons(const TopoDS_Shape& solid, const std::vector<RoundToResize>& rounds,
                            const std::vector<BevelToKeep>& bevels) {
   std::vector<SurfaceChange> changes;
-  for (const RoundToResize& round : rounds) Resizing(solid, round).AppendTo(changes);
+  std::vector<SurfaceChange> ends;
+  for (const RoundToResize& round : rounds) Resizing(solid, round, rounds, ends).AppendTo(changes);
+  changes.insert(changes.end(), ends.begin(), ends.end());
   const KernelResult result = ReplaceSurfaces(solid, changes, false, true, bevels);
   if (!ChangeIsSound(solid, result.shape)) throw KernelFailure("The rounds leave no sound solid with this size.");
   return result;

@@ -73,6 +73,7 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
   ZavListPtrZavManifoldParameter GetChangedParameters() const;
   ZavListPtrZavFace GetFacesOfWalls() const;
   ZavListPtrZavDeclarativeManifold GetVanished() const;
+  bool ChangesRoundsAtOpenings() const;
   ZavListPtrZavDeclarativeManifold GetChangedRibbons() const;
   ZavListPtrZavDeclarativeManifold GetRoundsLeaningAlong() const;
   bool IsToldByRadius(const ZavManifoldParameter& size) const;

@@ -8,10 +8,11 @@
 
 #include "ZavBody.h"
 #include "ZavLiveBody.h"
-#include "ZavMathLine.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneUtilities.h"
+#include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTopResizeRibbons.h"
 
@@ -48,15 +49,12 @@ static ZavListPtr<ZavSurface> SurfacesOf(const ZavListPtrZavFace& faces) {
 
 // Whether two cylinders are parallel, or two tori turn around one axis.
 static bool RunAlongEachOther(const ZavSurface& one, const ZavSurface& other) {
-  constexpr double Same = 1e-3;  // radians, and a length
-  const int kind = one.GetCanonicalType();
+  constexpr double Same = 1e-3;  // radians
   ZavMathAxis first, second;
-  if (kind != other.GetCanonicalType() || (kind != ZavTypeId_Cylinder && kind != ZavTypeId_Torus) ||
-      !one.GetAxisSystem(first) || !other.GetAxisSystem(second) ||
-      !first.GetThirdDirection().IsParallel(second.GetThirdDirection(), Same))
-    return false;
-  return kind == ZavTypeId_Cylinder ||
-         ZavMathLine(first.GetOrigin(), first.GetThirdDirection()).DistanceTo(second.GetOrigin()) < Same;
+  return ZavRiloFilletUtilities::TurnAroundOneAxis(one, other) ||
+         (one.GetCanonicalType() == ZavTypeId_Cylinder && other.GetCanonicalType() == ZavTypeId_Cylinder &&
+          one.GetAxisSystem(first) && other.GetAxisSystem(second) &&
+          first.GetThirdDirection().IsParallel(second.GetThirdDirection(), Same));
 }
 
 // As the round at the foot of a step that is as high as its two rounds. A side would come up between them, or go.
@@ -113,6 +111,39 @@ bool RibbonsInPlace::CanTake(const ZavManifoldParameter& changed, const ZavListP
          (isKnown && StandsAlone(changed.GetDeclaration(), body));
 }
 
+// The rounds on the other side of a wall, around the same axis.
+static ZavListPtrZavFace GetRoundsAcross(const ZavDeclarativeManifold& round, const ZavBody& body) {
+  ZavListPtrZavFace own, beside, there, across;
+  round.GetFaces(own);
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(own, &body, beside);
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(ZavRiloOffsetUtilities::GetOppositeFaces(*body.GetLiveBody(), beside),
+                                                &body, there);
+  for (ZavFace* face : there)
+    if (ZavRiloFilletUtilities::TurnAroundOneAxis(*own[1]->GetSurface(), *face->GetSurface())) across.Append(face);
+  return across;
+}
+
+ZavListPtrZavFace RibbonsInPlace::GetRestAtOpening(const ZavDeclarativeManifold& round, const ZavBody& body) {
+  constexpr double Across = 0.1;  // the cosine of an angle
+  ZavListPtrZavFace own, around, rest;
+  round.GetFaces(own);
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(own), &body, around);
+  const auto runsAlong = [&](const ZavFace* end) {
+    ZavMathPlane plane;
+    ZavMathAxis axis;
+    return own[1]->GetSurface()->GetCanonicalType() == ZavTypeId_Torus || !end->GetSurface()->GetPlane(plane) ||
+           (own[1]->GetSurface()->GetAxisSystem(axis) &&
+            std::abs(ZavMathVector(plane.GetNormal()).Dot(ZavMathVector(axis.GetThirdDirection()))) < Across);
+  };
+  for (ZavFace* there : GetRoundsAcross(round, body)) {
+    ZavListPtrZavFace beside;
+    ZavRiloShapeUtilities::GetAdjacentFaces(there, &body, beside);
+    for (ZavFace* end : around.Intersection(beside))
+      if (runsAlong(end)) rest.AppendIfAbsent({there, end});
+  }
+  return rest;
+}
+
 ZavPersistentBody* RibbonsInPlace::Resize(ZavPersistentBody* body, const ZavListPtrZavManifoldParameter& changed,
                                           ZavfynPersistentContext* context) {
   ZavRiloInfra& infra = *body->GetInfra()->GetAsRiloInfra();
@@ -138,6 +169,9 @@ ZavPersistentBody* RibbonsInPlace::Resize(ZavPersistentBody* body, const ZavList
       ZavListPtrZavFace faces;
       parameter->GetDeclaration()->GetFaces(faces);
       resize.AppendFillet(faces, size->GetValue());
+      for (ZavFace* there : GetRoundsAcross(*parameter->GetDeclaration(), *body->GetBody()))
+        if (double radius = 0; there->GetSurface()->GetRadius(radius))
+          resize.AppendFillet({there}, radius + size->GetValue() - size->GetInitialValue());
       isNeeded = true;
     } else if (parameter->GetKey() == Key::ChamferFirst || parameter->GetKey() == Key::ChamferSecond) {
       const ZavBoneChamfer* chamfer = parameter->GetDeclaration()->GetAsBoneChamfer();

@@ -397,6 +397,16 @@ bool Impl::MayLeaveFeaturesInPlace() const {
   });
 }
 
+// Beside the opening of a hollow solid nothing could take the place of a round that comes off.
+bool Impl::ChangesRoundsAtOpenings() const {
+  const ZavListPtrZavManifoldParameter changed = GetChangedParameters();
+  return HasDRepOffset() && std::all_of(changed.begin(), changed.end(), [&](const ZavManifoldParameter* parameter) {
+           return parameter->GetKey() == ZavManifoldParameter::FilletRadius &&
+                  RibbonsInPlace::CanTake(*parameter, changed, *GetInputBody()) &&
+                  !RibbonsInPlace::GetRestAtOpening(*parameter->GetDeclaration(), *GetInputBody()).IsEmpty();
+         });
+}
+
 Features Impl::GetChangedRibbons() const {
   Features ribbons;
   for (const ZavManifoldParameter* parameter : GetChangedParameters())
@@ -418,6 +428,7 @@ std::vector<EditWay> Impl::GetWays() const {
   const bool mayStay = standAlone && !ribbons.IsEmpty() && !IsLocalBuild() && !SomePatternToRedo();
   if (mayStay && MayLeaveFeaturesInPlace() && std::ranges::count(ways, &EditWays::FollowInPlace) == 0)
     ways.push_back(&EditWays::FollowInPlace);
+  if (mayStay && ChangesRoundsAtOpenings()) ways.insert(ways.begin(), &EditWays::FollowInPlace);
   return ways;
 }
 

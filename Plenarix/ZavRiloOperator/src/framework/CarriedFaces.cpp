@@ -11,6 +11,7 @@
 #include "ZavJexTopoUtilities.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloBoneUtilities.h"
+#include "ZavRiloFilletUtilities.h"
 #include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
@@ -328,27 +329,25 @@ static ZavListPtrZavFace GetFacetsBetweenBevels(const ZavListPtrZavFace& faces, 
   return facets;
 }
 
+// Whether a round has gone elsewhere with one of the others around its axis: they bend one wall.
+static bool GoesWithRoundAcross(ZavFace* round, const ZavListPtrZavFace& others, const JudgedEdit& edit) {
+  const ZavListPtrZavFace now = edit.change.ImagesOf({round});
+  const auto isAcross = [&](ZavFace* other) {
+    const ZavListPtrZavFace there = edit.change.ImagesOf({other});
+    return other != round && ZavRiloFilletUtilities::TurnAroundOneAxis(*round->GetSurface(), *other->GetSurface()) &&
+           !there.IsEmpty() && !IsWhereItWas(other, there) &&
+           ZavRiloFilletUtilities::TurnAroundOneAxis(*now[1]->GetSurface(), *there[1]->GetSurface());
+  };
+  return !now.IsEmpty() && !IsWhereItWas(round, now) && std::any_of(others.begin(), others.end(), isAcross);
+}
+
 // Whether a flat face ends a wall between an outer and an inner round that have both gone elsewhere: it may border on
 // an opening.
 static bool IsEndOfBentWall(ZavFace* face, const JudgedEdit& edit) {
   if (!face->GetSurface()->IsPlane()) return false;
   ZavListPtrZavFace around;
   ZavRiloShapeUtilities::GetAdjacentFaces({face}, &edit.before, around);
-  std::vector<ZavMathAxis> axes;
-  for (ZavFace* round : around) {
-    ZavMathAxis axis;
-    if (round->GetSurface()->GetCanonicalType() != ZavTypeId_Cylinder || !round->GetSurface()->GetAxisSystem(axis) ||
-        IsWhereItWas(round, edit.change.ImagesOf({round})))
-      continue;
-    const auto isSame = [&](const ZavMathAxis& other) {
-      const ZavMathVector along = axis.GetThirdDirection(), way = other.GetOrigin() - axis.GetOrigin();
-      return along.IsParallel(other.GetThirdDirection(), NearlySameDirection) &&
-             (way - along * along.Dot(way)).Norm() < ZavGetDefaultTolerance().GetResolution();
-    };
-    if (std::ranges::any_of(axes, isSame)) return true;
-    axes.push_back(axis);
-  }
-  return false;
+  return std::ranges::any_of(around, [&](ZavFace* round) { return GoesWithRoundAcross(round, around, edit); });
 }
 
 // Faces that go on smoothly from an edited one follow it, whatever way is taken: the eye of a lever gets wider with the
@@ -391,6 +390,7 @@ CarriedFaces::Faces CarriedFaces::GetFollowing(const Faces& displaced) const {
   Faces following = GetFacetsBetweenBevels(displaced, _Edit.before);
   for (ZavFace* face : displaced.Difference(following))
     if (isBetweenPieces(face) || isBallBetweenRounds(face) || IsEndOfBentWall(face, _Edit) ||
+        GoesWithRoundAcross(face, _Edit.meant, _Edit) ||
         std::any_of(_Edit.meant.begin(), _Edit.meant.end(), [&](ZavFace* moved) {
           const Faces both{face, moved};
           return IsCutOffFrom(moved, face, _Edit.before) || IsCutOffBevel(moved, face, _Edit.before) ||

@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "RibbonCorners.h"
+#include "RibbonsInPlace.h"
 #include "TopologicalBasic.h"
 #include "ZavCellManifoldPatternNavigator.h"
 #include "ZavDRepNavigator.h"
@@ -312,7 +313,12 @@ bool ZavRiloShapeSingleEraseFaceImpl::AddCorners(ZavPersistentBody* body) {
   Faces corners;
   const ZavLiveBody& live = *body->GetBody()->GetLiveBody();
   const Faces faces = RibbonCorners::WithWholeRibbons(live, Represent(_FacesToErase, body));
-  if (!RibbonCorners::Find(live, faces, corners) || corners.IsEmpty()) return false;
+  if (!RibbonCorners::Find(live, faces, corners)) return false;
+  for (const ZavFace* face : faces)
+    if (const ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
+        feature && feature->IsATypeOf(ZavTypeId_BoneFillet))
+      corners.AppendIfAbsent(RibbonsInPlace::GetRestAtOpening(*feature, *body->GetBody()));
+  if (corners.IsEmpty()) return false;
   _OnlyRibbons = ZavRiloBoneUtilities::GetRibbons(&live, faces).Size() == faces.Size();
   corners.Append(faces);
   _FacesToErase.RemoveAll();
