@@ -363,6 +363,15 @@ TEST_F(Offsets, OfAFilletAloneChangeItsRadius) {
   }
 }
 
+// The round rolled around the foot of the boss, which had only cut it off.
+TEST_F(Offsets, LeadARoundOnBelowTheBossThatStandsOnIt) {
+  const auto withBoss = [&](double radius) {
+    return scene.Joined(scene.Filleted(block, {{50, 0, 40}}, radius), scene.Cylinder(50, 8, 6, 20, 30));
+  };
+  ZavBody* solid = withBoss(5);
+  Expect(Offset(solid, {FaceAt(solid, {20, 1.46, 38.54})}, -1), Volume(withBoss(6)), FaceCount(solid));
+}
+
 TEST_F(Offsets, ThatLeaveNoBodyAreRefused) {
   ZavBody* round = scene.Filleted(block, {{50, 0, 40}}, 5);
   ZavBody* wall = scene.Joined(scene.Block(20, 10, 30), scene.Cylinder(20, 5, 5, 30));

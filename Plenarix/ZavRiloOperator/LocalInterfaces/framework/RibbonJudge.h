@@ -31,6 +31,7 @@ class RibbonJudge {
               const ChangeReport& change);
 
   void Compare(const Ribbon& ribbon, EditFaults& faults) const;
+  void CompareResized(const Ribbon& ribbon, EditFaults& faults) const;  // one that gets another size on purpose
   bool HangsOver(const Ribbon& ribbon) const;
   bool FillsACorner(const Ribbon& ribbon) const { return ConvexityOf(ribbon) == -1; }
   // The radius that it had, or that the edit asks for.

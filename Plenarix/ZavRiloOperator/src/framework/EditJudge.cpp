@@ -435,7 +435,9 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
   faults.displaced.Remove(carried.GetEnclosed(faults.displaced));
   if (_Edit.expected.MovesFaces() && forms.AreOutOfReach(faults.lost))
     faults.wrong = "Rounds or bevels that the edit does not reach would be lost.";
-  if (_Edit.expected.removes || _Edit.expected.resizes) return;
+  if (_Edit.expected.removes) return;
+  for (ZavDeclarativeManifold* feature : ribbons.meant) judge.CompareResized({*feature, _Edit.change}, faults);
+  if (_Edit.expected.resizes) return;
   for (ZavDeclarativeManifold* feature : ribbons.meant)
     if (const RibbonChange ribbon(*feature, _Edit.change); !judge.HasItsSize(ribbon)) faults.resized.Append(ribbon.own);
 }

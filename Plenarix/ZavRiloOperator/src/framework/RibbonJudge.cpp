@@ -544,7 +544,11 @@ void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
   if (ribbon.feature.GetAsBoneFillet() && !RollsPastItsSides(own, ribbon.sides, _Before) &&
       RollsPastItsSides(now, ribbon.sidesNow, _After))
     faults.wrong = "A round would go on beyond its sides.";
-  if (ribbon.feature.GetAsBoneFillet() && RunsAroundItsEnd(ribbon))
+  CompareResized(ribbon, faults);
+}
+
+void RibbonJudge::CompareResized(const Ribbon& ribbon, EditFaults& faults) const {
+  if (!ribbon.now.IsEmpty() && ribbon.feature.GetAsBoneFillet() && RunsAroundItsEnd(ribbon))
     faults.wrong = "A round would run around what only cuts it off.";
 }
 
