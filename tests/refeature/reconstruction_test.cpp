@@ -726,6 +726,19 @@ TEST_F(Reconstruction, TellsManyLeaningFacesFromOneSide) {
   }
 }
 
+// The cross recess of a screw, whose walls all lean: cuts along any of these leave shreds.
+TEST_F(Reconstruction, TellsARecessWithLeaningWalls) {
+  const auto arm = [](const gp_Ax2& frame) { return BRepPrimAPI_MakeWedge(frame, 8, 6, 2, 1, 0.3, 7, 1.7).Solid(); };
+  const TopoDS_Shape cross = BRepAlgoAPI_Fuse(arm(gp_Ax2({-4, -1, 8}, gp::DY(), gp::DX())),
+                                              arm(gp_Ax2({1, -4, 8}, gp::DX().Reversed(), gp::DY())));
+  const TopoDS_Shape solid = BRepAlgoAPI_Cut(BRepPrimAPI_MakeCylinder(10, 8), cross);
+  const TreeMatch match = MatchTree(scene, ZavBodyOf(scene.factory, solid));
+  EXPECT_LT(match.error, Exact);
+  EXPECT_FALSE(match.isOther);
+  EXPECT_EQ(match.uncovered, 0);
+  EXPECT_LE(match.count, 14) << match.features;
+}
+
 // A free-form skin, which nothing here makes: the warning names it.
 TEST_F(Reconstruction, TellsWhatItCannotExplain) {
   ZavBody* arched = Arched();
@@ -822,14 +835,14 @@ TEST_F(Reconstruction, FindsMoreWhenAsked) {
   }
 }
 
-// Without a split for the slanted top nothing makes it exactly: layers come nearer than cuts alone.
+// Nothing makes the top, which is bent both ways: layers come nearer than cuts alone.
 TEST_F(Reconstruction, ComesNearWhereNothingIsExact) {
-  const ZavScopedSwitch noSplits = ZavScopedSwitch::Environment("K3R_SPLIT", "0");
-  const TreeMatch match = MatchTree(scene, PostOnSlantedBlock());
+  ZavBody* solid = scene.Joined(Arched(), scene.Block(20, 20, 60));
+  const TreeMatch match = MatchTree(scene, solid);
   EXPECT_LT(match.error, 0.08);
   EXPECT_GT(match.uncovered, 0);
   const ZavScopedSwitch noLayers = ZavScopedSwitch::Environment("K3R_RecogMoreBasePads", "0");
-  EXPECT_GT(MatchTree(scene, PostOnSlantedBlock()).error, match.error);
+  EXPECT_GT(MatchTree(scene, solid).error, match.error);
 }
 
 // A shaft with bevelled ends is a pad along its axis, too, but for the bevels.

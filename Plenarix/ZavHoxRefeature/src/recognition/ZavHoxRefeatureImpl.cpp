@@ -39,6 +39,7 @@ constexpr double MostSecondsForMore = 0.4;        // to look for rougher feature
 constexpr double MostSecondsForShortest = 1;      // to look for a tree with fewer features
 constexpr double MostSecondsForStack = 3;         // to take it as a stack of layers
 constexpr double MostSecondsForRelief = 4.5;      // or as it looks along one direction
+constexpr double MostSecondsForLastWay = 2.5;     // the same for small solids, after all else
 constexpr double MostSecondsWithoutRounds = 1.5;  // for the solid before its edges were rounded
 constexpr double MostSecondsForPieces = 2;        // to explain where a tree that nearly gives the solid differs: of a
 constexpr double MostSecondsForMany = 1;          // large one each takes longer, and there are more
@@ -223,6 +224,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   const double toGive = MostSecondsToGive - WorkOfFace * static_cast<double>(_TrianglesOf.size());
   restart(std::max(forPieces, toGive - EditEffort::Worked() - LeastSecondsToFinish));
   for (int i = 0; i < MostDifferences && !IsExact(_Outcome) && AddDifferences(); ++i) continue;
+  if (!isLarge && !IsExact(_Outcome)) restart(MostSecondsForLastWay), TakeRelief();
   restart(std::max(toGive - EditEffort::Worked(), LeastSecondsToFinish));
   FinishTree();
   CheckCoverage();

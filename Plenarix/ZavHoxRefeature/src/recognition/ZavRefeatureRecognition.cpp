@@ -249,7 +249,7 @@ bool ZavRefeatureRecognition::RecognizeStack() {
 }
 
 bool ZavRefeatureRecognition::RecognizeRelief() {
-  if (ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) return false;
+  if (ZavGetEnvInteger("K3R_RecogMoreBasePads") == 0 || ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) return false;
   const std::size_t before = _Candidates.size();
   Agents agents;
   agents.push_back(std::make_unique<ZavReliefManifoldCreator>());
