@@ -7,6 +7,7 @@
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
@@ -1443,3 +1444,18 @@ TEST_F(Defeature, NoVoidIsCutOpen) {
 }
 
 }  // namespace
+
+// A window through both rounds of a bent wall stays open, however long it is; it went with them.
+TEST_F(Defeature, BendsLeaveTheirWindowsOpen) {
+  AskForAllFillets();
+  gp_Trsf aslant;
+  aslant.SetRotation({{0, 0, 0}, gp::DZ()}, ZavMathPI / 4);
+  for (const double length : {4., 20.}) {
+    const ZavBody* window = ZavBodyOf(
+        factory, BRepPrimAPI_MakeBox({-9, -1, 30 - length / 2}, {50, 1, 30 + length / 2}).Shape().Moved(aslant));
+    const ZavBody* angle = Cut(Block(60, 60, 60), Block({2, 2, -1}, {61, 61, 61}));
+    ZavBody* bent = Filleted(Filleted(angle, {EdgeAt{2, 2, 30}}, 5), {EdgeAt{0, 0, 30}}, 7);
+    const ZavBody* sharp = Cut(angle, window);
+    ExpectResult(*Create(Cut(bent, window)), Volume(sharp), FaceCount(sharp));
+  }
+}

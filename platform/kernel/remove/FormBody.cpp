@@ -290,6 +290,12 @@ std::optional<EndGround::Border> EndGround::NextBorder(const Faces& faces, const
   return next;
 }
 
+double EndGround::WayOut(const Faces& faces, const gp_Pnt& from, const gp_Dir& way) {
+  double distance = 0;
+  while (const auto next = NextBorder(faces, from.Translated(distance * gp_Vec(way)), way)) distance += next->distance;
+  return distance;
+}
+
 // The walls that lead to an end show the way out of it; none when they bend. Where the end has steps, some of them lead
 // on to the next one.
 static std::optional<gp_Dir> OutwardsAlongWalls(const TopoDS_Shape& form, const TopoDS_Face& end) {
@@ -343,15 +349,17 @@ static std::vector<gp_Pnt> PlacesWithin(const TopoDS_Face& face) {
 void EndGround::FindEnds(FormBody& form) {
   const FaceGraph graph(form.shape);
   for (const TopoDS_Face& face : form.Lids()) {
-    const std::optional<OpenEnd> end = EndAt(graph, form.shape, face);
+    std::optional<OpenEnd> end = EndAt(graph, form.shape, face);
     if (!end) continue;
     // The sides of a body may run on along a form, too. Below a ledge, as of a counterbore, there is material only
     // beside the narrower hole.
     const Faces along = FacesAlong(*end);
-    const bool isInMaterial = std::ranges::any_of(PlacesWithin(face), [&](const gp_Pnt& place) {
+    end->isFree = true;
+    bool isInMaterial = false;
+    for (const gp_Pnt& place : PlacesWithin(face)) {
       const std::optional<Border> next = NextBorder(along, place, end->OutwardsAt(place));
-      return next && next->leaves;
-    });
+      end->isFree = end->isFree && !next, isInMaterial = isInMaterial || (next && next->leaves);
+    }
     if (isInMaterial == (form.kind == BooleanKind::Union)) form.ends.push_back(*end);
   }
 }
@@ -361,7 +369,11 @@ double EndGround::WayToGround(const OpenEnd& end, BooleanKind kind) {
   double farthest = 0, nearest = RealLast(), room = RealLast();
   for (const gp_Pnt& place : PlacesWithin(end.face)) {
     const std::optional<Border> next = NextBorder(along, place, end.OutwardsAt(place));
-    if (!next && kind == BooleanKind::Union) return 0;  // it hangs over the border
+    if (!next && kind == BooleanKind::Union) return 0;            // it hangs over the border
+    if (next && end.isFree && kind == BooleanKind::Difference) {  // which has come closer
+      farthest = std::max(farthest, WayOut(along, place, end.OutwardsAt(place))), nearest = 0;
+      continue;
+    }
     const bool isCovered = next && next->leaves == (kind == BooleanKind::Difference);
     const double way = isCovered ? next->distance : 0;
     farthest = std::max(farthest, way), nearest = std::min(nearest, way);

@@ -29,8 +29,9 @@ void TellApart(Traces& traces, const gp_Vec& shift = {});
 // stands.
 struct OpenEnd {
   TopoDS_Face face;
-  gp_Dir outwards;  // along the walls
-  int side = 0;     // of a round end instead: 1 when it looks away from its axis, -1 towards it
+  gp_Dir outwards;      // along the walls
+  int side = 0;         // of a round end instead: 1 when it looks away from its axis, -1 towards it
+  bool isFree = false;  // nothing of the solid was beyond it
 
   gp_Dir OutwardsAt(const gp_Pnt& place) const;
 };
@@ -83,6 +84,7 @@ class EndGround {
   using Faces = std::vector<Face*>;
   Faces FacesAlong(const OpenEnd& end);
   static std::optional<Border> NextBorder(const Faces& faces, const gp_Pnt& from, const gp_Dir& way);
+  static double WayOut(const Faces& faces, const gp_Pnt& from, const gp_Dir& way);  // of all that is there
   double WayToGround(const OpenEnd& end, BooleanKind kind);
 
   std::vector<Face> _Faces;

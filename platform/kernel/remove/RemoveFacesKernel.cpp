@@ -8,6 +8,7 @@
 #include "FaceGraph.h"
 #include "FaceNet.h"
 #include "FaceRange.h"
+#include "FormBody.h"
 #include "GapCellsKernel.h"
 #include "GapKernel.h"
 #include "HopelessGaps.h"
@@ -730,13 +731,84 @@ KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>
   });
 }
 
+// What goes right through rounds or bevels that are removed, as a window in the bend of a sheet.
+struct Openings {
+  std::vector<TopoDS_Face> walls, rounds;
+
+  Openings(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+    const auto hasHoles = [](const TopoDS_Face& face) { return face.NbChildren() > 1; };
+    if (IsSkin(solid) || std::ranges::count_if(faces, hasHoles) < 2) return;
+    const FaceGraph graph(solid);
+    std::vector<bool> stays(graph.NbFaces() + 1, true);  // -1 is the last one
+    for (const int face : NumbersOf(graph, faces)) stays[face < 0 ? graph.NbFaces() : face] = false;
+    stays.pop_back();
+    for (const std::vector<int>& piece : PiecesAmong(graph, stays)) {
+      std::set<int> around;
+      bool isOpening = true;  // its edges are sharp
+      for (const int wall : piece)
+        for (const auto [link, round] : graph.Around(wall))
+          if (round >= 0 && !stays[round]) {
+            isOpening = isOpening && hasHoles(graph.Face(round)) && KindOfEdge(graph, link) != EdgeKind::Smooth;
+            around.insert(round);
+          }
+      const std::set<int> own(piece.begin(), piece.end());
+      const auto hasSides = [&](int round) {  // that stay
+        std::set<int> sides;
+        for (const int side : graph.NeighboursOf(round))
+          if (side >= 0 && stays[side] && !own.contains(side)) sides.insert(side);
+        return sides.size() > 1;
+      };
+      if (!isOpening || around.size() < 2 || !std::ranges::all_of(around, hasSides)) continue;
+      std::ranges::copy(FacesOf(graph, piece), std::back_inserter(walls));
+      for (const int round : around) AddCell(rounds, graph.Face(round));
+    }
+  }
+};
+
+// `remove` takes a solid, faces of it, and a list for those that stay, or null. Openings would go with the rounds: so
+// they are closed meanwhile.
+template <class Remove>
+KernelResult RemoveBesideOpenings(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                  std::vector<TopoDS_Face>* left, const Remove& remove) {
+  const Openings openings(solid, faces);
+  if (openings.walls.empty()) return remove(solid, faces, left);
+  try {
+    KernelResult result = RemoveFaces(solid, openings.walls);
+    const BRepTools_History closed = *result.history;
+    std::vector<TopoDS_Face> stuck;
+    result.Then(remove(result.shape, ImagesOf(faces, closed), left ? &stuck : nullptr));
+    const KernelResult restored = RestoreFaces(result.shape, solid, openings.walls, {}, false);
+    Traces traces;
+    for (const TopoDS_Face& wall : openings.walls)
+      traces.push_back({wall, ImagesOf(std::vector{wall}, *restored.history)});
+    result.Then(restored);
+    ReportPlaces(traces, result);
+    const auto isStuck = [&](const TopoDS_Face& face) {
+      return std::ranges::any_of(ImagesOf(std::vector{face}, closed), [&](auto& now) { return HasCell(stuck, now); });
+    };
+    if (left) std::ranges::copy_if(faces, std::back_inserter(*left), isStuck);
+    return result;
+  } catch (const KernelFailure&) {
+    std::vector<TopoDS_Face> others = faces;
+    std::erase_if(others, [&](const TopoDS_Face& face) { return HasCell(openings.rounds, face); });
+    if (!left || others.empty()) throw;
+    KernelResult result = remove(solid, others, left);
+    left->insert(left->end(), openings.rounds.begin(), openings.rounds.end());
+    return result;
+  }
+}
+
 }  // namespace
 
 KernelResult RemoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                          std::vector<TopoDS_Face>* left, bool comeBack) {
   const auto remove = [&] {
     const ToleranceGuard tolerances(solid);
-    KernelResult removed = tolerances.Separated(RemoveFrom(solid, faces, left, false, comeBack));
+    const auto removeFrom = [&](const TopoDS_Shape& from, const std::vector<TopoDS_Face>& those,
+                                std::vector<TopoDS_Face>* stuck) {
+      return RemoveFrom(from, those, stuck, false, comeBack);
+    };
+    KernelResult removed = tolerances.Separated(RemoveBesideOpenings(solid, faces, left, removeFrom));
     const TopoDS_Shape only = OnlySolidOf(solid);
     if (only.IsNull() || only.IsSame(solid)) return removed;
     std::vector<TopoDS_Shape> all{removed.shape};  // wires beside it stay
@@ -753,7 +825,10 @@ KernelResult RemoveFacesForNow(const TopoDS_Shape& solid, const std::vector<Topo
   std::ranges::sort(inAnyOrder, {}, [](const TopoDS_Face& face) { return face.TShape().get(); });
   return (WorkTask("RemoveFacesForNow") << solid << inAnyOrder << namesAll).Answer([&] {
     const ToleranceGuard tolerances(solid);
-    return tolerances.Separated(RemoveFrom(solid, faces, nullptr, true, true, namesAll));
+    const auto removeFrom = [&](const TopoDS_Shape& from, const std::vector<TopoDS_Face>& those, auto*) {
+      return RemoveFrom(from, those, nullptr, true, true, namesAll);
+    };
+    return tolerances.Separated(RemoveBesideOpenings(solid, faces, nullptr, removeFrom));
   });
 }
 

@@ -6,6 +6,7 @@
 #include "EditEffort.h"
 #include "TopologicalBasic.h"
 #include "WorkOnce.h"
+#include "ZavCellLists.h"
 #include "ZavDefeatureRunOptions.h"
 #include "ZavError.h"
 #include "ZavMathBox.h"
@@ -160,7 +161,7 @@ bool ZavfynDftrDefeatureEngine::IsTooMuch(const ZavfynDftrRecognizedFeature& fea
 }
 
 // Whether two of the faces end there, and leave next to nothing else of its border. Around the end of a pin, they are
-// halves of one.
+// halves of one; what a window leaves open in them is no end.
 static bool IsLedgeBetween(const ZavListPtrZavFace& faces, const ZavFace& face, const ZavBody& body) {
   constexpr double Most = 0.8;
   constexpr int MostEdges = 6;
@@ -174,6 +175,9 @@ static bool IsLedgeBetween(const ZavListPtrZavFace& faces, const ZavFace& face, 
     ZavFace* next = body.GetAdjacentFace(&face, edge);
     length += edge->GetLength();
     if (!faces.Contains(next) || TopologicalBasic::GetGlobalSharpness(edge, &body).IsSmooth()) continue;
+    ZavListPtrZavEdge outline;
+    ZavCellLists::GetEdgeFromOuterLoop(next, outline);
+    if (!outline.Contains(edge)) return false;
     shared += edge->GetLength();
     ending.AppendIfAbsent(next);
   }
