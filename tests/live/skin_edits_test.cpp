@@ -33,6 +33,7 @@
 #include "ZavRiloShapeSingleExtrapolOpe.h"
 #include "ZavRiloShapeSplitOpe.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavRiloShapeValidateOpe.h"
 #include "ZavWumBaseServices.h"
@@ -102,6 +103,28 @@ TEST_F(SkinEdits, ABentSheetGetsAnotherRadius) {
 }
 
 // Where the halves of a tube meet, and at the corners of a box, an old edge is the border. Wires are refused.
+// Nothing beyond the round tells where it belongs.
+TEST_F(SkinEdits, RoundsAtTheBorderGoWithTheSideThatMoves) {
+  const auto walls = [&](double length) {
+    const std::vector<EdgeAt> uprights{{0, 0, 20}, {length, 0, 20}, {0, 60, 20}, {length, 60, 20}};
+    const double far = 5 * (1 - std::numbers::sqrt2 / 2);
+    return Skin(scene.Filleted(scene.Block(length, 60, 40), uprights, 5), {{0, 30, 20},
+                                                                           {length, 30, 20},
+                                                                           {50, 60, 20},
+                                                                           {far, far, 20},
+                                                                           {length - far, far, 20},
+                                                                           {far, 60 - far, 20},
+                                                                           {length - far, 60 - far, 20}});
+  };
+  ZavBody* open = walls(100);
+  for (const double by : {-4, 1}) {
+    const auto op = ZavCreateRiloShapeTransformFaceOpe(factory, data, open, {FaceAt(open, {100, 30, 20})}, By(by, 0));
+    const ZavBody* moved = ResultOf(*op);
+    ASSERT_TRUE(moved) << by;
+    EXPECT_NEAR(Area(moved), Area(walls(100 + by)), 0.01) << by;
+  }
+}
+
 TEST_F(SkinEdits, CanBeCutAlongTheirEdges) {
   ZavBody* cube = scene.Block(10, 10, 10);
   ZavBody* box = Skin(cube, {{5, 0, 5}, {5, 10, 5}, {0, 5, 5}, {10, 5, 5}});

@@ -622,3 +622,21 @@ TEST_F(Walls, GiveTheRoundsAtTheirOpeningOtherRadii) {
   const auto erase = ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, open, {FaceAt(open, on)});
   EXPECT_NEAR(Volume(Run(erase)), Volume(box(0)), 0.01);
 }
+
+// Around its corners, the round runs on below the slot.
+TEST_F(Walls, OfSlotsMayBeginWhereARimIsRound) {
+  const auto plate = [&](double length, bool hasSlot = true) {
+    const std::vector<EdgeAt> uprights{{0, 0, 10}, {length, 0, 10}, {0, 60, 10}, {length, 60, 10}};
+    ZavBody* body = scene.Filleted(scene.Block(length, 60, 20), uprights, 8);
+    body = scene.Filleted(body, {{50, 0, 20}}, 3);
+    return hasSlot ? scene.Cut(body, scene.Block({62, -1, 14}, {77, 61, 30})) : body;
+  };
+  ZavBody* slotted = plate(80);
+  EXPECT_NEAR(Volume(Run(ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, slotted,
+                                                            {FaceAt(slotted, {80, 30, 8})}, By(2, 0)))),
+              Volume(plate(82)), 0.01);
+  const ZavListPtrZavFace slot{FaceAt(slotted, {62, 30, 17}), FaceAt(slotted, {70, 30, 14}),
+                               FaceAt(slotted, {77, 30, 17})};
+  EXPECT_NEAR(Volume(Run(ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, slotted, slot))),
+              Volume(plate(80, false)), 0.01);
+}

@@ -11,6 +11,7 @@
 #include "DriftKernel.h"
 #include "EditEffort.h"
 #include "FaceGraph.h"
+#include "FaceRange.h"
 #include "FormBody.h"
 #include "GainKernel.h"
 #include "NormalFormKernel.h"
@@ -595,6 +596,19 @@ std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const Face
 
 enum class Arrangement { Kept, Other, Turned };  // turned: the material got to the other side of a face, or of an edge
 
+// Whether a round that ended where it runs on into a side, or before, bulges beyond that now: the side is missing
+// there.
+bool GetsPastItsSide(const TopoDS_Face& before, const TopoDS_Face& now) {
+  const SurfaceKind kind = FormOf(now).kind;
+  if (kind != SurfaceKind::Cylinder && kind != SurfaceKind::Torus) return false;
+  const auto passesSide = [&](const TopoDS_Face& face) {
+    const FaceRange range(face);
+    const double turn = kind == SurfaceKind::Cylinder ? range.u2 - range.u1 : range.v2 - range.v1;
+    return turn > std::numbers::pi / 2 + SmoothAngle;
+  };
+  return FormOf(before).kind == kind && !passesSide(before) && passesSide(now);
+}
+
 // Whether a change has left each face its neighbours, and the material on its side.
 Arrangement ArrangementAfter(const TopoDS_Shape& solid, const KernelResult& change) {
   const FaceGraph before(solid), after(change.shape);  // others ask for both later
@@ -603,7 +617,8 @@ Arrangement ArrangementAfter(const TopoDS_Shape& solid, const KernelResult& chan
     for (const TopoDS_Face& image : ImagesOf(std::vector{before.Face(face)}, *change.history)) {
       const int now = after.FindFace(image);
       if (now < 0) continue;
-      if (!image.IsSame(before.Face(face)) && !LookAlike(before.Face(face), after.Face(now)))
+      if (!image.IsSame(before.Face(face)) &&
+          (!LookAlike(before.Face(face), after.Face(now)) || GetsPastItsSide(before.Face(face), after.Face(now))))
         return Arrangement::Turned;
       origins[now] = face;
     }

@@ -61,8 +61,7 @@ bool OpenRounds::GoesAlong(int round) {
   if (sheet.Type() != GeomAbs_Cylinder || RunsAlong(sheet, _Motion)) return false;
   return std::ranges::all_of(_Changes.graph.LinksOf(round), [&](int link) {
     const int next = _Changes.graph.Across(link, round);
-    if (next < 0) return false;
-    return !(_Changes.IsSmooth(link) || _Changes.IsNearlySmooth(link)) || Leads(next) || StaysAlong(next) ||
+    return next < 0 || !(_Changes.IsSmooth(link) || _Changes.IsNearlySmooth(link)) || Leads(next) || StaysAlong(next) ||
            IsRingBeside(next, round, link);
   });
 }
@@ -70,13 +69,13 @@ bool OpenRounds::GoesAlong(int round) {
 bool OpenRounds::HasOtherSide(int round) {
   return std::ranges::any_of(_Changes.graph.LinksOf(round), [&](int link) {
     const int next = _Changes.graph.Across(link, round);
-    return _Changes.IsSmooth(link) && !Leads(next) && StaysAlong(next);
+    return next >= 0 && _Changes.IsSmooth(link) && !Leads(next) && StaysAlong(next);
   });
 }
 
 // Whether a face ends a wall between an outer and an inner round that go along, and borders on nothing that stays.
 bool OpenRounds::IsWallEnd(int face) {
-  if (!_Changes.IsFlat(face) || _Changes.Of(face)) return false;
+  if (face < 0 || !_Changes.IsFlat(face) || _Changes.Of(face)) return false;
   bool has[2] = {false, false};
   for (const auto [link, next] : _Changes.Around(face)) {
     if (next < 0) return false;
@@ -107,7 +106,7 @@ bool OpenRounds::HasFreeEnds(int round) {
   };
   return std::ranges::all_of(_Changes.graph.LinksOf(round), [&](int link) {
     const int end = _Changes.graph.Across(link, round);
-    if (_Changes.IsSmooth(link)) return true;
+    if (end < 0 || _Changes.IsSmooth(link)) return true;
     if (!Leads(end) && !StaysAlong(end) && !IsWallEnd(end) && !IsCutOffBy(round, link)) return false;
     return std::ranges::none_of(_Changes.graph.NeighboursOf(end),
                                 [&](int face) { return isOtherSide(face) && !_Rounds.contains(face); });
@@ -140,7 +139,11 @@ void TakeOpenRoundsAlong(FaceChanges& changes) {
         ways.push_back(*way);
   for (const gp_Vec& way : ways) {
     const auto motion = std::make_shared<const gp_Trsf>(ShiftBy(way));
-    for (const int face : OpenRounds(changes, way).Find()) changes.Set(face, Moved(changes.OldSheetOf(face), motion));
+    for (const int face : OpenRounds(changes, way).Find()) {
+      changes.Set(face, Moved(changes.OldSheetOf(face), motion));
+      for (const int link : changes.graph.LinksOf(face))
+        if (changes.Link(link).second < 0) changes.TakeBorderAlong(link);
+    }
   }
 }
 

@@ -849,15 +849,24 @@ bool GapSearch::Advance(const State& state, const std::vector<Cycle>& cycles, si
     }
   std::ranges::stable_sort(choices, [](auto& a, auto& b) { return a.first.cost < b.first.cost; });
   State closer = state;
-  for (const auto& [meeting, i] : choices) {
-    if (Close(closer, i, meeting, cycles, current)) return true;
+  for (auto choice = choices.begin(); choice != choices.end(); ++choice) {
+    const auto& [meeting, i] = *choice;
+    const std::optional<bool> closed = Close(closer, i, meeting, cycles, current);
+    if (closed.value_or(false)) return true;
+    // Where four faces meet in one corner, only two of them may do so that are closed there one after the other.
+    const auto isThere = [&](auto& other) { return other.first.point.Distance(meeting.point) < GapTolerance; };
+    if (const auto there = std::find_if(choice + 1, choices.end(), isThere); !closed && there != choices.end()) {
+      std::rotate(choice + 1, there, there + 1);
+      continue;
+    }
     if (closer.doubts-- == 0 || _Offers >= MAX_OFFERS || _Steps > _MostSteps) return false;
   }
   return false;
 }
 
-bool GapSearch::Close(const State& state, int i, const Meeting& meeting, const std::vector<Cycle>& cycles,
-                      size_t current) {
+// Nothing where the neighbours of the region do not meet then.
+std::optional<bool> GapSearch::Close(const State& state, int i, const Meeting& meeting,
+                                     const std::vector<Cycle>& cycles, size_t current) {
   State closer = state;
   const int n = int(state.regions.size());
   closer.closed += HashOf(
@@ -865,6 +874,7 @@ bool GapSearch::Close(const State& state, int i, const Meeting& meeting, const s
       meeting.point);
   if (meeting.joins) return Join(closer, i) && Advance(closer, cycles, current);
   const std::vector<Front> fronts = Meet(closer, i, meeting.point);
+  if (fronts.empty()) return {};
   const size_t left = i > 0 ? i - 1 : closer.fronts.size() - 1;
   const size_t closed = closer.closed;
   for (size_t choice = 0; choice < fronts.size(); choice++) {

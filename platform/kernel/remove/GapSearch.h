@@ -107,7 +107,8 @@ class GapSearch {
   bool TakeUp(State& state, const std::vector<Cycle>& cycles, size_t next);
   bool Offer(const GapPlan& plan);
   bool Advance(const State& state, const std::vector<Cycle>& cycles, size_t current);
-  bool Close(const State& state, int i, const Meeting& meeting, const std::vector<Cycle>& cycles, size_t current);
+  std::optional<bool> Close(const State& state, int i, const Meeting& meeting, const std::vector<Cycle>& cycles,
+                            size_t current);
 
   const GapRim& _Rim;
   double _Farthest;  // no new corner lies farther from the old borders of its faces

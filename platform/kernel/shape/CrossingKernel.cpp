@@ -305,6 +305,43 @@ std::vector<Handle(Geom_Curve)> LoopsOfTouching(const Handle(Geom_Surface) & a, 
   return loops;
 }
 
+// The line or circle in the middle of a round.
+struct Spine {
+  double tube = 0;  // its radius; 0 for other surfaces
+  gp_Ax1 axis;
+  double radius = 0;  // of a circle
+};
+Spine SpineOf(const Handle(Geom_Surface) & surface) {
+  const GeomAdaptor_Surface form(surface);
+  if (form.GetType() == GeomAbs_Cylinder) return {form.Cylinder().Radius(), form.Cylinder().Axis()};
+  if (form.GetType() != GeomAbs_Torus) return {};
+  return {form.Torus().MinorRadius(), form.Torus().Axis(), form.Torus().MajorRadius()};
+}
+
+// Where a round around a corner runs on smoothly into one of the same radius, straight or around another corner: the
+// ring across both. The kernel finds it roughly, and with it how they cross beyond.
+std::vector<Handle(Geom_Curve)> RingBetweenRounds(const Handle(Geom_Surface) & a, const Handle(Geom_Surface) & b) {
+  Spine one = SpineOf(a), other = SpineOf(b);
+  if (one.radius == 0) std::swap(one, other);
+  if (one.radius == 0 || other.tube == 0 || std::abs(one.tube - other.tube) > CROSSING_TOLERANCE) return {};
+  const gp_Vec up(one.axis.Direction()), along(other.axis.Direction());
+  const gp_Vec between(one.axis.Location(), other.axis.Location());
+  const bool isStraight = other.radius == 0;
+  // From the middle of the corner to where the spines touch.
+  const gp_Vec way = isStraight ? between - along * along.Dot(between) : between;
+  const bool isLevel = isStraight ? std::abs(up.Dot(along)) < SameDirection : up.IsParallel(along, SameDirection);
+  const double off = way.Magnitude();
+  const double apart = isStraight ? off - one.radius
+                                  : std::min(std::abs(off - one.radius - other.radius),
+                                             std::abs(off - std::abs(one.radius - other.radius)));
+  if (!isLevel || off < SAME_POINT || std::abs(apart) > CROSSING_TOLERANCE ||
+      std::abs(up.Dot(way)) > CROSSING_TOLERANCE)
+    return {};
+  const double sign = isStraight || off > std::max(one.radius, other.radius) || one.radius > other.radius ? 1 : -1;
+  const gp_Pnt centre = one.axis.Location().Translated(way * (sign * one.radius / off));
+  return {new Geom_Circle(gp_Ax2(centre, up.Crossed(way), up), one.tube)};
+}
+
 }  // namespace
 
 Handle(Geom_Surface) WholeSurfaceOf(const TopoDS_Face& face) {
@@ -338,6 +375,7 @@ std::vector<Handle(Geom_Curve)> CrossingsOf(const Handle(Geom_Surface) & a, cons
   if (curves.empty()) curves = RingsOfOutline(a, b);
   if (curves.empty()) curves = RingsOfOutline(b, a);
   if (curves.empty()) curves = LoopsOfTouching(a, b);
+  if (curves.empty()) curves = RingBetweenRounds(a, b);
   if (!curves.empty()) return curves;
   const bool isFlat = a->IsKind(STANDARD_TYPE(Geom_Plane)) || b->IsKind(STANDARD_TYPE(Geom_Plane));
   EditEffort::Spend(CostOfCrossing(a, b));
