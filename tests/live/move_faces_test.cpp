@@ -1721,3 +1721,16 @@ TEST_F(MovedFaces, AnEarGoesWithItsHole) {
     EXPECT_NEAR(Volume(touching->GetResult()), Volume(plate(48, 0, 11)), 0.01);
   }
 }
+
+// Its length counted as an angle: 200 is nearly a whole number of turns.
+TEST_F(MovedFaces, AGrooveStaysInOnePieceHoweverLongItIs) {
+  ZavBody* bar = scene.Block(200, 50, 6);
+  for (const double x : {-8, 200}) bar = scene.Joined(bar, scene.Block({x, -10, -10}, {x + 8, 60, 20}));
+  const auto drill = BRepPrimAPI_MakeCylinder(gp_Ax2({-10, 0, 0}, gp::DX()), 4, 220).Solid();
+  bar = scene.Cut(bar, ZavBodyOf(scene.factory, drill));
+  const auto out = Move(bar, {{100, 0, 5.8}}, By(0, -1));
+  ASSERT_EQ(out->Run(), 0) << out->GetLastErrorText();
+  const auto back = Move(out->GetResult(), {{100, -1, 5.8}}, By(0, 1));
+  ASSERT_EQ(back->Run(), 0) << back->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(back->GetResult(), Volume(bar), FaceCount(bar)));
+}

@@ -1219,4 +1219,25 @@ TEST_F(RoundsBesideEdits, OfADomedHousingFollowAnEndThatIsOffset) {
   EXPECT_NEAR(Volume(Run(*offset)), Volume(housing(85)), 1);
 }
 
+// A hole that breaks out of a rounded corner leaves a piece of it at each side.
+TEST_F(RoundsBesideEdits, StayOneWhereSomethingPartsThem) {
+  const auto plate = [&](double longer, double radius, double hole = 3) {
+    ZavBody* body = scene.Block({-longer, 0, 0}, {100, 60, 10});
+    if (radius > 0) body = scene.Filleted(body, {{-longer, 0, 5}}, radius);
+    return scene.Cut(body, scene.Cylinder(4, 4, hole, 20, -1));
+  };
+  ZavBody* parted = plate(0, 15);
+  const ZavMathPoint piece(15 * (1 - std::cos(0.2)), 15 * (1 - std::sin(0.2)), 5);
+  for (const double by : {-1, 1, 3}) {
+    SCOPED_TRACE(by);
+    const auto move = Move(parted, {0, 45, 5}, By(-by, 0));
+    EXPECT_NEAR(Volume(Run(*move)), Volume(plate(by, 15)), 0.01);
+    EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
+  }
+  const EdgeAt edge{piece.GetX(), piece.GetY(), piece.GetZ()};
+  EXPECT_NEAR(Volume(WithRadius(parted, edge, 12)), Volume(plate(0, 12)), 0.01);
+  const auto sawn = [&](double radius) { return scene.Cut(plate(0, radius), scene.Block({-1, -1, -1}, {8, 8, 20})); };
+  EXPECT_NEAR(Volume(Without(sawn(15), edge)), Volume(sawn(0)), 0.01);
+}
+
 }  // namespace

@@ -11,6 +11,7 @@
 #include "DriftKernel.h"
 #include "ShapeBasics.h"
 #include "SoundKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
@@ -203,8 +204,14 @@ void Resizing::FollowWith(int end, int face, const Eigen::Vector2d& shift) {
 Handle(Geom_Surface) Resizing::SurfaceFor(int face) {
   std::vector<Contact> contacts = ContactsOf(face);
   const std::vector<int> ends = AppendLostSide(face, contacts);
-  if (std::ranges::all_of(contacts, [&](const Contact& at) { return at.side == contacts.front().side; }))
-    throw Refusal(face);  // nothing would hold it on its other side
+  const auto haveOneSide = [&] {
+    return std::ranges::all_of(contacts, [&](const Contact& at) { return at.side == contacts.front().side; });
+  };
+  if (haveOneSide())  // a notch may have parted it
+    for (const int piece : _Own)
+      if (piece != face && OnSameSurface(_Changes.graph.Face(piece), _Changes.graph.Face(face)))
+        std::ranges::copy(ContactsOf(piece), std::back_inserter(contacts));
+  if (haveOneSide()) throw Refusal(face);  // nothing would hold it on its other side
   const Eigen::Index count = static_cast<Eigen::Index>(contacts.size());
   Eigen::Vector2d shift(0, 0);
   Eigen::MatrixX2d slopes(count, 2);

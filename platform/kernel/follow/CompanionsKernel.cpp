@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "GainKernel.h"
+#include "PartedRounds.h"
 #include "ShapeBasics.h"
 #include "SurfaceFormKernel.h"
 
@@ -351,6 +352,8 @@ bool Gathering::Look(size_t place, int link) {
   _HasPatches = _HasPatches || isFree || goesOn;
   _HasLinkPieces = _HasLinkPieces || (goesOn && !isFree);
   _Group.push_back(next);
+  if (const int piece = OtherPieceOfRound(_Changes.graph, next); piece >= 0 && !IsGathered(piece))
+    _Group.push_back(piece);
   return true;
 }
 

@@ -81,8 +81,9 @@ class Followers {
   int OtherPieceOf(int face) const;
   bool Grow(int face, int link);
   int LeadOf(int face) const {
-    const auto found = _Leads.find(face);
-    return found == _Leads.end() ? face : found->second;
+    if (const auto found = _Leads.find(face); found != _Leads.end()) return found->second;
+    const auto piece = _Pieces.find(face);
+    return piece == _Pieces.end() ? face : piece->second;
   }
   std::set<int> PiecesOf(int face) const;  // all that continues it on its surface
   double TurnOf(int face);
@@ -117,8 +118,9 @@ class Followers {
   std::map<int, Drift> _Drifts;
   std::set<int> _Grown;
   std::vector<LedgeContact> _OverLedges;
-  std::set<int> _Bent;        // round faces that become patches
-  std::map<int, int> _Leads;  // of faces around one axis that go as one; the move of the lead counts for all
+  std::set<int> _Bent;         // round faces that become patches
+  std::map<int, int> _Pieces;  // of parted rounds, with the ones that they go with
+  std::map<int, int> _Leads;   // of faces around one axis that go as one; the move of the lead counts for all
   bool _Done = false, _HasUnfitPatches = false, _AreHopeless = false, _HavePulled = false;
 };
 

@@ -2,6 +2,7 @@
 
 #include "ContactKernel.h"
 #include "DriftKernel.h"
+#include "PartedRounds.h"
 #include "ShapeBasics.h"
 
 inline namespace kernel {
@@ -58,7 +59,8 @@ bool OpenRounds::IsRingBeside(int ring, int round, int link) {
 bool OpenRounds::GoesAlong(int round) {
   if (round < 0 || _Changes.Of(round) || _Changes.bevels.contains(round)) return false;
   const Sheet& sheet = _Changes.OldSheetOf(round);
-  if (sheet.Type() != GeomAbs_Cylinder || RunsAlong(sheet, _Motion)) return false;
+  if (sheet.Type() != GeomAbs_Cylinder || RunsAlong(sheet, _Motion) || OtherPieceOfRound(_Changes.graph, round) >= 0)
+    return false;
   return std::ranges::all_of(_Changes.graph.LinksOf(round), [&](int link) {
     const int next = _Changes.graph.Across(link, round);
     return next < 0 || !(_Changes.IsSmooth(link) || _Changes.IsNearlySmooth(link)) || Leads(next) || StaysAlong(next) ||

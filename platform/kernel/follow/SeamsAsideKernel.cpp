@@ -62,6 +62,8 @@ bool HaveOneFrame(const TopoDS_Face& a, const TopoDS_Face& b) {
 
 // Others have an outer border, which their seams may well end at.
 bool GoOnceRound(const FaceGraph& graph, const RoundPieces& pieces, int parameter) {
+  const TopoDS_Face& any = graph.Face(*pieces.faces.begin());
+  if (parameter == 1 && !IsRing(any) && !IsBall(any)) return false;  // a length along the axis is no angle
   double together = 0;
   for (const int face : pieces.faces) {
     const FaceRange range(graph.Face(face));

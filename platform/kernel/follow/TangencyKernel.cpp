@@ -7,6 +7,7 @@
 #include "GainKernel.h"
 #include "OpenRounds.h"
 #include "OrNoneKernel.h"
+#include "PartedRounds.h"
 #include "PatchKernel.h"
 #include "ShapeBasics.h"
 #include "SurfaceFormKernel.h"
@@ -72,7 +73,10 @@ int Followers::OtherPieceOf(int face) const {
 
 // A new follower starts out the way its neighbour went; from there the rest is found.
 void Followers::Add(int face, int link) {
-  if (_Changes.Of(face) || Grow(face, link)) return;
+  if (_Changes.Of(face)) return;
+  const int otherPiece = OtherPieceOfRound(_Changes.graph, face);
+  const bool isParted = otherPiece >= 0 && !_Changes.Of(otherPiece);
+  if (!isParted && Grow(face, link)) return;
   if (const int piece = OtherPieceOf(face); piece >= 0) {
     _Changes.Set(face, FaceChange(*_Changes.Of(piece)));
     _Grown.insert(face);
@@ -97,6 +101,9 @@ void Followers::Add(int face, int link) {
   }
   drift.shift = Across(_Changes.OldSheetOf(face), drift.shift);
   _Changes.Set(face, Drifted(_Changes.OldSheetOf(face), drift));
+  if (!isParted) return;
+  _Pieces[otherPiece] = face;
+  _Changes.Set(otherPiece, Drifted(_Changes.OldSheetOf(otherPiece), _Drifts[otherPiece] = Drift(drift)));
 }
 
 bool Followers::MayFollow(int face, int other, bool continues) const {

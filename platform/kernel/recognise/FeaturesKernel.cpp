@@ -13,6 +13,7 @@
 
 #include "Cells.h"
 #include "GroupsKernel.h"
+#include "PartedRounds.h"
 #include "Same.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
@@ -324,7 +325,7 @@ bool FilletRecogniser::IsEndOfLever(const Bone& bone) const {
   return true;
 }
 
-// Strips between two supports. One may be split lengthwise; a hole is one that closes on itself.
+// Strips between two supports. One may be split lengthwise, or parted by a notch; a hole is one that closes on itself.
 void FilletRecogniser::FindBones() {
   Groups groups(_Graph.NbFaces());
   std::vector<std::array<bool, 2>> smooth(_Graph.NbFaces(), {false, false});
@@ -336,6 +337,16 @@ void FilletRecogniser::FindBones() {
     if (IsTrack(one) && IsTrack(other) && OnSameSurface(_Graph.Face(at.first), _Graph.Face(at.second)))
       groups.Join(at.first, at.second);
   }
+  std::vector<RoundPiece> pieces;
+  for (int link = 0; link < NbLinks(); ++link)
+    for (int side : {0, 1})
+      if (const int face = side ? _Graph.Links()[link].second : _Graph.Links()[link].first;
+          IsTrack(_Roles[link][side]) && smooth[face][0] != smooth[face][1])
+        pieces.push_back({face, link});
+  for (size_t i = 0; i < pieces.size(); ++i)
+    for (size_t j = 0; j < i; ++j)
+      if (smooth[pieces[i].face][0] != smooth[pieces[j].face][0] && AreOneRound(_Graph, pieces[i], pieces[j]))
+        groups.Join(pieces[i].face, pieces[j].face);
   for (const std::vector<int>& faces : groups.Members()) {
     const auto onSide = [&](int side) {
       return std::ranges::any_of(faces, [&](int face) { return smooth[face][side]; });

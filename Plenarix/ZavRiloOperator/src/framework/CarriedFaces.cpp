@@ -491,6 +491,7 @@ CarriedFaces::Faces CarriedFaces::FindAltered(const Faces& ribbons, const Faces&
   Faces leading = edited;
   leading.AppendIfAbsent(ZavRiloBoneUtilities::GetRibbonsOn(*_Edit.live, _Edit.meant));
   Faces near = around(leading, &_Edit.before);
+  near.AppendIfAbsent(leading);  // also what a notch has parted from the rest of its round
   near.AppendIfAbsent(GetBesideCarried(ribbons, edited));
   near.AppendIfAbsent(
       ZavRiloOffsetUtilities::GetOppositeFaces(*_Edit.before.GetLiveBody(), near));  // walls keep their thickness

@@ -169,8 +169,13 @@ void ZavRiloShapeSingleTransformFaceImpl::RefuseMovesOfFeaturesAlone() {
     ZavListPtrZavFace around;
     ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(led), GetInputBody(), around);
     led.RemoveAll();
-    for (ZavFace* face : around)
-      if (!known.Contains(face) && isFeature(face)) led.AppendIfAbsent(face);
+    for (ZavFace* face : around) {
+      if (known.Contains(face) || !isFeature(face)) continue;
+      ZavListPtrZavFace pieces;  // also beyond a notch
+      live->GetDeclarativeManifold(face)->GetFaces(pieces);
+      for (ZavFace* piece : pieces)
+        if (!known.Contains(piece)) led.AppendIfAbsent(piece);
+    }
     left.Remove(led);
   }
   if (!left.IsEmpty()) refuse(ZavListPtrZavCell(left));
