@@ -862,6 +862,20 @@ TEST(Blend, BevelsKeepWhatIsCutIntoTheirStrip) {
   }
 }
 
+// A wall that ends in a half circle: nothing is left of its rim.
+TEST(Blend, RoundsRimsAsAWhole) {
+  const double share = 1 - M_PI / 4, inwards = 5. / 6 - M_PI / 4;  // of a square, its centre of gravity from the edge
+  const TopoDS_Shape tube = Boolean(BooleanKind::Difference, Cylinder({0, 0, 0}, 10, 20), Cylinder({0, 0, -1}, 8, 30))
+                                .shape,
+                     disc = Cylinder({0, 0, 0}, 15, 2);
+  const std::vector<TopoDS_Edge> rim{EdgeAt(tube, 0, 10, 20), EdgeAt(tube, 0, 8, 20)};
+  EXPECT_TRUE(IsSolid(Fillet(tube, {{rim, 1}}).shape, Volume(tube) - 2 * M_PI * 18 * share, 9, 1e-4));
+  EXPECT_THROW(Fillet(tube, {{rim, 1.1}}), KernelFailure);
+  const double ring = 2 * M_PI * (15 * share - inwards);
+  const TopoDS_Shape above = Fillet(disc, {{{EdgeAt(disc, 0, 15, 2)}, 1}}).shape;
+  EXPECT_TRUE(IsSolid(Fillet(above, {{{EdgeAt(above, 0, 15, 0)}, 1}}).shape, Volume(disc) - 2 * ring, 6, 1e-4));
+}
+
 // Such a bevel asked for itself until the stack was full, and the builder ran around touching pockets for ever.
 TEST(Blend, RefusesSeamsAndBordersThatTouch) {
   const TopoDS_Shape post = BRepPrimAPI_MakeBox(gp_Pnt(22, 13, 15), gp_Pnt(40, 24, 35)).Shape();

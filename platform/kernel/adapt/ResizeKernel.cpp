@@ -251,12 +251,17 @@ void Resizing::AppendRings(int face, const Sheet& next, std::vector<SurfaceChang
 
 }  // namespace
 
-KernelResult ResizeRibbons(const TopoDS_Shape& solid, const std::vector<RoundToResize>& rounds,
-                           const std::vector<BevelToKeep>& bevels) {
+std::vector<SurfaceChange> ResizedSurfaces(const TopoDS_Shape& solid, const std::vector<RoundToResize>& rounds) {
   std::vector<SurfaceChange> changes;
   std::vector<SurfaceChange> ends;
   for (const RoundToResize& round : rounds) Resizing(solid, round, rounds, ends).AppendTo(changes);
   changes.insert(changes.end(), ends.begin(), ends.end());
+  return changes;
+}
+
+KernelResult ResizeRibbons(const TopoDS_Shape& solid, const std::vector<RoundToResize>& rounds,
+                           const std::vector<BevelToKeep>& bevels) {
+  const std::vector<SurfaceChange> changes = ResizedSurfaces(solid, rounds);
   const KernelResult result = ReplaceSurfaces(solid, changes, false, true, bevels);
   if (!ChangeIsSound(solid, result.shape)) throw KernelFailure("The rounds leave no sound solid with this size.");
   return result;

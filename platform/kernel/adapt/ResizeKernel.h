@@ -18,4 +18,7 @@ struct RoundToResize {
 KernelResult ResizeRibbons(const TopoDS_Shape& solid, const std::vector<RoundToResize>& rounds,
                            const std::vector<BevelToKeep>& bevels = {});
 
+// What they would lie on then: refuses what that does for their sides alone.
+std::vector<SurfaceChange> ResizedSurfaces(const TopoDS_Shape& solid, const std::vector<RoundToResize>& rounds);
+
 }  // namespace kernel

@@ -12,6 +12,7 @@
 #include "CrossingKernel.h"
 #include "EndBordersKernel.h"
 #include "FaceGraph.h"
+#include "FullRoundsKernel.h"
 #include "GainKernel.h"
 #include "GuardedKernel.h"
 #include "InputGuard.h"
@@ -393,19 +394,32 @@ bool AreOneContour(const FaceGraph& graph, const std::vector<FilletRibbon>& ribb
   return std::ranges::all_of(edges, [&](const TopoDS_Shape& edge) { return HasCell(chain, edge); });
 }
 
+std::vector<StripBeside> StripsOf(const FaceGraph& graph, const std::vector<FilletRibbon>& ribbons) {
+  std::vector<StripBeside> strips;
+  for (const FilletRibbon& ribbon : ribbons)
+    for (const TopoDS_Edge& edge : AllEdgesOf<FilletRibbon>(graph, {ribbon}))
+      strips.push_back({edge, ribbon.radius * std::abs(std::tan(BendAt(graph, graph.FindLink(edge)) / 2))});
+  return strips;
+}
+
 // Where the borders of ribbons of one size would coincide, the builder accepts one that is the least bit smaller. With
 // several at once it may then search for seconds.
 std::optional<KernelResult> TryFilletOtherwise(const TopoDS_Shape& solid, const FaceGraph& graph,
                                                const std::vector<FilletRibbon>& ribbons) {
   if (auto result = TryFilletByWedges(solid, ribbons)) return result;
+  Refusal ignored;
+  const auto build = [&](const std::vector<FilletRibbon>& smaller) {
+    return TryFillet(solid, graph, smaller, ignored, false);
+  };
+  if (const std::vector<TopoDS_Face> filled = SidesFilledUpToRounds(graph, StripsOf(graph, ribbons)); !filled.empty())
+    if (auto result = FilletWholeRims(solid, graph, ribbons, filled, build)) return result;
   if (!AreOneContour(graph, ribbons)) return {};
   std::vector<FilletRibbon> smaller = ribbons;
   for (FilletRibbon& ribbon : smaller) {
     ribbon.radius *= ALittleLess;
     for (auto& [share, radius] : ribbon.radii) radius *= ALittleLess;
   }
-  Refusal ignored;
-  return TryFillet(solid, graph, smaller, ignored, false);
+  return build(smaller);
 }
 
 // A length that was rounded misses the corner which it should reach. The builder may then follow an edge that is not
@@ -604,11 +618,27 @@ std::optional<KernelResult> FilletOverBends(const TopoDS_Shape& solid, const Fac
   return result;
 }
 
+// Whether edges form one chain, or none of them touches the first. Of two rims, each is a chain of its own.
+bool AreOneChainOrApart(std::vector<TopoDS_Edge> edges) {
+  std::vector<TopoDS_Edge> found{edges.back()};
+  edges.pop_back();
+  for (size_t i = 0; i < found.size(); i++) {
+    const auto isBeside = [&](const TopoDS_Edge& edge) {
+      TopoDS_Vertex common;
+      return TopExp::CommonVertex(edge, found[i], common);
+    };
+    const auto beside = std::ranges::partition(edges, std::not_fn(isBeside));
+    found.insert(found.end(), beside.begin(), beside.end());
+    edges.erase(beside.begin(), beside.end());
+  }
+  return edges.empty() || found.size() == 1;
+}
+
 // A cylinder for each edge of a chain that bends, where the builder gives up.
 std::optional<KernelResult> CylindersOverBends(const TopoDS_Shape& solid, const FaceGraph& graph,
                                                const std::vector<FilletRibbon>& ribbons) {
   const std::vector<TopoDS_Edge>& named = ribbons[0].edges;
-  if (ribbons.size() > 1 || !ribbons[0].radii.empty()) return {};
+  if (ribbons.size() > 1 || !ribbons[0].radii.empty() || !AreOneChainOrApart(named)) return {};
   const std::vector<TopoDS_Edge> bent = named.size() > 1 ? named : BentChain(graph, named[0]);
   if (bent.size() <= SmoothChain(graph, named[0]).size()) return {};
   return RoundOverBends(solid, graph, bent, ribbons[0].radius);
@@ -654,14 +684,6 @@ bool HasNewFreeForms(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   });
 }
 
-std::vector<StripBeside> StripsOf(const FaceGraph& graph, const std::vector<FilletRibbon>& ribbons) {
-  std::vector<StripBeside> strips;
-  for (const FilletRibbon& ribbon : ribbons)
-    for (const TopoDS_Edge& edge : AllEdgesOf<FilletRibbon>(graph, {ribbon}))
-      strips.push_back({edge, ribbon.radius * std::abs(std::tan(BendAt(graph, graph.FindLink(edge)) / 2))});
-  return strips;
-}
-
 KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons, bool safe) {
   const RehearsedStage stage;
   const FaceGraph graph(solid);
@@ -702,8 +724,16 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
       return Fillet(filled.shape, now, safe);
     });
   };
+  const std::vector<TopoDS_Face> filled = SidesFilledBy(graph, StripsOf(graph, sorted));
+  const auto buildAtOnce = [&](const std::vector<FilletRibbon>& smaller) {
+    return TryFillet(solid, graph, smaller, refusal, false);
+  };
+  if (!filled.empty())
+    if (const auto whole = FilletWholeRims(solid, graph, sorted, filled, buildAtOnce)) return *whole;
   auto groups = GroupsThatMeet(graph, ribbons, ReachOf(ribbons));
-  if (const auto result = TryFillet(solid, graph, sorted, refusal, groups.size() == 1)) {
+  const auto result =
+      filled.empty() ? TryFillet(solid, graph, sorted, refusal, groups.size() == 1) : std::optional<KernelResult>();
+  if (result) {
     const auto cut = RunsOnBesideItsEdge(graph, *result, sorted) ? TryFilletByWedges(solid, sorted) : std::nullopt;
     if (cut) return *cut;
     if (HasNewFreeForms(solid, result->shape))

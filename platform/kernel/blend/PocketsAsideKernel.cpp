@@ -33,6 +33,9 @@ std::vector<TopoDS_Shape> PocketsBeside(const TopoDS_Shape& solid, const FaceGra
     double depth;  // to fill
   };
   std::vector<Mouth> mouths;
+  const auto isBlended = [&](const TopoDS_Shape& border) {
+    return std::ranges::any_of(strips, [&](const StripBeside& strip) { return CellsIn(border).Contains(strip.edge); });
+  };
   const auto add = [&](const Mouth& mouth) {  // once, for the widest strip
     const auto known = std::ranges::find_if(mouths, [&](auto& each) { return each.border.IsSame(mouth.border); });
     if (known == mouths.end())
@@ -49,7 +52,8 @@ std::vector<TopoDS_Shape> PocketsBeside(const TopoDS_Shape& solid, const FaceGra
       if (!IsFlat(face) || face.NbChildren() < 2) continue;
       const TopoDS_Wire outer = BRepTools::OuterWire(face);
       for (const TopoDS_Shape& border : EachPart(face))
-        if (!border.IsSame(outer) && !WideBoxOf(border).IsOut(near) && ComesNear(border, edge, reach))
+        if (!border.IsSame(outer) && !WideBoxOf(border).IsOut(near) && !isBlended(border) &&
+            ComesNear(border, edge, reach))
           add({border, OutwardNormal(face, InnerParameter(face)).Reversed(), 2 * reach});
     }
   }

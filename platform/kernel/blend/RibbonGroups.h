@@ -78,20 +78,41 @@ KernelResult BlendParts(const std::vector<TopoDS_Shape>& parts, const std::vecto
   return steps;
 }
 
+// Whether earlier ribbons ran over an edge: it continues one of theirs, with a small bend or beyond a groove at most.
+inline bool IsReachedBy(const std::vector<TopoDS_Edge>& done, const TopoDS_Edge& edge) {
+  constexpr double Ahead = 0.9;  // the cosine of an angle
+  const gp_Pnt middle = PointAt(edge, 0.5);
+  const gp_Dir along = TangentAt(edge, ParameterAt(edge, 0.5));
+  return std::ranges::any_of(done, [&](const TopoDS_Edge& other) {
+    return std::ranges::any_of(std::array{0., 1.}, [&](double end) {
+      const gp_Dir out = TangentAt(other, ParameterAt(other, end));
+      const gp_Vec way(PointAt(other, end), middle);
+      return std::abs(out.Dot(along)) > Ahead && std::abs(way.Dot(out)) > Ahead * way.Magnitude();
+    });
+  });
+}
+
 template <class Ribbon>
 KernelResult InOrder(const TopoDS_Shape& solid, const std::vector<std::vector<Ribbon>>& groups,
                      const std::function<KernelResult(const TopoDS_Shape&, const std::vector<Ribbon>&)>& blend) {
   KernelResult steps{solid};
+  std::vector<TopoDS_Edge> done;
   for (const std::vector<Ribbon>& group : groups) {
     std::vector<Ribbon> now;
     const TopTools_IndexedMapOfShape left = CellsIn(steps.shape, TopAbs_EDGE);
-    for (Ribbon ribbon : group) {
+    for (const Ribbon& original : group) {
+      Ribbon ribbon = original;
       ribbon.edges = ImagesOf(ribbon.edges, *steps.history);
       std::erase_if(ribbon.edges, [&](const TopoDS_Edge& edge) { return !left.Contains(edge); });
-      if (ribbon.edges.empty()) continue;  // an earlier ribbon ran over it by smooth continuation
+      if (ribbon.edges.empty()) {
+        if (!std::ranges::all_of(original.edges, [&](const TopoDS_Edge& edge) { return IsReachedBy(done, edge); }))
+          throw KernelFailure("other ribbons leave nothing of an edge", EdgesOf(group));
+        continue;
+      }
       Follow(ribbon, *steps.history);
       now.push_back(ribbon);
     }
+    for (const Ribbon& ribbon : group) done.insert(done.end(), ribbon.edges.begin(), ribbon.edges.end());
     if (now.empty()) continue;
     try {
       steps.Then(blend(steps.shape, now));
