@@ -353,3 +353,34 @@ bool ZavRiloOffsetUtilities::ReplicateChamferValues(const ZavCellManifoldOffsetN
   if (hasRight) right *= ratio;
   return ratio * std::min(one, other) > body->GetFactory()->GetResolution();
 }
+
+ZavListPtrZavFace ZavRiloOffsetUtilities::GetRoundsAcross(const ZavDeclarativeManifold& round, const ZavBody& body) {
+  ZavListPtrZavFace own, beside, there, across;
+  round.GetFaces(own);
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(own, &body, beside);
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(GetOppositeFaces(*body.GetLiveBody(), beside), &body, there);
+  for (ZavFace* face : there)
+    if (ZavRiloFilletUtilities::TurnAroundOneAxis(*own[1]->GetSurface(), *face->GetSurface())) across.Append(face);
+  return across;
+}
+
+ZavListPtrZavFace ZavRiloOffsetUtilities::GetRestAtOpening(const ZavDeclarativeManifold& round, const ZavBody& body) {
+  constexpr double Across = 0.1;  // the cosine of an angle
+  ZavListPtrZavFace own, around, rest;
+  round.GetFaces(own);
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(own), &body, around);
+  const auto runsAlong = [&](const ZavFace* end) {
+    ZavMathPlane plane;
+    ZavMathAxis axis;
+    return own[1]->GetSurface()->GetCanonicalType() == ZavTypeId_Torus || !end->GetSurface()->GetPlane(plane) ||
+           (own[1]->GetSurface()->GetAxisSystem(axis) &&
+            std::abs(ZavMathVector(plane.GetNormal()).Dot(ZavMathVector(axis.GetThirdDirection()))) < Across);
+  };
+  for (ZavFace* there : GetRoundsAcross(round, body)) {
+    ZavListPtrZavFace beside;
+    ZavRiloShapeUtilities::GetAdjacentFaces(there, &body, beside);
+    for (ZavFace* end : around.Intersection(beside))
+      if (runsAlong(end)) rest.AppendIfAbsent({there, end});
+  }
+  return rest;
+}

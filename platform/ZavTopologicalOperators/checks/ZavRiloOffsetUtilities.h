@@ -59,4 +59,9 @@ class ZavRiloOffsetUtilities {
   // False when nothing is left of it there.
   static bool ReplicateChamferValues(const ZavCellManifoldOffsetNavigator& offset, short skin,
                                      const ZavDynChamferRibbon& chamfer, double& left, double& right);
+  // The rounds on the other side of a wall, around the same axis.
+  static ZavListPtrZavFace GetRoundsAcross(const ZavDeclarativeManifold& round, const ZavBody& body);
+  // Where the opening of a hollow solid cuts off a round all along: the end of the wall there, and the round on its
+  // other side. They go and change with it. Else nothing.
+  static ZavListPtrZavFace GetRestAtOpening(const ZavDeclarativeManifold& round, const ZavBody& body);
 };

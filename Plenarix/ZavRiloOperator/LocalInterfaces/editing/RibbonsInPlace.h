@@ -14,9 +14,6 @@ class RibbonsInPlace {
   // Whether one of all changed values can be had in this way: the ribbon keeps its kind. Bevels have to stand alone.
   static bool CanTake(const ZavManifoldParameter& changed, const ZavListPtrZavManifoldParameter& all,
                       const ZavBody& body);
-  // Where the opening of a hollow solid cuts off a round all along: the end of the wall there, and the round on its
-  // other side. They go and change with it. Else nothing.
-  static ZavListPtrZavFace GetRestAtOpening(const ZavDeclarativeManifold& round, const ZavBody& body);
   // All changed sizes at once; other values are passed over. The body itself when there are none, null when it fails.
   static ZavPersistentBody* Resize(ZavPersistentBody* body, const ZavListPtrZavManifoldParameter& changed,
                                    ZavfynPersistentContext* context);

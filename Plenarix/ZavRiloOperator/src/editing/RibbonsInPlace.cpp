@@ -111,39 +111,6 @@ bool RibbonsInPlace::CanTake(const ZavManifoldParameter& changed, const ZavListP
          (isKnown && StandsAlone(changed.GetDeclaration(), body));
 }
 
-// The rounds on the other side of a wall, around the same axis.
-static ZavListPtrZavFace GetRoundsAcross(const ZavDeclarativeManifold& round, const ZavBody& body) {
-  ZavListPtrZavFace own, beside, there, across;
-  round.GetFaces(own);
-  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(own, &body, beside);
-  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(ZavRiloOffsetUtilities::GetOppositeFaces(*body.GetLiveBody(), beside),
-                                                &body, there);
-  for (ZavFace* face : there)
-    if (ZavRiloFilletUtilities::TurnAroundOneAxis(*own[1]->GetSurface(), *face->GetSurface())) across.Append(face);
-  return across;
-}
-
-ZavListPtrZavFace RibbonsInPlace::GetRestAtOpening(const ZavDeclarativeManifold& round, const ZavBody& body) {
-  constexpr double Across = 0.1;  // the cosine of an angle
-  ZavListPtrZavFace own, around, rest;
-  round.GetFaces(own);
-  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(own), &body, around);
-  const auto runsAlong = [&](const ZavFace* end) {
-    ZavMathPlane plane;
-    ZavMathAxis axis;
-    return own[1]->GetSurface()->GetCanonicalType() == ZavTypeId_Torus || !end->GetSurface()->GetPlane(plane) ||
-           (own[1]->GetSurface()->GetAxisSystem(axis) &&
-            std::abs(ZavMathVector(plane.GetNormal()).Dot(ZavMathVector(axis.GetThirdDirection()))) < Across);
-  };
-  for (ZavFace* there : GetRoundsAcross(round, body)) {
-    ZavListPtrZavFace beside;
-    ZavRiloShapeUtilities::GetAdjacentFaces(there, &body, beside);
-    for (ZavFace* end : around.Intersection(beside))
-      if (runsAlong(end)) rest.AppendIfAbsent({there, end});
-  }
-  return rest;
-}
-
 ZavPersistentBody* RibbonsInPlace::Resize(ZavPersistentBody* body, const ZavListPtrZavManifoldParameter& changed,
                                           ZavfynPersistentContext* context) {
   ZavRiloInfra& infra = *body->GetInfra()->GetAsRiloInfra();
@@ -169,7 +136,7 @@ ZavPersistentBody* RibbonsInPlace::Resize(ZavPersistentBody* body, const ZavList
       ZavListPtrZavFace faces;
       parameter->GetDeclaration()->GetFaces(faces);
       resize.AppendFillet(faces, size->GetValue());
-      for (ZavFace* there : GetRoundsAcross(*parameter->GetDeclaration(), *body->GetBody()))
+      for (ZavFace* there : ZavRiloOffsetUtilities::GetRoundsAcross(*parameter->GetDeclaration(), *body->GetBody()))
         if (double radius = 0; there->GetSurface()->GetRadius(radius))
           resize.AppendFillet({there}, radius + size->GetValue() - size->GetInitialValue());
       isNeeded = true;

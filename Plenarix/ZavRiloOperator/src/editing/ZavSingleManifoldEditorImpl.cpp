@@ -33,6 +33,7 @@
 #include "ZavRiloDraftUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavWallRibbonUpdater.h"
 #include "ZavfynInputs.h"
@@ -403,7 +404,7 @@ bool Impl::ChangesRoundsAtOpenings() const {
   return HasDRepOffset() && std::all_of(changed.begin(), changed.end(), [&](const ZavManifoldParameter* parameter) {
            return parameter->GetKey() == ZavManifoldParameter::FilletRadius &&
                   RibbonsInPlace::CanTake(*parameter, changed, *GetInputBody()) &&
-                  !RibbonsInPlace::GetRestAtOpening(*parameter->GetDeclaration(), *GetInputBody()).IsEmpty();
+                  !ZavRiloOffsetUtilities::GetRestAtOpening(*parameter->GetDeclaration(), *GetInputBody()).IsEmpty();
          });
 }
 

@@ -5,7 +5,6 @@
 #include <numeric>
 
 #include "RibbonCorners.h"
-#include "RibbonsInPlace.h"
 #include "TopologicalBasic.h"
 #include "ZavCellManifoldPatternNavigator.h"
 #include "ZavDRepNavigator.h"
@@ -17,6 +16,7 @@
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloDraftUtilities.h"
+#include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloRemoveFeatureOpe.h"
 #include "ZavRiloShapeSelectFaces.h"
@@ -317,7 +317,7 @@ bool ZavRiloShapeSingleEraseFaceImpl::AddCorners(ZavPersistentBody* body) {
   for (const ZavFace* face : faces)
     if (const ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
         feature && feature->IsATypeOf(ZavTypeId_BoneFillet))
-      corners.AppendIfAbsent(RibbonsInPlace::GetRestAtOpening(*feature, *body->GetBody()));
+      corners.AppendIfAbsent(ZavRiloOffsetUtilities::GetRestAtOpening(*feature, *body->GetBody()));
   if (corners.IsEmpty()) return false;
   _OnlyRibbons = ZavRiloBoneUtilities::GetRibbons(&live, faces).Size() == faces.Size();
   corners.Append(faces);
