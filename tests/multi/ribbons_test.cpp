@@ -79,6 +79,7 @@ TEST_F(Ribbons, BevelsGoAroundARoundCornerOrNowhere) {
 
 TEST_F(Ribbons, EdgesAreRounded) {
   ZavBody* drilled = scene.Drilled(scene.Block(100, 60, 40), {{50, 30, 8}});
+  ZavBody* boss = scene.Joined(block, scene.Cylinder(50, 30, 12, 44));
   const struct {
     const char* name;
     ZavBody* body;
@@ -87,6 +88,13 @@ TEST_F(Ribbons, EdgesAreRounded) {
     int faces, bones;
   } cases[] = {
       {"an upright edge", block, {{{100, 0, 20}, 5}}, 239785.398, 7, 1},
+      {"the foot and the rim of a boss, by half its height",
+       boss,
+       {{{50, 18, 40}, 2}, {{50, 18, 44}, 2}},
+       241814.376,
+       11,
+       2},
+      {"the rim of a boss, by its height", boss, {{{50, 18, 44}, 4}}, 241569.944, 9, 1},
       {"three edges that meet", block, {{{50, 0, 40}, 5}, {{100, 30, 40}, 5}, {{100, 0, 20}, 5}}, 238947.916, 10, 3},
       {"a rim, picked by one half", drilled, {{{50, 38, 40}, 2}}, 231957.5228 - 45.5577, 10, 1},
       {"an edge of a thin wall",

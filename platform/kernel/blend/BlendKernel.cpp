@@ -12,6 +12,7 @@
 #include "CrossingKernel.h"
 #include "EndBordersKernel.h"
 #include "FaceGraph.h"
+#include "FileFaultsKernel.h"
 #include "FullRoundsKernel.h"
 #include "GainKernel.h"
 #include "GuardedKernel.h"
@@ -296,7 +297,10 @@ std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const FaceGraph
     }
     if (!result && mayLengthen && !refusal.runsThroughOthers && LengthenSplines(graph, borders, 2 * reach))
       result = TryOnce(part.solid, ribbons, refusal);
-    return result ? std::optional(guard.Separated(*result)) : std::nullopt;
+    if (!result) return {};
+    result = guard.Separated(*result);
+    result->Then(WithoutNeedleFaces(result->shape));  // as is left of a wall that is just as high as the round
+    return result;
   };
   return NearOrWhole<FilletRibbon>(solid, graph, ribbons, reach, work);
 }
@@ -411,7 +415,7 @@ std::optional<KernelResult> TryFilletOtherwise(const TopoDS_Shape& solid, const 
   const auto build = [&](const std::vector<FilletRibbon>& smaller) {
     return TryFillet(solid, graph, smaller, ignored, false);
   };
-  if (const std::vector<TopoDS_Face> filled = SidesFilledUpToRounds(graph, StripsOf(graph, ribbons)); !filled.empty())
+  if (const std::vector<TopoDS_Face> filled = SidesFilledByOne(graph, StripsOf(graph, ribbons)); !filled.empty())
     if (auto result = FilletWholeRims(solid, graph, ribbons, filled, build)) return result;
   if (!AreOneContour(graph, ribbons)) return {};
   std::vector<FilletRibbon> smaller = ribbons;

@@ -157,13 +157,13 @@ std::vector<TopoDS_Face> SidesFilledBy(const FaceGraph& graph, const std::vector
   return sides;
 }
 
-std::vector<TopoDS_Face> SidesFilledUpToRounds(const FaceGraph& graph, const std::vector<StripBeside>& strips) {
+std::vector<TopoDS_Face> SidesFilledByOne(const FaceGraph& graph, const std::vector<StripBeside>& strips) {
   std::vector<TopoDS_Face> sides;
   for (const StripBeside& strip : strips) {
     const FaceGraph::Link& own = graph.Links()[graph.FindLink(strip.edge)];
     for (const int side : {own.first, own.second})
       if (!HasCell(sides, graph.Face(side)) && std::ranges::any_of(graph.LinksOf(side), [&](int link) {
-            return Touch(strip, {graph.Edge(link), 0}) && KindOfEdge(graph, link) == EdgeKind::Smooth;
+            return Touch(strip, {graph.Edge(link), 0});
           }))
         sides.push_back(graph.Face(side));
   }

@@ -13,8 +13,8 @@ inline namespace kernel {
 // Sides of the solid that two strips fill from one border to the other. The kernel's builder has no border for either
 // round there, and may search without end.
 std::vector<TopoDS_Face> SidesFilledBy(const FaceGraph& graph, const std::vector<StripBeside>& strips);
-// The same by one strip that reaches as far as a round which is there already.
-std::vector<TopoDS_Face> SidesFilledUpToRounds(const FaceGraph& graph, const std::vector<StripBeside>& strips);
+// The same by one strip that reaches right to the far border.
+std::vector<TopoDS_Face> SidesFilledByOne(const FaceGraph& graph, const std::vector<StripBeside>& strips);
 
 // `build` gets rounds that are a hair smaller; what they leave of such sides goes afterwards, and they get their own
 // radii. Nothing where more is left of a side.

@@ -21,6 +21,7 @@ class VanishedForms {
   bool HaveRoundsMetOverAWall(const Faces& gone) const;
   bool HaveBevelsTakenOthers(const Faces& gone) const;
   bool AreFarOff(const Faces& gone) const;
+  bool HaveRoundsFilled(const ZavFace* wall) const;
   bool AreBuriedBeside(const Faces& gone) const;
   bool IsBeyondReach(const Faces& gone) const;
   bool AreOutOfReach(const Faces& ribbons) const;

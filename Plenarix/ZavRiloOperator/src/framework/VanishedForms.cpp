@@ -252,6 +252,20 @@ bool VanishedForms::AreOutOfReach(const Faces& ribbons) const {
                      [&](const ZavFace* ribbon) { return !reached.IsTouching(*ribbon); });
 }
 
+// Whether rounds along its borders have left nothing of a wall: its corners stand out, or are still corners.
+bool VanishedForms::HaveRoundsFilled(const ZavFace* wall) const {
+  ZavListPtrZavEdge borders, now;
+  ZavRiloShapeUtilities::GetEdgesFromFaces({const_cast<ZavFace*>(wall)}, borders);
+  _Edit.after.GetAllEdges(now);
+  return std::any_of(borders.begin(), borders.end(), [&](const ZavEdge* border) {
+    const ZavMathPoint corner = border->GetStartVertex()->GetPoint();
+    return _Edit.after.Locate(corner) > 0 || std::any_of(now.begin(), now.end(), [&](const ZavEdge* edge) {
+             return edge->GetStartVertex()->GetPoint().DistanceTo(corner) < ZavResolution ||
+                    edge->GetEndVertex()->GetPoint().DistanceTo(corner) < ZavResolution;
+           });
+  });
+}
+
 // Whether a hole or a pin has gone in new material, although no flat face has passed the middle of its wall.
 bool VanishedForms::AreBuriedBeside(const Faces& gone) const {
   std::vector<std::pair<JudgedEdit::FlatMove, ZavMathPoint>> moves;
@@ -268,7 +282,8 @@ bool VanishedForms::AreBuriedBeside(const Faces& gone) const {
       const double height = move.normal.Dot(middle - from);
       return height > std::min(move.way, 0.) - ZavResolution && height < std::max(move.way, 0.) + ZavResolution;
     };
-    return std::ranges::none_of(moves, hasPassed) && _Edit.after.Locate(middle) < 0;
+    return std::ranges::none_of(moves, hasPassed) && _Edit.after.Locate(middle) < 0 &&
+           !(moves.empty() && HaveRoundsFilled(face));
   });
 }
 
