@@ -7,7 +7,8 @@ class QelCADFeatureTree;
 // Works out how a plain solid could have been built: pads, pockets, holes and turned parts, in an order that rebuilds
 // it. What was cut off at a slant is an extrusion that takes material away; one whose sides lean, as they do for
 // moulds, is a `ZavIPJexDigitizationDraftedExtrude`. Edges that were rounded are `ZavIPJexDigitizationEdgeFillet`s at
-// the end, where the rest is told better without them. A run answers 0, also when it cannot explain the whole solid.
+// the end, where the rest is told better without them, and threads are `ZavIPJexDigitizationSweep`s after all others. A
+// run answers 0, also when it cannot explain the whole solid.
 // Then warnings tell, unless warning mode 702 turns them off: "TopOpInRefeatureOpePartialResult_WNG_9165" shows the
 // faces that no feature makes, or not wholly, 9166 those that several have, and 9167, which follows whenever the tree
 // makes another solid than this one, what the one has and the other has not. A body without volume gives 1 and no tree.

@@ -19,6 +19,7 @@ class ZavIPJexDigitizationFillet;
 class ZavIPJexDigitizationHole;
 class ZavIPJexDigitizationRevolve;
 class ZavIPJexDigitizationSplit;
+class ZavIPJexDigitizationSweep;
 class ZavMathPoint;
 class ZavMathVector;
 
@@ -53,6 +54,7 @@ class ZavIPJexFeature : public ZavHoxVirtual {
   virtual ZavIPJexDigitizationDraft* GetAsDigitizationDraft() { return nullptr; }
   virtual ZavIPJexDigitizationDraftedExtrude* GetAsDigitizationDraftedExtrude() { return nullptr; }
   virtual ZavIPJexDigitizationEdgeFillet* GetAsDigitizationEdgeFillet() { return nullptr; }  // a plain one
+  virtual ZavIPJexDigitizationSweep* GetAsDigitizationSweep() { return nullptr; }            // a plain one, too
 };
 
 class ZavIPJexFeature_3D : public ZavIPJexFeature {
@@ -89,6 +91,13 @@ class ZavIPJexDigitizationDraftedExtrude : public ZavIPJexDigitizationExtrude {
 class ZavIPJexDigitizationRevolve : public ZavIPJexProfileSurface {
  public:
   virtual HRESULT GetAngleLimits(double& first, double& second) const = 0;  // degrees
+  virtual HRESULT GetAxis(ZavMathPoint& center, ZavMathVector& direction) const = 0;
+};
+
+// A profile that keeps its place beside a guide which winds about an axis, as that of a thread does.
+class ZavIPJexDigitizationSweep : public ZavIPJexProfileSurface {
+ public:
+  virtual HRESULT GetGuideBody(ZavBody*& guide) const = 0;
   virtual HRESULT GetAxis(ZavMathPoint& center, ZavMathVector& direction) const = 0;
 };
 

@@ -42,6 +42,7 @@
 #include "QelCADFeatureTree.h"
 #include "QelCADProfileSurface.h"
 #include "QelCADSplit.h"
+#include "ThreadsKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavCellManifoldHoleNavigatorInterface.h"
 #include "ZavHoxOutput.h"
@@ -702,6 +703,34 @@ TEST_F(Reconstruction, ExtrudesUpToSurfaces) {
 
 // Many posts whose tops all lean another way, on a plate with a window and a round groove below, and a bridge between
 // two of them: each face is a feature, as it is seen from above.
+// Grooves that wind through a hole, and from the tip of a screw to its head.
+TEST_F(Reconstruction, TellsThreadsAsSweeps) {
+  const auto withThread = [&](ZavBody* solid, double inner, double outer, double from, double turns) {
+    BRepBuilderAPI_MakePolygon groove;
+    for (const gp_Pnt& corner : {gp_Pnt(inner, 0, from), gp_Pnt(outer, 0, from + 0.4), gp_Pnt(outer, 0, from + 0.6),
+                                 gp_Pnt(inner, 0, from + 1)})
+      groove.Add(corner);
+    groove.Close();
+    const TopoDS_Shape wound = SweptAlong(BRepBuilderAPI_MakeFace(groove.Wire()), {gp::OZ(), 1.25, turns});
+    return ZavBodyOf(scene.factory, BRepAlgoAPI_Cut(ZavShapeOf(*solid), wound));
+  };
+  ZavBody* plate = scene.Cut(scene.Block({-10, -10, 0}, {10, 10, 5}), scene.Cylinder(0, 0, 4, 5));
+  ZavBody* nut = withThread(plate, 3.9, 4.6, -1.2, 6);
+  ZavBody* shank = withThread(scene.Cylinder(0, 0, 4, 6), 4.1, 3.4, -1.2, 7);
+  ZavBody* screw = scene.Joined(shank, scene.Cylinder(0, 0, 7, 3, 6));
+  for (ZavBody* solid : {nut, screw}) {
+    const std::unique_ptr<ZavRefeatureOpe> op(ZavCreateRefeatureOpe(&scene.factory, &scene.topData, solid));
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_TRUE(op->RequireExtensible()->GetWarnings().empty());
+    const auto features = FeaturesOf(*op);
+    ASSERT_FALSE(features.empty());
+    EXPECT_TRUE(features.back()->GetAsDigitizationSweep());
+    ZavBody* built = nullptr;
+    ASSERT_EQ(GetZavBodyFromFeatureTree(op->GetFeatureTree(), &scene.factory, built), S_OK);
+    EXPECT_NEAR(Volume(built), Volume(solid), 1e-4 * Volume(solid));
+  }
+}
+
 TEST_F(Reconstruction, TellsManyLeaningFacesFromOneSide) {
   for (const int posts : {12, 24}) {
     SCOPED_TRACE(posts);

@@ -50,6 +50,7 @@
 #include "StepsTowardsKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SweptFeaturesKernel.h"
+#include "ThreadsKernel.h"
 #include "VolumeKernel.h"
 #include "WorkTask.h"
 #include "ZavBodyKernel.h"
@@ -67,6 +68,7 @@ ZavIPJexProfileSurface* SurfaceOf(ZavIPJexFeature& feature) {
   if (auto* extrude = feature.GetAsDigitizationExtrude()) return extrude;
   if (auto* extrude = feature.GetAsDigitizationDraftedExtrude()) return extrude;
   if (auto* revolve = feature.GetAsDigitizationRevolve()) return revolve;
+  if (auto* sweep = feature.GetAsDigitizationSweep()) return sweep;
   return feature.GetAsDigitizationHole();
 }
 
@@ -240,6 +242,24 @@ TopoDS_Shape SheetOf(ZavIPJexFeature_3D* limit) {
                                (second - first) * ZavDegreeToRadian);
 }
 
+// What is left between surfaces, without the pieces beyond them.
+template <class IsBeyond>
+TopoDS_Shape PieceBetween(const TopTools_ListOfShape& sheets, const TopoDS_Shape& whole, const IsBeyond& isBeyond) {
+  // Where a surface runs into an edge of the whole, the kernel finds a border only if they may lie a hair apart.
+  for (const double tolerance : {0., 1e-5}) {
+    BRepAlgoAPI_Splitter splitter;
+    splitter.SetArguments(ListOf({whole})), splitter.SetTools(sheets);
+    splitter.SetFuzzyValue(tolerance), splitter.SetNonDestructive(true);
+    BuildInTime(splitter, MostSeconds);
+    Require(splitter.IsDone(), "the surface at which it is to end does not meet it");
+    std::vector<TopoDS_Shape> left;
+    for (const TopoDS_Shape& piece : EachSolid(splitter.Shape()))
+      if (!isBeyond(piece)) left.push_back(piece);
+    if (left.size() == 1) return left[0];
+  }
+  throw KernelFailure("the surfaces at which it is to end leave no single piece");
+}
+
 // What an extrusion has between surfaces. Where one ends it, its length is what it takes to get there.
 TopoDS_Shape SolidUpTo(bool first, bool second, const ZavIPJexProfileSurface& surface, const TopoDS_Face& profile,
                        const ZavMathVector& direction, double along, double against) {
@@ -247,8 +267,7 @@ TopoDS_Shape SolidUpTo(bool first, bool second, const ZavIPJexProfileSurface& su
   ZavIPJexFeature_3D *ahead = nullptr, *behind = nullptr;
   surface.GetLimitingFeatures(ahead, behind);
   along += first * beyond, against += second * beyond;
-  TopTools_ListOfShape whole, sheets;
-  whole.Append(ExtrudedSolid(profile, direction, along, against));
+  TopTools_ListOfShape sheets;
   if (first) sheets.Append(SheetOf(ahead));
   if (second) sheets.Append(SheetOf(behind));
   // The pieces beyond the surfaces have the ends of the whole.
@@ -262,19 +281,34 @@ TopoDS_Shape SolidUpTo(bool first, bool second, const ZavIPJexProfileSurface& su
              ((first && height > along - beyond / 2) || (second && height < beyond / 2 - against));
     });
   };
-  // Where a surface runs into an edge of the whole, the kernel finds a border only if they may lie a hair apart.
-  for (const double tolerance : {0., 1e-5}) {
-    BRepAlgoAPI_Splitter splitter;
-    splitter.SetArguments(whole), splitter.SetTools(sheets);
-    splitter.SetFuzzyValue(tolerance), splitter.SetNonDestructive(true);
-    BuildInTime(splitter, MostSeconds);
-    Require(splitter.IsDone(), "the surface at which it is to end does not meet it");
-    std::vector<TopoDS_Shape> left;
-    for (const TopoDS_Shape& piece : EachSolid(splitter.Shape()))
-      if (!isBeyond(piece)) left.push_back(piece);
-    if (left.size() == 1) return left[0];
-  }
-  throw KernelFailure("the surfaces at which it is to end leave no single piece");
+  return PieceBetween(sheets, ExtrudedSolid(profile, direction, along, against), isBeyond);
+}
+
+// What a profile passes through that keeps its place beside a guide which winds about an axis.
+TopoDS_Shape WoundSolid(const ZavIPJexDigitizationSweep& sweep, const TopoDS_Face& profile) {
+  ZavBody* guide = nullptr;
+  ZavMathPoint center;
+  ZavMathVector direction;
+  Require(!FAILED(sweep.GetGuideBody(guide)) && guide && !FAILED(sweep.GetAxis(center, direction)), "it has no guide");
+  const gp_Ax1 axis(KernelPoint(center), DirectionOf(direction));
+  const ScrewWay way = ScrewWayOf(TopoDS::Edge(TopExp_Explorer(ZavShapeOf(*guide), TopAbs_EDGE).Current()), axis);
+  Require(way.turns != 0, "its guide does not wind about an axis");
+  const TopoDS_Shape whole = SweptAlong(profile, way);
+  bool endsAhead = false, endsBehind = false;
+  sweep.IsUpToSurface(endsAhead, endsBehind);
+  if (!endsAhead && !endsBehind) return whole;
+  ZavIPJexFeature_3D *ahead = nullptr, *behind = nullptr;
+  sweep.GetLimitingFeatures(ahead, behind);
+  TopTools_ListOfShape sheets;
+  if (endsAhead) sheets.Append(SheetOf(ahead));
+  if (endsBehind) sheets.Append(SheetOf(behind));
+  // The pieces beyond the surfaces have the whole's ends: its last two faces.
+  const std::vector<TopoDS_Face> faces = FacesIn(whole);
+  const auto isBeyond = [&](const TopoDS_Shape& piece) {
+    const auto has = [&](const TopoDS_Face& end) { return LocateInSolid(piece, InnerPoint(end)) == 0; };
+    return (endsAhead && has(faces.back())) || (endsBehind && has(faces[faces.size() - 2]));
+  };
+  return PieceBetween(sheets, whole, isBeyond);
 }
 
 // What a feature adds or takes away.
@@ -289,6 +323,7 @@ TopoDS_Shape ToolOf(ZavIPJexFeature& feature, const ZavIPJexProfileSurface& surf
     if (endsAtOne || endsAtOther) return SolidUpTo(endsAtOne, endsAtOther, surface, profile, direction, first, second);
     return ExtrudedSolid(profile, direction, first, second);
   }
+  if (const auto* sweep = feature.GetAsDigitizationSweep()) return WoundSolid(*sweep, profile);
   Require(!endsAtOne && !endsAtOther, "it is to end at a surface, not at a length");
   if (auto* extrude = feature.GetAsDigitizationDraftedExtrude()) {
     double angle = 0;
@@ -682,6 +717,7 @@ struct ZavRebuiltFeatureTree::Kernel {
     if (removes != _Removes) Combine();
     _Removes = removes;
     _Tools.emplace_back(tool, place);
+    if (feature.GetAsDigitizationSweep()) Combine();  // what winds takes long to compare with others
   }
   using Tools = std::vector<std::pair<TopoDS_Shape, int>>;
   void Combine() {
@@ -764,6 +800,14 @@ bool ZavRebuiltFeatureTree::IsSameAs(const ZavBody& solid) const {
   const TopoDS_Shape made = _Kernel->shape;
   if (!IsComplete() || GetDifference(solid) > GetSame(solid) || !_Kernel->MakeSound()) return false;
   return _Kernel->shape.IsSame(made) || GetDifference(solid) <= GetSame(solid);
+}
+
+bool ZavRebuiltFeatureTree::HasThreadsOf(const ZavBody& solid) const {
+  constexpr double Small = 2e-4;  // a part of the volume
+  if (!IsComplete() || !_Kernel->MakeSound()) return false;
+  const TopoDS_Shape &wanted = ZavShapeOf(solid), &made = _Kernel->shape;
+  return NbSolidsIn(made) == NbSolidsIn(wanted) && Difference(EnclosedBy(wanted), EnclosedBy(made)) <= Small &&
+         OrNone([&] { return !HasBorderBeside(wanted, made) && !HasBorderBeside(made, wanted); });
 }
 
 static double DifferenceBetween(const TopoDS_Shape& solid, const TopoDS_Shape& rebuilt, double same) {

@@ -33,6 +33,9 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   const QelMesh* GetQelMesh() const { return _Mesh.get(); }
 
  private:
+  // Works on the solid as it was before threads were cut into it; they follow when its tree is done.
+  void TakeOffThreads();
+  void AddThreads();
   // Works on planes, cylinders and so on in place of free forms that are such; what callers see names their own faces.
   void TakeSimpleForms();
   void DropSimpleForms();
@@ -105,7 +108,9 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   void WarnOf(const char* key, const ZavListPtrZavBody& bodies);
 
   ZavBody* const _Given;
-  ZavBody* _Body;                                         // during a run: that one, or the same in simple forms
+  ZavBody* _Plain;                                        // during a run: that one, or the same without its threads
+  std::vector<ZavTopWithoutThreads::Thread> _Threads;     // which it has besides
+  ZavBody* _Body;                                         // the plain one, or the same in simple forms
   std::unordered_map<const ZavFace*, ZavFace*> _GivenOf;  // of faces in simple forms
   bool _PreferExtrude = true, _IsWithoutRounds = false;
   double _SmallestExtrudeLength = -1;  // unset

@@ -25,6 +25,11 @@ class ZavRefeatureProfiles {
   // An open wire that lies across the direction; the sketch runs as the wire does.
   std::shared_ptr<QelDigitizationProfile> CreateForSplit(ZavBody* wire, const ZavMathVector& direction);
 
+  // A wire that winds about the axis, which is the normal of the sketch.
+  std::shared_ptr<QelDigitizationProfile> CreateGuide(ZavBody* wire, const ZavMathLine& axis) {
+    return Create(wire, ZavMathPlane(axis.GetOrigin(), axis.GetDirection()), {}, false);
+  }
+
   double GetSag() const { return _Sag; }
   ZavTopData& GetTopData() { return _TopData; }  // without journal
 

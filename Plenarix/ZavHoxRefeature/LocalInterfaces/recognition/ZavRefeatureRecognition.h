@@ -8,6 +8,7 @@
 #include "ZavFormRecognition.h"
 #include "ZavRefeatureSplits.h"
 #include "ZavTopConstructionElementsForFeature.h"
+#include "ZavTopWithoutThreads.h"
 
 class ZavFormManifoldCreator;
 
@@ -46,6 +47,10 @@ class ZavRefeatureRecognition {
   void UpdateFeaturesListBasedOnPreference(bool preferExtrude);
   // A pad whose edges are rounded or bevelled goes when one shaft has all of it, the roundings and bevels too.
   void RemoveRedundantExternalPadsWithDeco();
+
+  // What cuts a thread into the body, to follow on its other features; null where its profile is none. Takes its
+  // bodies.
+  std::shared_ptr<QelCADProfileSurface> CreateThread(const ZavTopWithoutThreads::Thread& thread);
 
   const QelCandidateList& GetCandidates() const { return _Candidates; }
   const QelCandidateList& GetExtraSplits() const { return _Splits.GetExtraCandidates(); }  // tried on the finished tree

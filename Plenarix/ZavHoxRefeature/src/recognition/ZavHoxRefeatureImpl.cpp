@@ -44,6 +44,7 @@ constexpr double MostSecondsWithoutRounds = 1.5;  // for the solid before its ed
 constexpr double MostSecondsForPieces = 2;        // to explain where a tree that nearly gives the solid differs: of a
 constexpr double MostSecondsForMany = 1;          // large one each takes longer, and there are more
 constexpr double MostSecondsToBuild = 2.2;        // a tree again, to compare it with the solid
+constexpr double MostSecondsOfThread = 3;         // to cut one into the solid
 constexpr double MostSecondsToCompare = 0.3;      // to show where both differ
 constexpr double SketchSag = 0.0005;  // of the mesh's size: a quarter of how far a feature may lie from the mesh
 
@@ -126,7 +127,8 @@ Origins OriginsOf(ZavHoxJournalList& journal, const ZavBody& before) {
 ZavListPtrZavFace OriginalsOf(const ZavListPtrZavFace& faces, const Origins& origins) {
   ZavListPtrZavFace originals;
   for (const ZavFace* face : faces)
-    if (const auto found = origins.find(face); found != origins.end()) originals.AppendIfAbsent(found->second);
+    if (const auto found = origins.find(face); found != origins.end() && found->second)
+      originals.AppendIfAbsent(found->second);
   return originals;
 }
 
@@ -143,7 +145,7 @@ void NameOriginals(const QelCADFeatureTree& tree, const Origins& origins) {
 }  // namespace
 
 ZavHoxRefeatureImpl::ZavHoxRefeatureImpl(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body)
-    : ZavExtTopOperator(factory, data.GetSoftwareConfiguration()), _Given(body), _Body(body) {
+    : ZavExtTopOperator(factory, data.GetSoftwareConfiguration()), _Given(body), _Plain(body), _Body(body) {
   SetTopData(data);
 }
 
@@ -162,7 +164,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _KnownFaces = std::make_shared<QelFeatureDomainsComputation::Known>();
   struct Forms {
     ZavHoxRefeatureImpl& run;
-    explicit Forms(ZavHoxRefeatureImpl& its) : run(its) { run.TakeSimpleForms(); }
+    explicit Forms(ZavHoxRefeatureImpl& its) : run(its) { run.TakeOffThreads(), run.TakeSimpleForms(); }
     ~Forms() { run.DropSimpleForms(); }
   } const forms(*this);
   _Mesh = CreateMesh();
@@ -191,6 +193,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   if (!isExact && !isVeryLarge && TakeWithoutRounds()) {
     CheckCoverage();
     NameGivenFaces();
+    effort.reset(), AddThreads();
     return 0;
   }
   const bool findsSteps = (!isExact || MayBePieces()) && FindSmallSteps();
@@ -229,6 +232,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   FinishTree();
   CheckCoverage();
   NameGivenFaces();
+  effort.reset(), AddThreads();
   return 0;
 }
 
@@ -236,18 +240,53 @@ void ZavHoxRefeatureImpl::DumpOutput(ZavHoxOutput& output) {
   _Outcome.tree ? _Outcome.tree->Dump(output) : ZavExtTopOperator::DumpOutput(output);
 }
 
-void ZavHoxRefeatureImpl::TakeSimpleForms() {
+void ZavHoxRefeatureImpl::TakeOffThreads() {
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
-  const auto simplify = ZavCreateTopSimpleForms(GetFactory(), &data, _Given);
-  if (!simplify || simplify->Run() != 0 || !simplify->GetResult()) return;
-  _Body = simplify->GetResult();
+  const auto takeOff = ZavCreateTopWithoutThreads(GetFactory(), &data, _Given);
+  if (!takeOff || takeOff->Run() != 0 || !takeOff->GetResult()) return;
+  _Body = _Plain = takeOff->GetResult();
+  _Threads = takeOff->GetThreads();
   _GivenOf = OriginsOf(journal, *_Given);
 }
 
+void ZavHoxRefeatureImpl::AddThreads() {
+  if (_Threads.empty()) return;
+  const auto begun = RebuiltFrom(_Outcome);
+  const auto threads = std::exchange(_Threads, {});
+  for (const ZavTopWithoutThreads::Thread& thread : threads)
+    if (const auto feature = _Recognition->CreateThread(thread)) _Outcome.model->addProfileSurfaceFeature(feature);
+  _Outcome.tree = std::make_shared<ZavFeatureTree>(_Outcome.model.get());
+  const EditEffort effort(MostSecondsOfThread * static_cast<double>(threads.size()));
+  _Outcome.rebuilt = std::make_shared<const ZavRebuiltFeatureTree>(*_Outcome.tree, begun.get());
+  if (!_MakesSolid || _Outcome.rebuilt->HasThreadsOf(*_Given)) return;
+  _MakesSolid = false;
+  if (GetWarningMode() != NoWarnings)
+    WarnOf("TopOpInRefeatureOpePartialResult_WNG_9167", _Outcome.rebuilt->CreateDifferences(*_Given, *GetFactory()));
+}
+
+void ZavHoxRefeatureImpl::TakeSimpleForms() {
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto simplify = ZavCreateTopSimpleForms(GetFactory(), &data, _Plain);
+  if (!simplify || simplify->Run() != 0 || !simplify->GetResult()) return;
+  _Body = simplify->GetResult();
+  Origins origins = OriginsOf(journal, *_Plain);
+  if (_Plain != _Given)
+    for (auto& [face, origin] : origins) {
+      const auto given = _GivenOf.find(origin);
+      origin = given == _GivenOf.end() ? nullptr : given->second;
+    }
+  _GivenOf = std::move(origins);
+}
+
 void ZavHoxRefeatureImpl::DropSimpleForms() {
-  if (_Body != _Given) GetFactory()->Remove(_Body);
-  _Body = _Given;
+  if (_Body != _Plain) GetFactory()->Remove(_Body);
+  if (_Plain != _Given) GetFactory()->Remove(_Plain);
+  _Body = _Plain = _Given;
+  for (const ZavTopWithoutThreads::Thread& thread : std::exchange(_Threads, {}))  // of a run that did not end
+    for (ZavBody* body : {thread.profile, thread.guide, thread.ends[0], thread.ends[1]})
+      if (body) GetFactory()->Remove(body);
   _GivenOf.clear();
 }
 
@@ -669,8 +708,8 @@ double ZavHoxRefeatureImpl::DifferenceOf(Attempt& outcome) const {
   if (!outcome.difference) {
     outcome.difference = RebuiltFrom(outcome)->GetDifference(*_Body);
     // Simple forms may lie farther from the solid than the features that were drawn.
-    if (_Body != _Given)
-      outcome.difference = std::min(*outcome.difference, RebuiltFrom(outcome)->GetDifference(*_Given));
+    if (_Body != _Plain)
+      outcome.difference = std::min(*outcome.difference, RebuiltFrom(outcome)->GetDifference(*_Plain));
   }
   return *outcome.difference;
 }
@@ -797,7 +836,7 @@ void ZavHoxRefeatureImpl::FinishTree() {
     else if (other)
       rebuilt = other;
   }
-  _MakesSolid = rebuilt->IsSameAs(*_Body) || (_Body != _Given && rebuilt->IsSameAs(*_Given));
+  _MakesSolid = rebuilt->IsSameAs(*_Body) || (_Body != _Plain && rebuilt->IsSameAs(*_Plain));
   if (_MakesSolid)
     NameFacesMade();
   else if (GetWarningMode() != NoWarnings)

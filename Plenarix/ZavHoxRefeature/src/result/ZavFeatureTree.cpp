@@ -8,6 +8,7 @@
 #include "ZavDigitizationHole.h"
 #include "ZavDigitizationRevolve.h"
 #include "ZavDigitizationSplit.h"
+#include "ZavDigitizationSweep.h"
 #include "ZavHoxOutput.h"
 #include "ZavMathConstants.h"
 #include "ZavMathVector.h"
@@ -27,6 +28,8 @@ std::unique_ptr<ZavIPJexFeature> Wrap(const QelCADFeature_3D* feature) {
     return std::make_unique<ZavDigitizationSplit>(*split);
   if (const auto* fillet = dynamic_cast<const QelCADEdgeFillet*>(feature))
     return std::make_unique<ZavDigitizationEdgeFillet>(*fillet);
+  if (const auto* sweep = dynamic_cast<const QelCADSimpleSweep*>(feature))
+    return std::make_unique<ZavDigitizationSweep>(*sweep);
   return std::make_unique<ZavFeature>(feature);
 }
 
@@ -65,7 +68,7 @@ void Describe(ZavIPJexFeature& feature, ZavHoxOutput& output) {
   } else if (const auto* fillet = feature.GetAsDigitizationEdgeFillet()) {
     output << "edges rounded by " << fillet->GetRadius();
   } else {
-    output << (feature.GetAsDigitizationSplit() ? "split" : "feature");
+    output << (feature.GetAsDigitizationSplit() ? "split" : feature.GetAsDigitizationSweep() ? "sweep" : "feature");
   }
 }
 
