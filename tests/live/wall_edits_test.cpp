@@ -625,18 +625,32 @@ TEST_F(Walls, GiveTheRoundsAtTheirOpeningOtherRadii) {
 
 // Around its corners, the round runs on below the slot.
 TEST_F(Walls, OfSlotsMayBeginWhereARimIsRound) {
-  const auto plate = [&](double length, bool hasSlot = true) {
-    const std::vector<EdgeAt> uprights{{0, 0, 10}, {length, 0, 10}, {0, 60, 10}, {length, 60, 10}};
-    ZavBody* body = scene.Filleted(scene.Block(length, 60, 20), uprights, 8);
-    body = scene.Filleted(body, {{50, 0, 20}}, 3);
-    return hasSlot ? scene.Cut(body, scene.Block({62, -1, 14}, {77, 61, 30})) : body;
-  };
-  ZavBody* slotted = plate(80);
-  EXPECT_NEAR(Volume(Run(ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, slotted,
-                                                            {FaceAt(slotted, {80, 30, 8})}, By(2, 0)))),
-              Volume(plate(82)), 0.01);
-  const ZavListPtrZavFace slot{FaceAt(slotted, {62, 30, 17}), FaceAt(slotted, {70, 30, 14}),
-                               FaceAt(slotted, {77, 30, 17})};
-  EXPECT_NEAR(Volume(Run(ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, slotted, slot))),
-              Volume(plate(80, false)), 0.01);
+  const struct {
+    const char* name;
+    double rim, corner, from, to, depth, by;
+    bool hasBlock = false;
+  } cases[] = {{"at the round's end", 3, 8, 62, 77, 6, 2},  {"deep, beside the end", 1, 6, 70, 79, 12, 1},
+               {"within the round", 1, 6, 70, 79.5, 12, 3}, {"below a block", 1, 6, 70, 79, 12, 1, true},
+               {"sharp corners", 3, 0, 70, 78.5, 12, 3},    {"the round goes along", 3, 0, 70, 78.5, 12, 0.2}};
+  for (const auto& [name, rim, corner, from, to, depth, by, hasBlock] : cases) {
+    SCOPED_TRACE(name);
+    const auto plate = [&](double length, bool hasSlot = true) {
+      const std::vector<EdgeAt> uprights{{0, 0, 10}, {length, 0, 10}, {0, 60, 10}, {length, 60, 10}};
+      ZavBody* body = scene.Block(length, 60, 20);
+      if (corner > 0) body = scene.Filleted(body, uprights, corner);
+      const std::vector<EdgeAt> edges{{40, 0, 20}, {40, 60, 20}, {0, 30, 20}, {length, 30, 20}};
+      body = scene.Filleted(body, corner > 0 ? std::vector{edges.front()} : edges, rim);
+      if (hasBlock) body = scene.Joined(body, scene.Block({50, 20, 5}, {65, 40, 30}));
+      return hasSlot ? scene.Cut(body, scene.Block({from, -1, 20 - depth}, {to, 61, 40})) : body;
+    };
+    ZavBody* slotted = plate(80);
+    EXPECT_NEAR(Volume(Run(ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, slotted,
+                                                              {FaceAt(slotted, {80, 30, 5})}, By(by, 0)))),
+                Volume(plate(80 + by)), 0.01);
+    if (corner == 0) continue;
+    const ZavListPtrZavFace slot{FaceAt(slotted, {from, 30, 19}), FaceAt(slotted, {from + 5, 30, 20 - depth}),
+                                 FaceAt(slotted, {to, 30, 19})};
+    EXPECT_NEAR(Volume(Run(ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, slotted, slot))),
+                Volume(plate(80, false)), 0.01);
+  }
 }

@@ -77,6 +77,26 @@ void AddHiddenCorners(const FaceGraph& graph, const std::set<int>& moving, Strip
   }
 }
 
+// Flat faces into which a round would run smoothly if nothing had cut off its other border.
+void AddLostSides(const FaceGraph& graph, int round, std::set<int>& sides) {
+  const SurfaceForm form = FormOf(graph.Face(round));
+  if (form.kind != SurfaceKind::Cylinder) return;
+  const gp_Dir axis = form.frame.Direction();
+  std::vector<gp_Dir> known;
+  for (const auto [link, side] : graph.Around(round))
+    if (side >= 0 && IsFlat(graph.Face(side)) && KindOfEdge(graph, link) == EdgeKind::Smooth)
+      known.push_back(PlaneNear(graph.Face(side)).Axis().Direction());
+  if (known.size() != 1) return;
+  const double radius = BulgesOut(graph.Face(round)) ? form.radius : -form.radius;
+  for (int face = 0; face < graph.NbFaces(); face++) {
+    if (!IsFlat(graph.Face(face))) continue;
+    const gp_Ax1 out = PlaneNear(graph.Face(face)).Axis();
+    if (out.Direction().IsNormal(axis, SameDirection) && !out.Direction().IsParallel(known.front(), SmoothAngle) &&
+        std::abs(HeightOver(out, form.frame.Location()) + radius) < LengthTolerance)
+      sides.insert(face);
+  }
+}
+
 Strips StripsBeside(const FaceGraph& graph, const std::set<int>& moving, const std::vector<BevelToKeep>& bevels) {
   Strips found{{}, moving, {}};
   const auto areBeside = [&](const std::set<int>& faces, const std::set<int>& others) {
@@ -103,6 +123,7 @@ Strips StripsBeside(const FaceGraph& graph, const std::set<int>& moving, const s
       found.strips.insert(round);
       for (const auto [other, side] : graph.Around(round))
         if (side >= 0 && KindOfEdge(graph, other) == EdgeKind::Smooth) found.sides.insert(side);
+      AddLostSides(graph, round, found.sides);
     }
   for (const BevelToKeep& bevel : bevels)  // that lead on around the corners
     if (!bevel.isTurned && areBeside(NumbersOf(graph, bevel.faces), found.strips)) addSidesOf(bevel);
@@ -160,18 +181,24 @@ Bnd_Box HiddenBetween(const TopoDS_Shape& solid, const FaceGraph& graph, const s
 }
 
 // A round that runs on into two other faces lies between these, as at the foot of a wall, and so does the patch where
-// such rounds meet: what stands on them ends there.
+// such rounds meet: what stands on them ends there. So does a piece of it that a slot has cut off.
 void LeaveRoundsBetweenOthers(const FaceGraph& graph, std::vector<bool>& isOpen) {
+  std::vector<int> between;
   const auto liesBetween = [&](int face) {
     std::set<int> others;
     for (const auto [link, next] : graph.Around(face))
       if (next >= 0 && !isOpen[next] && KindOfEdge(graph, link) == EdgeKind::Smooth) others.insert(next);
-    return others.size() > 1;
+    return others.size() > 1 || (others.size() == 1 && std::ranges::any_of(between, [&](int round) {
+                                   return OnSameSurface(graph.Face(round), graph.Face(face));
+                                 }));
   };
   for (bool goesOn = true; goesOn;) {
     goesOn = false;
     for (int face = 0; face < graph.NbFaces(); face++)
-      if (isOpen[face] && !IsFlat(graph.Face(face)) && liesBetween(face)) isOpen[face] = false, goesOn = true;
+      if (isOpen[face] && !IsFlat(graph.Face(face)) && liesBetween(face)) {
+        isOpen[face] = false, goesOn = true;
+        between.push_back(face);
+      }
   }
 }
 

@@ -89,13 +89,15 @@ bool OpenRounds::IsWallEnd(int face) {
   return has[0] && has[1];
 }
 
-// Whether the round gets farther beyond a face that cuts it off and stays, instead of leaving it.
+// Whether the round gets farther beyond a face that cuts it off and stays, or leaves it by less than what is missing of
+// it there.
 bool OpenRounds::IsCutOffBy(int round, int link) {
   const int end = _Changes.graph.Across(link, round);
   if (_Changes.Of(end) || !_Changes.IsFlat(end)) return false;
   const gp_Pnt place = _Changes.OldPoint(link, 0.5);
   const gp_Vec out = OutwardNormal(_Changes.graph.Face(end), place);
-  return _Way.Dot(out) > 0;
+  const gp_Vec missing(AxisOf(_Changes.OldSheetOf(round))->Location(), place);
+  return _Way.Dot(out) > 0 || missing.Dot(_Way) > _Way.SquareMagnitude();
 }
 
 // The other side of a bent sheet has to come along, too: else that gets thicker there.

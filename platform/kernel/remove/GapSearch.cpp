@@ -567,8 +567,12 @@ std::optional<double> GapSearch::Reach(const Front& front, double t) const {
   if (front.sense != 0 && period - along < std::min(back, along)) return front.t - front.sense * (period - along);
   if (front.sense > 0) return front.t + ahead;
   if (front.sense < 0) return front.t + ahead - period;
-  const gp_Pnt up = front.curve->Value(front.t + ahead / 2), down = front.curve->Value(front.t + (ahead - period) / 2);
-  return DistanceToBorder(front, up) <= DistanceToBorder(front, down) ? front.t + ahead : front.t + ahead - period;
+  const auto costOf = [&](double way) {
+    const double to = front.t + way;
+    return DistanceToBorder(front, front.curve->Value(front.t + way / 2)) +
+           LengthOf(front.curve, std::min(front.t, to), std::max(front.t, to));
+  };
+  return costOf(ahead) <= costOf(ahead - period) ? front.t + ahead : front.t + ahead - period;
 }
 
 std::optional<double> GapSearch::Reach(const Front& front, const gp_Pnt& point) const {
@@ -631,7 +635,14 @@ const std::vector<GapSearch::Meeting>& GapSearch::MeetingsOf(const Cycle& cycle,
     // More than three faces can meet in one corner. That this one lies there has been decided already.
     const bool isThere =
         (left.side == NONE && runs[0] < GapTolerance) || (right.side == NONE && runs[1] < GapTolerance);
-    meetings.push_back({point, false, (isThere ? 0 : OFF_WEIGHT * off) + std::max(runs[0], runs[1])});
+    // Where both edges only get shorter, nothing is left of the face: rather any other way.
+    const auto isBehind = [](const Front& front, double t, double run) {
+      return front.side != NONE && front.sense * (t - front.t) < 0 && run > GapTolerance;
+    };
+    const bool vanishes = isBehind(left, *l, runs[0]) && isBehind(right, *r, runs[1]);
+    meetings.push_back(
+        {point, false,
+         (isThere ? 0 : OFF_WEIGHT * off) + std::max(runs[0], runs[1]) + (vanishes ? OFF_WEIGHT * _Farthest : 0)});
   };
   const auto addLeft = [&] {
     for (double t : _Rim.Crossings(left.curve, after)) add(left.curve->Value(t), isLeftVague);
