@@ -1734,3 +1734,19 @@ TEST_F(MovedFaces, AGrooveStaysInOnePieceHoweverLongItIs) {
   ASSERT_EQ(back->Run(), 0) << back->GetLastErrorText();
   EXPECT_TRUE(IsSolid(back->GetResult(), Volume(bar), FaceCount(bar)));
 }
+
+// The top comes back between them. The bevel alone would rise above it.
+TEST_F(MovedFaces, ASlotLeavesTheRoundOrBevelBesideIt) {
+  for (const bool isRound : {false, true}) {
+    SCOPED_TRACE(isRound);
+    const auto plate = [&](double from) {
+      const std::vector<EdgeAt> rim{{0, 30, 20}, {100, 30, 20}, {50, 0, 20}, {50, 60, 20}};
+      ZavBody* body = scene.Block(100, 60, 20);
+      body = isRound ? scene.Filleted(body, rim, 2.5) : scene.Chamfered(body, rim, 2);
+      return scene.Cut(body, scene.Block({from, -1, 12}, {from + 5, 61, 30}));
+    };
+    const auto move = Move(plate(2), {{2, 30, 16}, {4, 30, 12}, {7, 30, 16}}, By(1.5, 0.5));
+    ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+    EXPECT_NEAR(Volume(move->GetResult()), Volume(plate(3.5)), 0.01);
+  }
+}

@@ -712,4 +712,60 @@ KernelResult ChangeWithFormsAside(const TopoDS_Shape& solid, const std::vector<T
   }
 }
 
+static bool LeaveStrips(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& walls, const gp_Vec& way) {
+  const FaceGraph graph(solid);
+  const std::set<int> own = NumbersOf(graph, walls);
+  if (own.contains(-1)) return false;
+  std::set<int> grounds;
+  for (const int wall : own)
+    for (const int beside : graph.NeighboursOf(wall))
+      if (beside >= 0 && !own.contains(beside) && IsFlat(graph.Face(beside))) grounds.insert(beside);
+  const auto endsAtGround = [&](int strip, int link) {
+    if (!IsFlat(graph.Face(strip))) {
+      std::set<int> lost;
+      AddLostSides(graph, strip, lost);
+      return std::ranges::any_of(lost, [&](int side) { return grounds.contains(side); });
+    }
+    return std::ranges::any_of(grounds, [&](int ground) {
+      const gp_Pln plane = PlaneNear(graph.Face(ground));
+      return !OnSameSurface(graph.Face(ground), graph.Face(strip)) &&
+             std::ranges::all_of(EachVertex(graph.Edge(link)), [&](const TopoDS_Vertex& end) {
+               return plane.Distance(BRep_Tool::Pnt(end)) < LengthTolerance;
+             });
+    });
+  };
+  return std::ranges::any_of(own, [&](int wall) {
+    if (!IsFlat(graph.Face(wall)) || way.Dot(PlaneNear(graph.Face(wall)).Axis().Direction()) < LengthTolerance)
+      return false;
+    return std::ranges::any_of(graph.Around(wall), [&](const auto& next) {
+      const auto [link, strip] = next;
+      return strip >= 0 && !own.contains(strip) && KindOfEdge(graph, link) != EdgeKind::Smooth &&
+             endsAtGround(strip, link);
+    });
+  });
+}
+
+std::optional<KernelResult> MoveOffStrips(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& walls,
+                                          const gp_Vec& way) {
+  if (!LeaveStrips(solid, walls, way)) return {};
+  return OrNone([&]() -> std::optional<KernelResult> {
+    KernelResult result = RemoveFaces(solid, walls), same{result.shape};
+    Traces traces, unused;
+    for (FormBody& form : FormsOfFaces(solid, walls)) {
+      const std::optional<gp_Dir> run = RunOf(form.Origins(), way);
+      const double far = way.Magnitude() + 2 * std::sqrt(BoxOf(form.shape).SquareExtent());
+      const auto whole = run && form.kind == BooleanKind::Difference ? WholeRun(form, *run, far) : std::nullopt;
+      if (!whole) return {};
+      Replace(form, *whole);
+      Put(form, same, unused);
+      Put(form.At(ShiftBy(way)), result, traces);
+    }
+    constexpr double Share = 1e-6;  // back where they were, they must give the solid
+    const double volume = MeasureVolume(solid).amount;
+    if (std::abs(MeasureVolume(same.shape).amount - volume) > Share * volume) return {};
+    ReportPlaces(traces, result);
+    return ChangeIsSound(solid, result.shape) ? std::optional(result) : std::nullopt;
+  });
+}
+
 }  // namespace kernel

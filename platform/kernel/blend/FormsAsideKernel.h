@@ -5,6 +5,7 @@
 
 #include <TopoDS_Face.hxx>
 #include <functional>
+#include <optional>
 
 #include "ReintersectKernel.h"
 
@@ -19,5 +20,10 @@ KernelResult ChangeWithFormsAside(const TopoDS_Shape& solid, const std::vector<T
                                   const std::vector<BevelToKeep>& bevels, const gp_Vec& way,
                                   const std::function<KernelResult(const KernelResult&)>& change,
                                   const std::function<KernelResult()>& plainly);
+
+// Moves the walls of a slot off the round or bevel that they stand on, where the next side is missing: the strip alone
+// would go on beyond that. The slot is cut elsewhere instead. Nothing for all other faces.
+std::optional<KernelResult> MoveOffStrips(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& walls,
+                                          const gp_Vec& way);
 
 }  // namespace kernel

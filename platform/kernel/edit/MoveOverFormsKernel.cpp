@@ -252,6 +252,7 @@ Result AsTheyAre(MovingGroup& group) {
     }
   }
   const auto move = [&] {
+    if (const Result moved = MoveOffStrips(group.solid, group.faces, group.Shift())) return *moved;
     const bool leavesGround = LeaveTheirGround(group.solid, group.faces, group.Shift());
     const std::vector<TopoDS_Face> passed = leavesGround ? std::vector<TopoDS_Face>() : FormsLosingGround(group);
     if (!passed.empty())
