@@ -24,6 +24,8 @@ class ZavfynSweepableElementsSawyerOpe : public ZavfynAnalysisFront<ZavfynSweepa
   // Other volumes of the partition with the directions that they have: a plan lets the volume go with them. They stay
   // the caller's. Default: none.
   void SetNeighbours(const ZavListPtrZavfynAPSweepableBody& neighbours);
+  // Instead of all walls of a plan only one surface, which helps in many places: from 0, the best one. Default: all.
+  void SetBeginning(int number);
 
   // --- After a run ----------------------------------------------------------------------------------------------
   // How it was cut; without element when no single one led to the cut.

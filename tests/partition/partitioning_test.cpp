@@ -465,6 +465,18 @@ TEST(PartitioningOf, WhatNoKnownCutsDoForLeavesLittle) {
   }
 }
 
+// The first plan leaves the room around the crossing; it goes with several of its neighbours, or after another first
+// cut.
+TEST(PartitioningOf, AGroovedBlockWithHolesThatCrossSweepsAll) {
+  Scene scene;
+  ZavBody* body = scene.Cut(scene.Block(50, 30, 21), scene.Block({20, -1, 12.6}, {30, 31, 22}));
+  body = scene.Cut(body, Lying(scene, scene.Cylinder(0, 0, 3, 32), {12.5, 31, 5.25}));
+  body = scene.Cut(body, scene.Cylinder(10, 21.5, 2.5, 23, -1));
+  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_FALSE(op->GetWarning());
+}
+
 TEST(PartitioningOf, AHubWithAnArmCutsTheArmOff) {
   Scene scene;
   ZavBody* body = scene.Joined(scene.Cylinder(0, 0, 25, 20), scene.Block({0, -8, 5}, {100, 8, 15}));

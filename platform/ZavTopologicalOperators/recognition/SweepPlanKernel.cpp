@@ -241,15 +241,22 @@ static double WorkOfChecks(const TopoDS_Shape& solid) {
          }));
 }
 
+static void PlanParts(const CutSurface& surface, const TopoDS_Shape& solid, const SweepNeighbours& neighbours,
+                      double least, SweepPlan& plan) {
+  const CountedCut cut(WorkOfCuts(solid, {surface}), plan);
+  const SweepCells cells(solid, {surface}, neighbours);
+  Volumes parts;
+  double largest = 0;
+  for (int cell = 0; cell < cells.Count(); ++cell) {
+    parts.push_back({cell});
+    largest = std::max(largest, cells.SizeOf(parts.back()));
+  }
+  if (parts.size() > 1 && largest <= (1 - least) * cells.SizeOfAll()) plan.skin = cells.SkinBetween(parts);
+}
+
 // A plane on which nothing of the solid stands leaves two halves that are easier to cut.
 static void PlanHalves(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, SweepPlan& plan) {
-  const std::optional<CutSurface> plane = FindHalvingPlane(solid);
-  if (!plane) return;
-  const CountedCut cut(WorkOfCuts(solid, {*plane}), plan);
-  const SweepCells cells(solid, {*plane}, neighbours);
-  Volumes halves;
-  for (int cell = 0; cell < cells.Count(); ++cell) halves.push_back({cell});
-  if (halves.size() > 1) plan.skin = cells.SkinBetween(halves);
+  if (const std::optional<CutSurface> plane = FindHalvingPlane(solid)) PlanParts(*plane, solid, neighbours, 0, plan);
 }
 
 template <class Find>
@@ -580,6 +587,15 @@ SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbours& neighbour
   if (plan.isWhole || !plan.skin.IsNull()) return plan;
   plan.work += WorkOfChecks(solid);
   if (plan.work < enough) TryTo(solid, [&] { PlanHalves(solid, neighbours, plan); });
+  return plan;
+}
+
+SweepPlan PlanBeginning(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, int number) {
+  constexpr double Least = 0.02;  // of the material
+  SweepPlan plan;
+  const std::vector<CutSurface> surfaces = FindCutSurfaces(solid, CutSurfaces::Main);
+  if (number < static_cast<int>(surfaces.size()))
+    TryTo(solid, [&] { PlanParts(surfaces[number], solid, neighbours, Least, plan); });
   return plan;
 }
 

@@ -21,5 +21,8 @@ struct SweepPlan {
 // what cannot be swept like that. At last, or where all would take more than `enough` work, the solid is cut in halves
 // for plans of their own, or by some of the surfaces. `neighbours` tells which solids touch it.
 SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, double enough);
+// Just one of the surfaces that would help in most places, by its number from 0: its parts are for plans of their own.
+// No skin where it leaves hardly anything on one side, or where there are no more.
+SweepPlan PlanBeginning(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, int number);
 
 }  // namespace kernel

@@ -62,7 +62,7 @@ bool ZavSweepJudge::CanSweep(const ZavListPtrZavFace& start, const ZavListPtrZav
 }
 
 ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbourOf, const ZavSweepRolesOf& rolesOf,
-                           double enough) {
+                           double enough, int beginning) {
   ZavSweepPlan plan;
   try {
     const TopoDS_Shape& solid = ZavShapeOf(volume);
@@ -72,8 +72,9 @@ ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbou
       const auto [wall, target] = rolesOf(face);
       neighbours.push_back({neighbourOf(face), VolumeNet::Settled | unsigned(wall) | 1U << 1 | unsigned(target) << 2});
     }
-    const SweepPlan found =
-        Guarded("the volume cannot be cut", {solid}, [&] { return PlanSweeps(solid, neighbours, enough); });
+    const SweepPlan found = Guarded("the volume cannot be cut", {solid}, [&] {
+      return beginning < 0 ? PlanSweeps(solid, neighbours, enough) : PlanBeginning(solid, neighbours, beginning);
+    });
     plan.work = found.work;
     if (!found.skin.IsNull()) plan.skin = ZavBodyOf(*volume.GetFactory(), found.skin);
   } catch (const KernelFailure&) {  // others may cut it

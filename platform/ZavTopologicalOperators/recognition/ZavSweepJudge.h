@@ -38,8 +38,10 @@ struct ZavSweepRoles {
   bool wall = true, target = true;
 };
 using ZavSweepRolesOf = std::function<ZavSweepRoles(const ZavFace*)>;
+// With a beginning it is just one surface, by its number from 0, among those that would help in most places.
+constexpr int ZavWholePlan = -1;
 ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbourOf, const ZavSweepRolesOf& rolesOf,
-                           double enough);
+                           double enough, int beginning = ZavWholePlan);
 
 // The walls between the pieces that an unsound cut left of a volume, without those that have to go for the others to be
 // sound.

@@ -52,8 +52,8 @@ class CutterMaker {
   ZavBody* CompleteBySymmetry(ZavBody* cutter);  // with its mirror images, as the volume has them
 
   // All walls between volumes that can be swept, as few as possible. `neighbourOf` tells what lies beside the volume,
-  // `rolesOf` what that leaves for a face.
-  ZavBody* MakePlanned(const ZavNeighbourOf& neighbourOf, const ZavSweepRolesOf& rolesOf);
+  // `rolesOf` what that leaves for a face. With a beginning only one surface.
+  ZavBody* MakePlanned(const ZavNeighbourOf& neighbourOf, const ZavSweepRolesOf& rolesOf, int beginning);
 
   const std::vector<ZavMathPlane>& GetMirrorPlanes();
   double GetReach() const;  // the diagonal of the volume's box

@@ -2,6 +2,7 @@
 #include <memory>
 #include <vector>
 
+#include "ZavSweepJudge.h"
 #include "ZavfynAPSweepableBody.h"
 #include "ZavfynAutoPartition_Configuration.h"
 #include "ZavfynBodyPartitionSignature.h"
@@ -48,10 +49,12 @@ class ZavfynBodyPartitionAdvancedTree {
   bool Compute(Configuration configuration, int depth, bool backtracks);
   // The first volume that needs it and has a plan that had no such effort before. Null when none is left.
   Node* CutOneAsPlanned();
+  // The same, by a single surface for a beginning: the best one is 0. What it parts goes on as planned.
+  Node* Begin(int beginning);
   // The first volume that needs it and that the rules cut, with all of its pieces; each is looked at once.
   Node* CutOneByRules();
-  // The first volume that can only not be swept beside its neighbours, or that no cut helps: as one with each of the
-  // smallest of these, until there is a plan for both.
+  // The first volume that can only not be swept beside its neighbours, or that no cut helps: as one with each of those
+  // that it shares most with, then with several at once, until there is a plan for them.
   Node* CutOneWithNeighbour();
   int GetStep() const { return static_cast<int>(_Steps.size()) - 1; }
   ZavPersistentBody* GetGlobalBody(int step) const {
@@ -97,7 +100,7 @@ class ZavfynBodyPartitionAdvancedTree {
   std::shared_ptr<Node> MakeNode(ZavCell* volume);  // of the latest body
   ZavFaceHashTable FindGivenWalls() const;
   bool Join(const ZavFaceHashTable& toKeep);
-  bool JoinTwo(const Node& one, const Node& other);
+  bool JoinSome(const std::vector<const Node*>& parts);
   bool AddJoined(ZavPersistentBody* merged);
   void TakeBack(int step);  // where nothing was judged since
   ZavListPtrZavFace FindNeededWalls(const std::vector<Node*>& parts);
@@ -110,5 +113,6 @@ class ZavfynBodyPartitionAdvancedTree {
   Node _Root;
   std::vector<ZavPersistentBody*> _Steps;
   Configuration _Configuration = Configuration::Normal;
+  int _Beginning = ZavWholePlan;
   bool _Backtracks = false, _IsTooComplex = false;
 };

@@ -260,8 +260,8 @@ ZavBody* CutterMaker::Without(ZavBody* cutter, const Faces& faces) {
   return Keep(ZavfynBodyUtil::CreateBodyByExtract(rest, cutter));
 }
 
-ZavBody* CutterMaker::MakePlanned(const ZavNeighbourOf& neighbourOf, const ZavSweepRolesOf& rolesOf) {
-  const ZavSweepPlan plan = ZavPlanSweeps(_Volume, neighbourOf, rolesOf, CuttingEffort::GetLeft());
+ZavBody* CutterMaker::MakePlanned(const ZavNeighbourOf& neighbourOf, const ZavSweepRolesOf& rolesOf, int beginning) {
+  const ZavSweepPlan plan = ZavPlanSweeps(_Volume, neighbourOf, rolesOf, CuttingEffort::GetLeft(), beginning);
   CuttingEffort::Spend(plan.work);
   return Keep(plan.skin);
 }

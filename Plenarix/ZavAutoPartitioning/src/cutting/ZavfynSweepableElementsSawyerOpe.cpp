@@ -51,6 +51,7 @@ class ZavfynSweepableElementsSawyerImpl : public ZavfynAnalysisImpl {
   Configuration configuration = Configuration::Normal;
   std::vector<Signature> forbidden;
   ZavListPtrZavfynAPSweepableBody neighbours;
+  int beginning = ZavWholePlan;
 
   Signature signature;
   ZavPersistentBody* cutPartition = nullptr;
@@ -104,7 +105,9 @@ int ZavfynSweepableElementsSawyerImpl::RunPersistentOperator() {
     if (cutter) AddAttemptToDebugGraph(0, "Global Analysis", works);
     return works;
   };
-  const auto makePlanned = [&](auto&, CutterMaker& own) { return own.MakePlanned(FindNeighbours(), FindRoles()); };
+  const auto makePlanned = [&](auto&, CutterMaker& own) {
+    return own.MakePlanned(FindNeighbours(), FindRoles(), beginning);
+  };
   const bool works = configuration == Configuration::Planned
                          ? cutAll(makePlanned, "Global_Planned")
                          : cutAll(MakeSeparatingCutter, "Global_CylindersSeparation") ||
@@ -501,6 +504,9 @@ void Front::SetDefaultConfiguration(Configuration configuration) {
 void Front::SetForbiddenSignatureList(const std::vector<Signature>& forbidden) {
   auto& all = Implementation().forbidden;
   all.insert(all.end(), forbidden.begin(), forbidden.end());
+}
+void Front::SetBeginning(int number) {
+  Implementation().beginning = number;
 }
 void Front::SetNeighbours(const ZavListPtrZavfynAPSweepableBody& neighbours) {
   Implementation().neighbours = neighbours;

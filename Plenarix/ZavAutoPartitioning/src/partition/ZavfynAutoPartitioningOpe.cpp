@@ -117,8 +117,8 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
 
 // Ordinary parts take the little one; those with hundreds of faces, or free-form ones, are done within some seconds.
 // All ways to cut a solid share the last one.
-constexpr double LittleEffort = 300, EnoughEffort = 900, ShortPlan = 1000, LeastForPlans = 3500, EffortForRest = 1200,
-                 MostEffort = 5500;
+constexpr double LittleEffort = 300, EnoughEffort = 900, ShortPlan = 1000, ShortestPlan = 600, LeastForPlans = 3500,
+                 EffortForRest = 1200, EffortForEnd = 2000, MostEffort = 5500;
 
 int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   for (const ZavCell* volume : toPartition)
@@ -231,14 +231,14 @@ void ZavfynAutoPartitioningImpl::Judge(Partition& partition) {
 }
 
 // Rules cut ordinary solids at once. What they leave, or cut into many pieces, may be better cut by a plan for the
-// whole. A short one mostly does better than a long one: what it leaves gets plans of its own. Then the rules get more
-// time, and plans for what is left.
+// whole. A short one mostly does better than a long one: what it leaves gets plans of its own. So do several that each
+// begin with another cut. Then the rules get more time, and plans for what is left.
 ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWay(ZavPersistentBody& body,
                                                                                   const ZavListPtrZavCell& toCut) {
   if (makesOnePartition) return CutByRules(body, toCut, EnoughEffort);
   std::optional<CuttingEffort> all(std::in_place, MostEffort);
   constexpr std::size_t FewVolumes = 2;
-  constexpr double Promising = 0.25;
+  constexpr double Promising = 0.25, Much = 0.5, NearlyWhole = 0.95;  // shares that are swept
   Partition best = CutByRules(body, toCut, LittleEffort);
   // Turned parts are cut for a better mesh, which is not always what comes out.
   const bool couldStay = best.tree->GetStep() > 0 && best.tree->GetRoot().IsSweepable();
@@ -255,29 +255,41 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
   };
   const double sweptByRules = best.tree->GetSweptShare();
   const bool couldDoMore = best.tree->IsTooComplex() && best.tree->GetStep() > 0;
-  leaveAtLeast(LeastForPlans);         // free forms are counted several times
-  const bool isDone = best.IsWhole();  // though a plan may do it in fewer volumes
-  const auto plan = [&](double enough) {
+  leaveAtLeast(LeastForPlans);           // free forms are counted several times
+  const bool isDone = best.HasNoRest();  // though a plan may do it in fewer volumes
+  const auto plan = [&](double enough, int beginning = ZavWholePlan) {
     Partition planned{std::make_unique<Tree>(*this, body, toCut), {}};
+    if (beginning != ZavWholePlan) {
+      if (!planned.tree->Begin(beginning)) return false;
+      Judge(planned);
+    }
     CutOneByOne(planned, enough, &Tree::CutOneAsPlanned);
-    if (!isDone && planned.tree->GetSweptShare() > Promising && !planned.HasNoRest()) {
-      const CuttingEffort ofRest(EffortForRest);
+    const double promising = beginning == ZavWholePlan ? Promising : NearlyWhole;
+    if (!isDone && planned.tree->GetSweptShare() > promising && !planned.HasNoRest()) {
+      const CuttingEffort ofRest(std::min(1.2 * enough, EffortForRest));
       CutRest(planned, &Tree::CutOneAsPlanned);
     }
     return keepBetter(std::move(planned));
   };
   bool isPlanned = plan(isDone ? LittleEffort : ShortPlan);
   if (!isDone && !best.HasNoRest()) {
+    constexpr int Most = 4;
     if (best.tree->GetSweptShare() > Promising) leaveAtLeast(LeastForPlans);
-    isPlanned |= plan(CuttingEffort::GetLeft() - EffortForRest);
+    for (int beginning = 0; beginning < Most && !best.HasNoRest() && CuttingEffort::GetLeft() > EffortForRest;
+         ++beginning)
+      isPlanned |= plan(ShortestPlan, beginning);
+    if (best.tree->GetSweptShare() < Much) {
+      leaveAtLeast(LeastForPlans);
+      isPlanned |= plan(CuttingEffort::GetLeft() - EffortForRest);
+    }
   }
-  leaveAtLeast(EffortForRest);                    // the last step of a plan may take more than it was given
-  constexpr double Worthwhile = 0.1, Much = 0.5;  // of what the plan did: with less the rules never caught up
+  leaveAtLeast(EffortForRest);        // the last step of a plan may take more than it was given
+  constexpr double Worthwhile = 0.1;  // of what the plan did: with less the rules never caught up
   const double swept = best.tree->GetSweptShare();
   if (couldDoMore && swept < Much && sweptByRules >= Worthwhile * swept &&
       keepBetter(CutByRules(body, toCut, EnoughEffort)))
     isPlanned = false;
-  if (best.tree->GetSweptShare() > Promising) leaveAtLeast(EffortForRest);
+  if (best.tree->GetSweptShare() > Promising) leaveAtLeast(EffortForEnd);
   if (!best.HasNoRest()) CutRest(best, isPlanned ? &Tree::CutOneAsPlanned : &Tree::CutOneByRules);
   return best;
 }

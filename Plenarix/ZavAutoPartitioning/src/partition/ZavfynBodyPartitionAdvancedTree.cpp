@@ -108,6 +108,13 @@ Node* Tree::CutOneAsPlanned() {
   return nullptr;
 }
 
+Node* Tree::Begin(int beginning) {
+  _Beginning = beginning;
+  Node* begun = CutOneAsPlanned();
+  _Beginning = ZavWholePlan;
+  return begun;
+}
+
 Node* Tree::CutOneByRules() {
   const int before = GetStep();
   for (Node* leaf : GetLeaves()) {
@@ -141,10 +148,15 @@ Node* Tree::CutOneWithNeighbour() {
       neighbours.emplace_back(area, other);
     }
     std::ranges::stable_sort(neighbours, std::greater(), &std::pair<double, const Node*>::first);
-    while (leaf->nbJoined < std::min(Most, neighbours.size()) && !CuttingEffort::IsSpent()) {
+    const size_t most = std::min(Most, neighbours.size());
+    while (leaf->nbJoined + 1 < 2 * most && !CuttingEffort::IsSpent()) {  // one by one, then two and more at once
       if (_Run.IsStopped()) ZAV_THROW(Interrupt);
       const int before = GetStep();
-      if (!JoinTwo(*leaf, *neighbours[leaf->nbJoined++].second)) continue;
+      const size_t number = leaf->nbJoined++, first = number < most ? number : 0;
+      const size_t end = number < most ? number + 1 : number - most + 2;
+      std::vector<const Node*> parts{leaf};
+      for (size_t i = first; i < end; ++i) parts.push_back(neighbours[i].second);
+      if (!JoinSome(parts)) continue;
       Node* both = leaf->pieces.front().get();
       CheckSweepability(*both);
       if (both->IsSweepable() || Saw(*both)) return both;
@@ -196,6 +208,7 @@ bool Tree::Saw(Node& node) {
     sawyer->SetDefaultConfiguration(_Configuration);
     sawyer->SetForbiddenSignatureList(node.forbidden);
     sawyer->SetNeighbours(neighbours);
+    sawyer->SetBeginning(_Beginning);
     int status = 1;
     try {
       status = _Run.RunInside(*sawyer);
@@ -336,10 +349,14 @@ bool Tree::Join(const ZavFaceHashTable& toKeep) {
   return AddJoined(merger->GetResultPersistentBody());
 }
 
-bool Tree::JoinTwo(const Node& one, const Node& other) {
+bool Tree::JoinSome(const std::vector<const Node*>& parts) {
+  ZavFaceHashTable known;
+  ZavListPtrZavFace between;
+  for (const Node* part : parts)
+    for (ZavFace* face : GetFacesOf(*part))
+      if (!known.Insert(face)) between.Append(face);
   const ZavTopData data(_Run.GetSoftwareConfiguration());
-  const auto merger = ZavCreateJexVolumeMergerOpe(_Run.GetFactory(), &data, GetLatestGlobalBody()->GetBody(),
-                                                  GetFacesOf(one).Intersection(GetFacesOf(other)));
+  const auto merger = ZavCreateJexVolumeMergerOpe(_Run.GetFactory(), &data, GetLatestGlobalBody()->GetBody(), between);
   return AddJoined(_Run.GetPersistentCellInfra()->RunTopOperator(merger.get(), {GetLatestGlobalBody()},
                                                                  _Run.GetPersistentContext()));
 }
