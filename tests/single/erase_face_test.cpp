@@ -99,7 +99,18 @@ TEST_F(SingleEraseFace, TheGapIsClosedByTheFacesAround) {
   ZavBody* pocket = scene.Cut(block, scene.Block({20, 20, 30}, {60, 40, 50}));
   ZavBody* round = scene.Filleted(block, {{50, 0, 40}}, 5);
   ZavBody* softPocket = scene.Filleted(pocket, {{40, 20, 30}}, 3);
+  ZavBody* boss = scene.Joined(scene.Block(100, 60, 10), scene.Cylinder(50, 30, 10, 20));
   for (const Case& each : std::vector<Case>{
+           {"a boss with a through bore, by its side",
+            scene.Cut(boss, scene.Cylinder(50, 30, 5, 20)),
+            {{60, 30, 15}},
+            60000 - 250 * Pi,
+            8},
+           {"a boss with a blind bore, by its side and its top",
+            scene.Cut(boss, scene.Cylinder(50, 30, 5, 10, 15)),
+            {{60, 30, 15}, {57, 30, 20}},
+            60000,
+            6},
            {"one hole of two, by one half of it", plate, {{25, 25, 5}}, 60000 - 250 * Pi, 8},
            {"a pocket", pocket, {{40, 30, 30}, {20, 30, 35}, {60, 30, 35}, {40, 20, 35}, {40, 40, 35}}, 240000, 6},
            {"a pocket with a rounded foot",
