@@ -654,3 +654,18 @@ TEST_F(Walls, OfSlotsMayBeginWhereARimIsRound) {
                 Volume(plate(80, false)), 0.01);
   }
 }
+
+// Its bevelled rim leans inwards all around.
+TEST_F(Walls, TakeTheBevelsAtTheirOpeningAlong) {
+  const auto box = [&](double length) {
+    const std::vector<EdgeAt> rim{{50, 0, 40}, {length, 30, 40}, {50, 60, 40}, {0, 30, 40}};
+    return Hollow(scene.Chamfered(scene.Block(length, 60, 40), rim, 5), 0, 2);
+  };
+  ZavBody* open = box(100);
+  for (const double by : {-1, 4}) {
+    SCOPED_TRACE(by);
+    const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, open,
+                                                         {FaceAt(open, {100, 30, 20})}, By(by, 0));
+    EXPECT_NEAR(Volume(Run(move)), Volume(box(100 + by)), 0.01);
+  }
+}

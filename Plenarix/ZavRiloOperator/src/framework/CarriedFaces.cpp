@@ -341,6 +341,28 @@ static bool GoesWithRoundAcross(ZavFace* round, const ZavListPtrZavFace& others,
   return !now.IsEmpty() && !IsWhereItWas(round, now) && std::any_of(others.begin(), others.end(), isAcross);
 }
 
+// Whether a slope has gone elsewhere with the bevel on the other side of its wall, which is as thick as before.
+static bool GoesWithBevelAcross(ZavFace* slope, const JudgedEdit& edit) {
+  const std::optional<ZavMathVector> out = JudgedEdit::DirectionOf(slope, edit.before);
+  const ZavListPtrZavFace now = edit.change.ImagesOf({slope});
+  if (!out || now.IsEmpty() || !now[1]->GetSurface()->IsPlane()) return false;
+  ZavListPtrZavFace ends, around;
+  ZavRiloShapeUtilities::GetAdjacentFaces({slope}, &edit.before, ends);
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ends), &edit.before, around);
+  return std::any_of(around.begin(), around.end(), [&](ZavFace* bevel) {
+    const ZavDeclarativeManifold* feature = edit.live->GetDeclarativeManifold(bevel);
+    const ZavListPtrZavFace there = edit.change.ImagesOf({bevel});
+    if (!feature || !feature->IsATypeOf(ZavTypeId_BoneChamfer) || there.IsEmpty() || IsWhereItWas(bevel, there))
+      return false;
+    const std::optional<ZavMathVector> opposite = JudgedEdit::DirectionOf(bevel, edit.before);
+    const auto thickness = [&](const ZavFace* one, const ZavFace* other) {
+      return out->Dot(other->GetInnerPoint() - one->GetInnerPoint());
+    };
+    return opposite && opposite->Dot(*out) < -NearlySameDirection &&
+           std::abs(thickness(slope, bevel) - thickness(now[1], there[1])) < ZavGetDefaultTolerance().GetResolution();
+  });
+}
+
 // Whether a flat face ends a wall between an outer and an inner round that have both gone elsewhere: it may border on
 // an opening.
 static bool IsEndOfBentWall(ZavFace* face, const JudgedEdit& edit) {
@@ -390,7 +412,7 @@ CarriedFaces::Faces CarriedFaces::GetFollowing(const Faces& displaced) const {
   Faces following = GetFacetsBetweenBevels(displaced, _Edit.before);
   for (ZavFace* face : displaced.Difference(following))
     if (isBetweenPieces(face) || isBallBetweenRounds(face) || IsEndOfBentWall(face, _Edit) ||
-        GoesWithRoundAcross(face, _Edit.meant, _Edit) ||
+        GoesWithRoundAcross(face, _Edit.meant, _Edit) || GoesWithBevelAcross(face, _Edit) ||
         std::any_of(_Edit.meant.begin(), _Edit.meant.end(), [&](ZavFace* moved) {
           const Faces both{face, moved};
           return IsCutOffFrom(moved, face, _Edit.before) || IsCutOffBevel(moved, face, _Edit.before) ||
