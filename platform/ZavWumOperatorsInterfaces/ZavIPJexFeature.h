@@ -69,8 +69,8 @@ class ZavIPJexProfileSurface : public ZavIPJexFeature_3D {
   virtual HRESULT GetProfileBody(ZavBody*& profile) const = 0;  // null until there is one
   virtual HRESULT IsUpToSurface(bool& first, bool& second) const = 0;
   virtual HRESULT IsProfileSupport(bool& first, bool& second) const = 0;
-  // Where it ends up to a surface, the limiting feature answers as the extrusion or revolution of an open profile that
-  // makes this surface. An extrusion has what lies between its surfaces; its height limits tell how far these reach.
+  // Up to a surface, the limiting feature answers as the extrusion or revolution of an open profile that makes it; one
+  // of no height has the surface itself as its profile. What is extruded lies in between, as far as its limits reach.
   virtual HRESULT GetLimitingFeatures(ZavIPJexFeature_3D*& first, ZavIPJexFeature_3D*& second) const = 0;
 };
 

@@ -768,10 +768,38 @@ TEST_F(Reconstruction, TellsARecessWithLeaningWalls) {
   EXPECT_LE(match.count, 14) << match.features;
 }
 
-// A free-form skin, which nothing here makes: the warning names it.
-TEST_F(Reconstruction, TellsWhatItCannotExplain) {
+// Also together with a face that runs smoothly on from it, and with round and leaning ones beside it.
+TEST_F(Reconstruction, ExtrudesUpToFreeForms) {
   ZavBody* arched = Arched();
-  const TreeMatch match = MatchTree(scene, arched);
+  const struct {
+    const char* name;
+    ZavBody* solid;
+  } cases[] = {
+      {"arched", arched},
+      {"with a step and a hole", Without(scene.Drilled(arched, {{20, 12, 4}}), {40, 20, 20}, {61, 41, 70})},
+      {"with a slanted end", scene.Cut(arched, Leaning(0.4))},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    const TreeMatch match = MatchTree(scene, one.solid);
+    EXPECT_LT(match.error, Exact);
+    EXPECT_FALSE(match.isOther);
+    EXPECT_EQ(match.uncovered, 0);
+  }
+}
+
+// A post that winds and grows wider in the middle: nothing makes it, and the warning names its skins.
+TEST_F(Reconstruction, TellsWhatItCannotExplain) {
+  BRepOffsetAPI_ThruSections post(true);
+  for (const auto& [height, half, turn] : {std::tuple(0, 10, 0.), {20, 15, 0.5}, {45, 9, 1.4}}) {
+    BRepBuilderAPI_MakePolygon border;
+    for (int i = 0; i < 4; ++i)
+      border.Add(gp_Pnt(half * std::cos(turn + i * std::numbers::pi / 2),
+                        half * std::sin(turn + i * std::numbers::pi / 2), height));
+    border.Close();
+    post.AddWire(border.Wire());
+  }
+  const TreeMatch match = MatchTree(scene, ZavBodyOf(scene.factory, post.Shape()));
   EXPECT_GT(match.uncovered, 0);
   EXPECT_TRUE(match.isOther);
 }
@@ -864,9 +892,10 @@ TEST_F(Reconstruction, FindsMoreWhenAsked) {
   }
 }
 
-// Nothing makes the top, which is bent both ways: layers come nearer than cuts alone.
+// Without a split for the slanted top nothing makes it exactly: layers come nearer than cuts alone.
 TEST_F(Reconstruction, ComesNearWhereNothingIsExact) {
-  ZavBody* solid = scene.Joined(Arched(), scene.Block(20, 20, 60));
+  const ZavScopedSwitch noSplits = ZavScopedSwitch::Environment("K3R_SPLIT", "0");
+  ZavBody* solid = PostOnSlantedBlock();
   const TreeMatch match = MatchTree(scene, solid);
   EXPECT_LT(match.error, 0.08);
   EXPECT_GT(match.uncovered, 0);

@@ -1,15 +1,18 @@
 #include "ZavRebuiltFeatureTree.h"
 
+#include <BOPAlgo_Builder.hxx>
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgoAPI_BooleanOperation.hxx>
 #include <BRepAlgoAPI_Splitter.hxx>
+#include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepCheck_Analyzer.hxx>
+#include <BRepLib.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepTools.hxx>
@@ -32,8 +35,10 @@
 #include "BlendKernel.h"
 #include "BordersOnPlanes.h"
 #include "CombineKernel.h"
+#include "CompoundKernel.h"
 #include "CrossingSearchKernel.h"
 #include "DraftKernel.h"
+#include "EnclosureKernel.h"
 #include "ExactFormsKernel.h"
 #include "FaceGraph.h"
 #include "GroupsKernel.h"
@@ -47,6 +52,8 @@
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
+#include "SkinAsSolidKernel.h"
+#include "SkinsKernel.h"
 #include "StepsTowardsKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SweptFeaturesKernel.h"
@@ -260,12 +267,45 @@ TopoDS_Shape PieceBetween(const TopTools_ListOfShape& sheets, const TopoDS_Shape
   throw KernelFailure("the surfaces at which it is to end leave no single piece");
 }
 
+// A surface that nothing sweeps has no height; null for others.
+TopoDS_Shape SkinOf(ZavIPJexFeature_3D* limit) {
+  auto* extrude = limit ? limit->GetAsDigitizationExtrude() : nullptr;
+  double first = 0, second = 0;
+  ZavBody* skin = nullptr;
+  if (!extrude || FAILED(extrude->GetHeightLimits(first, second)) || first + second > ZavResolution) return {};
+  extrude->GetProfileBody(skin);
+  return skin && IsSkin(ZavShapeOf(*skin)) ? ZavShapeOf(*skin) : TopoDS_Shape();
+}
+// What stands on a profile up to such a surface, whose border lies over that of the profile: so nothing has to be cut
+// where it lies.
+TopoDS_Shape SolidBelow(const TopoDS_Shape& given, const TopoDS_Face& profile, const gp_Dir& way, double length) {
+  const TopoDS_Shape skin = BRepBuilderAPI_Copy(given);  // walls leave traces on its edges
+  BRepPrimAPI_MakePrism prism(skin, gp_Vec(way) * (-2 * length));
+  std::vector<TopoDS_Shape> faces;
+  for (const TopoDS_Shape& end : {prism.FirstShape(), prism.LastShape()})
+    for (const TopoDS_Face& face : EachFace(end)) faces.push_back(face);
+  for (const TopoDS_Edge& edge : FreeEdges(skin))
+    for (const TopoDS_Shape& wall : prism.Generated(edge)) {
+      // An arc that begins upright makes no sound surface, where the wall is a plane.
+      BRepBuilderAPI_MakeFace flat(BRepTools::OuterWire(TopoDS::Face(wall)), true);
+      faces.push_back(flat.IsDone() ? flat.Shape() : wall);
+    }
+  TopoDS_Solid closed = TopoDS::Solid(WithClosedShells(CompoundOf(faces)));
+  BRepLib::OrientClosedSolid(closed);
+  const gp_Ax3 plane = FormOf(profile).frame;
+  const double foot = Along(plane.Location(), way);
+  return PieceBetween(ListOf({PlaneThrough(plane, BoxOf(closed))}), closed,
+                      [&](const TopoDS_Shape& piece) { return ReachAlong(piece, way).first < foot - LengthTolerance; });
+}
+
 // What an extrusion has between surfaces. Where one ends it, its length is what it takes to get there.
 TopoDS_Shape SolidUpTo(bool first, bool second, const ZavIPJexProfileSurface& surface, const TopoDS_Face& profile,
                        const ZavMathVector& direction, double along, double against) {
   const double beyond = 0.1 * (along + against);
   ZavIPJexFeature_3D *ahead = nullptr, *behind = nullptr;
   surface.GetLimitingFeatures(ahead, behind);
+  if (const TopoDS_Shape skin = first ? SkinOf(ahead) : TopoDS_Shape(); !skin.IsNull() && !second)
+    return SolidBelow(skin, profile, DirectionOf(direction), along);
   along += first * beyond, against += second * beyond;
   TopTools_ListOfShape sheets;
   if (first) sheets.Append(SheetOf(ahead));
@@ -309,6 +349,33 @@ TopoDS_Shape WoundSolid(const ZavIPJexDigitizationSweep& sweep, const TopoDS_Fac
     return (endsAhead && has(faces.back())) || (endsBehind && has(faces[faces.size() - 2]));
   };
   return PieceBetween(sheets, whole, isBeyond);
+}
+
+// The flat profile on which an extrusion stands; null for other features.
+struct Foot {
+  TopoDS_Face profile;
+  gp_Dir way;
+};
+Foot FootOf(ZavIPJexFeature& feature, const ZavIPJexProfileSurface& surface) {
+  auto* extrude = feature.GetAsDigitizationDraftedExtrude() ? nullptr : feature.GetAsDigitizationExtrude();
+  ZavMathVector direction;
+  double first = 0, second = 0;
+  if (!extrude || FAILED(extrude->GetHeightLimits(first, second)) || second != 0) return {};
+  extrude->GetDirection(direction);
+  return {FaceOf(surface), DirectionOf(direction)};
+}
+// Whether flat faces in one plane at most touch each other.
+bool LieSideBySide(const std::vector<TopoDS_Face>& faces) {
+  if (faces.size() < 2) return true;
+  BOPAlgo_Builder builder;
+  for (const TopoDS_Face& face : faces) builder.AddArgument(face);
+  builder.SetNonDestructive(true);
+  builder.Perform();
+  TopTools_MapOfShape seen;
+  return !builder.HasErrors() && std::ranges::all_of(faces, [&](const TopoDS_Face& face) {
+    const TopTools_ListOfShape& parts = builder.Modified(face);
+    return parts.IsEmpty() || (parts.Extent() == 1 && seen.Add(parts.First()));
+  });
 }
 
 // What a feature adds or takes away.
@@ -655,15 +722,17 @@ struct ZavRebuiltFeatureTree::Kernel {
   Kernel(std::vector<ZavIPJexFeature*> its, const Kernel* before) : features(std::move(its)) {
     if (before) shape = before->shape;
     Build(before ? before->features.size() - before->unbuilt.size() : 0);
+    if (!_IsGlued || shape.IsNull() || NbSolidsIn(shape) < 2) return;
+    _MayGlue = false;  // a wall was left, where faces lie only nearly on each other
+    BuildAnew();
   }
 
   // Whether borders cross each other takes long to find out. So it is asked when all is done, and only if they do after
   // each step.
   bool MakeSound() {
     if (_IsCareful || shape.IsNull() || BRepCheck_Analyzer(shape).IsValid()) return true;
-    shape.Nullify(), failed.clear(), unbuilt.clear();
     _IsCareful = true;
-    Build(0);
+    BuildAnew();
     return unbuilt.empty();
   }
 
@@ -673,6 +742,10 @@ struct ZavRebuiltFeatureTree::Kernel {
   std::set<int> unbuilt;
 
  private:
+  void BuildAnew() {
+    shape.Nullify(), failed.clear(), unbuilt.clear();
+    Build(0);
+  }
   // Neighbours in the order that do the same are built together, which takes far less than one after the other.
   void Build(std::size_t first) {
     for (int place = static_cast<int>(first); place < static_cast<int>(features.size()); ++place) {
@@ -716,14 +789,21 @@ struct ZavRebuiltFeatureTree::Kernel {
     const TopoDS_Shape tool = WithExactForms(ToolOf(feature, *surface)).shape;
     if (removes != _Removes) Combine();
     _Removes = removes;
-    _Tools.emplace_back(tool, place);
+    _Tools.push_back({tool, place, FootOf(feature, *surface)});
     if (feature.GetAsDigitizationSweep()) Combine();  // what winds takes long to compare with others
   }
-  using Tools = std::vector<std::pair<TopoDS_Shape, int>>;
+  struct Tool {
+    TopoDS_Shape solid;
+    int place;
+    Foot foot;
+  };
+  using Tools = std::vector<Tool>;
   void Combine() {
     const Tools tools = std::exchange(_Tools, {});
     const bool isFirst = shape.IsNull() && !_Removes && !tools.empty();
-    if (isFirst) shape = tools[0].first;
+    if (isFirst) shape = Glued(tools.begin(), tools.end());
+    if (isFirst && !shape.IsNull()) return;
+    if (isFirst) shape = tools[0].solid;
     Combine(tools.begin() + isFirst, tools.end());
   }
   // Where the kernel cannot combine all, halves of them, and so on: few are at fault. Also with little work left, which
@@ -733,19 +813,56 @@ struct ZavRebuiltFeatureTree::Kernel {
     const auto combine = [&] {
       Require(!shape.IsNull(), "there is nothing yet to take from");
       TopTools_ListOfShape all;
-      for (auto tool = first; tool != last; ++tool) all.Append(tool->first);
+      if (const TopoDS_Shape whole = Glued(first, last); !whole.IsNull())
+        for (const TopoDS_Shape& solid : EachSolid(whole)) all.Append(solid);
+      else
+        for (auto tool = first; tool != last; ++tool) all.Append(tool->solid);
       const TopoDS_Shape made = Combined(shape, all);
       Require(!made.IsNull(), "the kernel cannot combine it with the others");
       Require(TopExp_Explorer(made, TopAbs_SOLID).More(), "it takes the whole body away");
       shape = made;
       return true;
     };
-    if (last - first == 1) return Try(first->second, combine);
+    if (last - first == 1) return Try(first->place, combine);
     constexpr int Many = 8;
     constexpr double Little = 0.6;
     if ((last - first <= Many || EditEffort::Left(2 * Little) > Little) && OrNone(combine)) return;
     const auto middle = first + (last - first) / 2;
     Combine(first, middle), Combine(middle, last);
+  }
+  // Where all stand side by side on one plane the kernel need not look for places in which they cross: it takes long
+  // for free walls that lie on each other, and loses some. Null for others.
+  TopoDS_Shape Glued(Tools::const_iterator first, Tools::const_iterator last) {
+    if (!_MayGlue || last - first < 2 || first->foot.profile.IsNull()) return {};
+    const SurfaceForm plane = FormOf(first->foot.profile);
+    std::array<std::vector<TopoDS_Face>, 2> feet;  // on either side of the plane
+    BRepAlgoAPI_BooleanOperation glue;
+    TopTools_ListOfShape one, others, all;
+    double sum = 0;
+    for (auto tool = first; tool != last; ++tool) {
+      const auto& [profile, way] = tool->foot;
+      if (profile.IsNull() || !SameSurface(plane, FormOf(profile)) || !way.IsParallel(first->foot.way, SmoothAngle))
+        return {};
+      feet[way.Dot(first->foot.way) > 0].push_back(profile);
+      (tool == first ? one : others).Append(tool->solid);
+      all.Append(tool->solid);
+      sum += EnclosedBy(tool->solid).Mass();
+    }
+    return OrNone([&] {
+      if (!std::ranges::all_of(feet, LieSideBySide)) return TopoDS_Shape();
+      glue.SetArguments(one), glue.SetTools(others);
+      glue.SetOperation(BOPAlgo_FUSE), glue.SetGlue(BOPAlgo_GlueShift);
+      glue.SetFuzzyValue(Uneven), glue.SetNonDestructive(true);
+      constexpr double Share = 0.2;  // of the work that it takes to look for crossings, too
+      const Handle(Patience) patience = new Patience(MostSeconds, Share * CostOfStep(all));
+      glue.SetRunParallel(false);
+      glue.Build(patience->Start());
+      constexpr double Same = 1e-5;
+      const bool isSound = glue.IsDone() && BRepCheck_Analyzer(glue.Shape(), false).IsValid() &&
+                           std::abs(EnclosedBy(glue.Shape()).Mass() - sum) <= Same * sum;
+      _IsGlued = _IsGlued || isSound;
+      return isSound ? glue.Shape() : TopoDS_Shape();
+    });
   }
   TopoDS_Shape Combined(const TopoDS_Shape& body, const TopTools_ListOfShape& tools) const {
     TopoDS_Shape made = body;
@@ -755,7 +872,7 @@ struct ZavRebuiltFeatureTree::Kernel {
   }
 
   Tools _Tools;  // to combine with the shape, with their places
-  bool _Removes = false, _IsCareful = false;
+  bool _Removes = false, _IsCareful = false, _MayGlue = true, _IsGlued = false;
 };
 
 static std::vector<ZavIPJexFeature*> FeaturesOf(const ZavIPJexFeatureTree& tree) {

@@ -21,9 +21,9 @@ class ZavTopConstructionElementsForFeature : public ZavBodyOperator {
   void SetCurrentDRepNavigator(const ZavFormNavigator* feature) { _Feature = feature; }
   // Surfaces on which the feature begins and ends, where these are not flat ones across it. The caller gets the bodies.
   struct End {
-    ZavBody* profile;  // an open line, which is swept along the axis or turned about it
+    ZavBody* profile;  // an open line, which is swept along the axis or turned about it, or the surface itself
     ZavMathLine axis;
-    double amount;  // a length, or radians
+    double amount;  // a length, or radians; 0 for the surface itself
     bool isTurned;
   };
   std::array<std::optional<End>, 2> CreateEnds();

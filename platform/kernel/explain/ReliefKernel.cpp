@@ -4,6 +4,9 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepTools.hxx>
 #include <IntCurvesFace_ShapeIntersector.hxx>
+#include <ShapeAnalysis_FreeBounds.hxx>
+#include <TopTools_DataMapOfShapeInteger.hxx>
+#include <TopTools_HSequenceOfShape.hxx>
 #include <gp_Lin.hxx>
 #include <set>
 
@@ -11,6 +14,7 @@
 #include "EditEffort.h"
 #include "FaceGraph.h"
 #include "FaceRange.h"
+#include "GroupsKernel.h"
 #include "InsideKernel.h"
 #include "OrNoneKernel.h"
 #include "PrismKernel.h"
@@ -23,8 +27,8 @@ inline namespace kernel {
 
 namespace {
 
-constexpr std::size_t Many = 60, VeryMany = 110;  // features
-constexpr double Apart = 1e-4;                    // mm: heights that differ by less are one
+constexpr std::size_t Many = 110;  // features
+constexpr double Apart = 1e-4;     // mm: heights that differ by less are one
 
 enum class Side { Wall, Up, Down, Mixed };
 
@@ -57,7 +61,6 @@ class Relief {
     for (int face = 0; face < _Graph.NbFaces(); ++face) {
       const Side side = SideOf(_Graph.Face(face), _Direction);
       if (side == Side::Wall) continue;
-      if (FormOf(_Graph.Face(face)).kind == SurfaceKind::Free) return {};
       if (side == Side::Mixed && TurnsOf(_Graph.Face(face), _Direction).empty()) return {};
       count += side == Side::Mixed ? 3 : 1;
     }
@@ -84,18 +87,22 @@ class Relief {
     std::optional<Plan> best;
     for (const double level : levels)
       if (std::optional<Plan> plan = PlanFrom(level); plan && (!best || plan->cost < best->cost)) best = plan;
-    if (!best || best->steps.size() > VeryMany) return {};
+    if (!best || best->steps.size() > Many) return {};
     std::vector<Extrusion> features;
     for (const Step& step : best->steps) features.push_back(Swept(step, best->level));
-    if (features.size() > Many && std::ranges::any_of(features, HasFreeWalls)) return {};
     return features;
   }
 
  private:
-  struct End {
+  struct Part {
     TopoDS_Face face, whole;  // the whole one is that of the solid
     bool isUp = false;
+  };
+  struct End {
+    std::vector<Part> parts;  // several where free forms run on into them
+    bool isUp = false;
     double low = 0, high = 0;
+    TopoDS_Wire border = {};
     std::vector<TopoDS_Wire> windows = {};          // that its profile has
     TopoDS_Face profile = {};                       // of a window that is taken out again
     std::shared_ptr<const FlatRegion> region = {};  // the same
@@ -115,38 +122,97 @@ class Relief {
   };
   using Line = std::vector<Crossing>;  // from below
 
-  // Such walls of neighbours lie on each other, which takes the kernel many times as long.
-  static bool HasFreeWalls(const Extrusion& feature) {
-    return std::ranges::any_of(EachEdge(feature.profile), [](const TopoDS_Edge& edge) {
-      const CurveKind kind = FormOf(edge).kind;
-      return kind != CurveKind::Line && kind != CurveKind::Circle;
-    });
-  }
-
   bool FindEnds() {
+    std::vector<Part> parts;
     for (int face = 0; face < _Graph.NbFaces(); ++face) {
       const TopoDS_Face& whole = _Graph.Face(face);
       const Side side = SideOf(whole, _Direction);
       if (side == Side::Wall) continue;
-      const std::vector<TopoDS_Face> parts =
+      const std::vector<TopoDS_Face> faces =
           side == Side::Mixed ? PartsOf(whole, TurnsOf(whole, _Direction)) : std::vector{whole};
-      if (parts.empty()) return false;
-      for (const TopoDS_Face& part : parts) {
+      if (faces.empty()) return false;
+      for (const TopoDS_Face& part : faces) {
         const Side own = side == Side::Mixed ? SideOf(part, _Direction) : side;
         if (own == Side::Mixed || own == Side::Wall) return false;
-        AddEnd(part, whole, own == Side::Up);
+        parts.push_back({part, whole, own == Side::Up});
       }
     }
-    return true;
+    return std::ranges::all_of(Joined(parts), [&](const auto& own) { return AddEnd(own); });
   }
-  void AddEnd(const TopoDS_Face& face, const TopoDS_Face& whole, bool isUp) {
-    const auto [low, high] = ExtentOf({face}, gp::Origin(), _Direction);
-    for (const gp_Pnt2d& at : FaceRange(face).Spread(3)) _Places.push_back(PointAt(face, at));
-    _Places.push_back(InnerPoint(face));
-    End end{face, whole, isUp, low, high};
+
+  // A free form goes together with those beside it, unless a line or an arc parts them: nothing then has to be cut
+  // where free walls lie on each other.
+  std::vector<std::vector<Part>> Joined(const std::vector<Part>& parts) const {
+    struct Link {
+      TopoDS_Edge edge;
+      int first, second;
+    };
+    std::vector<Link> links;
+    TopTools_DataMapOfShapeInteger known;
+    for (int part = 0; part < static_cast<int>(parts.size()); ++part)
+      for (const TopoDS_Edge& edge : EachEdge(parts[part].face)) {
+        if (BRep_Tool::Degenerated(edge)) continue;
+        if (!known.IsBound(edge))
+          known.Bind(edge, part);
+        else if (const int other = known(edge); other != part && parts[other].isUp == parts[part].isUp)
+          links.push_back({edge, other, part});
+      }
+    Groups joined(parts.size());
+    std::vector<bool> isFree;
+    for (const Part& part : parts) isFree.push_back(FormOf(part.face).kind == SurfaceKind::Free);
+    for (bool isDone = false; !isDone;) {
+      isDone = true;
+      for (const Link& link : links) {
+        const int one = joined.Find(link.first), other = joined.Find(link.second);
+        if (one == other || (!isFree[one] && !isFree[other]) || IsSeenPlain(link.edge, _Direction)) continue;
+        joined.Join(one, other);
+        isFree[joined.Find(one)] = true, isDone = false;
+      }
+    }
+    std::vector<std::vector<Part>> groups;
+    for (const std::vector<int>& members : joined.Members()) {
+      groups.emplace_back();
+      for (const int part : members) groups.back().push_back(parts[part]);
+    }
+    return groups;
+  }
+
+  // The outer border of some faces first.
+  std::vector<TopoDS_Wire> BordersOf(const std::vector<Part>& parts) const {
+    if (parts.size() == 1) {
+      std::vector<TopoDS_Wire> borders{OuterWireOf(parts[0].face)};
+      for (TopoDS_Iterator wire(parts[0].face); wire.More(); wire.Next())
+        if (wire.Value().ShapeType() == TopAbs_WIRE && !wire.Value().IsSame(borders[0]))
+          borders.push_back(TopoDS::Wire(wire.Value()));
+      return borders;
+    }
+    std::vector<TopoDS_Face> faces;
+    for (const Part& part : parts) faces.push_back(part.face);
+    Handle(TopTools_HSequenceOfShape) edges = new TopTools_HSequenceOfShape, wires;
+    for (const TopoDS_Edge& edge : FreeEdges(CompoundOf(faces))) edges->Append(edge);
+    ShapeAnalysis_FreeBounds::ConnectEdgesToWires(edges, 0, true, wires);
+    std::vector<std::pair<double, TopoDS_Wire>> sized;
+    for (const TopoDS_Shape& wire : *wires)
+      sized.emplace_back(MeasureArea(Flat(TopoDS::Wire(wire), 0)).amount, TopoDS::Wire(wire));
+    std::ranges::sort(sized, std::greater(), [](const auto& one) { return one.first; });
+    std::vector<TopoDS_Wire> borders;
+    for (const auto& [area, wire] : sized) borders.push_back(wire);
+    return borders;
+  }
+
+  bool AddEnd(const std::vector<Part>& parts) {
+    std::vector<TopoDS_Face> faces;
+    for (const auto& [face, whole, isUp] : parts) {
+      for (const gp_Pnt2d& at : FaceRange(face).Spread(3)) _Places.push_back(PointAt(face, at));
+      _Places.push_back(InnerPoint(face));
+      faces.push_back(face);
+    }
+    const bool isUp = parts[0].isUp;
+    const auto [low, high] = ExtentOf(faces, gp::Origin(), _Direction);
+    const std::vector<TopoDS_Wire> borders = BordersOf(parts);
+    End end{parts, isUp, low, high, borders.at(0)};
     // A profile has no window that touches another border: such ones are filled and taken out again.
     std::vector<gp_Pnt> corners;
-    const TopoDS_Wire outer = OuterWireOf(face);
     const auto touches = [&](const TopoDS_Shape& border) {
       bool does = false;
       const std::size_t before = corners.size();
@@ -158,21 +224,30 @@ class Relief {
       }
       return does;
     };
-    touches(outer);
+    touches(borders[0]);
     std::vector<TopoDS_Wire> apart;
-    for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
-      if (wire.Value().ShapeType() != TopAbs_WIRE || wire.Value().IsSame(outer)) continue;
-      (touches(wire.Value()) ? apart : end.windows).push_back(TopoDS::Wire(wire.Value()));
-    }
+    for (std::size_t i = 1; i < borders.size(); ++i) (touches(borders[i]) ? apart : end.windows).push_back(borders[i]);
+    if (!apart.empty() && IsFree(parts)) return false;
     _Ends.push_back(end);
     for (const TopoDS_Wire& window : apart) {
       std::vector<TopoDS_Edge> border;
       for (const TopoDS_Edge& edge : EachEdge(window)) border.push_back(edge);
       const auto [from, to] = HeightsAround(border, _Direction, 0);
-      _Ends.push_back({face, whole, !isUp, from, to, {}, Flat(window, 0)});
+      _Ends.push_back({parts, !isUp, from, to, {}, {}, Flat(window, 0)});
       _Ends.back().region = std::make_shared<FlatRegion>(_Ends.back().profile);
       _Places.push_back(InnerPoint(_Ends.back().profile));
     }
+    return true;
+  }
+  static bool IsFree(const std::vector<Part>& parts) {
+    return parts.size() > 1 || FormOf(parts[0].face).kind == SurfaceKind::Free;
+  }
+  static std::vector<TopoDS_Face> FacesOf(const std::vector<End>& ends) {
+    std::vector<TopoDS_Face> faces;
+    for (const End& end : ends)
+      if (!end.region)
+        for (const Part& part : end.parts) faces.push_back(part.face);
+    return faces;
   }
 
   // Where two ends may lie above each other: their order counts.
@@ -180,9 +255,12 @@ class Relief {
     constexpr std::size_t Some = 30;  // ends: for more, one place each has to do
     const gp_Ax3 frame(gp::Origin(), _Direction);
     std::vector<std::array<std::pair<double, double>, 2>> extents;
-    for (const End& end : _Ends)
-      extents.push_back({ExtentOf({end.face}, gp::Origin(), frame.XDirection()),
-                         ExtentOf({end.face}, gp::Origin(), frame.YDirection())});
+    for (const End& end : _Ends) {
+      std::vector<TopoDS_Face> faces;
+      for (const Part& part : end.parts) faces.push_back(part.face);
+      extents.push_back(
+          {ExtentOf(faces, gp::Origin(), frame.XDirection()), ExtentOf(faces, gp::Origin(), frame.YDirection())});
+    }
     for (std::size_t i = 0; i < extents.size(); ++i)
       for (std::size_t k = 0; k < i; ++k) {
         std::array<double, 2> low{}, high{};
@@ -198,9 +276,7 @@ class Relief {
 
   void LookAlongLines() {
     constexpr double Far = 1e5;
-    std::vector<TopoDS_Shape> faces;
-    for (const End& end : _Ends)
-      if (!end.region) faces.push_back(end.face);
+    const std::vector<TopoDS_Face> faces = FacesOf(_Ends);
     IntCurvesFace_ShapeIntersector crossed;
     crossed.Load(CompoundOf(faces), Precision::Confusion());
     constexpr double WorkOfOne = 5e-6;  // line and face
@@ -210,7 +286,9 @@ class Relief {
       crossed.Perform(gp_Lin(foot, _Direction), -Far, Far);
       Line line;
       for (int i = 1; crossed.IsDone() && i <= crossed.NbPnt(); ++i) {
-        const auto end = std::ranges::find_if(_Ends, [&](auto& one) { return one.face.IsSame(crossed.Face(i)); });
+        const auto end = std::ranges::find_if(_Ends, [&](const End& one) {
+          return std::ranges::any_of(one.parts, [&](const Part& part) { return part.face.IsSame(crossed.Face(i)); });
+        });
         line.push_back({crossed.WParameter(i), static_cast<int>(end - _Ends.begin())});
       }
       std::ranges::sort(line, {}, &Crossing::height);
@@ -219,7 +297,7 @@ class Relief {
       bool isClear = line.size() % 2 == 0;  // not on an edge
       for (std::size_t i = 0; i < line.size(); ++i)
         isClear = isClear && _Ends[line[i].end].isUp == (i % 2 == 1) &&
-                  (i == 0 || _Ends[line[i].end].face.IsSame(_Ends[line[i - 1].end].face) ||
+                  (i == 0 || IsSameFace(_Ends[line[i].end], _Ends[line[i - 1].end]) ||
                    line[i].height - line[i - 1].height > Apart);
       if (!isClear) continue;
       for (const Crossing& one : line)
@@ -229,11 +307,13 @@ class Relief {
     }
   }
 
+  static bool IsSameFace(const End& one, const End& other) { return one.parts[0].face.IsSame(other.parts[0].face); }
+
   // There the line meets its face, too, before or behind it, so that what is there stays.
   void MeetWindow(Line& line, int window, const gp_Pnt& foot) const {
-    const auto isWhole = [&](const End& end) { return !end.region && end.face.IsSame(_Ends[window].face); };
+    const auto isWhole = [&](const End& end) { return !end.region && IsSameFace(end, _Ends[window]); };
     const int whole = static_cast<int>(std::ranges::find_if(_Ends, isWhole) - _Ends.begin());
-    const SurfaceForm form = FormOf(_Ends[window].face);
+    const SurfaceForm form = FormOf(_Ends[window].parts[0].face);
     const gp_Ax3& plane = form.frame;
     const double height = form.kind != SurfaceKind::Plane ? (_Ends[window].low + _Ends[window].high) / 2  // about there
                                                           : gp_Vec(foot, plane.Location()) * gp_Vec(plane.Direction()) /
@@ -288,7 +368,7 @@ class Relief {
   }
   TopoDS_Face ProfileOf(const End& end, double height) const {
     if (end.region) return TopoDS::Face(end.profile.Moved(ShiftBy(gp_Vec(_Direction) * height)));
-    const TopoDS_Face whole = Flat(OuterWireOf(end.face), height);
+    const TopoDS_Face whole = Flat(end.border, height);
     BRepBuilderAPI_MakeFace profile(whole);
     for (const TopoDS_Wire& border : end.windows) {
       const TopoDS_Face window = Flat(border, height);
@@ -305,9 +385,22 @@ class Relief {
     const double depth = step.isAbove ? end.high - level : level - end.low;
     Extrusion swept = ExtrusionOf(Prism{ProfileOf(end, level), along, depth}, step.adds, _Graph);
     constexpr double Around = 0.3;  // mm
-    if (end.high - end.low > Apart) swept.between[1] = SheetThrough(end.face, along, Around);
-    if (std::ranges::find(swept.ends, end.whole) == swept.ends.end()) swept.blends.push_back(end.whole);
+    if (!end.region && (IsFree(end.parts) || TurnsAtBorder(end.parts[0].face)))
+      swept.between[1] = SweptSheet{CompoundOf(FacesOf({end})), gp_Ax1(gp::Origin(), along)};
+    else if (end.high - end.low > Apart)
+      swept.between[1] = SheetThrough(end.parts[0].face, along, Around);
+    for (const Part& part : end.parts)
+      if (std::ranges::find(swept.ends, part.whole) == swept.ends.end()) AddOnce(swept.blends, part.whole);
     return swept;
+  }
+
+  // No surface can reach beyond a border where it runs along the direction.
+  bool TurnsAtBorder(const TopoDS_Face& face) const {
+    if (FormOf(face).kind == SurfaceKind::Plane) return false;
+    constexpr double Nearly = 0.05;
+    return std::ranges::any_of(EachEdge(face), [&](const TopoDS_Edge& edge) {
+      return std::abs(OutwardNormal(face, PointAt(edge, 0.5)).Dot(_Direction)) < Nearly;
+    });
   }
 
   const FaceGraph& _Graph;

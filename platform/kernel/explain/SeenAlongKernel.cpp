@@ -81,6 +81,14 @@ TopoDS_Edge FlatBorder::Flattened(const TopoDS_Edge& edge, const TopoDS_Vertex& 
   return made;
 }
 
+bool IsSeenPlain(const TopoDS_Edge& edge, const gp_Dir& direction) {
+  FlatBorder drawn(direction, 0);
+  return drawn.Add(edge) && std::ranges::all_of(drawn.Lines(), [](const TopoDS_Edge& line) {
+           const CurveKind kind = FormOf(line).kind;
+           return kind == CurveKind::Line || kind == CurveKind::Circle;
+         });
+}
+
 Rise RiseOf(const TopoDS_Face& face, const gp_Dir& direction, double least) {
   Rise found;
   for (const gp_Pnt2d& at : FaceRange(face).Grid({0.001, 0.25, 0.5, 0.75, 0.999})) {

@@ -16,6 +16,7 @@ class FlatBorder {
 
   bool Add(const TopoDS_Edge& edge);  // false where it cannot be drawn; one that is seen as a point needs no line
   TopoDS_Face Face() const;           // within them; null unless they are one closed border
+  const std::vector<TopoDS_Edge>& Lines() const { return _Lines; }
 
  private:
   gp_Pnt Flat(const gp_Pnt& place) const;
@@ -27,6 +28,9 @@ class FlatBorder {
   std::vector<TopoDS_Vertex> _Corners;
   std::vector<TopoDS_Edge> _Lines;
 };
+
+// Whether an edge is seen as a line, an arc or a point.
+bool IsSeenPlain(const TopoDS_Edge& edge, const gp_Dir& direction);
 
 // Whether some of a face looks along the direction, and some against it; what leans by less than `least` does neither.
 struct Rise {

@@ -40,9 +40,10 @@ std::vector<WallDirection> WallDirections(const FaceGraph& graph);
 // Where faces reach along a direction, measured from a point.
 std::pair<double, double> ExtentOf(const std::vector<TopoDS_Face>& faces, const gp_Pnt& from, const gp_Dir& direction);
 
-// An open line that is swept along an axis, or turned about it.
+// An open line that is swept along an axis, or turned about it. Or a surface that nothing sweeps, by itself: then there
+// is no amount, and its border stands over that of what ends at it.
 struct SweptSheet {
-  TopoDS_Wire profile;
+  TopoDS_Shape profile;
   gp_Ax1 axis;
   double amount = 0;  // a length, or radians
   bool isTurned = false;

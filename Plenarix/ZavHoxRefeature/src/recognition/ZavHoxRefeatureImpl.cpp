@@ -875,8 +875,11 @@ void ZavHoxRefeatureImpl::NameFacesMade() {
       face->GetLoopEdges(1, rim);
       own = std::ranges::find_if(features, [&](const auto& feature) {
         const ZavListPtrZavFace faces = facesOf(feature);
-        return std::any_of(rim.begin(), rim.end(),
-                           [&](const ZavEdge* edge) { return faces.Contains(_Body->GetAdjacentFace(face, edge)); });
+        ZavListPtrZavFace ends;
+        feature->getCADProfileSurface().GetFeatureDecoBrepFaces(ends);
+        return ends.Contains(face) || std::any_of(rim.begin(), rim.end(), [&](const ZavEdge* edge) {
+                 return faces.Contains(_Body->GetAdjacentFace(face, edge));
+               });
       });
     }
     if (own == features.end()) continue;

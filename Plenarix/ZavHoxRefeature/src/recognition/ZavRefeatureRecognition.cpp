@@ -248,8 +248,11 @@ bool ZavRefeatureRecognition::RecognizeStack() {
   return _Candidates.size() > before;
 }
 
+// Its features are pads that end anywhere, which splits and rough pads do otherwise.
 bool ZavRefeatureRecognition::RecognizeRelief() {
-  if (ZavGetEnvInteger("K3R_RecogMoreBasePads") == 0 || ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) return false;
+  if (ZavGetEnvInteger("K3R_SPLIT") == 0 || ZavGetEnvInteger("K3R_RecogMoreBasePads") == 0 ||
+      ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0)
+    return false;
   const std::size_t before = _Candidates.size();
   Agents agents;
   agents.push_back(std::make_unique<ZavReliefManifoldCreator>());
