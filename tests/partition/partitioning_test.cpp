@@ -18,6 +18,8 @@
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
 #include <BRep_Builder.hxx>
+#include <GeomAPI_PointsToBSpline.hxx>
+#include <Geom_BSplineCurve.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <fstream>
@@ -803,6 +805,33 @@ TEST(PartitioningOf, ABlockWithManyFeaturesFromFourSidesSweepsAll) {
   const std::vector<int> directions = SweptVolumes(scene, op->GetResult()).GetDirections();
   EXPECT_LT(directions.size(), 25u);
   for (const int each : directions) EXPECT_GT(each, 0);
+}
+
+// Walls that end where their boxes do leave parts with few faces, also where free forms take long to cross.
+TEST(PartitioningOf, ALargeBlockWithFreePocketsIsPartedIntoBoxesWithFewFaces) {
+  Scene scene;
+  ZavBody* body = scene.Block(160, 80, 30);
+  const auto at = [](double x, double y, double angle, double radius) {
+    return gp_Pnt(x + radius * std::cos(angle), y + radius * std::sin(angle), 20);
+  };
+  for (int pocket = 0; pocket < 24; ++pocket) {
+    const double x = 12 + 19.5 * (pocket % 8), y = 15 + 25 * (pocket / 8);
+    BRepBuilderAPI_MakeWire outline;
+    for (int side = 0; side < 3; ++side) {
+      TColgp_Array1OfPnt points(1, 4);
+      for (int i = 0; i < 4; ++i) points(i + 1) = at(x, y, (3 * side + i) * 2 * pi / 9, i % 3 == 0 ? 6 : 7.5);
+      outline.Add(BRepBuilderAPI_MakeEdge(GeomAPI_PointsToBSpline(points).Curve()));
+    }
+    const TopoDS_Face floor = BRepBuilderAPI_MakeFace(outline.Wire());
+    body = scene.Cut(body, ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(floor, gp_Vec(2, 1, 11)).Shape()));
+  }
+  const TopoDS_Shape solid = ZavShapeOf(*body);
+  EXPECT_EQ(FacesIn(solid).size(), 102u);
+  const SweepCells cells(solid, FindHalves(solid, 25));
+  EXPECT_GE(cells.Count(), 4);
+  EXPECT_LE(cells.Count(), 12);
+  for (int cell = 0; cell < cells.Count(); ++cell) EXPECT_LE(FacesIn(cells.ShapeOf(cell)).size(), 30u);
+  EXPECT_TRUE(PlanSweeps(solid, {}, 2000).isWhole);
 }
 
 // Cut feature by feature, without any search.

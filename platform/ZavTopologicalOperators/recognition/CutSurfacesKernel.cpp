@@ -9,11 +9,13 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Wire.hxx>
 #include <algorithm>
+#include <array>
 #include <gp_Cylinder.hxx>
 #include <gp_Lin.hxx>
 #include <gp_Pln.hxx>
 #include <limits>
 #include <numbers>
+#include <tuple>
 
 #include "FaceGraph.h"
 #include "GainKernel.h"
@@ -95,6 +97,35 @@ class Search {
       }
     }
     return best;
+  }
+
+  // Boxes are halved by planes with many edges on both sides and few that cross these.
+  std::vector<CutSurface> FindHalves(size_t few) {
+    const auto directions = FindMainDirections();
+    if (directions.empty()) return {};
+    const auto byCount = [](const auto& a, const auto& b) { return a.second < b.second; };
+    const gp_Dir up = std::max_element(directions.begin(), directions.end(), byCount)->first;
+    gp_Dir along = gp_Ax2(gp_Pnt(), up).XDirection();
+    int most = 0;
+    for (const auto& [direction, count] : directions)
+      if (count > most && AreSquare(direction, up)) along = direction, most = count;
+    const std::array<gp_Dir, 3> frame{along, up.Crossed(along), up};
+    Box all{frame, {}, {}};
+    for (size_t i = 0; i < _Curves.size(); ++i) {
+      Edge edge;
+      for (int axis = 0; axis < 3; ++axis) {
+        edge.reaches[axis] = ReachOf(_Graph.Links()[i].edge, frame[axis]);
+        edge.counts[axis] =
+            _Curves[i].kind != CurveKind::Line || !AreParallel(_Curves[i].frame.Direction(), frame[axis]);
+        all.sides[axis].from = std::min(all.sides[axis].from, edge.reaches[axis].from);
+        all.sides[axis].to = std::max(all.sides[axis].to, edge.reaches[axis].to);
+      }
+      all.edges.push_back(edge);
+    }
+    for (Reach& side : all.sides) side = {side.from - 0.1 * _Size, side.to + 0.1 * _Size};
+    std::vector<CutSurface> walls;
+    Halve(all, 2 * few, walls);
+    return walls;
   }
 
  private:
@@ -453,7 +484,7 @@ class Search {
   // --- Between what lies apart ------------------------------------------------------------------------------------
 
   struct Reach {
-    double from, to;
+    double from = 1e300, to = -1e300;
     int nbEdges = 0;  // within it
   };
   static Reach ReachOf(const TopoDS_Edge& edge, const gp_Dir& along) {
@@ -481,6 +512,67 @@ class Search {
     if (!places.empty() && isFlat(places.front())) places.erase(places.begin());
     if (!places.empty() && isFlat(places.back())) places.pop_back();
     return places;
+  }
+
+  // --- Boxes --------------------------------------------------------------------------------------------------------
+
+  struct Edge {
+    std::array<Reach, 3> reaches;  // by axis
+    std::array<bool, 3> counts;    // likewise: those that run square to a plane do not
+  };
+  struct Box {
+    std::array<gp_Dir, 3> frame;
+    std::array<Reach, 3> sides;
+    std::vector<Edge> edges;
+  };
+
+  static void Halve(const Box& box, size_t fewEdges, std::vector<CutSurface>& walls) {
+    constexpr double Wide = 0.02;  // gaps between ends of edges, as a part of all that they reach
+    constexpr int OfCrossed = 3;   // edges
+    if (box.edges.size() <= fewEdges) return;
+    std::tuple<int, double, int, double> best;  // gain, gap, axis and place
+    for (int axis = 0; axis < 3; ++axis) {
+      std::vector<double> starts, ends, stops;
+      for (const Edge& edge : box.edges)
+        if (edge.counts[axis]) starts.push_back(edge.reaches[axis].from), ends.push_back(edge.reaches[axis].to);
+      if (starts.empty()) continue;
+      std::sort(starts.begin(), starts.end()), std::sort(ends.begin(), ends.end());
+      std::merge(starts.begin(), starts.end(), ends.begin(), ends.end(), std::back_inserter(stops));
+      const double low = stops.front(), high = stops.back();
+      const auto countBelow = [](const std::vector<double>& places, double at) {
+        return static_cast<int>(std::upper_bound(places.begin(), places.end(), at) - places.begin());
+      };
+      const int all = static_cast<int>(starts.size()), atLow = countBelow(ends, low + LengthTolerance),
+                atHigh = all - countBelow(starts, high - LengthTolerance);  // these stay there anyhow
+      for (size_t i = 1; i < stops.size(); ++i) {
+        const double gap = stops[i] - stops[i - 1], at = (stops[i] + stops[i - 1]) / 2;
+        if (gap < Wide * (high - low)) continue;
+        const int before = countBelow(ends, at), begun = countBelow(starts, at);
+        const int gain = std::min(before - atLow, all - begun - atHigh) - OfCrossed * (begun - before);
+        best = std::max(best, std::tuple(gain, gap, axis, at));
+      }
+    }
+    const auto [gain, gap, axis, at] = best;
+    if (gain <= 0) return;
+    walls.push_back(WallAcross(box, axis, at));
+    for (const bool isUpper : {false, true}) {
+      Box half{box.frame, box.sides, {}};
+      (isUpper ? half.sides[axis].from : half.sides[axis].to) = at;
+      for (Edge edge : box.edges) {
+        Reach& reach = edge.reaches[axis];
+        if (isUpper ? reach.to < at : reach.from > at) continue;
+        (isUpper ? reach.from : reach.to) = isUpper ? std::max(reach.from, at) : std::min(reach.to, at);
+        half.edges.push_back(edge);
+      }
+      Halve(half, fewEdges, walls);
+    }
+  }
+  static CutSurface WallAcross(const Box& box, int axis, double at) {
+    const int x = (axis + 1) % 3, y = (axis + 2) % 3;
+    const gp_Pln plane(gp_Ax3(gp_Pnt(at * box.frame[axis].XYZ()), box.frame[axis], box.frame[x]));
+    const TopoDS_Face wall =
+        BRepBuilderAPI_MakeFace(plane, box.sides[x].from, box.sides[x].to, box.sides[y].from, box.sides[y].to);
+    return {FormOf(wall), {}, 0, wall};
   }
 
   static bool IsWide(const std::vector<Reach>& places, size_t second) {
@@ -563,6 +655,10 @@ bool IsSliver(const TopoDS_Face& face) {
 
 std::optional<CutSurface> FindHalvingPlane(const TopoDS_Shape& solid) {
   return Search(solid).FindHalvingPlane();
+}
+
+std::vector<CutSurface> FindHalves(const TopoDS_Shape& solid, size_t few) {
+  return Search(solid).FindHalves(few);
 }
 
 std::vector<TopoDS_Face> FacesThrough(const Bnd_Box& box, const CutSurface& surface) {

@@ -36,6 +36,8 @@ bool IsSliver(const TopoDS_Face& face);
 
 // A plane that nothing but the solid itself stands across, so that its halves are easier to cut.
 std::optional<CutSurface> FindHalvingPlane(const TopoDS_Shape& solid);
+// Walls that part a large solid into boxes with few faces each, and cross little of it. Each ends where its box does.
+std::vector<CutSurface> FindHalves(const TopoDS_Shape& solid, size_t few);
 
 // As faces that reach out of a box on all sides.
 std::vector<TopoDS_Face> FacesThrough(const Bnd_Box& box, const CutSurface& surface);

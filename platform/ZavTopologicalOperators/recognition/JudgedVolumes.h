@@ -69,7 +69,7 @@ class JudgedVolumes {
   std::map<Cells, int> _Numbers;
   std::deque<Volume> _Volumes;  // by number
   double _Grade = 0;            // of the whole
-  Found _Whole, _Part;
+  Found _Whole, _Part{{}, -1};
   int _NbPartsTried = 0;
 };
 

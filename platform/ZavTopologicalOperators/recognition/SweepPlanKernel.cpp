@@ -3,6 +3,7 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <algorithm>
 #include <deque>
+#include <functional>
 #include <map>
 #include <numeric>
 #include <optional>
@@ -360,13 +361,31 @@ class PlanByLayers {
   void GoOn(double most, double enough) {
     constexpr int MostRounds = 16;
     if (!_HasBegun && !Begin(most, enough / 2)) return;  // then all of that is cut once more
-    _End = plan.work + std::min(2 * most, enough), _EnoughForCell = std::min(MostForCell, most / 2);
+    _End = plan.work + std::min(2 * most, enough);
+    _EnoughForCell = _IsInParts ? EnoughForPart : std::min(MostForCell, most / 2);
     for (bool goesOn = true; goesOn && !_IsOver && _Round < MostRounds; ++_Round) {
       _WorkOfCuts = WorkOfCuts(_Solid, _Surfaces);
       if (_WorkOfCuts > most || plan.work + _WorkOfCuts > _End) return;
       _IsOver = true;  // unless it comes to an end
       TryTo(_Solid, [&] { goesOn = DoRound(); });
     }
+  }
+  // Each box that the solid is parted into is planned for itself, plain and large ones first. False where nothing parts
+  // it.
+  bool PlanInParts(double enough) {
+    constexpr size_t Few = 25;  // faces
+    TryTo(_Solid, [&] {
+      const CountedCut cut(0, enough, plan);
+      _Surfaces = FindHalves(_Solid, Few);
+      Cut();
+    });
+    _Surfaces.clear();
+    if (!_Made || _Made->Count() == 1) return false;
+    _HasBegun = _IsInParts = true;
+    plan.worth = -1;  // many volumes are better than none
+    GoOn(enough, enough - plan.work);
+    End();
+    return true;
   }
   // Keeps what can be swept so far, with the cuts that are planned already.
   void End() {
@@ -387,6 +406,7 @@ class PlanByLayers {
 
  private:
   static constexpr double MostForCell = 400;  // less has to cut it into volumes that all can be swept
+  static constexpr double EnoughForPart = 200;
 
   struct Part {
     explicit Part(const VolumeMerge::Solid& solid) : solid(solid) {}
@@ -478,10 +498,15 @@ class PlanByLayers {
     const SweepCells& cells = *_Made;
     VolumeMerge volumes = FindVolumes();
     _Planned.clear(), _Walls.clear();
-    for (const int cell : volumes.FindUnswept())
+    std::vector<int> unswept = volumes.FindUnswept();
+    if (_IsInParts)
+      std::ranges::stable_sort(unswept, std::greater(), [&](int cell) {
+        return volumes.SizeOf(cell) / static_cast<double>(cells.Net().facesOf[cell].size());
+      });
+    for (const int cell : unswept)
       if (!volumes.IsFlawed(cell) && !CarryPrintsThrough(volumes, cell) && !_IsMerged && cells.Count() > 1)
         PlanAgain(volumes, {cell}, _EnoughForCell);
-    if (_Planned.empty() && !_IsMerged && !volumes.FindUnswept().empty() && _EnoughForCell < MostForCell) {
+    if (_Planned.empty() && !_IsMerged && !_IsInParts && !unswept.empty() && _EnoughForCell < MostForCell) {
       _IsOver = false;
       return false;
     }
@@ -498,7 +523,7 @@ class PlanByLayers {
   }
 
   void MergeAndKeep(VolumeMerge& volumes, const SweepCells& cells, double enough) {
-    volumes.Merge(enough / OfOutline);
+    volumes.Merge(enough / OfOutline, _IsInParts);
     CountSearch(volumes, plan);
     Keep(volumes, cells, plan);
     _IsMerged = true;
@@ -547,7 +572,8 @@ class PlanByLayers {
       part = byCuts.plan;
     });
     plan.work += part.work - before;
-    const bool mayBePart = !_IsMerged && enough >= MostForCell;
+    constexpr double Promising = 0.2;
+    const bool mayBePart = !_IsMerged && (_IsInParts ? part.worth > Promising : enough >= MostForCell);
     if (part.skin.IsNull() ? !part.isWhole || some.size() == 1 : !part.isWhole && !mayBePart) return false;
     _Planned.push_back(some);
     if (!part.skin.IsNull())
@@ -559,7 +585,7 @@ class PlanByLayers {
   const SweepNeighbours& _Neighbours;
   double _End = 0, _WorkOfCuts = 0, _EnoughForCell = 0;
   int _Round = 0;
-  bool _HasBegun = false, _IsOver = false, _IsMerged = false;
+  bool _HasBegun = false, _IsInParts = false, _IsOver = false, _IsMerged = false;
   std::vector<CutSurface> _Surfaces;  // of the next round
   std::unique_ptr<SweepCells> _Made;
   double _Flawed = 0;                   // of these
@@ -569,12 +595,27 @@ class PlanByLayers {
   std::vector<TopoDS_Face> _Walls;      // these
 };
 
+// Free forms take the kernel so long to cross that large solids are rarely cut well by all that might do.
+static bool TakesParts(const TopoDS_Shape& solid) {
+  constexpr size_t Many = 1000;  // pairs of faces
+  const std::vector<TopoDS_Face> faces = FacesIn(solid);
+  size_t nbFree = 0;
+  for (const TopoDS_Face& face : faces) {
+    if (FormOf(face).kind != SurfaceKind::Free) continue;
+    if (BRepAdaptor_Surface(face, false).IsUPeriodic()) return false;  // the kernel could join pieces of it without end
+    ++nbFree;
+  }
+  return nbFree * faces.size() > Many;
+}
+
 // Cheap steps of all ways come first. Surfaces that go through all of it make better volumes than layers do, so these
 // may take more.
 SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, double enough) {
-  constexpr double Least = 300, Share = 0.85;  // the rest is for halves
+  constexpr double Least = 300, Share = 0.85;                   // the rest is for halves
+  constexpr double EnoughForParts = 1000, MostForParts = 2000;  // a shorter plan may still do all of it
   PlanByCuts byCuts(solid, neighbours);
   PlanByLayers byLayers(solid, neighbours);
+  if (enough > EnoughForParts && TakesParts(solid) && byLayers.PlanInParts(MostForParts)) return byLayers.plan;
   const auto left = [&] { return Share * enough - byCuts.plan.work - byLayers.plan.work; };
   for (double most = Least; most < enough && !byCuts.plan.isWhole && !byLayers.plan.isWhole; most *= 2) {
     byCuts.GoOn(2 * most, left());

@@ -26,7 +26,7 @@ VolumeMerge::VolumeMerge(const SweepCells& cells, const std::vector<int>& volume
   FindAllWays();
 }
 
-void VolumeMerge::Merge(double enough) {
+void VolumeMerge::Merge(double enough, bool alsoRest) {
   const double end = _Work + enough;
   for (bool changes = true; changes && _Work < end;) {
     changes = false;
@@ -37,6 +37,7 @@ void VolumeMerge::Merge(double enough) {
     if (changes) FindAllWays();
   }
   JoinFlawed();
+  if (alsoRest) JoinRest();
   std::vector<int> volumes;
   for (const Member& member : _Members)
     if (!member.cells.empty()) volumes.push_back(NumberOf(member.cells));
@@ -293,6 +294,29 @@ void VolumeMerge::JoinFlawed() {
     changes = true;
   }
   if (changes) FindAllWays();
+}
+
+// What nobody can sweep yet is one volume, unless that would touch itself.
+void VolumeMerge::JoinRest() {
+  const auto joinOne = [this] {
+    for (const int volume : FindUnswept())
+      for (const int other : NeighboursOf(volume)) {
+        if (!_Members[other].ways.empty()) continue;
+        Cells both = _Members[volume].cells;
+        both.insert(both.end(), _Members[other].cells.begin(), _Members[other].cells.end());
+        std::sort(both.begin(), both.end());
+        std::vector<int> owners = _OwnerOf;
+        for (const int cell : both) owners[cell] = volume;
+        if (!VolumeOutline(_Cells.Net(), both, owners).isSound) continue;
+        ++_Work;
+        _Members[volume].cells = both, _Members[other] = {}, _OwnerOf = owners;
+        return true;
+      }
+    return false;
+  };
+  while (joinOne()) {
+  }
+  FindAllWays();
 }
 
 bool VolumeMerge::CanTake(const std::map<int, Cells>& made, Kept& before) {

@@ -15,7 +15,7 @@ class VolumeMerge : public JudgedVolumes {
   VolumeMerge(const SweepCells& cells, const std::vector<int>& volumeOf);  // named by their first cells
 
   // As long as the new volumes can be swept, and their neighbours, too.
-  void Merge(double enough);
+  void Merge(double enough, bool alsoRest = false);
 
   std::vector<int> FindUnswept() const;
   // No mesh can follow it, or its neighbours beside it. It goes with one of these at last.
@@ -52,6 +52,7 @@ class VolumeMerge : public JudgedVolumes {
   std::map<int, Cells> JoinAcross(const std::vector<int>& walls, Kept& before) const;
   bool TryWithout(const std::vector<int>& walls);
   void JoinFlawed();
+  void JoinRest();
   bool CanTake(const std::map<int, Cells>& made, Kept& before);
   unsigned RolesLeftBy(int volume, int face) const;
 

@@ -187,8 +187,8 @@ ZavListPtrZavCell ZavfynAutoPartitioningImpl::GetMovedVolumes(const ZavPersisten
 // rest that cannot be swept, the grade of the others says little. Each further volume has to bring something. Least of
 // all is one that was not even tried to cut, or that would be refused.
 double ZavfynAutoPartitioningImpl::Partition::GetWorth() const {
-  constexpr double OfAll = 1000, OfSpecks = 20, OfGrade = 5, OfVolume = 0.5;
-  const double share = tree->GetSweptShare();
+  constexpr double OfAll = 1000, OfSpecks = 20, OfGrade = 5;
+  const double share = tree->GetSweptShare(), OfVolume = IsWhole() ? 0.5 : 0.1;
   if (IsRefused() || (share == 0 && tree->GetStep() == 0))
     return -OfVolume * tree->GetLatestGlobalBody()->GetBody()->GetNbCells(2);
   return 100 * share + (IsWhole() ? OfAll + OfGrade * tree->GetGrade() : 0) + (HasNoRest() ? OfSpecks : 0) -
