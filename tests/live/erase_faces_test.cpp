@@ -808,3 +808,14 @@ TEST_F(EraseFaces, ARimAroundRoundedUprightsGoesWithoutWarning) {
   EXPECT_TRUE(IsSolid(erase->GetResult(), 72000 - (4 - Pi) * 64 * 12, 10));
   EXPECT_EQ(erase->GetLastWarningText(), "");
 }
+
+// What the slot has left of the round at the end is no fillet any more. Rounds that come off and return would run on
+// along it, down the sharp uprights.
+TEST_F(EraseFaces, UprightsStaySharpWhereASlotInTheRimGoes) {
+  ZavBody* rimmed = scene.Filleted(scene.Block(80, 60, 20), {{0, 30, 20}, {80, 30, 20}, {40, 0, 20}, {40, 60, 20}}, 3);
+  ZavBody* slotted = scene.Cut(rimmed, scene.Block({63, -1, 14}, {78, 61, 30}));
+  const auto erase = Erase(slotted, {{63, 30, 17}, {70, 30, 14}, {78, 30, 15}});
+  if (erase->Run() == 0) {
+    EXPECT_NEAR(Volume(erase->GetResult()), Volume(rimmed), 0.01);
+  }
+}

@@ -42,7 +42,7 @@ EditFaults EditJudge::FindFaults(bool compares) const {
   } else if (!_Edit.live) {
     faults.vanished = VanishedForms(_Edit).GetFeaturesWithoutRoom(_Edit.change.GetGone());
   }
-  if (!faults.IsWrong() && !_Op.FollowsInPlace() && !IsRibbonMeant()) {
+  if (!faults.IsWrong() && (!_Op.FollowsInPlace() || _Edit.expected.removes) && !IsRibbonMeant()) {
     if (!_Edit.expected.rounds && !faults.roundedEdges.IsEmpty())
       faults.wrong = "A sharp edge would be rounded or bevelled.";
     if (_Edit.expected.MovesFaces() && !faults.resized.IsEmpty())
@@ -242,7 +242,7 @@ void EditJudge::FindRoundedEdges(EditFaults& faults) const {
       const bool mayBeCut = sides.Intersection(_Edit.meant).IsEmpty() || isRunInto(ribbon);
       if (!isRound && mayBeCut && isOnlyCut(ribbon)) continue;
       if (!isRound && (endsAt(ribbon, now[0], edge) || endsAt(ribbon, now[1], edge))) continue;
-      if (isNew(ribbon)) continue;
+      if (!isRound && isNew(ribbon)) continue;
       Faces beside;
       ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(_Edit.change.OriginsOf({ribbon})), &_Edit.before,
                                               beside);
