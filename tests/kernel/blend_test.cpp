@@ -876,6 +876,13 @@ TEST(Blend, RoundsRimsAsAWhole) {
   EXPECT_TRUE(IsSolid(Fillet(above, {{{EdgeAt(above, 0, 15, 0)}, 1}}).shape, Volume(disc) - 2 * ring, 6, 1e-4));
 }
 
+// Nothing is left of the side of a boss.
+TEST(Blend, BevelsRimsAsDeepAsTheyStand) {
+  const TopoDS_Shape boss = Boolean(BooleanKind::Union, Block(60, 60, 10), Cylinder({30, 30, 9}, 12, 6)).shape;
+  const double taken = 12.5 * 2 * M_PI * (12 - 5. / 3);
+  EXPECT_TRUE(IsSolid(Chamfer(boss, {{{EdgeAt(boss, 30, 42, 15)}, 5}}).shape, Volume(boss) - taken, 9, 1e-4));
+}
+
 // Such a bevel asked for itself until the stack was full, and the builder ran around touching pockets for ever.
 TEST(Blend, RefusesSeamsAndBordersThatTouch) {
   const TopoDS_Shape post = BRepPrimAPI_MakeBox(gp_Pnt(22, 13, 15), gp_Pnt(40, 24, 35)).Shape();

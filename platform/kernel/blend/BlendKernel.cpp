@@ -947,6 +947,8 @@ static KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<C
     ChamferRibbon smaller = ribbons[0];
     for (double* length : {&smaller.length, &smaller.otherLength}) *length *= ALittleLess;
     if (auto result = TryChamfer(solid, graph, {smaller}, reach, false)) return *result;
+    const auto buildOne = [&](const ChamferRibbon& one) { return TryChamfer(solid, graph, {one}, reach, true); };
+    if (auto result = ChamferWholeSide(solid, graph, ribbons[0], buildOne)) return *result;
   }
   if (auto result = build(true)) return *result;
   if (each.size() == 1 && IsSymmetric(ribbons[0]))

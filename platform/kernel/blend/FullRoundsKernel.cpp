@@ -5,6 +5,7 @@
 #include "Cells.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
+#include "RefusedRoundsKernel.h"
 #include "ResizeKernel.h"
 #include "RibbonGroups.h"
 #include "ShapeBasics.h"
@@ -22,9 +23,8 @@ constexpr double Spare = 4e-5;  // between the rounds: less is nothing to the bu
 class Closing {
  public:
   // Borders of the rounds may move; those of others stay.
-  Closing(const TopoDS_Shape& solid, const std::vector<RoundToResize>& rounds) : _Solid(solid), _Graph(solid) {
-    for (const RoundToResize& round : rounds)
-      for (const TopoDS_Face& face : round.faces) _Rounds.insert(_Graph.FindFace(face));
+  Closing(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& rounds) : _Solid(solid), _Graph(solid) {
+    for (const SurfaceChange& round : rounds) _Rounds.insert(_Graph.FindFace(round.face));
   }
 
   bool TakeOut(const TopoDS_Face& rest) {
@@ -170,6 +170,32 @@ std::vector<TopoDS_Face> SidesFilledByOne(const FaceGraph& graph, const std::vec
   return sides;
 }
 
+// Takes out what smaller rounds or bevels have left of such sides, and lays these on their own surfaces.
+static std::optional<KernelResult> Closed(const TopoDS_Shape& solid, KernelResult steps,
+                                          const std::vector<TopoDS_Face>& filled, std::vector<SurfaceChange> exact) {
+  Closing closing(steps.shape, exact);
+  for (const TopoDS_Face& rest : ImagesOf(filled, *steps.history)) {
+    for (const TopoDS_Face& other : closing.OthersBeside(rest))  // they would follow
+      exact.push_back({other, BRep_Tool::Surface(other), true});
+    if (!closing.TakeOut(rest)) return {};
+  }
+  const KernelResult closed = closing.Result();
+  for (SurfaceChange& change : exact)
+    change.face = ImagesOf(std::vector<TopoDS_Face>{change.face}, *closed.history).at(0);
+  steps.Then(closed);
+  steps.Then(ReplaceSurfaces(steps.shape, exact, false, true));
+  return ChangeIsSound(solid, steps.shape) ? std::optional(steps) : std::nullopt;
+}
+
+template <class Ribbon>
+static std::vector<TopoDS_Face> FacesOf(const FaceGraph& graph, const Ribbon& ribbon, const BRepTools_History& steps) {
+  std::vector<TopoDS_Face> faces;
+  for (const TopoDS_Edge& edge : AllEdgesOf<Ribbon>(graph, {ribbon}))
+    for (const TopoDS_Shape& face : steps.Generated(edge))
+      if (face.ShapeType() == TopAbs_FACE) faces.push_back(TopoDS::Face(face));
+  return faces;
+}
+
 std::optional<KernelResult> FilletWholeRims(
     const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<FilletRibbon>& ribbons,
     const std::vector<TopoDS_Face>& filled,
@@ -179,28 +205,36 @@ std::optional<KernelResult> FilletWholeRims(
   return OrNone([&]() -> std::optional<KernelResult> {
     std::vector<FilletRibbon> smaller = ribbons;
     for (FilletRibbon& ribbon : smaller) ribbon.radius -= Spare;
-    std::optional<KernelResult> steps = build(smaller);
+    const std::optional<KernelResult> steps = build(smaller);
     if (!steps) return {};
     std::vector<RoundToResize> rounds;
-    for (const FilletRibbon& ribbon : ribbons) {
-      rounds.push_back({{}, ribbon.radius});
-      for (const TopoDS_Edge& edge : AllEdgesOf<FilletRibbon>(graph, {ribbon}))
-        for (const TopoDS_Shape& face : steps->history->Generated(edge))
-          if (face.ShapeType() == TopAbs_FACE) rounds.back().faces.push_back(TopoDS::Face(face));
+    for (const FilletRibbon& ribbon : ribbons)
+      rounds.push_back({FacesOf(graph, ribbon, *steps->history), ribbon.radius});
+    return Closed(solid, *steps, filled, ResizedSurfaces(steps->shape, rounds));
+  });
+}
+
+std::optional<KernelResult> ChamferWholeSide(
+    const TopoDS_Shape& solid, const FaceGraph& graph, const ChamferRibbon& ribbon,
+    const std::function<std::optional<KernelResult>(const ChamferRibbon&)>& build) {
+  std::vector<StripBeside> strips;
+  for (const TopoDS_Edge& edge : AllEdgesOf<ChamferRibbon>(graph, {ribbon})) strips.push_back({edge, ribbon.length});
+  const std::vector<TopoDS_Face> filled = SidesFilledByOne(graph, strips);
+  if (filled.empty() || !IsSymmetric(ribbon) || ribbon.length < 2 * Spare) return {};
+  return OrNone([&]() -> std::optional<KernelResult> {
+    ChamferRibbon smaller = ribbon;
+    for (double* length : {&smaller.length, &smaller.otherLength})
+      if (*length > 0) *length -= Spare;
+    const std::optional<KernelResult> steps = build(smaller);
+    if (!steps) return {};
+    std::vector<SurfaceChange> exact;
+    for (const TopoDS_Face& bevel : FacesOf(graph, ribbon, *steps->history)) {
+      const gp_Pnt edge = PointAt(ribbon.edges[0], 0.5);
+      const Handle(Geom_Surface) now = BRep_Tool::Surface(bevel);
+      const double away = -Sheet(now).FootOf(edge, {}).distance;  // along the normal, to where it has to go
+      exact.push_back({bevel, GrownSurface(now, away * Spare / smaller.length), true});
     }
-    std::vector<SurfaceChange> exact = ResizedSurfaces(steps->shape, rounds);
-    Closing closing(steps->shape, rounds);
-    for (const TopoDS_Face& rest : ImagesOf(filled, *steps->history)) {
-      for (const TopoDS_Face& round : closing.OthersBeside(rest))  // they would follow
-        exact.push_back({round, BRep_Tool::Surface(round), true});
-      if (!closing.TakeOut(rest)) return {};
-    }
-    const KernelResult closed = closing.Result();
-    for (SurfaceChange& change : exact)
-      change.face = ImagesOf(std::vector<TopoDS_Face>{change.face}, *closed.history).at(0);
-    steps->Then(closed);
-    steps->Then(ReplaceSurfaces(steps->shape, exact, false, true));
-    return ChangeIsSound(solid, steps->shape) ? steps : std::nullopt;
+    return Closed(solid, *steps, filled, exact);
   });
 }
 

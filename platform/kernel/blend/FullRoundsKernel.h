@@ -23,4 +23,9 @@ std::optional<KernelResult> FilletWholeRims(
     const std::vector<TopoDS_Face>& filled,
     const std::function<std::optional<KernelResult>(const std::vector<FilletRibbon>&)>& build);
 
+// The same for one bevel, as wide on both sides, that reaches right to the far border of one.
+std::optional<KernelResult> ChamferWholeSide(
+    const TopoDS_Shape& solid, const FaceGraph& graph, const ChamferRibbon& ribbon,
+    const std::function<std::optional<KernelResult>(const ChamferRibbon&)>& build);
+
 }  // namespace kernel
