@@ -854,6 +854,14 @@ TEST(PartitioningOf, ABevelledPlateWithHolesAndAPocketIsCutIntoColumnsBetweenIts
   EXPECT_EQ(VolumeMerge(cells).SizeOfUnswept(), 0);
 }
 
+TEST(PartitioningOf, ALedgeThatEndsInPointsIsCutAtItsFloor) {  // between two round pockets that touch
+  Scene scene;
+  ZavBody* body = scene.Cut(scene.Block(50, 40, 10), scene.Cylinder(20, 20, 8, 20, 4));
+  body = scene.Cut(scene.Cut(body, scene.Cylinder(22, 20, 10, 20, 7)), scene.Block({24, 15, 4}, {51, 25, 20}));
+  const SweepCells cells(ZavShapeOf(*body), FindSkinColumns(ZavShapeOf(*body)));
+  EXPECT_EQ(VolumeMerge(cells).FindUnswept().size(), 0u);
+}
+
 // The walls below them start in the middle of the rounds, and meet in the corners of the square one.
 TEST(PartitioningOf, APlateWithTwoNecksOnRoundedFeetIsCutIntoThreeColumns) {
   Scene scene;

@@ -48,6 +48,8 @@ class Columns {
         const gp_Dir out = OutwardNormal(_Graph.Face(face), InnerParameter(_Graph.Face(face)));
         add(WallFrom(_Middles[face], out.Dot(_Up) > 0 ? _Up.Reversed() : _Up));
       }
+    for (int face = 0; face < _Graph.NbFaces(); ++face)
+      if (_IsPointed[face]) walls.push_back({FormOf(_Graph.Face(face))});
     for (int link = 0; link < static_cast<int>(_Graph.Links().size()); ++link)
       for (const gp_Dir& way : {_Up, _Up.Reversed()})
         if (GoesOn(link, way)) add(WallFrom(link, way));
@@ -114,13 +116,19 @@ class Columns {
     int whole = 0;
     const VolumeNet net({solid}, [&](const TopoDS_Face&) { return VolumeNet::Origin{whole++}; });
     const VolumeOutline outline(net, {0}, {0});
-    std::vector<bool> isFourSided(_Graph.NbFaces());
+    std::vector<bool> isFourSided(_Graph.NbFaces()), hasPoint(_Graph.NbFaces());
     for (const VolumeOutline::Face& face : outline.faces)
-      for (const int piece : face.pieces) isFourSided[_Graph.FindFace(net.faceShapes(piece + 1))] = face.isFourSided;
+      for (const int piece : face.pieces) {
+        const int own = _Graph.FindFace(net.faceShapes(piece + 1));
+        isFourSided[own] = face.isFourSided;
+        hasPoint[own] =
+            std::ranges::any_of(face.border, [](const auto& step) { return step.angle < VolumeOutline::Corner; });
+      }
     std::vector<bool> isLevel, isBevel;
     for (int face = 0; face < _Graph.NbFaces(); ++face) {
       const auto [least, most] = SlopesOf(face);
       _IsWall.push_back(most < Steep()), _IsRoundToWall.push_back(least < Steep() && most > Steep());
+      _IsPointed.push_back(hasPoint[face] && least > Level() && FormOf(_Graph.Face(face)).kind == SurfaceKind::Plane);
       isLevel.push_back(least > Level()), isBevel.push_back(least > Steep() && most < Level());
     }
     Clusters bevels(isBevel.size());
@@ -226,10 +234,11 @@ class Columns {
     if (nbMiddles == 2 || (nbMiddles == 1 && kind == EdgeKind::Smooth)) return false;
     if (kind == EdgeKind::Smooth && !_IsRoundToWall[first] && !_IsRoundToWall[second]) return false;
     const gp_Pnt middle = MiddlePoint(edge);
-    const bool isAtRound = kind == EdgeKind::Smooth && nbMiddles == 0 && _IsRoundToWall[first] != _IsRoundToWall[second];
+    const bool isAtRound =
+        kind == EdgeKind::Smooth && nbMiddles == 0 && _IsRoundToWall[first] != _IsRoundToWall[second];
     if (!_IsWall[first] && !_IsWall[second] && !isAtRound && std::abs(BendAt(_Graph, link)) < MostRidge) return false;
     const auto goesOnUnder = [&](int face) {
-      return _IsWall[face] ? 0 : -OutwardNormal(_Graph.Face(face), middle).Dot(way);
+      return _IsWall[face] || _IsPointed[face] ? 0 : -OutwardNormal(_Graph.Face(face), middle).Dot(way);
     };
     const double one = goesOnUnder(first), other = goesOnUnder(second);
     const bool isInner = kind == EdgeKind::Concave || kind == EdgeKind::Mixed;
@@ -259,7 +268,8 @@ class Columns {
   const gp_Dir _Up;
   const double _Size;
   std::vector<bool> _IsWall, _IsRoundToWall;  // by face
-  std::vector<TopoDS_Edge> _Middles;          // likewise: of inner rounds
+  std::vector<bool> _IsPointed;       // likewise: floors that end in points between walls that touch; their planes cut
+  std::vector<TopoDS_Edge> _Middles;  // likewise: of inner rounds
   std::deque<SkinFace> _Skin;
 };
 

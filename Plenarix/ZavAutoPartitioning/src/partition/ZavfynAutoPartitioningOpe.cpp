@@ -238,7 +238,7 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
   if (makesOnePartition) return CutByRules(body, toCut, EnoughEffort);
   std::optional<CuttingEffort> all(std::in_place, MostEffort);
   constexpr std::size_t FewVolumes = 2;
-  constexpr double Promising = 0.25, Much = 0.5, NearlyWhole = 0.95;  // shares that are swept
+  constexpr double Promising = 0.25, Much = 0.5, NearlyWhole = 0.95, Speck = 5e-5;  // shares that are swept
   Partition best = CutByRules(body, toCut, LittleEffort);
   // Turned parts are cut for a better mesh, which is not always what comes out.
   const bool couldStay = best.tree->GetStep() > 0 && best.tree->GetRoot().IsSweepable();
@@ -272,11 +272,11 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
     return keepBetter(std::move(planned));
   };
   bool isPlanned = plan(isDone ? LittleEffort : ShortPlan);
-  if (!isDone && !best.HasNoRest()) {
+  const auto isWorthMore = [&] { return best.tree->GetSweptShare() < 1 - Speck; };
+  if (!isDone && isWorthMore()) {
     constexpr int Most = 4;
     if (best.tree->GetSweptShare() > Promising) leaveAtLeast(LeastForPlans);
-    for (int beginning = 0; beginning < Most && !best.HasNoRest() && CuttingEffort::GetLeft() > EffortForRest;
-         ++beginning)
+    for (int beginning = 0; beginning < Most && isWorthMore() && CuttingEffort::GetLeft() > EffortForRest; ++beginning)
       isPlanned |= plan(ShortestPlan, beginning);
     if (best.tree->GetSweptShare() < Much) {
       leaveAtLeast(LeastForPlans);
@@ -291,6 +291,13 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
     isPlanned = false;
   if (best.tree->GetSweptShare() > Promising) leaveAtLeast(EffortForEnd);
   if (!best.HasNoRest()) CutRest(best, isPlanned ? &Tree::CutOneAsPlanned : &Tree::CutOneByRules);
+  if (isWorthMore() && best.tree->GetSweptShare() > NearlyWhole) {  // where a long plan is worth its time
+    leaveAtLeast(LeastForPlans);
+    if (plan(CuttingEffort::GetLeft() - EffortForRest) && !best.HasNoRest()) {
+      leaveAtLeast(EffortForEnd);
+      CutRest(best, &Tree::CutOneAsPlanned);
+    }
+  }
   return best;
 }
 
