@@ -37,6 +37,7 @@
 #include "SweepPlanKernel.h"
 #include "SweptVolumes.h"
 #include "TemporaryFile.h"
+#include "ThreadsKernel.h"
 #include "VolumeMerge.h"
 #include "ZavBodyKernel.h"
 #include "ZavError.h"
@@ -445,6 +446,18 @@ TEST(PartitioningOf, WhatNoKnownCutsDoForLeavesLittle) {
          return s.Joined(bar, ZavfynBodyUtil::TransformBody(s.Cylinder(-25, 0, 8, 40), turn, &s.factory));
        },
        90},
+      {"plate with a thread in its hole",
+       [](Scene& s) {
+         BRepBuilderAPI_MakePolygon groove;
+         for (const gp_Pnt& corner :
+              {gp_Pnt(3.9, 0, -1.2), gp_Pnt(4.6, 0, -0.8), gp_Pnt(4.6, 0, -0.6), gp_Pnt(3.9, 0, -0.2)})
+           groove.Add(corner);
+         groove.Close();
+         const TopoDS_Shape wound = SweptAlong(BRepBuilderAPI_MakeFace(groove.Wire()), {gp::OZ(), 1.25, 6});
+         const ZavBody* plate = s.Cut(s.Block({-12, -12, 0}, {12, 12, 5}), s.Cylinder(0, 0, 4, 5));
+         return ZavBodyOf(s.factory, BRepAlgoAPI_Cut(ZavShapeOf(*plate), wound));
+       },
+       95},
   };
   for (const Hard& solid : solids) {
     SCOPED_TRACE(solid.name);

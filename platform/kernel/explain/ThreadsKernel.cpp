@@ -222,6 +222,7 @@ class ThreadFaces {
   // Takes it off, and tells how it was cut.
   Thread FillIn(KernelResult& solid) const;
   std::vector<TopoDS_Face> Walls() const;  // between it and the solid, which reach out of this
+  std::vector<TopoDS_Face> WoundFaces() const;
 
  private:
   struct Node {  // a border along the way, which is a corner of the section
@@ -461,6 +462,13 @@ Corners ThreadFaces::Room(const Corners& ring) const {
   return {{Within(), from}, {air, from}, {air, to}, {Within(), to}};
 }
 
+std::vector<TopoDS_Face> ThreadFaces::WoundFaces() const {
+  std::vector<TopoDS_Face> faces;
+  for (const int face : _Faces)
+    if (IsWound(face)) faces.push_back(_Graph.Face(face));
+  return faces;
+}
+
 std::vector<TopoDS_Face> ThreadFaces::Walls() const {
   const Corners room = Room(RingWithout(Within()));
   std::vector<TopoDS_Face> walls;
@@ -570,12 +578,16 @@ WithoutThreads TakeThreadsOff(const TopoDS_Shape& solid) {
   return without;
 }
 
-KernelResult PartThreads(const TopoDS_Shape& solid) {
-  std::vector<TopoDS_Face> walls;
+PartedThreads PartThreads(const TopoDS_Shape& solid) {
+  std::vector<TopoDS_Face> walls, faces;
   const ThreadsIn found(solid);
-  for (const ThreadFaces& thread : found.threads)
+  for (const ThreadFaces& thread : found.threads) {
     for (const TopoDS_Face& wall : thread.Walls()) walls.push_back(wall);
-  return walls.empty() ? KernelResult{solid} : CutBySkin(solid, ShellOf(walls));
+    for (const TopoDS_Face& face : thread.WoundFaces()) faces.push_back(face);
+  }
+  if (walls.empty()) return {};
+  const KernelResult cut = CutBySkin(solid, ShellOf(walls));
+  return {cut, ImagesOf(faces, *cut.history)};
 }
 
 }  // namespace kernel

@@ -34,7 +34,12 @@ struct WithoutThreads {
   std::vector<Thread> threads;
 };
 WithoutThreads TakeThreadsOff(const TopoDS_Shape& solid);
-// The solid with its threads as solids of their own, up to round walls a little below them. Itself where it has none.
-KernelResult PartThreads(const TopoDS_Shape& solid);
+
+// The solid cut by round walls a little below its threads, so that these are solids of their own.
+struct PartedThreads {
+  KernelResult cut;
+  std::vector<TopoDS_Face> faces;  // those of threads; none where there is nothing to cut
+};
+PartedThreads PartThreads(const TopoDS_Shape& solid);
 
 }  // namespace kernel

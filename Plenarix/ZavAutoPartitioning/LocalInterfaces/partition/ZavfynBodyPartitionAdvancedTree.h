@@ -71,7 +71,8 @@ class ZavfynBodyPartitionAdvancedTree {
   const Node& GetRoot() const { return _Root.pieces.size() == 1 ? *_Root.pieces.front() : _Root; }
   std::vector<Node*> GetLeaves() const;
   ZavListPtrZavPersistentBody GetLeafBodies(bool onlySwept) const;
-  double GetSweptShare() const;  // of the material
+  // Of the material that is to be cut, or of all.
+  double GetSweptShare(bool ofAll = false) const;
   bool AreAllLeavesSweepable();  // but for those that are not to be cut
   // Faces that a volume would end on while its neighbour sweeps along them, so that it has no direction left.
   ZavListPtrZavFace ComputeInconsistentInterfaces();

@@ -16,6 +16,7 @@
 #include "ZavPersistentCellInfra.h"
 #include "ZavPolesAside.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavThreadsApart.h"
 #include "ZavTopCheckJournal.h"
 #include "ZavUnicodeString.h"
 #include "ZavfynAPUtilities.h"
@@ -85,6 +86,7 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
   int GetTraceNumber() const override { return 73; }
   ZavListPtrZavCell GetMovedVolumes(const ZavPersistentBody& moved) const;
   ZavPersistentBody& WithPolesAside(ZavPersistentBody& body);
+  ZavPersistentBody& WithThreadsApart(ZavPersistentBody& body, ZavListPtrZavCell& toCut);
   struct Partition {
     std::unique_ptr<Tree> tree;
     ZavListPtrZavFace inconsistent;
@@ -130,9 +132,10 @@ int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   constexpr double Endless = 1e6;
   const EditEffort whole(Endless);  // counts from nothing, so that the same solid is always cut alike
   const MeasuredOnce faces;
-  ZavPersistentBody& body = WithPolesAside(moved ? *moved : *GetInputPersistentBody());
-  const auto [made, inconsistent, isMerged] =
-      CutUnlessStopped(body, &body == GetInputPersistentBody() ? toPartition : GetMovedVolumes(body));
+  ZavPersistentBody& given = WithPolesAside(moved ? *moved : *GetInputPersistentBody());
+  ZavListPtrZavCell toCut = &given == GetInputPersistentBody() ? toPartition : GetMovedVolumes(given);
+  ZavPersistentBody& body = WithThreadsApart(given, toCut);
+  const auto [made, inconsistent, isMerged] = CutUnlessStopped(body, toCut);
   Tree& tree = *made;
   _Found = {};
   for (const ZavFace* face : inconsistent) _Found.inconsistent.push_back(static_cast<int>(face->GetTag()));
@@ -170,6 +173,18 @@ ZavPersistentBody& ZavfynAutoPartitioningImpl::WithPolesAside(ZavPersistentBody&
   const auto turn = ZavCreateBodyOperator<ZavPolesAside>(GetFactory(), &data, body.GetBody());
   ZavPersistentBody* turned = GetPersistentCellInfra()->RunTopOperator(turn.get(), {&body}, GetPersistentContext());
   return turned ? *turned : body;
+}
+
+// Nothing sweeps along a thread that runs out at an end of its hole or shank, and its faces take very long to cut. So
+// threads are volumes of their own, which stay as they are.
+ZavPersistentBody& ZavfynAutoPartitioningImpl::WithThreadsApart(ZavPersistentBody& body, ZavListPtrZavCell& toCut) {
+  if (makesOnePartition || !toCut.IsEmpty() || body.GetBody()->GetNbCells(3) > 1) return body;
+  const ZavTopData data(GetSoftwareConfiguration());
+  const auto part = ZavCreateBodyOperator<ZavThreadsApart>(GetFactory(), &data, body.GetBody());
+  ZavPersistentBody* apart = GetPersistentCellInfra()->RunTopOperator(part.get(), {&body}, GetPersistentContext());
+  if (!apart || part->GetOthers().IsEmpty()) return body;
+  toCut = part->GetOthers();
+  return *apart;
 }
 
 // On the body that developers have moved to see whether it is cut in the same way. It keeps the order of its volumes.
@@ -416,7 +431,7 @@ void ZavfynAutoPartitioningImpl::WarnOfUnswept(const Tree& tree) {
   for (const Tree::Node* leaf : tree.GetLeaves())
     if (!leaf->IsSwept()) unswept.Append(result[cut.Locate(leaf->volume)]);
   if (unswept.IsEmpty() || GetWarningMode() == NoWarnings) return;
-  const double left = 1 - tree.GetSweptShare();
+  const double left = 1 - tree.GetSweptShare(true);
   const auto warn = [&](const char* key) {
     const auto warning = SharedPtr<ZavHoxDiagnosis>::Take(new ZavHoxDiagnosis(key));
     warning->SetLocation({ZavfynBodyUtil::CreateBodyByExtract(unswept)});

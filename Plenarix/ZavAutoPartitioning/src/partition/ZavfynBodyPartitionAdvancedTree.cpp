@@ -50,10 +50,10 @@ ZavListPtrZavPersistentBody Tree::GetLeafBodies(bool onlySwept) const {
   return bodies;
 }
 
-double Tree::GetSweptShare() const {
+double Tree::GetSweptShare(bool ofAll) const {
   double all = 0, swept = 0;
   for (const Node* leaf : GetLeaves()) {
-    if (!leaf->volume) continue;  // of a skin
+    if (!leaf->volume || (leaf->isFrozen && !ofAll)) continue;  // of a skin, or not to be cut
     const double volume = static_cast<const ZavVolume*>(leaf->volume)->GetVolume();
     all += volume;
     if (leaf->IsSwept()) swept += volume;
