@@ -788,6 +788,18 @@ TEST_F(Reconstruction, ExtrudesUpToFreeForms) {
   }
 }
 
+// A hole in a round side whose mouth is bevelled, beside a step that keeps it from being turned: the bevel is a free
+// form, and a cut of its own.
+TEST_F(Reconstruction, CutsBevelsAtMouthsInRoundSides) {
+  ZavBody* rod = scene.Cut(scene.Cylinder(0, 0, 10, 40, -20), Lying(4, 20));
+  ZavBody* solid = scene.Chamfered(Without(rod, {-20, -20, 10}, {20, 0, 30}), {{10, 0, 4}}, 1);
+  const TreeMatch match = MatchTree(scene, solid);
+  EXPECT_LT(match.error, Exact);
+  EXPECT_FALSE(match.isOther);
+  EXPECT_EQ(match.uncovered, 0);
+  EXPECT_LE(match.count, 4) << match.features;
+}
+
 // A post that winds and grows wider in the middle: nothing makes it, and the warning names its skins.
 TEST_F(Reconstruction, TellsWhatItCannotExplain) {
   BRepOffsetAPI_ThruSections post(true);

@@ -17,6 +17,7 @@
 #include "EditEffort.h"
 #include "EndConesKernel.h"
 #include "ExactFormsKernel.h"
+#include "FreeStepsKernel.h"
 #include "GroupsKernel.h"
 #include "LayersKernel.h"
 #include "LogoFeaturesKernel.h"
@@ -324,7 +325,9 @@ void ZavReliefManifoldCreator::Declare(Declarer& declarer) const {
 
 void ZavDifferenceManifoldCreator::Declare(Declarer& declarer) const {
   const TopoDS_Shape& shape = declarer.known.shape;
-  const Differences differences = DifferencesBetween(ZavShapeOf(_Other), shape, declarer.known.graph);
+  const Differences differences =
+      _FindsFreeForms ? Differences{StepsAtFreeForms(ZavShapeOf(_Other), shape, declarer.known.graph), {}}
+                      : DifferencesBetween(ZavShapeOf(_Other), shape, declarer.known.graph);
   if (_FindsTurned)
     for (const Revolution& turn : differences.turned) declarer.Declare(turn);
   for (const Extrusion& prism : differences.straight)

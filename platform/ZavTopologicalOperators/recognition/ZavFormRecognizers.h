@@ -169,12 +169,13 @@ class ZavDifferenceManifoldCreator : public ZavFormManifoldCreator {
   explicit ZavDifferenceManifoldCreator(const ZavBody& other) : _Other(other) {}
   int GetPriority() const override { return 24; }
   std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
-  void SetFindsTurned(bool finds) { _FindsTurned = finds; }  // on by default
+  void SetFindsTurned(bool finds) { _FindsTurned = finds; }        // on by default
+  void SetFindsFreeForms(bool finds) { _FindsFreeForms = finds; }  // these alone
 
  protected:
   void Declare(Declarer& declarer) const override;
 
  private:
   const ZavBody& _Other;
-  bool _FindsTurned = true;
+  bool _FindsTurned = true, _FindsFreeForms = false;
 };

@@ -416,7 +416,7 @@ std::vector<Extrusion> ReliefOf(const FaceGraph& graph) {
   constexpr std::size_t MostWays = 2, Few = 20;
   std::vector<std::pair<std::size_t, gp_Dir>> ways;
   for (const WallDirection& one : WallDirections(graph))
-    if (const auto count = Relief(graph, one.direction).Count(); count && *count <= 2 * Many)
+    if (const auto count = OrNone([&] { return Relief(graph, one.direction).Count(); }); count && *count <= 2 * Many)
       ways.emplace_back(*count, one.direction);
   std::ranges::stable_sort(ways, {}, [](const auto& way) { return way.first; });
   std::vector<Extrusion> shortest;

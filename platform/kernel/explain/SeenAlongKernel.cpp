@@ -1,8 +1,10 @@
 #include "SeenAlongKernel.h"
 
 #include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <GC_MakeArcOfCircle.hxx>
 #include <GeomProjLib.hxx>
@@ -15,8 +17,10 @@
 #include <Geom_SphericalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <Geom_TrimmedCurve.hxx>
+#include <ShapeAnalysis_FreeBounds.hxx>
 #include <ShapeAnalysis_Surface.hxx>
 #include <TopExp.hxx>
+#include <TopTools_HSequenceOfShape.hxx>
 #include <gp_Lin.hxx>
 
 #include "FaceRange.h"
@@ -79,6 +83,31 @@ TopoDS_Edge FlatBorder::Flattened(const TopoDS_Edge& edge, const TopoDS_Vertex& 
   }
   builder.Range(made, flat->FirstParameter(), flat->LastParameter());
   return made;
+}
+
+TopoDS_Face FlatFaceWithin(const std::vector<TopoDS_Edge>& edges, const gp_Dir& direction, double height) {
+  Handle(TopTools_HSequenceOfShape) all = new TopTools_HSequenceOfShape, wires;
+  for (const TopoDS_Edge& edge : edges) all->Append(edge);
+  ShapeAnalysis_FreeBounds::ConnectEdgesToWires(all, LengthTolerance, false, wires);
+  std::vector<std::pair<double, TopoDS_Face>> faces;
+  for (const TopoDS_Shape& wire : *wires) {
+    FlatBorder border(direction, height);
+    for (const TopoDS_Edge& edge : EachEdge(wire))
+      if (!border.Add(edge)) return {};
+    const TopoDS_Face face = border.Face();
+    if (face.IsNull()) return {};
+    faces.emplace_back(MeasureArea(face).amount, face);
+  }
+  if (faces.empty()) return {};
+  std::ranges::sort(faces, std::greater(), [](const auto& face) { return face.first; });
+  BRepBuilderAPI_MakeFace whole(faces[0].second);
+  for (std::size_t i = 1; i < faces.size(); ++i) {
+    const bool runsAlike =
+        OutwardNormal(faces[0].second, gp_Pnt2d()).Dot(OutwardNormal(faces[i].second, gp_Pnt2d())) > 0;
+    const TopoDS_Wire window = BRepTools::OuterWire(faces[i].second);
+    whole.Add(runsAlike ? TopoDS::Wire(window.Reversed()) : window);
+  }
+  return whole;
 }
 
 bool IsSeenPlain(const TopoDS_Edge& edge, const gp_Dir& direction) {
@@ -219,7 +248,8 @@ std::vector<TopoDS_Edge> TurnsOf(const TopoDS_Face& face, const gp_Dir& directio
         return std::abs(rise(low, first + part * (last - first))) <= SmoothAngle / 10;
       });
       if (!isLine) continue;
-      turns.push_back(BRepBuilderAPI_MakeEdge(isAlongV ? surface->UIso(low) : surface->VIso(low), first, last));
+      BRepBuilderAPI_MakeEdge turn(isAlongV ? surface->UIso(low) : surface->VIso(low), first, last);
+      if (turn.IsDone()) turns.push_back(turn);  // else it is a point
     }
   }
   return turns;

@@ -29,6 +29,10 @@ class FlatBorder {
   std::vector<TopoDS_Edge> _Lines;
 };
 
+// Within some edges as they are seen along a direction, at a height: the widest border, with the others as windows. Null
+// where they do not close.
+TopoDS_Face FlatFaceWithin(const std::vector<TopoDS_Edge>& edges, const gp_Dir& direction, double height);
+
 // Whether an edge is seen as a line, an arc or a point.
 bool IsSeenPlain(const TopoDS_Edge& edge, const gp_Dir& direction);
 

@@ -73,6 +73,7 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   // What a tree that is nearly right lacks or has too much: as small features at the end. False when that does not
   // help.
   bool AddDifferences();
+  bool AddDifferences(bool atFreeForms);
   // The solid as a stack of layers, on which holes, rounds and bevels follow as steps. False unless that is exact: then
   // the tree stays as it was. Before other ways are tried, small pieces may tell what differs.
   bool TakeStack(std::optional<Attempt>& nearly, bool addsPieces, double mostError);
@@ -116,6 +117,7 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   double _SmallestExtrudeLength = -1;  // unset
   bool _MakesSolid = false;            // built again, the tree gave the solid
   bool _IsInOrder = false;             // its features may not change places
+  bool _TakesFreeForms = true;         // until steps at these do not help
   struct Temporary {                   // goes with the run
     Temporary(ZavGeoFactory* its = nullptr, ZavBody* one = nullptr) : factory(its), body(one) {}
     Temporary(Temporary&& other) noexcept { *this = std::move(other); }

@@ -38,7 +38,7 @@ class ZavRefeatureRecognition {
   bool RecognizeRelief();
   std::size_t CountRelief() const { return _Known->CountRelief(); }
   // What is between a body that is nearly right and this one. False for none.
-  bool RecognizeDifferences(const ZavBody& made);
+  bool RecognizeDifferences(const ZavBody& made, bool atFreeForms);
   // And for one that these do not explain: rougher candidates, which would only compete with better ones
   // elsewhere. False when there are none. "K3R_AdvancedPadRecog_1" and "K3R_AdvancedPocketRecog_1" look for layers at
   // once, along all directions.

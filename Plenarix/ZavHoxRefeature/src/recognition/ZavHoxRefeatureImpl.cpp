@@ -160,7 +160,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _Sharp = {};
   _TrianglesOf.clear();
   _SmallestExtrudeLength = -1;
-  _MakesSolid = _IsInOrder = false;
+  _MakesSolid = _IsInOrder = false, _TakesFreeForms = true;
   _KnownFaces = std::make_shared<QelFeatureDomainsComputation::Known>();
   struct Forms {
     ZavHoxRefeatureImpl& run;
@@ -632,8 +632,14 @@ bool ZavHoxRefeatureImpl::TakeRelief() {
   return false;
 }
 
+// Free forms come first: where bodies differ by some, it takes long to find out what else does.
 bool ZavHoxRefeatureImpl::AddDifferences() {
   if (RoughErrorOf(_Outcome) > FewPieces) return false;
+  _TakesFreeForms = _TakesFreeForms && AddDifferences(true);
+  return _TakesFreeForms || AddDifferences(false);
+}
+
+bool ZavHoxRefeatureImpl::AddDifferences(bool atFreeForms) {
   ZavBody* made = RebuiltFrom(_Outcome)->CreateBody(*GetFactory());
   if (!made) return false;
   const QelCandidateList& candidates = _Recognition->GetCandidates();
@@ -641,7 +647,7 @@ bool ZavHoxRefeatureImpl::AddDifferences() {
   const bool findsSome = [&] {
     constexpr double ToFind = 0.7;  // the rest is left to build them
     const EditEffort effort(ToFind * EditEffort::Left(MostSecondsToBuild));
-    return _Recognition->RecognizeDifferences(*made);
+    return _Recognition->RecognizeDifferences(*made, atFreeForms);
   }();
   GetFactory()->Remove(made);
   if (!findsSome) return false;

@@ -260,12 +260,13 @@ bool ZavRefeatureRecognition::RecognizeRelief() {
   return _Candidates.size() > before;
 }
 
-bool ZavRefeatureRecognition::RecognizeDifferences(const ZavBody& made) {
+bool ZavRefeatureRecognition::RecognizeDifferences(const ZavBody& made, bool atFreeForms) {
   if (ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) return false;
   const std::size_t before = _Candidates.size();
   Agents agents;
   auto differences = std::make_unique<ZavDifferenceManifoldCreator>(made);
   differences->SetFindsTurned(ZavGetEnvInteger("K3R_REVOLVE") != 0);
+  differences->SetFindsFreeForms(atFreeForms);
   agents.push_back(std::move(differences));
   RecognizeWith(std::move(agents), false);
   return _Candidates.size() > before;
