@@ -106,6 +106,7 @@ class Relief {
     std::vector<TopoDS_Wire> windows = {};          // that its profile has
     TopoDS_Face profile = {};                       // of a window that is taken out again
     std::shared_ptr<const FlatRegion> region = {};  // the same
+    bool isFilled = false;                          // has such windows
   };
   struct Step {  // from the level up to an end, or down to it
     int end;
@@ -228,6 +229,7 @@ class Relief {
     std::vector<TopoDS_Wire> apart;
     for (std::size_t i = 1; i < borders.size(); ++i) (touches(borders[i]) ? apart : end.windows).push_back(borders[i]);
     if (!apart.empty() && IsFree(parts)) return false;
+    end.isFilled = !apart.empty();
     _Ends.push_back(end);
     for (const TopoDS_Wire& window : apart) {
       std::vector<TopoDS_Edge> border;
@@ -385,22 +387,13 @@ class Relief {
     const double depth = step.isAbove ? end.high - level : level - end.low;
     Extrusion swept = ExtrusionOf(Prism{ProfileOf(end, level), along, depth}, step.adds, _Graph);
     constexpr double Around = 0.3;  // mm
-    if (!end.region && (IsFree(end.parts) || TurnsAtBorder(end.parts[0].face)))
+    if (!end.region && !end.isFilled && (IsFree(end.parts) || FormOf(end.parts[0].face).kind != SurfaceKind::Plane))
       swept.between[1] = SweptSheet{CompoundOf(FacesOf({end})), gp_Ax1(gp::Origin(), along)};
     else if (end.high - end.low > Apart)
       swept.between[1] = SheetThrough(end.parts[0].face, along, Around);
     for (const Part& part : end.parts)
       if (std::ranges::find(swept.ends, part.whole) == swept.ends.end()) AddOnce(swept.blends, part.whole);
     return swept;
-  }
-
-  // No surface can reach beyond a border where it runs along the direction.
-  bool TurnsAtBorder(const TopoDS_Face& face) const {
-    if (FormOf(face).kind == SurfaceKind::Plane) return false;
-    constexpr double Nearly = 0.05;
-    return std::ranges::any_of(EachEdge(face), [&](const TopoDS_Edge& edge) {
-      return std::abs(OutwardNormal(face, PointAt(edge, 0.5)).Dot(_Direction)) < Nearly;
-    });
   }
 
   const FaceGraph& _Graph;
