@@ -634,6 +634,7 @@ SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbours& neighbour
 SweepPlan PlanBeginning(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, int number) {
   constexpr double Least = 0.02;  // of the material
   SweepPlan plan;
+  if (TakesParts(solid)) return plan;  // a single cut would hardly help
   const std::vector<CutSurface> surfaces = FindCutSurfaces(solid, CutSurfaces::Main);
   if (number < static_cast<int>(surfaces.size()))
     TryTo(solid, [&] { PlanParts(surfaces[number], solid, neighbours, Least, plan); });

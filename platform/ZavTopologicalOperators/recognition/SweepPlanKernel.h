@@ -22,7 +22,7 @@ struct SweepPlan {
 // for plans of their own, or by some of the surfaces. `neighbours` tells which solids touch it.
 SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, double enough);
 // Just one of the surfaces that would help in most places, by its number from 0: its parts are for plans of their own.
-// No skin where it leaves hardly anything on one side, or where there are no more.
+// No skin where it leaves hardly anything on one side, where there are no more, or where boxes do better.
 SweepPlan PlanBeginning(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, int number);
 
 }  // namespace kernel
