@@ -1445,17 +1445,21 @@ TEST_F(Defeature, NoVoidIsCutOpen) {
 
 }  // namespace
 
-// A window through both rounds of a bent wall stays open, however long it is; it went with them.
+// A window through both rounds or bevels of a bent wall stays open, however long it is, and so does a notch: they went
+// with them.
 TEST_F(Defeature, BendsLeaveTheirWindowsOpen) {
-  AskForAllFillets();
   gp_Trsf aslant;
   aslant.SetRotation({{0, 0, 0}, gp::DZ()}, ZavMathPI / 4);
-  for (const double length : {4., 20.}) {
-    const ZavBody* window = ZavBodyOf(
-        factory, BRepPrimAPI_MakeBox({-9, -1, 30 - length / 2}, {50, 1, 30 + length / 2}).Shape().Moved(aslant));
-    const ZavBody* angle = Cut(Block(60, 60, 60), Block({2, 2, -1}, {61, 61, 61}));
-    ZavBody* bent = Filleted(Filleted(angle, {EdgeAt{2, 2, 30}}, 5), {EdgeAt{0, 0, 30}}, 7);
-    const ZavBody* sharp = Cut(angle, window);
-    ExpectResult(*Create(Cut(bent, window)), Volume(sharp), FaceCount(sharp));
-  }
+  const ZavBody* angle = Cut(Block(60, 60, 60), Block({2, 2, -1}, {61, 61, 61}));
+  ZavBody* round = Filleted(Filleted(angle, {EdgeAt{2, 2, 30}}, 5), {EdgeAt{0, 0, 30}}, 7);
+  ZavBody* bevelled = Chamfered(Chamfered(angle, {EdgeAt{2, 2, 30}}, 7), {EdgeAt{0, 0, 30}}, 8);
+  AskForAllFillets();
+  options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
+  for (ZavBody* bent : {round, bevelled})
+    for (const auto& [from, to] : {std::pair(28., 32.), {20., 40.}, {40., 70.}}) {
+      const ZavBody* window =
+          ZavBodyOf(factory, BRepPrimAPI_MakeBox({-9, -1, from}, {50, 1, to}).Shape().Moved(aslant));
+      const ZavBody* sharp = Cut(angle, window);
+      ExpectResult(*Create(Cut(bent, window)), Volume(sharp), FaceCount(sharp));
+    }
 }

@@ -800,9 +800,9 @@ TEST(NormalForm, BordersThatCrossByALittleAreMended) {
   EXPECT_FALSE(BRepCheck_Analyzer(given).IsValid());  // it stays as it was
 }
 
-// A rod whose side lies in four pieces, three on one surface and one on another that begins half a turn on: the
-// kernel cannot merge two pairs of them beside each other.
-TEST(NormalForm, PiecesBesideMergedOnesStayApart) {
+// A rod whose side lies in four pieces, three on one surface and one on another that begins half a turn on: two pairs
+// of them merge beside each other once all are drawn on one surface.
+TEST(NormalForm, PiecesMergeBesideOthersThatBeginElsewhere) {
   const Handle(Geom_Surface) side = new Geom_CylindricalSurface(gp_Ax3(), 21);
   const Handle(Geom_Surface) other = new Geom_CylindricalSurface(gp_Ax3(gp::Origin(), gp::DZ(), -gp::DX()), 21);
   constexpr double Pi = std::numbers::pi, A = 0.3, B = 0.7;
@@ -833,7 +833,7 @@ TEST(NormalForm, PiecesBesideMergedOnesStayApart) {
       }
   ASSERT_EQ(seams.size(), 2);
   const TopoDS_Shape merged = WithoutSeams(rod, seams).shape;
-  EXPECT_TRUE(kernel_test::IsSolid(merged, 21 * 21 * Pi * 4, 6));
+  EXPECT_TRUE(kernel_test::IsSolid(merged, 21 * 21 * Pi * 4, 4));
 }
 
 // The kernel crosses walls along arcs of hundreds of metres for minutes.

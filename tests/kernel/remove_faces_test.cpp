@@ -271,7 +271,7 @@ TEST(RemoveFaces, ClosesHolesBossesAndRims) {
   const TopoDS_Shape bare = RemoveFaces(bored, {FaceAt(bored, 50, 20, 20), FaceAt(bored, 50, 40, 20)}).shape;
   EXPECT_TRUE(IsSolid(bare, 60000, 6, 0.001)) << "nor does the hole in its top";
 
-  // Without its floor a pocket goes through. Without its side a bore has nothing that could close it.
+  // Without its floor a pocket goes through. Without its side a wider bore leaves the hole below it.
   const TopoDS_Shape pocket = cut(Block(100, 60, 10), Block(10, 14, 10).Moved(gp_Trsf([] {
     gp_Trsf t;
     t.SetTranslation({45, 23, 4});
@@ -279,7 +279,8 @@ TEST(RemoveFaces, ClosesHolesBossesAndRims) {
   }())));
   EXPECT_NEAR(Volume(RemoveFaces(pocket, {FaceAt(pocket, 50, 30, 4)}).shape), 60000 - 1400, 0.001);
   const TopoDS_Shape bore = cut(plate, Cylinder({25, 30, 6}, 8, 20));
-  EXPECT_THROW(RemoveFaces(bore, {FaceAt(bore, 25, 22, 8), FaceAt(bore, 25, 38, 8)}), KernelFailure);
+  const TopoDS_Shape narrow = RemoveFaces(bore, {FaceAt(bore, 25, 22, 8), FaceAt(bore, 25, 38, 8)}).shape;
+  EXPECT_TRUE(IsSolid(narrow, Volume(plate), 10, 0.001));
 
   // A slot right across parts the top face; its halves become one again.
   const TopoDS_Shape slotted = cut(Block(100, 60, 40), Block(10, 60, 10).Moved(gp_Trsf([] {

@@ -6,6 +6,7 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
@@ -818,4 +819,27 @@ TEST_F(EraseFaces, UprightsStaySharpWhereASlotInTheRimGoes) {
   if (erase->Run() == 0) {
     EXPECT_NEAR(Volume(erase->GetResult()), Volume(rimmed), 0.01);
   }
+}
+
+// The hole in a hub stays below it, whether the hub is picked by its side alone or with its top; one that ends within
+// the hub goes with it.
+TEST_F(EraseFaces, AHubGoesAroundItsHole) {
+  ZavBody* plate = scene.Block(100, 60, 10);
+  ZavBody* hub = scene.Joined(plate, scene.Cylinder(50, 30, 10, 16, 9));
+  for (const double floor : {-1., 5., 15.})
+    for (const bool withTop : {false, true}) {
+      const ZavBody* bore = scene.Cylinder(50, 30, 4, 40, floor);
+      std::vector<ZavMathPoint> picked{{60, 30, 18}};
+      if (withTop) picked.push_back({57, 30, 25});
+      const auto erase = Erase(scene.Cut(hub, bore), picked);
+      ASSERT_EQ(erase->Run(), 0) << erase->GetLastErrorText();
+      const ZavBody* drilled = scene.Cut(plate, bore);
+      EXPECT_TRUE(IsSolid(erase->GetResult(), Volume(drilled), FaceCount(drilled)));
+    }
+
+  const auto thread = BRepPrimAPI_MakeCylinder(gp_Ax2({50, 30, 18}, gp::DX()), 2, 20).Solid();  // for a set screw
+  const ZavBody* bore = scene.Cylinder(50, 30, 4, 40, -1);
+  const auto erase = Erase(scene.Cut(scene.Cut(hub, bore), ZavBodyOf(scene.factory, thread)), {{50, 40, 18}});
+  ASSERT_EQ(erase->Run(), 0) << erase->GetLastErrorText();
+  EXPECT_NEAR(Volume(erase->GetResult()), Volume(scene.Cut(plate, bore)), 0.01);
 }

@@ -1750,3 +1750,13 @@ TEST_F(MovedFaces, ASlotLeavesTheRoundOrBevelBesideIt) {
     EXPECT_NEAR(Volume(move->GetResult()), Volume(plate(3.5)), 0.01);
   }
 }
+
+// It goes down below the web's top: then its side stayed in four pieces.
+TEST_F(MovedFaces, AnEyeOnAWebComesBackInOnePiece) {
+  ZavBody* eye = scene.Joined(scene.Block({0, -5, 0}, {60, 5, 10}), scene.Cylinder(60, 0, 12, 16, -3));
+  const auto down = Move(eye, {{68, 5, 13}}, ZavMathTransformation({0, 0, -5}));
+  ASSERT_EQ(down->Run(), 0) << down->GetLastErrorText();
+  const auto up = Move(down->GetResult(), {{68, 5, 8}}, ZavMathTransformation({0, 0, 5}));
+  ASSERT_EQ(up->Run(), 0) << up->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(up->GetResult(), Volume(eye), FaceCount(eye)));
+}

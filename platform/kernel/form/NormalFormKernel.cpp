@@ -157,7 +157,8 @@ bool DividesRing(const TopoDS_Edge& seam, const TopTools_IndexedDataMapOfShapeLi
   });
 }
 
-KernelResult MergeAcross(const TopoDS_Shape& shape, const std::vector<TopoDS_Edge>& seams) {
+// With `redraws`, also pieces whose surfaces begin or run otherwise.
+KernelResult MergeAcross(const TopoDS_Shape& shape, const std::vector<TopoDS_Edge>& seams, bool redraws) {
   TopTools_IndexedDataMapOfShapeListOfShape edgesAt;
   TopExp::MapShapesAndAncestors(shape, TopAbs_VERTEX, TopAbs_EDGE, edgesAt);
   TopTools_MapOfShape open;
@@ -170,13 +171,13 @@ KernelResult MergeAcross(const TopoDS_Shape& shape, const std::vector<TopoDS_Edg
   for (TopAbs_ShapeEnum type : {TopAbs_EDGE, TopAbs_VERTEX})
     for (TopExp_Explorer it(shape, type); it.More(); it.Next())
       if (!open.Contains(it.Current())) kept.Add(it.Current());
-  KeepWhatMakesNoFace(shape, kept);
-  SurfaceMerger unify(shape);
+  KernelResult result = redraws ? OnCommonSurfaces(shape, kept) : KernelResult{shape};
+  KeepWhatMakesNoFace(result.shape, kept);
+  SurfaceMerger unify(result.shape);
   unify.KeepShapes(kept);
   unify.Build();
-  KernelResult result{unify.Shape()};
-  UntrimSurfaces(shape, result.shape);
-  result.history = unify.History();
+  UntrimSurfaces(result.shape, unify.Shape());
+  result.Then({unify.Shape(), unify.History()});
   return result;
 }
 
@@ -233,13 +234,13 @@ std::vector<std::vector<TopoDS_Edge>> InTurns(const TopoDS_Shape& shape, const s
 }
 
 // Merging is not worth a failure: faces that do not merge soundly stay apart.
-void Merge(KernelResult& result, const std::vector<TopoDS_Edge>& seams) {
+void Merge(KernelResult& result, const std::vector<TopoDS_Edge>& seams, bool redraws = false) {
   if (seams.empty()) return;
   const ToleranceGuard tolerances(result.shape);
   InputGuard guard(result.shape);
   try {
     // Faces beside the merged ones may have got other edges, too.
-    const KernelResult merged = tolerances.Separated(guard.Separated(MergeAcross(result.shape, seams)));
+    const KernelResult merged = tolerances.Separated(guard.Separated(MergeAcross(result.shape, seams, redraws)));
     if (NewFacesAreSound(result.shape, merged.shape) &&
         std::ranges::all_of(FacesExchanged(result.shape, merged.shape).come, IsValid))
       result.Then(merged);
@@ -539,7 +540,7 @@ KernelResult WithoutSeams(const TopoDS_Shape& shape, const std::vector<TopoDS_Ed
     for (int face : slit) exchanged.Replace(graph.Face(face), WithoutSlits(graph.Face(face), slits));
     result = StepOf(shape, exchanged);
   }
-  Merge(result, needless);
+  Merge(result, needless, true);
   return result;
 }
 

@@ -240,13 +240,14 @@ TopoDS_Face FilledFace(FaceChanges& changes, int index, const std::map<int, Roun
   return TopoDS::Face(filled);
 }
 
-// Whether a corner of a face only divides its border with one neighbour.
+// Whether a corner of a face only divides its border with one neighbour, or with pieces of one surface.
 bool LiesOnOneWall(const FaceGraph& graph, int face, const TopoDS_Vertex& corner) {
   std::set<int> beside;
   for (int link : graph.LinksAt(corner))
     if (graph.Links()[link].first == face || graph.Links()[link].second == face)
       beside.insert(graph.Across(link, face));
-  return beside.size() == 1;
+  return std::ranges::all_of(beside,
+                             [&](int other) { return OnSameSurface(graph.Face(other), graph.Face(*beside.begin())); });
 }
 
 SweptPrism PrismOver(const FaceGraph& graph, const TopoDS_Face& face, const TopoDS_Face& filled,

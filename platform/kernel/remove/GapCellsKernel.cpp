@@ -243,7 +243,7 @@ bool HasPiecesOf(const std::vector<TopoDS_Face>& removed, const std::vector<Topo
 }
 
 KernelResult Exchanged(const TopoDS_Shape& solid, std::vector<TopoDS_Shape> cells, bool fills) {
-  if (!fills) return Boolean(BooleanKind::Difference, solid, CompoundOf(cells));
+  if (!fills) return Boolean(BooleanKind::Difference, solid, Join(cells).shape);  // without borders between cells
   cells.insert(cells.begin(), solid);
   return Join(cells);
 }

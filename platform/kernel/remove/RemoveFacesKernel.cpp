@@ -92,35 +92,66 @@ HopelessGaps::Gap GapOf(HopelessGaps::By by, const FaceNet& net, const std::vect
   return HopelessGaps::GapOf(by, removed, around);
 }
 
-// The faces with those that hang on them alone: the top of a boss when its side goes, with the hole in it.
+// The faces with those that hang on them alone: the top of a boss when its side goes. Once they have such an end, what
+// begins there and does not leave the boss, as the hole in that top, goes as well, a face at a time.
 std::vector<int> WithIslands(const FaceNet& net, std::vector<int> faces) {
+  constexpr double Blunt = 0.9;  // radians: between bevels, a facet is no end
   const std::set<int> removed(faces.begin(), faces.end());
-  const auto others = [&](int face, const TopoDS_Shape& edges) {
-    std::set<int> beside;
-    for (const TopoDS_Edge& edge : EachEdge(edges))
-      if (const int other = net.Across(edge, face); other >= 0) beside.insert(other);
-    return beside;
-  };
+  const auto outlineOf = [&](int face) { return EachEdge(BRepTools::OuterWire(net.Face(face))); };
   const auto hangs = [&](int face) {  // the removed faces are all that is around it
-    const std::set<int> around = others(face, BRepTools::OuterWire(net.Face(face)));
-    return std::includes(removed.begin(), removed.end(), around.begin(), around.end());
+    return std::ranges::all_of(outlineOf(face), [&](const TopoDS_Edge& edge) {
+      const int other = net.Across(edge, face);
+      return other == face || removed.contains(other);
+    });
   };
-  std::set<int> seen = removed;
-  for (int face : removed)
-    for (int start : others(face, net.Face(face))) {
-      if (!hangs(start) || !seen.insert(start).second) continue;
+  const auto isEnd = [&](int face) {
+    return hangs(face) && std::ranges::none_of(outlineOf(face), [&](const TopoDS_Edge& edge) {
+             return KindOfEdge(edge, net.Face(face), net.Face(net.Across(edge, face)), Blunt) == EdgeKind::Smooth;
+           });
+  };
+  std::set<int> added;
+  if (std::ranges::any_of(removed, isEnd)) {
+    Bnd_Box room;
+    for (const int face : removed) room.Add(BoxOf(net.Face(face)));
+    room.Enlarge(LengthTolerance);
+    for (const int face : removed)
+      for (const TopoDS_Edge& edge : EachEdge(net.Face(face))) {
+        const int other = net.Across(edge, face);
+        if (other < 0 || removed.contains(other)) continue;
+        const Bnd_Box own = BoxOf(net.Face(other));
+        if (!room.IsOut(own.CornerMin()) && !room.IsOut(own.CornerMax())) added.insert(other);
+      }
+    faces.insert(faces.end(), added.begin(), added.end());
+    return faces;
+  }
+  const auto isHeld = [&](int face) {
+    return !hangs(face) && std::ranges::any_of(EachEdge(net.Face(face)), [&](const TopoDS_Edge& edge) {
+      return removed.contains(net.Across(edge, face));
+    });
+  };
+  for (const int face : removed)
+    for (const TopoDS_Edge& border : EachEdge(net.Face(face))) {
+      const int start = net.Across(border, face);
+      if (start < 0 || removed.contains(start) || !hangs(start) || !added.insert(start).second) continue;
       std::vector<int> island{start};
       for (size_t i = 0; i < island.size(); i++)
-        for (int next : others(island[i], net.Face(island[i])))
-          if (seen.insert(next).second) island.push_back(next);
-      const auto isHeld = [&](int each) {
-        const std::set<int> around = others(each, net.Face(each));
-        return !hangs(each) &&
-               std::any_of(around.begin(), around.end(), [&](int other) { return removed.contains(other); });
-      };
-      if (std::none_of(island.begin(), island.end(), isHeld)) faces.insert(faces.end(), island.begin(), island.end());
+        for (const TopoDS_Edge& edge : outlineOf(island[i]))
+          if (const int next = net.Across(edge, island[i]); next >= 0 && !removed.contains(next))
+            if (added.insert(next).second) island.push_back(next);
+      if (std::ranges::none_of(island, isHeld)) faces.insert(faces.end(), island.begin(), island.end());
     }
   return faces;
+}
+
+// Closes with more and more of what hangs on the faces.
+template <class Close>
+auto CloseWithIslands(const FaceNet& net, std::vector<int>& faces, const Close& close) -> decltype(close(faces)) {
+  for (std::vector<int> less = faces;;) {
+    const std::vector<int> more = WithIslands(net, less);
+    if (more.size() == less.size()) return {};
+    if (auto closed = close(more)) return faces = more, closed;
+    less = more;
+  }
 }
 
 // The faces with the patches in which they end smoothly, where these have a point: between two rounds that meet in a
@@ -246,9 +277,8 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
         auto closed = HopelessGaps::Run(
             GapOf(forNow ? HopelessGaps::By::NeighboursForNow : HopelessGaps::By::Neighbours, net, group.faces),
             [&] { return CloseGap(net, group.faces, forNow, &group.isTwisted); }, &group.isTwisted);
-        if (!closed)
-          if (const std::vector<int> more = WithIslands(net, group.faces); more.size() > group.faces.size())
-            if ((closed = CloseGap(net, more, forNow))) group.faces = more;
+        const auto closeAll = [&](const std::vector<int>& faces) { return CloseGap(net, faces, forNow); };
+        if (!closed) closed = CloseWithIslands(net, group.faces, closeAll);
         if (!closed) group.faces = withEnds;
         return closed;
       };
@@ -361,10 +391,12 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
     const auto byKernel = [&] {
       auto removed = RemoveByKernel(steps.shape, now);
       if (removed || forNow || someMayStay) return removed;
-      std::vector<TopoDS_Face> more;
-      for (const int index : WithIslands(net, group.faces)) more.push_back(net.Face(index));
-      more = ImagesOf(more, *steps.history);
-      return more.size() > now.size() ? RemoveByKernel(steps.shape, more) : removed;
+      std::vector<int> own = group.faces;
+      return CloseWithIslands(net, own, [&](const std::vector<int>& all) {
+        std::vector<TopoDS_Face> more;
+        for (const int index : all) more.push_back(net.Face(index));
+        return RemoveByKernel(steps.shape, ImagesOf(more, *steps.history));
+      });
     };
     const auto search = [&] { return HopelessGaps::Run(GapOf(HopelessGaps::By::Kernel, net, group.faces), byKernel); };
     const auto removed = isHopeless ? std::nullopt
@@ -571,13 +603,19 @@ void RemoveRestByCells(const TopoDS_Shape& before, KernelResult& removed, std::v
 }
 
 void RemoveRestByKernel(const TopoDS_Shape& before, KernelResult& removed, std::vector<TopoDS_Face>& left, bool) {
-  const auto close = [](const TopoDS_Shape& solid,
-                        const std::vector<TopoDS_Face>& faces) -> std::optional<KernelResult> {
+  const auto close = [](const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
     const FaceNet net(OnlySolidOf(solid));
-    const std::set<int> group = NumbersIn(net, faces);
-    if (group.empty() || RemoverHasNoEnd(net, {group.begin(), group.end()})) return {};
-    auto closed = RemoveByKernel(solid, faces);
-    return closed && RemovalIsSound(solid, *closed, false) ? closed : std::nullopt;
+    const std::set<int> numbers = NumbersIn(net, faces);
+    std::vector<int> group(numbers.begin(), numbers.end());
+    const auto closeAll = [&](const std::vector<int>& all) -> std::optional<KernelResult> {
+      if (all.empty() || RemoverHasNoEnd(net, all)) return {};
+      std::vector<TopoDS_Face> own;
+      for (const int face : all) own.push_back(net.Face(face));
+      auto closed = RemoveByKernel(solid, own);
+      return closed && RemovalIsSound(solid, *closed, false) ? closed : std::nullopt;
+    };
+    const auto closed = closeAll(group);
+    return closed ? closed : CloseWithIslands(net, group, closeAll);
   };
   RemoveRest(before, removed, left, HopelessGaps::By::Kernel, close);
 }
@@ -742,13 +780,16 @@ struct Openings {
     std::vector<bool> stays(graph.NbFaces() + 1, true);  // -1 is the last one
     for (const int face : NumbersOf(graph, faces)) stays[face < 0 ? graph.NbFaces() : face] = false;
     stays.pop_back();
+    TopTools_MapOfShape outlines;
+    for (const TopoDS_Face& face : faces)
+      for (const TopoDS_Edge& edge : EachEdge(BRepTools::OuterWire(face))) outlines.Add(edge);
     for (const std::vector<int>& piece : PiecesAmong(graph, stays)) {
       std::set<int> around;
-      bool isOpening = true;  // its edges are sharp
+      bool isOpening = true;  // it lies within the rounds
       for (const int wall : piece)
         for (const auto [link, round] : graph.Around(wall))
           if (round >= 0 && !stays[round]) {
-            isOpening = isOpening && hasHoles(graph.Face(round)) && KindOfEdge(graph, link) != EdgeKind::Smooth;
+            isOpening = isOpening && !outlines.Contains(graph.Links()[link].edge);
             around.insert(round);
           }
       const std::set<int> own(piece.begin(), piece.end());

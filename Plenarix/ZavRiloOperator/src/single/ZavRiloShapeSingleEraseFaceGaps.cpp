@@ -38,7 +38,7 @@ static ZavListPtrZavFace GetCarriers(const ZavListPtrZavFace& faces) {
 
 // Whether sides that nobody picked went with all the ground beside them, as when the foot of a stud is all that closes
 // a plate without its top. What is merely filled up, or in the way as the ends of a slope in a corner, leaves that
-// ground.
+// ground. A hole in the top of a boss is none of that top: it is bounded elsewhere, too.
 static bool IsLostHull(const ZavListPtrZavFace& group, const ChangeReport& change) {
   ZavListPtrZavEdge borders;
   ZavListPtrZavFace sides;
@@ -47,6 +47,12 @@ static bool IsLostHull(const ZavListPtrZavFace& group, const ChangeReport& chang
   for (int i = 1; i <= borders.Size(); ++i) {
     ZavFace* ground = change.GetBefore().GetAdjacentFace(sides[i], borders[i]);
     if (!ground || change.ImagesOf(ground).IsEmpty()) continue;
+    ZavListPtrZavEdge outline;
+    ZavRiloShapeUtilities::GetEdgeFromOuterLoop(ground, outline);
+    const auto hasGone = [&](const ZavEdge* edge) {
+      return change.GetGone().Contains(change.GetBefore().GetAdjacentFace(ground, edge));
+    };
+    if (!std::ranges::all_of(outline, hasGone)) continue;
     if (change.GetAfter().Locate(borders[i]->GetMiddlePoint()) <= 0) return false;
     hasGround = true;
   }

@@ -6,7 +6,6 @@
 #include "EditEffort.h"
 #include "TopologicalBasic.h"
 #include "WorkOnce.h"
-#include "ZavCellLists.h"
 #include "ZavDefeatureRunOptions.h"
 #include "ZavError.h"
 #include "ZavMathBox.h"
@@ -161,7 +160,7 @@ bool ZavfynDftrDefeatureEngine::IsTooMuch(const ZavfynDftrRecognizedFeature& fea
 }
 
 // Whether two of the faces end there, and leave next to nothing else of its border. Around the end of a pin, they are
-// halves of one; what a window leaves open in them is no end.
+// halves of one. The sides of a window or notch have outer edges with both.
 static bool IsLedgeBetween(const ZavListPtrZavFace& faces, const ZavFace& face, const ZavBody& body) {
   constexpr double Most = 0.8;
   constexpr int MostEdges = 6;
@@ -170,21 +169,23 @@ static bool IsLedgeBetween(const ZavListPtrZavFace& faces, const ZavFace& face, 
   if (edges.Size() > MostEdges) return false;
   ZavListPtrZavFace ending;
   double length = 0, shared = 0;
+  int convex = 0;
   for (ZavCell* cell : edges) {
     const ZavEdge* edge = cell->GetAsEdge();
     ZavFace* next = body.GetAdjacentFace(&face, edge);
     length += edge->GetLength();
-    if (!faces.Contains(next) || TopologicalBasic::GetGlobalSharpness(edge, &body).IsSmooth()) continue;
-    ZavListPtrZavEdge outline;
-    ZavCellLists::GetEdgeFromOuterLoop(next, outline);
-    if (!outline.Contains(edge)) return false;
+    const auto sharpness = TopologicalBasic::GetGlobalSharpness(edge, &body);
+    if (!faces.Contains(next) || sharpness.IsSmooth()) continue;
     shared += edge->GetLength();
-    ending.AppendIfAbsent(next);
+    if (ending.Contains(next)) continue;
+    ending.Append(next);
+    convex += sharpness.GetConvexity();
   }
   const double size = face.GetBoundingBox().GetDiagonal();
-  return ending.Size() == 2 && !ending[1]->GetSurface()->IsSameAs(ending[2]->GetSurface()) && shared > Most * length &&
-         std::all_of(ending.begin(), ending.end(),
-                     [&](const ZavFace* each) { return size < each->GetBoundingBox().GetDiagonal(); });
+  return ending.Size() == 2 && convex < 2 && !ending[1]->GetSurface()->IsSameAs(ending[2]->GetSurface()) &&
+         shared > Most * length && std::all_of(ending.begin(), ending.end(), [&](const ZavFace* each) {
+           return size < each->GetBoundingBox().GetDiagonal();
+         });
 }
 
 // Whether the face only closes a corner that is round up to there, and sharp beyond: its other neighbours are the two
