@@ -830,15 +830,15 @@ void ZavHoxRefeatureImpl::FinishTree() {
     SetSequence(_Outcome, InOrder(order));
   MakeBuildable();
   auto rebuilt = RebuiltFrom(_Outcome);
+  const Attempt before = _Outcome;  // has the features that the rebuilt solid asks again when it has to become sound
   const ZavRefeatureOrder order(_Outcome.sequence.getSequenceFeatures());
   if (!_IsInOrder && !std::ranges::is_sorted(order.places)) {
-    const QelFeatureSequence before = _Outcome.sequence;
     SetSequence(_Outcome, InOrder(order));
     const auto other = order.isSure ? nullptr : RebuiltFrom(_Outcome);
     if (other &&
         (other->IsComplete() < rebuilt->IsComplete() ||
          other->GetDifference(*_Body) > rebuilt->GetDifference(*_Body) + ZavRebuiltFeatureTree::GetSame(*_Body)))
-      SetSequence(_Outcome, before);
+      static_cast<Attempt&>(_Outcome) = before;
     else if (other)
       rebuilt = other;
   }
