@@ -180,8 +180,11 @@ static std::optional<KernelResult> Closed(const TopoDS_Shape& solid, KernelResul
     if (!closing.TakeOut(rest)) return {};
   }
   const KernelResult closed = closing.Result();
-  for (SurfaceChange& change : exact)
-    change.face = ImagesOf(std::vector<TopoDS_Face>{change.face}, *closed.history).at(0);
+  for (SurfaceChange& change : exact) {
+    const std::vector<TopoDS_Face> now = ImagesOf(std::vector{change.face}, *closed.history);
+    if (now.empty()) return {};
+    change.face = now.front();
+  }
   steps.Then(closed);
   steps.Then(ReplaceSurfaces(steps.shape, exact, false, true));
   return ChangeIsSound(solid, steps.shape) ? std::optional(steps) : std::nullopt;

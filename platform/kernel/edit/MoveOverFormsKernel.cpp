@@ -159,14 +159,8 @@ std::vector<TopoDS_Face> FormsLosingGround(const MovingGroup& group) {
 
 // They reach down to what is left.
 KernelResult MoveBelowForms(const MovingGroup& group, const std::vector<TopoDS_Face>& forms) {
-  KernelResult result = RemoveFaces(group.solid, forms);
-  result.Then(group.MoveBare(result, group.onlyOrderly));
-  const KernelResult restored = RestoreFaces(result.shape, group.solid, forms, {}, false);
-  Traces traces;
-  for (const TopoDS_Face& face : forms) traces.push_back({face, ImagesOf(std::vector{face}, *restored.history)});
-  result.Then(restored);
-  ReportPlaces(traces, result);
-  return result;
+  return ChangeWithout(group.solid, forms,
+                       [&](const KernelResult& bare) { return group.MoveBare(bare, group.onlyOrderly); });
 }
 
 // A hole that opens at a side, say, is taken off and put there again: sorting out all faces costs more and fails

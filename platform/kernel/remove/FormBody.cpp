@@ -477,4 +477,16 @@ KernelResult RestoreFaces(const TopoDS_Shape& edited, const TopoDS_Shape& before
   return result;
 }
 
+KernelResult ChangeWithout(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                           const std::function<KernelResult(const KernelResult&)>& change) {
+  KernelResult result = RemoveFaces(solid, faces);
+  result.Then(change(result));
+  const KernelResult restored = RestoreFaces(result.shape, solid, faces, {}, false);
+  Traces traces;
+  for (const TopoDS_Face& face : faces) traces.push_back({face, ImagesOf(std::vector{face}, *restored.history)});
+  result.Then(restored);
+  ReportPlaces(traces, result);
+  return result;
+}
+
 }  // namespace kernel

@@ -4,6 +4,7 @@
 
 #include <IntCurvesFace_Intersector.hxx>
 #include <TopoDS_Face.hxx>
+#include <functional>
 #include <memory>
 #include <optional>
 
@@ -100,5 +101,8 @@ struct MovedSupport {
 // right through the solid does so again. The history leads from `edited` and from the faces.
 KernelResult RestoreFaces(const TopoDS_Shape& edited, const TopoDS_Shape& before, const std::vector<TopoDS_Face>& faces,
                           const std::vector<MovedSupport>& supports, bool alongWithSupport);
+// The same around a change that they would be in the way of: `change` gets the solid without them.
+KernelResult ChangeWithout(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                           const std::function<KernelResult(const KernelResult&)>& change);
 
 }  // namespace kernel

@@ -777,9 +777,9 @@ struct Openings {
     const auto hasHoles = [](const TopoDS_Face& face) { return face.NbChildren() > 1; };
     if (IsSkin(solid) || std::ranges::count_if(faces, hasHoles) < 2) return;
     const FaceGraph graph(solid);
-    std::vector<bool> stays(graph.NbFaces() + 1, true);  // -1 is the last one
-    for (const int face : NumbersOf(graph, faces)) stays[face < 0 ? graph.NbFaces() : face] = false;
-    stays.pop_back();
+    std::vector<bool> stays(graph.NbFaces(), true);
+    for (const int face : NumbersOf(graph, faces))
+      if (face >= 0) stays[face] = false;
     TopTools_MapOfShape outlines;
     for (const TopoDS_Face& face : faces)
       for (const TopoDS_Edge& edge : EachEdge(BRepTools::OuterWire(face))) outlines.Add(edge);
@@ -813,26 +813,23 @@ KernelResult RemoveBesideOpenings(const TopoDS_Shape& solid, const std::vector<T
                                   std::vector<TopoDS_Face>* left, const Remove& remove) {
   const Openings openings(solid, faces);
   if (openings.walls.empty()) return remove(solid, faces, left);
+  std::vector<TopoDS_Face> staying;
   try {
-    KernelResult result = RemoveFaces(solid, openings.walls);
-    const BRepTools_History closed = *result.history;
-    std::vector<TopoDS_Face> stuck;
-    result.Then(remove(result.shape, ImagesOf(faces, closed), left ? &stuck : nullptr));
-    const KernelResult restored = RestoreFaces(result.shape, solid, openings.walls, {}, false);
-    Traces traces;
-    for (const TopoDS_Face& wall : openings.walls)
-      traces.push_back({wall, ImagesOf(std::vector{wall}, *restored.history)});
-    result.Then(restored);
-    ReportPlaces(traces, result);
-    const auto isStuck = [&](const TopoDS_Face& face) {
-      return std::ranges::any_of(ImagesOf(std::vector{face}, closed), [&](auto& now) { return HasCell(stuck, now); });
-    };
-    if (left) std::ranges::copy_if(faces, std::back_inserter(*left), isStuck);
+    const KernelResult result = ChangeWithout(solid, openings.walls, [&](const KernelResult& closed) {
+      std::vector<TopoDS_Face> stuck;
+      const KernelResult removed = remove(closed.shape, ImagesOf(faces, *closed.history), left ? &stuck : nullptr);
+      std::ranges::copy_if(faces, std::back_inserter(staying), [&](const TopoDS_Face& face) {
+        return std::ranges::any_of(ImagesOf(std::vector{face}, *closed.history),
+                                   [&](const TopoDS_Face& now) { return HasCell(stuck, now); });
+      });
+      return removed;
+    });
+    if (left) left->insert(left->end(), staying.begin(), staying.end());
     return result;
   } catch (const KernelFailure&) {
     std::vector<TopoDS_Face> others = faces;
     std::erase_if(others, [&](const TopoDS_Face& face) { return HasCell(openings.rounds, face); });
-    if (!left || others.empty()) throw;
+    if (!left || others.empty() || EditEffort::IsStopped()) throw;
     KernelResult result = remove(solid, others, left);
     left->insert(left->end(), openings.rounds.begin(), openings.rounds.end());
     return result;
