@@ -16,7 +16,6 @@
 #include <Geom_TrimmedCurve.hxx>
 #include <TColStd_HArray1OfReal.hxx>
 #include <TColgp_HArray1OfPnt.hxx>
-#include <gp_Lin.hxx>
 
 #include "CombineKernel.h"
 #include "FaceGraph.h"
