@@ -90,4 +90,10 @@ TopoDS_Shape FaceNet::Solid() const {
   return solid;
 }
 
+std::vector<TopoDS_Face> FacesOf(const FaceNet& net, const std::vector<int>& numbers) {
+  std::vector<TopoDS_Face> faces;
+  for (const int face : numbers) faces.push_back(net.Face(face));
+  return faces;
+}
+
 }  // namespace kernel

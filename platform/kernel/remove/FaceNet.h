@@ -37,4 +37,6 @@ class FaceNet {
   NCollection_IndexedDataMap<TopoDS_Shape, std::array<int, 2>, TopTools_ShapeMapHasher> _Beside;
 };
 
+std::vector<TopoDS_Face> FacesOf(const FaceNet& net, const std::vector<int>& numbers);
+
 }  // namespace kernel

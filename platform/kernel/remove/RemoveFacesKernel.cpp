@@ -8,13 +8,14 @@
 #include "FaceGraph.h"
 #include "FaceNet.h"
 #include "FaceRange.h"
-#include "FormBody.h"
 #include "GapCellsKernel.h"
 #include "GapKernel.h"
 #include "HopelessGaps.h"
+#include "IslandsKernel.h"
 #include "KernelRemover.h"
 #include "NormalFormKernel.h"
 #include "OneSurface.h"
+#include "OpeningsKernel.h"
 #include "OutcomeKernel.h"
 #include "PlainGapsKernel.h"
 #include "RemovalCheck.h"
@@ -81,97 +82,11 @@ std::vector<Group> GroupsOf(const FaceNet& net, std::set<int> waiting) {
 }
 
 HopelessGaps::Gap GapOf(HopelessGaps::By by, const FaceNet& net, const std::vector<int>& faces) {
-  std::vector<TopoDS_Face> removed, around;
-  std::set<int> others;
-  for (int face : faces) {
-    removed.push_back(net.Face(face));
-    for (const TopoDS_Edge& edge : EachEdge(net.Face(face))) others.insert(net.Across(edge, face));
-  }
-  for (int face : others)
-    if (face >= 0) around.push_back(net.Face(face));
-  return HopelessGaps::GapOf(by, removed, around);
-}
-
-// The faces with those that hang on them alone: the top of a boss when its side goes. Once they have such an end, what
-// begins there and does not leave the boss, as the hole in that top, goes as well, a face at a time.
-std::vector<int> WithIslands(const FaceNet& net, std::vector<int> faces) {
-  constexpr double Blunt = 0.9;  // radians: between bevels, a facet is no end
-  const std::set<int> removed(faces.begin(), faces.end());
-  const auto outlineOf = [&](int face) { return EachEdge(BRepTools::OuterWire(net.Face(face))); };
-  const auto hangs = [&](int face) {  // the removed faces are all that is around it
-    return std::ranges::all_of(outlineOf(face), [&](const TopoDS_Edge& edge) {
-      const int other = net.Across(edge, face);
-      return other == face || removed.contains(other);
-    });
-  };
-  const auto isEnd = [&](int face) {
-    return hangs(face) && std::ranges::none_of(outlineOf(face), [&](const TopoDS_Edge& edge) {
-             return KindOfEdge(edge, net.Face(face), net.Face(net.Across(edge, face)), Blunt) == EdgeKind::Smooth;
-           });
-  };
-  std::set<int> added;
-  if (std::ranges::any_of(removed, isEnd)) {
-    Bnd_Box room;
-    for (const int face : removed) room.Add(BoxOf(net.Face(face)));
-    room.Enlarge(LengthTolerance);
-    for (const int face : removed)
-      for (const TopoDS_Edge& edge : EachEdge(net.Face(face))) {
-        const int other = net.Across(edge, face);
-        if (other < 0 || removed.contains(other)) continue;
-        const Bnd_Box own = BoxOf(net.Face(other));
-        if (!room.IsOut(own.CornerMin()) && !room.IsOut(own.CornerMax())) added.insert(other);
-      }
-    faces.insert(faces.end(), added.begin(), added.end());
-    return faces;
-  }
-  const auto isHeld = [&](int face) {
-    return !hangs(face) && std::ranges::any_of(EachEdge(net.Face(face)), [&](const TopoDS_Edge& edge) {
-      return removed.contains(net.Across(edge, face));
-    });
-  };
-  for (const int face : removed)
-    for (const TopoDS_Edge& border : EachEdge(net.Face(face))) {
-      const int start = net.Across(border, face);
-      if (start < 0 || removed.contains(start) || !hangs(start) || !added.insert(start).second) continue;
-      std::vector<int> island{start};
-      for (size_t i = 0; i < island.size(); i++)
-        for (const TopoDS_Edge& edge : outlineOf(island[i]))
-          if (const int next = net.Across(edge, island[i]); next >= 0 && !removed.contains(next))
-            if (added.insert(next).second) island.push_back(next);
-      if (std::ranges::none_of(island, isHeld)) faces.insert(faces.end(), island.begin(), island.end());
-    }
-  return faces;
-}
-
-// Closes with more and more of what hangs on the faces.
-template <class Close>
-auto CloseWithIslands(const FaceNet& net, std::vector<int>& faces, const Close& close) -> decltype(close(faces)) {
-  for (std::vector<int> less = faces;;) {
-    const std::vector<int> more = WithIslands(net, less);
-    if (more.size() == less.size()) return {};
-    if (auto closed = close(more)) return faces = more, closed;
-    less = more;
-  }
-}
-
-// The faces with the patches in which they end smoothly, where these have a point: between two rounds that meet in a
-// corner, such a patch cannot go on, and is nothing without them.
-std::vector<int> WithPointedEnds(const FaceNet& net, std::vector<int> faces) {
-  constexpr double Rough = 0.1;  // radians: files fit such patches in as well as they can
-  const std::set<int> removed(faces.begin(), faces.end());
-  const auto isPointed = [&](int face) {
-    return !IsFlat(net.Face(face)) &&
-           std::ranges::any_of(EachEdge(net.Face(face)), [](const auto& edge) { return BRep_Tool::Degenerated(edge); });
-  };
-  std::set<int> ends;
-  for (const int face : removed)
-    for (const TopoDS_Edge& edge : EachEdge(net.Face(face)))
-      if (const int other = net.Across(edge, face); other >= 0 && !removed.contains(other) && !ends.contains(other))
-        if (isPointed(other) && RoughAreaOf(net.Face(other)) < RoughAreaOf(net.Face(face)) &&
-            KindOfEdge(edge, net.Face(face), net.Face(other), Rough) == EdgeKind::Smooth)
-          ends.insert(other);
-  faces.insert(faces.end(), ends.begin(), ends.end());
-  return faces;
+  std::set<int> around;
+  for (const int face : faces)
+    for (const TopoDS_Edge& edge : EachEdge(net.Face(face))) around.insert(net.Across(edge, face));
+  around.erase(-1);
+  return HopelessGaps::GapOf(by, FacesOf(net, faces), FacesOf(net, {around.begin(), around.end()}));
 }
 
 // Whether a gap only closes as nothing is left of the solid.
@@ -393,9 +308,7 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
       if (removed || forNow || someMayStay) return removed;
       std::vector<int> own = group.faces;
       return CloseWithIslands(net, own, [&](const std::vector<int>& all) {
-        std::vector<TopoDS_Face> more;
-        for (const int index : all) more.push_back(net.Face(index));
-        return RemoveByKernel(steps.shape, ImagesOf(more, *steps.history));
+        return RemoveByKernel(steps.shape, ImagesOf(FacesOf(net, all), *steps.history));
       });
     };
     const auto search = [&] { return HopelessGaps::Run(GapOf(HopelessGaps::By::Kernel, net, group.faces), byKernel); };
@@ -565,8 +478,8 @@ std::vector<std::vector<int>> PartedWalls(const FaceNet& net, const std::vector<
   return walls;
 }
 
-// For gaps that the neighbours do not close: `left` keeps those that `close` does not close either, which gets the
-// faces as they are now.
+// For gaps that the neighbours do not close: `left` keeps those that `close` does not close either. It gets the solid
+// as it is now, its net and the faces in there.
 template <class Close>
 void RemoveRest(const TopoDS_Shape& before, KernelResult& removed, std::vector<TopoDS_Face>& left, HopelessGaps::By by,
                 const Close& close) {
@@ -574,9 +487,16 @@ void RemoveRest(const TopoDS_Shape& before, KernelResult& removed, std::vector<T
   std::set<int> waiting = NumbersIn(net, left);
   if (waiting.empty()) return;
   const auto closes = [&](const std::vector<int>& group, size_t count) {
-    std::vector<TopoDS_Face> faces;
-    for (const int face : group) faces.push_back(net.Face(face));
-    const auto search = [&] { return close(removed.shape, ImagesOf(faces, *removed.history)); };
+    const auto search = [&] {
+      const FaceNet now(OnlySolidOf(removed.shape));
+      const std::set<int> numbers = NumbersIn(now, ImagesOf(FacesOf(net, group), *removed.history));
+      std::vector<int> own(numbers.begin(), numbers.end());
+      const auto closeAll = [&](const std::vector<int>& all) -> std::optional<KernelResult> {
+        return all.empty() ? std::nullopt : close(removed.shape, now, all);
+      };
+      const std::optional<KernelResult> closed = closeAll(own);
+      return closed ? closed : CloseWithIslands(now, own, closeAll);
+    };
     const auto closed = RunWithin(ShareOfEach(count, Most), TaskOf("CloseRest", net, group) << static_cast<int>(by),
                                   [&] { return HopelessGaps::Run(GapOf(by, net, group), search); });
     if (!closed) return false;
@@ -590,32 +510,21 @@ void RemoveRest(const TopoDS_Shape& before, KernelResult& removed, std::vector<T
     if (!closes(group.faces, groups.size())) standing.push_back(group.faces);
   const std::vector<std::vector<int>> walls = PartedWalls(net, standing);
   for (const std::vector<int>& wall : walls) closes(wall, walls.size());
-  left.clear();
-  for (const int face : waiting) left.push_back(net.Face(face));
+  left = FacesOf(net, {waiting.begin(), waiting.end()});
 }
 
 void RemoveRestByCells(const TopoDS_Shape& before, KernelResult& removed, std::vector<TopoDS_Face>& left,
                        bool comeBack) {
   const auto by = comeBack ? HopelessGaps::By::CellsBesideAll : HopelessGaps::By::Cells;
-  RemoveRest(before, removed, left, by, [&](const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
-    return RemoveByCells(solid, faces, comeBack);
+  RemoveRest(before, removed, left, by, [&](const TopoDS_Shape& solid, const FaceNet& net, const auto& faces) {
+    return RemoveByCells(solid, FacesOf(net, faces), comeBack);
   });
 }
 
 void RemoveRestByKernel(const TopoDS_Shape& before, KernelResult& removed, std::vector<TopoDS_Face>& left, bool) {
-  const auto close = [](const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
-    const FaceNet net(OnlySolidOf(solid));
-    const std::set<int> numbers = NumbersIn(net, faces);
-    std::vector<int> group(numbers.begin(), numbers.end());
-    const auto closeAll = [&](const std::vector<int>& all) -> std::optional<KernelResult> {
-      if (all.empty() || RemoverHasNoEnd(net, all)) return {};
-      std::vector<TopoDS_Face> own;
-      for (const int face : all) own.push_back(net.Face(face));
-      auto closed = RemoveByKernel(solid, own);
-      return closed && RemovalIsSound(solid, *closed, false) ? closed : std::nullopt;
-    };
-    const auto closed = closeAll(group);
-    return closed ? closed : CloseWithIslands(net, group, closeAll);
+  const auto close = [](const TopoDS_Shape& solid, const FaceNet& net, const auto& faces) {
+    const auto closed = RemoverHasNoEnd(net, faces) ? std::nullopt : RemoveByKernel(solid, FacesOf(net, faces));
+    return closed && RemovalIsSound(solid, *closed, false) ? closed : std::nullopt;
   };
   RemoveRest(before, removed, left, HopelessGaps::By::Kernel, close);
 }
@@ -633,8 +542,7 @@ void RemoveBesideLargest(const TopoDS_Shape& before, KernelResult& removed, std:
   if (waiting.empty()) return;
   left.clear();
   for (const Group& group : GroupsOf(net, waiting)) {
-    std::vector<TopoDS_Face> faces;
-    for (const int face : group.faces) faces.push_back(net.Face(face));
+    std::vector<TopoDS_Face> faces = FacesOf(net, group.faces);
     if (faces.size() < 2 || faces.size() > Few) {
       left.insert(left.end(), faces.begin(), faces.end());
       continue;
@@ -767,73 +675,6 @@ KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>
   return RemoveFromSkin(body, faces, left, [&](const auto& solid, const auto& given, std::vector<TopoDS_Face>* stuck) {
     return Remove(solid, given, stuck, forNow);
   });
-}
-
-// What goes right through rounds or bevels that are removed, as a window in the bend of a sheet.
-struct Openings {
-  std::vector<TopoDS_Face> walls, rounds;
-
-  Openings(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
-    const auto hasHoles = [](const TopoDS_Face& face) { return face.NbChildren() > 1; };
-    if (IsSkin(solid) || std::ranges::count_if(faces, hasHoles) < 2) return;
-    const FaceGraph graph(solid);
-    std::vector<bool> stays(graph.NbFaces(), true);
-    for (const int face : NumbersOf(graph, faces))
-      if (face >= 0) stays[face] = false;
-    TopTools_MapOfShape outlines;
-    for (const TopoDS_Face& face : faces)
-      for (const TopoDS_Edge& edge : EachEdge(BRepTools::OuterWire(face))) outlines.Add(edge);
-    for (const std::vector<int>& piece : PiecesAmong(graph, stays)) {
-      std::set<int> around;
-      bool isOpening = true;  // it lies within the rounds
-      for (const int wall : piece)
-        for (const auto [link, round] : graph.Around(wall))
-          if (round >= 0 && !stays[round]) {
-            isOpening = isOpening && !outlines.Contains(graph.Links()[link].edge);
-            around.insert(round);
-          }
-      const std::set<int> own(piece.begin(), piece.end());
-      const auto hasSides = [&](int round) {  // that stay
-        std::set<int> sides;
-        for (const int side : graph.NeighboursOf(round))
-          if (side >= 0 && stays[side] && !own.contains(side)) sides.insert(side);
-        return sides.size() > 1;
-      };
-      if (!isOpening || around.size() < 2 || !std::ranges::all_of(around, hasSides)) continue;
-      std::ranges::copy(FacesOf(graph, piece), std::back_inserter(walls));
-      for (const int round : around) AddCell(rounds, graph.Face(round));
-    }
-  }
-};
-
-// `remove` takes a solid, faces of it, and a list for those that stay, or null. Openings would go with the rounds: so
-// they are closed meanwhile.
-template <class Remove>
-KernelResult RemoveBesideOpenings(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                                  std::vector<TopoDS_Face>* left, const Remove& remove) {
-  const Openings openings(solid, faces);
-  if (openings.walls.empty()) return remove(solid, faces, left);
-  std::vector<TopoDS_Face> staying;
-  try {
-    const KernelResult result = ChangeWithout(solid, openings.walls, [&](const KernelResult& closed) {
-      std::vector<TopoDS_Face> stuck;
-      const KernelResult removed = remove(closed.shape, ImagesOf(faces, *closed.history), left ? &stuck : nullptr);
-      std::ranges::copy_if(faces, std::back_inserter(staying), [&](const TopoDS_Face& face) {
-        return std::ranges::any_of(ImagesOf(std::vector{face}, *closed.history),
-                                   [&](const TopoDS_Face& now) { return HasCell(stuck, now); });
-      });
-      return removed;
-    });
-    if (left) left->insert(left->end(), staying.begin(), staying.end());
-    return result;
-  } catch (const KernelFailure&) {
-    std::vector<TopoDS_Face> others = faces;
-    std::erase_if(others, [&](const TopoDS_Face& face) { return HasCell(openings.rounds, face); });
-    if (!left || others.empty() || EditEffort::IsStopped()) throw;
-    KernelResult result = remove(solid, others, left);
-    left->insert(left->end(), openings.rounds.begin(), openings.rounds.end());
-    return result;
-  }
 }
 
 }  // namespace

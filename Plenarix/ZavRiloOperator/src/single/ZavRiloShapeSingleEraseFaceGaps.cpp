@@ -92,26 +92,6 @@ static ZavListPtrZavFace GetHolding(const ZavListPtrZavFace& erased, const Chang
   return holding;
 }
 
-// What nothing but the erased faces holds, as the top above the side of a boss, or a bore that ends within it.
-static ZavListPtrZavFace GetHeld(const ZavListPtrZavFace& erased, const ZavBody& body) {
-  ZavListPtrZavFace all, beside, held;
-  std::vector<ZavListPtrZavFace> pieces;
-  body.GetAllFaces(all);
-  ZavRiloShapeUtilities::GetConnectedFaces(erased, &body, beside);
-  for (ZavFace* face : beside.Difference(erased)) {
-    ZavListPtrZavEdge around, shared;
-    ZavRiloShapeUtilities::GetEdgeFromOuterLoop(face, around);
-    ZavRiloShapeUtilities::GetCommonEdges({face}, erased, shared);
-    if (around.Difference(shared).IsEmpty()) held.Append(face);
-  }
-  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(all.Difference(erased).Difference(held), pieces);
-  const auto largest =
-      std::ranges::max_element(pieces, {}, [](const ZavListPtrZavFace& piece) { return piece.Size(); });
-  for (auto piece = pieces.begin(); piece != pieces.end(); ++piece)
-    if (piece != largest && !piece->Intersection(beside).IsEmpty()) held.Append(*piece);
-  return held;
-}
-
 // `open` receives the faces that are still there. A closure that failed, also in part, may succeed without the ribbons
 // beside it.
 ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CloseGap(ZavPersistentBody* body, Faces& open, Closure& closure) {
@@ -156,13 +136,6 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CloseGap(ZavPersistentBody* 
     if (holding.IsEmpty()) break;
     staying.Append(holding), faces.Remove(holding);
   }
-  if (!closed && _Dimension == 3)
-    if (const Faces erased = Represent(_FacesToErase, body), held = GetHeld(erased, *body->GetBody());
-        !held.IsEmpty()) {
-      Faces both = erased, left, holding;
-      both.Append(held);
-      if (ZavPersistentBody* rest = close(both, left, holding); rest && left.IsEmpty()) closed = rest, open = left;
-    }
   if (!open.IsEmpty() && closure == Closure::Done) closure = Closure::Failed;
   open.Append(unclosable);
   return closed ? closed : body;

@@ -1,0 +1,100 @@
+#include "IslandsKernel.h"
+
+#include "FaceGraph.h"
+#include "GainKernel.h"
+#include "ShapeBasics.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+EachEdge OutlineOf(const FaceNet& net, int face) {
+  return EachEdge(BRepTools::OuterWire(net.Face(face)));
+}
+
+// Whether removed faces are all that is around one, as the side of a boss around its top.
+bool HangsOn(const FaceNet& net, const std::set<int>& removed, int face) {
+  return std::ranges::all_of(OutlineOf(net, face), [&](const TopoDS_Edge& edge) {
+    const int other = net.Across(edge, face);
+    return other == face || removed.contains(other);
+  });
+}
+
+// Such a face with a sharp outline. Between bevels, a facet is none.
+bool IsEnd(const FaceNet& net, const std::set<int>& removed, int face) {
+  constexpr double Blunt = 0.9;  // radians
+  return HangsOn(net, removed, face) && std::ranges::none_of(OutlineOf(net, face), [&](const TopoDS_Edge& edge) {
+           return KindOfEdge(edge, net.Face(face), net.Face(net.Across(edge, face)), Blunt) == EdgeKind::Smooth;
+         });
+}
+
+// Faces beside the removed ones that reach no farther than these, as a hole in the top of a boss that ends within it.
+std::vector<int> BesideWithin(const FaceNet& net, const std::set<int>& removed) {
+  Bnd_Box room;
+  for (const int face : removed) room.Add(BoxOf(net.Face(face)));
+  room.Enlarge(LengthTolerance);
+  std::set<int> within;
+  for (const int face : removed)
+    for (const TopoDS_Edge& edge : EachEdge(net.Face(face))) {
+      const int other = net.Across(edge, face);
+      if (other < 0 || removed.contains(other)) continue;
+      const Bnd_Box own = BoxOf(net.Face(other));
+      if (!room.IsOut(own.CornerMin()) && !room.IsOut(own.CornerMax())) within.insert(other);
+    }
+  return {within.begin(), within.end()};
+}
+
+// The islands that nothing but the removed faces holds: the top of a boss, with a smaller boss on it.
+std::vector<int> IslandsOn(const FaceNet& net, const std::set<int>& removed) {
+  const auto isHeld = [&](int face) {
+    return !HangsOn(net, removed, face) && std::ranges::any_of(EachEdge(net.Face(face)), [&](const TopoDS_Edge& edge) {
+      return removed.contains(net.Across(edge, face));
+    });
+  };
+  std::vector<int> islands;
+  std::set<int> seen = removed;
+  for (const int face : removed)
+    for (const TopoDS_Edge& border : EachEdge(net.Face(face))) {
+      const int start = net.Across(border, face);
+      if (start < 0 || !HangsOn(net, removed, start) || !seen.insert(start).second) continue;
+      std::vector<int> island{start};
+      for (size_t i = 0; i < island.size(); i++)
+        for (const TopoDS_Edge& edge : OutlineOf(net, island[i]))
+          if (const int next = net.Across(edge, island[i]); next >= 0 && seen.insert(next).second)
+            island.push_back(next);
+      if (std::ranges::none_of(island, isHeld)) islands.insert(islands.end(), island.begin(), island.end());
+    }
+  return islands;
+}
+
+}  // namespace
+
+std::vector<int> WithIslands(const FaceNet& net, std::vector<int> faces) {
+  const std::set<int> removed(faces.begin(), faces.end());
+  const bool hasEnd = std::ranges::any_of(removed, [&](int face) { return IsEnd(net, removed, face); });
+  const std::vector<int> more = hasEnd ? BesideWithin(net, removed) : IslandsOn(net, removed);
+  faces.insert(faces.end(), more.begin(), more.end());
+  return faces;
+}
+
+std::vector<int> WithPointedEnds(const FaceNet& net, std::vector<int> faces) {
+  constexpr double Rough = 0.1;  // radians: files fit such patches in as well as they can
+  const std::set<int> removed(faces.begin(), faces.end());
+  const auto isPointed = [&](int face) {
+    return !IsFlat(net.Face(face)) &&
+           std::ranges::any_of(EachEdge(net.Face(face)), [](const auto& edge) { return BRep_Tool::Degenerated(edge); });
+  };
+  std::set<int> ends;
+  for (const int face : removed)
+    for (const TopoDS_Edge& edge : EachEdge(net.Face(face)))
+      if (const int other = net.Across(edge, face); other >= 0 && !removed.contains(other) && !ends.contains(other))
+        if (isPointed(other) && RoughAreaOf(net.Face(other)) < RoughAreaOf(net.Face(face)) &&
+            KindOfEdge(edge, net.Face(face), net.Face(other), Rough) == EdgeKind::Smooth)
+          ends.insert(other);
+  faces.insert(faces.end(), ends.begin(), ends.end());
+  return faces;
+}
+
+}  // namespace kernel
