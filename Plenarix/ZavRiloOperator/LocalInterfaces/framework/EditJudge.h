@@ -41,7 +41,6 @@ class EditJudge {
   void JudgeDisplaced(const Faces& following, EditFaults& faults) const;
   Faces JudgeGone(const Faces& ribbons, EditFaults& faults) const;
   bool Leans(ZavFace* face) const;
-  void FindRoundedEdges(EditFaults& faults) const;
 
   ZavRiloShapeSingleModifyFaceImpl& _Op;
   ZavPersistentBody& _Result;

@@ -6,6 +6,7 @@
 #include "AstrayFace.h"
 #include "CarriedFaces.h"
 #include "RibbonJudge.h"
+#include "RoundedEdges.h"
 #include "TopologicalBasic.h"
 #include "VanishedForms.h"
 #include "ZavCellLists.h"
@@ -15,7 +16,6 @@
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
-#include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
 
@@ -38,7 +38,7 @@ EditFaults EditJudge::FindFaults(bool compares) const {
   if (faults.IsWrong() || _Op.EditsZone()) return faults;  // a zone lacks the rest
   if (_Edit.live && compares) {
     CompareFaces(faults);
-    FindRoundedEdges(faults);
+    faults.roundedEdges = RoundedEdges(_Edit).FindRibbons();
   } else if (!_Edit.live) {
     faults.vanished = VanishedForms(_Edit).GetFeaturesWithoutRoom(_Edit.change.GetGone());
   }
@@ -161,94 +161,6 @@ bool EditJudge::HasTurnedHollowsOver() const {
       });
     });
   });
-}
-
-// Edges that were sharp between plain faces, and have a ribbon now that did not lie between these before.
-void EditJudge::FindRoundedEdges(EditFaults& faults) const {
-  const ZavLiveBody* live = _Edit.after.GetLiveBody();
-  ZavListPtrZavDeclarativeManifold features;
-  if (live) live->GetDeclarativeManifolds(features);
-  if (std::none_of(features.begin(), features.end(), ZavRiloBoneUtilities::IsRibbon)) return;
-  // A bevel that lies between its own sides as before has only run into faces that stay, as into a slot.
-  const auto isOnlyCut = [&](ZavFace* bevel) {
-    const ZavListPtrZavFace origins = ZavRiloBoneUtilities::GetRibbons(_Edit.live, _Edit.change.OriginsOf({bevel}));
-    return std::any_of(origins.begin(), origins.end(), [&](ZavFace* origin) {
-      const RibbonChange was(*_Edit.live->GetDeclarativeManifold(origin), _Edit.change);
-      return RibbonJudge::IsEdgeThere(was.sidesNow[0], {bevel}, &_Edit.after) &&
-             RibbonJudge::IsEdgeThere(was.sidesNow[1], {bevel}, &_Edit.after);
-    });
-  };
-  // What moves may run into a bevel that stays where it is and loses a part, as the side of a socket does at the end of
-  // a screw. One that gets longer would bevel more than before.
-  const auto isRunInto = [&](ZavFace* bevel) {
-    const Faces origins = _Edit.change.OriginsOf({bevel});
-    double area = 0;
-    for (const ZavFace* origin : origins) {
-      if (!origin->GetSurface()->IsSameAs(bevel->GetSurface())) return false;
-      area += origin->GetArea();
-    }
-    return bevel->GetArea() < area;
-  };
-  // A bevel bends at its borders as the edge did that it breaks. One that bends the other way beside a side, as the rim
-  // of a top does where the slope of a fin comes out of it, only ends there.
-  const auto endsAt = [&](ZavFace* bevel, const Faces& side, const ZavEdge* edge) {
-    const short bend = TopologicalBasic::GetGlobalSharpness(edge, &_Edit.before).GetConvexity();
-    ZavListPtrZavEdge borders;
-    ZavRiloShapeUtilities::GetEdgesFromFaces({bevel}, borders);
-    return bend != 0 && std::any_of(borders.begin(), borders.end(), [&](const ZavEdge* border) {
-             Faces around;
-             _Edit.after.GetBnddFaces(border, around);
-             return !around.Intersection(side).IsEmpty() &&
-                    TopologicalBasic::GetGlobalSharpness(border, &_Edit.after).GetConvexity() == -bend;
-           });
-  };
-  // An edge inside of a hollow gets a round as soon as the one outside, which is edited, is wider than the wall.
-  const auto isAcrossEdited = [&](const Faces& sides) {
-    Faces around[2];
-    for (int side : {0, 1})
-      ZavRiloShapeUtilities::GetAdjacentFaces(
-          ZavListPtrZavCell(ZavRiloOffsetUtilities::GetOppositeFaces(*_Edit.before.GetLiveBody(), {sides[side + 1]})),
-          &_Edit.before, around[side]);
-    return !around[0].Intersection(around[1]).Intersection(_Edit.meant).IsEmpty();
-  };
-  // What moved faces leave behind may look like a bevel, as a side that goes on at a slant does.
-  const auto isNew = [&](ZavFace* ribbon) {
-    Faces all;
-    live->GetDeclarativeManifold(ribbon)->GetFaces(all);
-    return _Edit.change.OriginsOf(all).IsEmpty();
-  };
-  ZavListPtrZavEdge before, after;
-  _Edit.before.GetAllEdges(before);
-  _Edit.after.GetAllEdges(after);
-  const ZavHashTable<ZavEdge> here(after);
-  for (ZavEdge* edge : before) {
-    Faces sides, around[2], both;
-    if (here.Contains(edge)) continue;
-    _Edit.before.GetBnddFaces(edge, sides);
-    if (sides.Size() != 2 || !ZavRiloBoneUtilities::GetRibbons(_Edit.live, sides).IsEmpty()) continue;
-    const Faces now[2] = {_Edit.change.ImagesOf(sides[1]), _Edit.change.ImagesOf(sides[2])};
-    if (now[0].IsEmpty() || now[1].IsEmpty() || RibbonJudge::IsEdgeThere(now[0], now[1], &_Edit.after) ||
-        !RibbonJudge::IsSharp(edge, &_Edit.before))
-      continue;
-    if (isAcrossEdited(sides)) continue;
-    for (int side : {0, 1})
-      ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(now[side]), &_Edit.after, around[side]);
-    for (ZavFace* ribbon : ZavRiloBoneUtilities::GetRibbons(live, around[0].Intersection(around[1]))) {
-      // A round that is sharp beside one of them leaves the edge sharp: it runs on along it from somewhere else.
-      const bool isRound = live->GetDeclarativeManifold(ribbon)->GetAsBoneFillet();
-      if (isRound && (RibbonJudge::IsEdgeThere(now[0], {ribbon}, &_Edit.after) ||
-                      RibbonJudge::IsEdgeThere(now[1], {ribbon}, &_Edit.after)))
-        continue;
-      const bool mayBeCut = sides.Intersection(_Edit.meant).IsEmpty() || isRunInto(ribbon);
-      if (!isRound && mayBeCut && isOnlyCut(ribbon)) continue;
-      if (!isRound && (endsAt(ribbon, now[0], edge) || endsAt(ribbon, now[1], edge))) continue;
-      if (!isRound && isNew(ribbon)) continue;
-      Faces beside;
-      ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(_Edit.change.OriginsOf({ribbon})), &_Edit.before,
-                                              beside);
-      if (!beside.Contains(sides[1]) || !beside.Contains(sides[2])) faults.roundedEdges.AppendIfAbsent(ribbon);
-    }
-  }
 }
 
 // Tells what became of all faces that are no longer there.
