@@ -22,6 +22,27 @@ std::vector<std::vector<TopoDS_Edge>> ChainsOf(const FaceGraph& graph, const std
   return chains;
 }
 
+// Where the borders of two pockets touch, the builder would follow them without end.
+static bool ComesByTwice(const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain) {
+  std::map<int, int> ends;  // by corner
+  for (const TopoDS_Edge& next : chain) {
+    const FaceGraph::Link& link = graph.Links()[graph.FindLink(next)];
+    ends[link.start]++, ends[link.end]++;
+  }
+  return std::ranges::any_of(ends, [](const auto& corner) { return corner.second > 2; });
+}
+
+void CheckEdges(const FaceGraph& graph, const std::vector<TopoDS_Edge>& edges) {
+  if (edges.empty()) throw KernelFailure("no edge to work on");
+  for (const TopoDS_Edge& edge : edges) {
+    const int link = edge.IsNull() ? -1 : graph.FindLink(edge);
+    if (link < 0 || graph.Links()[link].second < 0 || graph.Links()[link].crowded)
+      throw KernelFailure("the edge does not lie between two faces of the solid", {edge});
+  }
+  for (const std::vector<TopoDS_Edge>& chain : ChainsOf(graph, edges))
+    if (ComesByTwice(graph, chain)) throw KernelFailure("the edge runs on through one corner twice", {chain.front()});
+}
+
 namespace {
 
 // Where a ball that rolls along an edge touches the face, up to its curvature. Nothing where the faces run on smoothly.

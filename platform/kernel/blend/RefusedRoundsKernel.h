@@ -10,6 +10,9 @@ inline namespace kernel {
 // The edges to work on with all that they run on to smoothly, each of them once.
 std::vector<std::vector<TopoDS_Edge>> ChainsOf(const FaceGraph& graph, const std::vector<TopoDS_Edge>& edges);
 
+// Refuses edges that are none of the solid's, or do not lie between two of its faces.
+void CheckEdges(const FaceGraph& graph, const std::vector<TopoDS_Edge>& edges);
+
 // Where a side is too narrow for the ball, this rolls over its far border. The builder never finds its way past a joint
 // of two such faces, or of two edges of one: it gives up, or follows an edge or a face that is not there.
 void RefuseLostAtJoint(const FaceGraph& graph, const FilletRibbon& ribbon);

@@ -4,7 +4,6 @@
 #include "GainKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
-#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
