@@ -94,6 +94,7 @@ class Arranger {
   double HeightOf(const Opening& opening) const;
   size_t BestOf(const std::vector<Opening>& found) const;
   void AdmitGap(const TopoDS_Edge& edge, const CurvePiece& piece, const int (&sides)[2]);
+  std::vector<gp_Pnt> PlacesAlong(const Opening& opening, int spoke, int side);
   bool IsSimple(const Opening& opening, int side);
   bool IsTurned(const Opening& opening, const Opening::Bridge& bridge);
 
@@ -424,69 +425,76 @@ bool Cross(const gp_Pnt2d& a, const gp_Pnt2d& b, const gp_Pnt2d& c, const gp_Pnt
   return side(a, b, c) * side(a, b, d) < 0 && side(c, d, a) * side(c, d, b) < 0;
 }
 
+// Or whether it turns back along itself.
+bool CrossesItself(const std::vector<gp_Pnt2d>& border, double mostNarrow) {
+  for (size_t i = 0; i + 1 < border.size(); i++) {
+    for (size_t j = i + 2; j + 1 < border.size(); j++)
+      if (Cross(border[i], border[i + 1], border[j], border[j + 1])) return true;
+    if (i + 2 >= border.size()) continue;
+    const gp_Vec2d in(border[i], border[i + 1]), out(border[i + 1], border[i + 2]);
+    const double narrow = std::max(1e-6 * std::min(in.Magnitude(), out.Magnitude()), mostNarrow);
+    if (in.Dot(out) < 0 && std::abs(in.Crossed(out)) < narrow * std::max(in.Magnitude(), out.Magnitude())) return true;
+  }
+  return false;
+}
+
+// Places along a spoke, towards its new corner, as the border of a face runs there. None where the way does not show.
+std::vector<gp_Pnt> Arranger::PlacesAlong(const Opening& opening, int spoke, int side) {
+  constexpr double STRAIGHT = 0.01;
+  const auto& [link, at, corner] = opening.spokes[spoke];
+  const gp_Pnt& from = opening.corners[corner].point;
+  if (const std::optional<gp_Pnt>& end = FarEndOf(spoke)) {
+    const gp_Vec before(BRep_Tool::Pnt(at), BRep_Tool::Pnt(_Changes.EndsOf(link)[1 - _Changes.EndAt(link, at)]));
+    if (gp_Vec(from, *end).Dot(before) > 3 * _Within * before.Magnitude()) return {*end};
+  }
+  // Seen from the first corner of the side, what lies farther around a cylinder folds back.
+  const auto isAround = [&](const gp_Pnt& point) {
+    if (SheetOf(side).Type() != GeomAbs_Cylinder) return false;
+    const gp_Pnt& first = opening.corners[opening.spokes[side].corner].point;
+    return SheetOf(side).FootOf(first, HintOf(side)).normal.Angle(SheetOf(side).FootOf(point, HintOf(side)).normal) >
+           std::numbers::pi / 3;
+  };
+  // Where the corner has come farther than half of a straight edge, the way there shows beyond.
+  const auto middle = PointOnSpoke(spoke, 0.5), beyond = PointOnSpoke(spoke, 0.9);
+  const auto runsOn = [&](const gp_Vec& way) { return way.Angle({*middle, *beyond}) < STRAIGHT; };
+  const bool isFar = middle && beyond && from.Distance(*middle) > _Within && from.Distance(*beyond) > _Within &&
+                     middle->Distance(*beyond) > _Within && runsOn({*middle, from}) && runsOn({from, *beyond});
+  std::vector<gp_Pnt> places;
+  for (double away : {isFar ? 0.9 : 0.5, 0.3, 0.15, 0.07, 0.03, 0.01, 0.003, 0.001}) {
+    const auto point = PointOnSpoke(spoke, away);
+    if (!point || (places.empty() && away > 0.001 && isAround(*point))) continue;
+    if (!places.empty() && from.Distance(*point) < 3 * _Within) break;  // too near to tell where it leads
+    if (!places.empty() && gp_Vec(from, *point).Dot(gp_Vec(from, places.front())) <= 0) break;  // before its start
+    places.push_back(*point);
+  }
+  return places;
+}
+
 // Whether the border of a face, coming in along one edge and leaving along another, does not cross itself on the way.
 bool Arranger::IsSimple(const Opening& opening, int side) {
-  constexpr double STRAIGHT = 0.01;
   const int next = (side + 1) % Count();
   Way way;
   if (!FindWay(opening.bridges, opening.spokes[side].corner, opening.spokes[next].corner, -1, way)) return false;
   if (way.empty()) return true;
-  std::vector<gp_Pnt> border;
-  // Seen from the corner, what lies farther around a cylinder folds back.
-  const auto isAround = [&](const gp_Pnt& point) {
-    if (SheetOf(side).Type() != GeomAbs_Cylinder) return false;
-    const gp_Pnt& corner = opening.corners[opening.spokes[side].corner].point;
-    return SheetOf(side).FootOf(corner, HintOf(side)).normal.Angle(SheetOf(side).FootOf(point, HintOf(side)).normal) >
-           std::numbers::pi / 3;
-  };
-  const auto addSpoke = [&](int spoke) {
-    const gp_Pnt& from = opening.corners[opening.spokes[spoke].corner].point;
-    if (const std::optional<gp_Pnt>& end = FarEndOf(spoke)) {
-      const auto& [link, at, corner] = opening.spokes[spoke];
-      const gp_Vec before(BRep_Tool::Pnt(at), BRep_Tool::Pnt(_Changes.EndsOf(link)[1 - _Changes.EndAt(link, at)]));
-      if (gp_Vec(from, *end).Dot(before) > 3 * _Within * before.Magnitude()) return border.push_back(*end), true;
-    }
-    std::vector<gp_Pnt> points;
-    // Where the corner has come farther than half of a straight edge, the way there shows beyond.
-    const auto middle = PointOnSpoke(spoke, 0.5), beyond = PointOnSpoke(spoke, 0.9);
-    const auto runsOn = [&](const gp_Vec& way) { return way.Angle({*middle, *beyond}) < STRAIGHT; };
-    const bool isFar = middle && beyond && from.Distance(*middle) > _Within && from.Distance(*beyond) > _Within &&
-                       middle->Distance(*beyond) > _Within && runsOn({*middle, from}) && runsOn({from, *beyond});
-    for (double away : {isFar ? 0.9 : 0.5, 0.3, 0.15, 0.07, 0.03, 0.01, 0.003, 0.001}) {
-      const auto point = PointOnSpoke(spoke, away);
-      if (!point || (points.empty() && away > 0.001 && isAround(*point))) continue;
-      if (!points.empty() && from.Distance(*point) < 3 * _Within) break;  // too near to tell where it leads
-      if (!points.empty() && gp_Vec(from, *point).Dot(gp_Vec(from, points.front())) <= 0) break;  // before its start
-      points.push_back(*point);
-    }
-    if (spoke == next) std::reverse(points.begin(), points.end());
-    border.insert(border.end(), points.begin(), points.end());
-    return !points.empty();
-  };
-  if (!addSpoke(side)) return false;
-  border.push_back(opening.corners[opening.spokes[side].corner].point);
+  std::vector<gp_Pnt> border = PlacesAlong(opening, side, side);
+  if (border.empty()) return false;
+  const gp_Pnt& origin = opening.corners[opening.spokes[side].corner].point;
+  border.push_back(origin);
   for (const auto& [index, forward] : way) {
     const Opening::Bridge& bridge = opening.bridges[index];
     border.push_back(opening.corners[forward ? bridge.to : bridge.from].point);
   }
-  if (!addSpoke(next)) return false;
+  const std::vector<gp_Pnt> leaving = PlacesAlong(opening, next, side);
+  if (leaving.empty()) return false;
+  border.insert(border.end(), leaving.rbegin(), leaving.rend());
 
-  const gp_Pnt& origin = opening.corners[opening.spokes[side].corner].point;
   const gp_Ax2 frame(origin, SheetOf(side).FootOf(origin, HintOf(side)).normal);
   std::vector<gp_Pnt2d> flat;
   for (const gp_Pnt& point : border) {
     const gp_Vec to(origin, point);
     flat.emplace_back(to.Dot(frame.XDirection()), to.Dot(frame.YDirection()));
   }
-  for (size_t i = 0; i + 1 < flat.size(); i++) {
-    for (size_t j = i + 2; j + 1 < flat.size(); j++)
-      if (Cross(flat[i], flat[i + 1], flat[j], flat[j + 1])) return false;
-    if (i + 2 >= flat.size()) continue;
-    const gp_Vec2d in(flat[i], flat[i + 1]), out(flat[i + 1], flat[i + 2]);
-    const double narrow = std::max(1e-6 * std::min(in.Magnitude(), out.Magnitude()), _Narrow);
-    if (in.Dot(out) < 0 && std::abs(in.Crossed(out)) < narrow * std::max(in.Magnitude(), out.Magnitude())) return false;
-  }
-  return true;
+  return !CrossesItself(flat, _Narrow);
 }
 
 // Whether a gone edge would come back the other way round, perhaps between other pieces of the same surfaces.

@@ -197,69 +197,95 @@ gp_Pln Adjusted(const gp_Pln& plane, const std::vector<gp_Pnt>& corners) {
   return pairs ? gp_Pln(gp_Pnt(middles / pairs), gp_Dir(across)) : plane;
 }
 
-}  // namespace
+Measure MeasureOf(const TopoDS_Shape& body) {
+  if (TopExp_Explorer(body, TopAbs_SOLID).More()) return MeasureVolume(body);
+  return TopExp_Explorer(body, TopAbs_FACE).More() ? MeasureArea(body) : MeasureLength(body);
+}
 
-std::vector<gp_Pln> SymmetryPlanes(const TopoDS_Shape& body) {
-  const FaceGraph graph(body);
-  Skin skin(graph);
-  const std::vector<TopoDS_Edge> borders = OpenBordersOf(body);
-  const Outline outline(borders);
-  const Measure measure = TopExp_Explorer(body, TopAbs_SOLID).More() ? MeasureVolume(body)
-                          : graph.NbFaces() > 0                      ? MeasureArea(body)
-                                                                     : MeasureLength(body);
-  const gp_Pnt& centre = measure.centre;
+// Tries mirrors through the centre of a body, and keeps those that leave it as it is.
+class MirrorSearch {
+ public:
+  explicit MirrorSearch(const TopoDS_Shape& body)
+      : _Graph(body), _Skin(_Graph), _Borders(OpenBordersOf(body)), _Outline(_Borders), _Measure(MeasureOf(body)) {
+    for (const TopoDS_Shape& corner : CellListOf(body, TopAbs_VERTEX))
+      _Corners.push_back(BRep_Tool::Pnt(TopoDS::Vertex(corner)));
+  }
 
-  std::vector<gp_Pnt> corners;
-  const TopTools_IndexedMapOfShape vertices = CellsIn(body, TopAbs_VERTEX);
-  for (int i = 1; i <= vertices.Extent(); ++i) corners.push_back(BRep_Tool::Pnt(TopoDS::Vertex(vertices(i))));
+  // A mirror plane stands across a main axis of inertia. Where two moments are equal, many directions are main axes.
+  std::vector<gp_Pln> Run() {
+    Eigen::Matrix3d inertia;
+    for (int i = 0; i < 3; ++i)
+      for (int j = 0; j < 3; ++j) inertia(i, j) = _Measure.inertia(i + 1, j + 1);
+    const Eigen::SelfAdjointEigenSolver<Eigen::Matrix3d> solver(inertia);
+    const Eigen::Vector3d moments = solver.eigenvalues();
+    const auto axisOf = [&](int i) {
+      const Eigen::Vector3d axis = solver.eigenvectors().col(i);
+      return gp_Dir(axis.x(), axis.y(), axis.z());
+    };
+    const auto areEqual = [&](int i) { return moments(i + 1) - moments(i) < 1e-4 * moments(2); };
+    const bool low = areEqual(0), high = areEqual(1);
+    if (low || high)
+      for (const gp_Dir& across : {gp::DX(), gp::DY(), gp::DZ()}) Consider(gp_Vec(across));
+    if (low && high)
+      ConsiderAllAround();
+    else if (low || high)
+      ConsiderAround(axisOf(low ? 2 : 0));
+    for (int i = 0; i < 3; ++i) Consider(gp_Vec(axisOf(i)));
+    return std::move(_Planes);
+  }
 
-  std::vector<gp_Pln> planes;
-  const auto consider = [&](const gp_Vec& normal) {
+ private:
+  void Consider(const gp_Vec& normal) {
     if (normal.Magnitude() < 1e-6) return;
-    const gp_Pln plane = Adjusted(gp_Pln(centre, gp_Dir(normal)), corners);
-    const bool known = std::ranges::any_of(planes, [&](const gp_Pln& other) {
+    const gp_Pln plane = Adjusted(gp_Pln(_Measure.centre, gp_Dir(normal)), _Corners);
+    const bool isKnown = std::ranges::any_of(_Planes, [&](const gp_Pln& other) {
       return other.Axis().Direction().IsParallel(plane.Axis().Direction(), SmoothAngle);
     });
     const gp_Trsf mirror = MirrorAt(plane);
-    if (!known && outline.IsKeptBy(mirror) && skin.IsKeptBy(mirror)) planes.push_back(plane);
-  };
-  // A mirror plane stands across a main axis of inertia. Where two moments are equal, many directions are main axes.
-  Eigen::Matrix3d inertia;
-  for (int i = 0; i < 3; ++i)
-    for (int j = 0; j < 3; ++j) inertia(i, j) = measure.inertia(i + 1, j + 1);
-  const Eigen::SelfAdjointEigenSolver<Eigen::Matrix3d> solver(inertia);
-  const Eigen::Vector3d moments = solver.eigenvalues();
-  const auto axisOf = [&](int i) {
-    const Eigen::Vector3d axis = solver.eigenvectors().col(i);
-    return gp_Dir(axis.x(), axis.y(), axis.z());
-  };
-  const bool low = moments(1) - moments(0) < 1e-4 * moments(2), high = moments(2) - moments(1) < 1e-4 * moments(2);
-  Marks marks;
-  if (low || high) {
-    for (const gp_Dir& across : {gp::DX(), gp::DY(), gp::DZ()}) consider(gp_Vec(across));
-    marks = PatchesOf(graph);
-    const Marks stretches = StretchesOf(borders);
+    if (!isKnown && _Outline.IsKeptBy(mirror) && _Skin.IsKeptBy(mirror)) _Planes.push_back(plane);
+  }
+
+  // Mirrors that swap the first mark with another one.
+  void ConsiderSwaps(const Marks& among) {
+    for (const Mark& mark : among) Consider(gp_Vec(among[0].point, mark.point));
+  }
+
+  void ConsiderAround(const gp_Dir& axis) {
+    const Marks among = RarestMarks(AllMarks(), _Measure.centre, axis, {});
+    ConsiderSwaps(among);
+    if (!among.empty()) Consider(gp_Vec(axis).Crossed(gp_Vec(_Measure.centre, among[0].point)));
+  }
+
+  void ConsiderAllAround() {
+    const Marks marks = AllMarks(), first = RarestMarks(marks, _Measure.centre, {}, {});
+    ConsiderSwaps(first);
+    if (first.empty()) return;
+    const Marks second = RarestMarks(marks, _Measure.centre, {}, first[0].point);  // the first stays where it is
+    ConsiderSwaps(second);
+    if (second.empty()) return;
+    Consider(gp_Vec(_Measure.centre, first[0].point).Crossed(gp_Vec(_Measure.centre, second[0].point)));
+  }
+
+  Marks AllMarks() const {
+    Marks marks = PatchesOf(_Graph);
+    const Marks stretches = StretchesOf(_Borders);
     marks.insert(marks.end(), stretches.begin(), stretches.end());
+    return marks;
   }
-  const auto swapsOf = [&](const Marks& among) {
-    for (const Mark& mark : among) consider(gp_Vec(among[0].point, mark.point));
-  };
-  if (low && high) {
-    const Marks first = RarestMarks(marks, centre, {}, {});
-    swapsOf(first);
-    if (!first.empty()) {  // planes that keep the first mark where it is
-      const Marks second = RarestMarks(marks, centre, {}, first[0].point);
-      swapsOf(second);
-      if (!second.empty()) consider(gp_Vec(centre, first[0].point).Crossed(gp_Vec(centre, second[0].point)));
-    }
-  } else if (low || high) {
-    const gp_Dir axis = axisOf(low ? 2 : 0);
-    const Marks among = RarestMarks(marks, centre, axis, {});
-    swapsOf(among);
-    if (!among.empty()) consider(gp_Vec(axis).Crossed(gp_Vec(centre, among[0].point)));
-  }
-  for (int i = 0; i < 3; ++i) consider(gp_Vec(axisOf(i)));
-  return planes;
+
+  const FaceGraph _Graph;
+  Skin _Skin;
+  const std::vector<TopoDS_Edge> _Borders;
+  const Outline _Outline;
+  const Measure _Measure;
+  std::vector<gp_Pnt> _Corners;
+  std::vector<gp_Pln> _Planes;
+};
+
+}  // namespace
+
+std::vector<gp_Pln> SymmetryPlanes(const TopoDS_Shape& body) {
+  return MirrorSearch(body).Run();
 }
 
 }  // namespace kernel

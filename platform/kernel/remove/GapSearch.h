@@ -30,6 +30,7 @@ class GapSearch {
 
  private:
   static constexpr int NONE = GapPlan::NONE;
+  static constexpr double MostWidthsOff = 20;  // of its strip, for a new edge
 
   struct Region : GapRim::Stretch {
     std::vector<GapPlan::Piece> head = {}, tail = {};  // new border so far: after `arrive`, before `leave`
