@@ -19,6 +19,7 @@ class CarriedFaces {
 
  private:
   Faces GetBesideCarried(const Faces& ribbons, const Faces& edited) const;
+  Faces GetNearAfterwards(const Faces& nearBefore) const;
 
   const JudgedEdit& _Edit;
 };

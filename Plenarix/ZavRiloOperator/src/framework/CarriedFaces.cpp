@@ -130,69 +130,76 @@ static bool HasKeptABorder(ZavFace* face, const ZavFace* now) {
   return std::any_of(borders.begin(), borders.end(), [&](const ZavEdge* edge) { return HoldsBorder(face, edge, now); });
 }
 
-// Faces that have gone along with moved ones for no reason, as the far side of the solid or a thread. What was turned
-// around the end of a nut or a screw goes where that end goes, and sides that hardly bend away from a moved one, or
-// from what follows it, have no other place either; nor has a free form that rounds the corner to a wall which stays.
-// Walls may keep their thickness.
+// What was turned around the end of a nut or a screw goes where that end goes.
+static bool IsAroundEnd(const ZavFace* face, const JudgedEdit& edit) {
+  ZavMathAxis frame;
+  return !face->GetSurface()->IsPlane() && face->GetSurface()->GetAxisSystem(frame) &&
+         std::any_of(edit.meant.begin(), edit.meant.end(), [&](ZavFace* end) {
+           const std::optional<ZavMathVector> normal = JudgedEdit::DirectionOf(end, edit.before);
+           return normal && frame.GetThirdDirection().IsParallel(*normal, NearlySameDirection) &&
+                  ZavRiloShapeUtilities::AreConnected(face, ZavListPtrZavFace{end});
+         });
+}
+
+// Splinters may lie apart from the rim, behind what has followed it: they go where that goes.
+static bool IsSplinterBesideMoved(ZavFace* face, const JudgedEdit& edit) {
+  constexpr double Splinter = 1e-4;  // of the area of a moved face
+  const double area = face->GetArea();
+  if (std::ranges::none_of(edit.meant, [&](const ZavFace* moved) { return area < Splinter * moved->GetArea(); }))
+    return false;
+  ZavListPtrZavFace beside;
+  ZavRiloShapeUtilities::GetAdjacentFaces({face}, &edit.before, beside);
+  return std::ranges::any_of(beside, [&](ZavFace* other) {
+    const ZavListPtrZavFace now = edit.change.ImagesOf({other});
+    return !now.IsEmpty() && !IsWhereItWas(other, now);
+  });
+}
+
+// What a rib or a notch has parted from the round of a moved side is still a piece of that.
+static bool IsPieceOf(const ZavListPtrZavFace& rounds, ZavFace* face, const JudgedEdit& edit) {
+  return !face->GetSurface()->IsPlane() && std::ranges::any_of(rounds, [&](ZavFace* round) {
+    const ZavListPtrZavFace now[] = {edit.change.ImagesOf({face}), edit.change.ImagesOf({round})};
+    return round->GetSurface()->IsSameAs(face->GetSurface()) && !now[0].IsEmpty() && !now[1].IsEmpty() &&
+           now[0][1]->GetSurface()->IsSameAs(now[1][1]->GetSurface());
+  });
+}
+
+// A loft leads from the outline that a moved side has changed to another one, which stays.
+static bool IsLoftFromMoved(ZavFace* face, const JudgedEdit& edit) {
+  const ZavListPtrZavFace now = edit.change.ImagesOf({face});
+  if (face->GetSurface()->GetCanonicalType() != 0 || now.Size() != 1) return false;
+  ZavListPtrZavFace beside;
+  ZavRiloShapeUtilities::GetAdjacentFaces({face}, &edit.before, beside);
+  return !beside.Intersection(edit.meant).IsEmpty() && HasKeptABorder(face, now[1]);
+}
+
+// A free form that rounds the corner to a wall which stays has no other place. A ring that led there may be none any
+// more.
+static bool RoundsCornerToWall(ZavFace* face, const ZavListPtrZavFace& displaced, const JudgedEdit& edit) {
+  ZavListPtrZavFace walls;
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces({face}, &edit.before, walls);
+  const ZavListPtrZavFace now = edit.change.ImagesOf(face);
+  const bool isFree =
+      RibbonJudge::IsFreeForm(face) || (!now.IsEmpty() && std::all_of(now.begin(), now.end(), RibbonJudge::IsFreeForm));
+  return isFree && !walls.Difference(displaced).IsEmpty();
+}
+
+// Faces that have gone along with moved ones for no reason, as the far side of the solid or a thread. Sides that hardly
+// bend away from a moved one, or from what follows it, have no other place. Walls may keep their thickness.
 CarriedFaces::Faces CarriedFaces::GetAstray(const Faces& displaced, const Faces& following) const {
   if (displaced.IsEmpty() || !_Edit.expected.MovesFaces() ||
       !ZavDRepNavigator(_Edit.before.GetLiveBody()).GetCellManifoldOffsetNavigators().empty())
     return {};
-  const auto isAroundEnd = [&](const ZavFace* face) {
-    ZavMathAxis frame;
-    return !face->GetSurface()->IsPlane() && face->GetSurface()->GetAxisSystem(frame) &&
-           std::any_of(_Edit.meant.begin(), _Edit.meant.end(), [&](ZavFace* end) {
-             const std::optional<ZavMathVector> normal = JudgedEdit::DirectionOf(end, _Edit.before);
-             return normal && frame.GetThirdDirection().IsParallel(*normal, NearlySameDirection) &&
-                    ZavRiloShapeUtilities::AreConnected(face, Faces{end});
-           });
-  };
-  Faces carried = _Edit.meant, astray = displaced, around;
+  Faces carried = _Edit.meant, gone, astray, rounds;
   carried.AppendIfAbsent(following);
   for (ZavFace* face : displaced)
-    if (IsWhereItWas(face, _Edit.change.ImagesOf(face))) astray.Remove(face);
-  for (ZavFace* face : astray) {
-    Faces walls;
-    ZavRiloShapeUtilities::GetSmoothAdjacentFaces({face}, &_Edit.before, walls);
-    const Faces now = _Edit.change.ImagesOf(face);  // a ring that led there may be none any more
-    const bool isFree = RibbonJudge::IsFreeForm(face) ||
-                        (!now.IsEmpty() && std::all_of(now.begin(), now.end(), RibbonJudge::IsFreeForm));
-    if (isFree && !walls.Difference(astray).IsEmpty()) around.Append(face);
-  }
-  astray.Remove(around);
-  // Splinters may lie apart from the rim, behind what has followed it: they go where that goes.
-  const auto isSplinterBesideMoved = [&](ZavFace* face) {
-    constexpr double Splinter = 1e-4;
-    const double area = face->GetArea();
-    if (std::ranges::none_of(_Edit.meant, [&](const ZavFace* moved) { return area < Splinter * moved->GetArea(); }))
-      return false;
-    Faces beside;
-    ZavRiloShapeUtilities::GetAdjacentFaces({face}, &_Edit.before, beside);
-    return std::ranges::any_of(beside, [&](ZavFace* other) {
-      const Faces now = _Edit.change.ImagesOf({other});
-      return !now.IsEmpty() && !IsWhereItWas(other, now);
-    });
-  };
-  // What a rib or a notch has parted from the round of a moved side is still a piece of that.
-  Faces rounds;
+    if (!IsWhereItWas(face, _Edit.change.ImagesOf(face))) gone.Append(face);
+  for (ZavFace* face : gone)
+    if (!RoundsCornerToWall(face, gone, _Edit)) astray.Append(face);
   ZavRiloShapeUtilities::GetSmoothAdjacentFaces(_Edit.meant, &_Edit.before, rounds);
-  const auto isPieceOfRound = [&](ZavFace* face) {
-    return !face->GetSurface()->IsPlane() && std::ranges::any_of(rounds, [&](ZavFace* round) {
-      const Faces now[] = {_Edit.change.ImagesOf({face}), _Edit.change.ImagesOf({round})};
-      return round->GetSurface()->IsSameAs(face->GetSurface()) && !now[0].IsEmpty() && !now[1].IsEmpty() &&
-             now[0][1]->GetSurface()->IsSameAs(now[1][1]->GetSurface());
-    });
-  };
-  // A loft leads from the outline that a moved side has changed to another one, which stays.
-  const auto isLoft = [&](ZavFace* face) {
-    const Faces now = _Edit.change.ImagesOf({face});
-    if (face->GetSurface()->GetCanonicalType() != 0 || now.Size() != 1) return false;
-    Faces beside;
-    ZavRiloShapeUtilities::GetAdjacentFaces({face}, &_Edit.before, beside);
-    return !beside.Intersection(_Edit.meant).IsEmpty() && HasKeptABorder(face, now[1]);
-  };
   const auto goesWith = [&](ZavFace* face) {
-    return isAroundEnd(face) || isLoft(face) || isSplinterBesideMoved(face) || isPieceOfRound(face) ||
+    return IsAroundEnd(face, _Edit) || IsLoftFromMoved(face, _Edit) || IsSplinterBesideMoved(face, _Edit) ||
+           IsPieceOf(rounds, face, _Edit) ||
            std::any_of(_Edit.meant.begin(), _Edit.meant.end(),
                        [&](ZavFace* moved) { return IsPieceOfRim(face, moved, _Edit.before); }) ||
            std::any_of(carried.begin(), carried.end(),
@@ -491,67 +498,69 @@ CarriedFaces::Faces CarriedFaces::GetBesideCarried(const Faces& ribbons, const F
   return beside;
 }
 
+// The kernel builds equal free-form rounds a little unequal at their ends; in another order they end elsewhere.
+static double SlackOf(ZavFace* ribbon) {
+  constexpr double Same = 1e-3, Uneven = 1e-2;
+  if (!RibbonJudge::IsFreeForm(ribbon)) return Same * ribbon->GetArea();
+  const double width = MeanWidthOf(ribbon);
+  return std::max(Same * ribbon->GetArea(), Uneven * width * width);
+}
+
+static ZavListPtrZavFace RibbonsOf(const ZavListPtrZavFace& faces, const ZavBody& body) {
+  return ZavRiloBoneUtilities::GetRibbons(body.GetLiveBody(), faces);
+}
+
+// With `further`, a ribbon beside another one that stands on something else now counts, too.
+static bool IsOnOtherGround(ZavFace* ribbon, const JudgedEdit& edit, bool further = true) {
+  ZavListPtrZavFace beside;
+  ZavRiloShapeUtilities::GetAdjacentFaces({ribbon}, &edit.before, beside);
+  return std::ranges::any_of(
+             beside, [&](ZavFace* ground) { return !ZavFindOtherGround({ribbon}, {ground}, edit.change).IsEmpty(); }) ||
+         (further && std::ranges::any_of(RibbonsOf(beside, edit.before),
+                                         [&](ZavFace* next) { return IsOnOtherGround(next, edit, false); }));
+}
+
+// What touches the faces, and one ribbon further.
+static ZavListPtrZavFace GetAround(const ZavListPtrZavFace& faces, const ZavBody& body) {
+  ZavListPtrZavFace beside, further;
+  ZavRiloShapeUtilities::GetConnectedFaces(faces, &body, beside);
+  ZavRiloShapeUtilities::GetConnectedFaces(RibbonsOf(beside, body), &body, further);
+  beside.AppendIfAbsent(further);
+  return beside;
+}
+
+// What lies near the edited faces after the edit. Erased faces leave a corner in their place, which reaches further: a
+// bevel around it may get to the next round. Where a moved face has left the solid, the sides of the opening cut
+// whatever was there.
+CarriedFaces::Faces CarriedFaces::GetNearAfterwards(const Faces& nearBefore) const {
+  const Faces edited = _Edit.change.ImagesOf(_Edit.meant);
+  if (!edited.IsEmpty()) return _Edit.after.GetLiveBody() ? GetAround(edited, _Edit.after) : Faces();
+  Faces there = RibbonsOf(nearBefore, _Edit.before), sides, near;
+  if (_Edit.expected.MovesFaces()) ZavRiloShapeUtilities::GetConnectedFaces(_Edit.meant, &_Edit.before, sides);
+  there.AppendIfAbsent(sides);
+  ZavRiloShapeUtilities::GetConnectedFaces(_Edit.change.ImagesOf(there), &_Edit.after, near);
+  return near;
+}
+
 // Ribbons that are built again elsewhere come out as they were, if only the order was right. Beside the edited faces,
 // what follows them and what they have swept over, and one ribbon further, they may get longer or shorter.
 CarriedFaces::Faces CarriedFaces::FindAltered(const Faces& ribbons, const Faces& edited) const {
   if (ribbons.IsEmpty()) return {};
-  const auto areaOf = [](const Faces& faces) {
-    double area = 0;
-    for (const ZavFace* face : faces) area += face->GetArea();
-    return area;
-  };
-  const auto ribbonsOf = [](const Faces& faces, const ZavBody* body) {
-    return ZavRiloBoneUtilities::GetRibbons(body->GetLiveBody(), faces);
-  };
-  const auto around = [&](const Faces& faces, const ZavBody* body) {
-    Faces beside, further;
-    ZavRiloShapeUtilities::GetConnectedFaces(faces, body, beside);
-    ZavRiloShapeUtilities::GetConnectedFaces(ribbonsOf(beside, body), body, further);
-    beside.AppendIfAbsent(further);
-    return beside;
-  };
   Faces leading = edited;
   leading.AppendIfAbsent(ZavRiloBoneUtilities::GetRibbonsOn(*_Edit.live, _Edit.meant));
-  Faces near = around(leading, &_Edit.before);
+  Faces near = GetAround(leading, _Edit.before);
   near.AppendIfAbsent(leading);  // also what a notch has parted from the rest of its round
   near.AppendIfAbsent(GetBesideCarried(ribbons, edited));
   near.AppendIfAbsent(
       ZavRiloOffsetUtilities::GetOppositeFaces(*_Edit.before.GetLiveBody(), near));  // walls keep their thickness
-  const Faces editedThen = _Edit.change.ImagesOf(_Edit.meant);
-  Faces nearThen;
-  if (_Edit.after.GetLiveBody() && !editedThen.IsEmpty()) nearThen = around(editedThen, &_Edit.after);
-  // Erased faces leave a corner in their place, which reaches further: a bevel around it may get to the next round.
-  // Where a moved face has left the solid, the sides of the opening cut whatever was there.
-  if (editedThen.IsEmpty()) {
-    Faces there = ribbonsOf(near, &_Edit.before), sides;
-    if (_Edit.expected.MovesFaces()) ZavRiloShapeUtilities::GetConnectedFaces(_Edit.meant, &_Edit.before, sides);
-    there.AppendIfAbsent(sides);
-    ZavRiloShapeUtilities::GetConnectedFaces(_Edit.change.ImagesOf(there), &_Edit.after, nearThen);
-  }
-  // The kernel builds equal free-form rounds a little unequal at their ends; in another order they end elsewhere.
-  const auto slackOf = [](ZavFace* face) {
-    constexpr double Same = 1e-3, Uneven = 1e-2;
-    if (!RibbonJudge::IsFreeForm(face)) return Same * face->GetArea();
-    const double width = MeanWidthOf(face);
-    return std::max(Same * face->GetArea(), Uneven * width * width);
-  };
-  const auto besideOf = [&](ZavFace* face) {
-    Faces beside;
-    ZavRiloShapeUtilities::GetAdjacentFaces({face}, &_Edit.before, beside);
-    return beside;
-  };
-  const auto isOnOtherGround = [&](ZavFace* face) {
-    return std::ranges::any_of(
-        besideOf(face), [&](ZavFace* ground) { return !ZavFindOtherGround({face}, {ground}, _Edit.change).IsEmpty(); });
-  };
-  const auto leadsToOtherGround = [&](ZavFace* face) {
-    return isOnOtherGround(face) || std::ranges::any_of(ribbonsOf(besideOf(face), &_Edit.before), isOnOtherGround);
-  };
+  const Faces nearNow = GetNearAfterwards(near);
   Faces altered;
   for (ZavFace* face : ribbons) {
     const Faces images = _Edit.change.ImagesOf(face);
-    if (near.Contains(face) || images.IsEmpty() || !images.Intersection(nearThen).IsEmpty()) continue;
-    if (std::abs(areaOf(images) - face->GetArea()) > slackOf(face) && !leadsToOtherGround(face)) altered.Append(face);
+    if (near.Contains(face) || images.IsEmpty() || !images.Intersection(nearNow).IsEmpty()) continue;
+    double area = 0;
+    for (const ZavFace* image : images) area += image->GetArea();
+    if (std::abs(area - face->GetArea()) > SlackOf(face) && !IsOnOtherGround(face, _Edit)) altered.Append(face);
   }
   return altered;
 }
