@@ -4,12 +4,15 @@
 
 #include <cmath>
 #include <functional>
+#include <numbers>
 
 #include "IsSolid.h"
+#include "Recognised.h"
 #include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavIPJexRunnerOperator.h"
 #include "ZavIPJexTopMultiResult.h"
+#include "ZavManifoldEditor.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeFillOpe.h"
 #include "ZavRiloShapeFilletOpe.h"
@@ -70,6 +73,26 @@ TEST_F(Runner, OperatorsGoOnFromWhatEarlierOnesMade) {
 }
 
 // A ceiling goes up, then the block goes up to it: the second operator edits another body than the first one.
+// The values of features are found anew, whether anybody had recognised these on the input or not.
+TEST_F(Runner, NewValuesOfFeaturesComeAfterOtherEdits) {
+  const double inCorner = 5 * (1 - std::sqrt(0.5));
+  for (const bool isKnown : {false, true}) {
+    ZavBody* body = scene.Filleted(block, {EdgeAt{0, 0, 20}}, 5);
+    if (isKnown) body = Recognised(scene, body);
+    ZavRiloShapeBodySystem system{nullptr, nullptr, nullptr, body};
+    const auto move = Move(body, {50, 30, 0}, {0, 0, -10});
+    const auto editor = ZavCreateManifoldEditor(&scene.factory, &data, body);
+    ASSERT_EQ(editor->RetrieveManifoldUpdaters(ZavListPtrZavFace{FaceAt(body, {inCorner, inCorner, 20})}), S_OK);
+    ZavListPtrZavManifoldParameter values;
+    editor->GetManifoldParameters(values);
+    for (ZavManifoldParameter* value : values)
+      if (value->GetKey() == ZavManifoldParameter::FilletRadius) value->GetAsValue()->SetValue(8);
+    const auto runner = Run({move.get(), editor.get()}, {&system});
+    ASSERT_EQ(runner->Run(), 0) << runner->GetLastErrorText();
+    EXPECT_NEAR(Volume(system.GetBody(4)), (100 * 60 - (1 - std::numbers::pi / 4) * 64) * 50, 1e-3) << isKnown;
+  }
+}
+
 TEST_F(Runner, OperatorsGoOnFromWhatTheyOnlyRead) {
   ZavBody* upper = scene.Block({-10, -10, 60}, {110, 70, 80});
   ZavBody* ceiling = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(upper, {50, 30, 60})}, upper);

@@ -1,6 +1,7 @@
 #pragma once
 #include <string>
 
+#include "RepeatedOnImages.h"
 #include "ZavDRepBehavior.h"
 #include "ZavManifoldUpdater.h"
 #include "ZavRiloShapeInputs.h"
@@ -10,7 +11,7 @@
 // Changes the values of features of whole bodies: an editor of one domain does each domain that holds some of them.
 // Before that, changed values go to what is repeated beyond a mirror and on other instances of patterns. Callers change
 // values that this finds for them; a run works with copies, and just tells them whether it took them.
-class ZavManifoldEditorImpl : public ZavRiloShapeModifyFaceImpl {
+class ZavManifoldEditorImpl : public ZavRiloShapeModifyFaceImpl, public RepeatedOnImages {
  public:
   using ZavRiloShapeModifyFaceImpl::ZavRiloShapeModifyFaceImpl;
 
@@ -38,6 +39,7 @@ class ZavManifoldEditorImpl : public ZavRiloShapeModifyFaceImpl {
   };
 
   void Serve(ZavRiloShapeExtTopOperator& request, ZavRiloShapeExtTopOperator* runBefore) override;
+  std::unique_ptr<ZavRiloShapeOperator> RepeatOn(const Images& images) override;
   void JustBeforeRunPersistentOperator() override;
   int RunPersistentOperator() override;
   int GetNbInput() const override { return _Selected.Size(); }

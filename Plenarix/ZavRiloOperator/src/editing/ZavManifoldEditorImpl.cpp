@@ -10,6 +10,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavLeftOutOfRecords.h"
 #include "ZavLiveBody.h"
+#include "ZavManifoldEditor.h"
 #include "ZavMathStream.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
@@ -40,20 +41,25 @@ static ZavListPtrZavFace FacesOf(const ZavManifoldParameter& parameter) {
   return faces;
 }
 
+// The same value of features that lie within these faces.
+static ZavListPtrZavManifoldParameter FindLike(const ZavListPtrZavManifoldParameter& all,
+                                               const ZavManifoldParameter& value, const ZavListPtrZavFace& faces) {
+  ZavListPtrZavManifoldParameter like;
+  for (ZavManifoldParameter* each : all) {
+    if (each->GetKey() != value.GetKey() || each->GetId() != value.GetId()) continue;
+    const ZavListPtrZavFace own = FacesOf(*each);
+    if (!own.IsEmpty() && own.Difference(faces).IsEmpty()) like.Append(each);
+  }
+  return like;
+}
+
 // Each description of a body has features of its own, and so has each of its volumes: there, faces tell what is meant.
 static ZavListPtrZavManifoldParameter FindSame(const ZavListPtrZavManifoldParameter& all,
                                                const ZavManifoldParameter& value) {
   ZavListPtrZavManifoldParameter same;
   for (ZavManifoldParameter* each : all)
     if (each->IsSameParameter(value)) same.Append(each);
-  if (!same.IsEmpty()) return same;
-  const ZavListPtrZavFace faces = FacesOf(value);
-  for (ZavManifoldParameter* each : all) {
-    if (each->GetKey() != value.GetKey() || each->GetId() != value.GetId()) continue;
-    const ZavListPtrZavFace own = FacesOf(*each);
-    if (!own.IsEmpty() && own.Difference(faces).IsEmpty()) same.Append(each);
-  }
-  return same;
+  return same.IsEmpty() ? FindLike(all, value, FacesOf(value)) : same;
 }
 
 HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavFace& faces) {
@@ -238,6 +244,39 @@ void Impl::Serve(ZavRiloShapeExtTopOperator& request, ZavRiloShapeExtTopOperator
   const Impl& asked = static_cast<const Impl&>(request);
   if (!asked._Given.IsEmpty()) SetInputListOfCellManifold(asked._Given);
   _Recorded = asked.GetValues();  // the caller's own objects, as they are now
+}
+
+// Another body has features of its own: faces tell which of them the values are for.
+std::unique_ptr<ZavRiloShapeOperator> Impl::RepeatOn(const Images& images) {
+  ZavBody* const given = GetGivenBody(GetInputBody());
+  const ZavListPtrZavGeometry now = images(*given);
+  if (GetInputPersistentBodies().Size() != 1 || now == ZavListPtrZavGeometry{given}) return nullptr;
+  const auto refuse = [&] { ZavRefuseInput("An earlier edit took away what this one is to work on.", {}); };
+  ZavBody* const body = now.Size() == 1 ? ZavCast<ZavBody>(now[1]) : nullptr;
+  if (!body) refuse();
+  const auto facesNow = [&](const ZavListPtrZavFace& faces) {
+    ZavListPtrZavFace found;
+    for (ZavFace* face : faces)
+      for (ZavGeometry* image : images(*face))
+        if (ZavFace* each = ZavCast<ZavFace>(image)) found.AppendIfAbsent(each);
+    return found;
+  };
+  const ZavTopData data(GetSoftwareConfiguration());
+  std::unique_ptr<ZavManifoldEditor> again = ZavCreateManifoldEditor(GetFactory(), &data, body);
+  ZavRiloShapeModifyFaceInputs(*this).GiveTo(*again);
+  if (GetWumBaseServices()) again->SetWumBaseServices(GetWumBaseServices());
+  if (GetDRepBehavior() && GetDRepBehavior() != &_OwnBehavior) again->SetDRepBehavior(GetDRepBehavior());
+  if (!GetAllowRemoveRedoFeature()) again->SetNoTopologicalBuild();
+  if (again->RetrieveManifoldUpdaters(facesNow(ZavfynFaceUtil::FacesOf(_Given))) != S_OK) refuse();
+  ZavListPtrZavManifoldParameter own;
+  again->GetManifoldParameters(own);
+  for (const auto& value : GetValues()) {
+    if (!value->GetHasChanged()) continue;
+    const ZavListPtrZavManifoldParameter same = FindLike(own, *value, facesNow(FacesOf(*value)));
+    if (same.IsEmpty()) refuse();
+    for (ZavManifoldParameter* each : same) each->TakeState(*value);
+  }
+  return again;
 }
 
 void Impl::JustBeforeRunPersistentOperator() {

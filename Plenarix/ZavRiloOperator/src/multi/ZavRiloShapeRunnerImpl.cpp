@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "OperatorIdentifiers.h"
+#include "RepeatedOnImages.h"
 #include "SystemInputs.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
@@ -97,6 +98,14 @@ static ZavListPtrZavBody InputsOf(const ZavRiloShapeOperator& op) {
 // when none of that has changed.
 std::unique_ptr<ZavHoxReplay> Impl::RepeatOnImages(ZavRiloShapeOperator& given) const {
   if (_Edits.empty()) return nullptr;
+  const auto imagesOf = [&](ZavGeometry& object) {
+    ZavListPtrZavGeometry images;
+    FindImages(object, images);
+    return images;
+  };
+  if (auto* live = dynamic_cast<RepeatedOnImages*>(given.GetLiveImplementation()))
+    if (auto again = live->RepeatOn(imagesOf))
+      return std::make_unique<ZavHoxReplay>(SharedPtr<ZavExtHoxReplay>(), std::move(again));
   bool isAnyChanged = false;
   const auto session = SharedPtr<ZavSessionReplay>::Take(new ZavSessionReplay(
       *GetFactory(), GetSoftwareConfiguration(), [&](ZavGeometry& object, ZavListPtrZavGeometry& images) {
