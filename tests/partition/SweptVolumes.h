@@ -3,7 +3,15 @@
 
 #include "Solids.h"
 #include "SweepRules.h"
+#include "ZavfynBodyUtil.h"
 #include "ZavfynPartitionQualityCheckerOpe.h"
+
+// Along y instead of z.
+inline ZavBody* Lying(Scene& scene, ZavBody* standing, const ZavMathPoint& at) {
+  const ZavMathTransformation turn(ZavMathLine({0, 0, 0}, {1, 0, 0}), ZavMathPI / 2);
+  const ZavMathTransformation move(at - ZavMathPoint());
+  return ZavfynBodyUtil::TransformBody(standing, move * turn, &scene.factory);
+}
 
 // Judges every volume of a body, and makes sure that the rules find the same sweeps.
 class SweptVolumes {

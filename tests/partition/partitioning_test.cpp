@@ -4,51 +4,30 @@
 
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
-#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
-#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
-#include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
-#include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
-#include <BRep_Builder.hxx>
-#include <GeomAPI_PointsToBSpline.hxx>
-#include <Geom_BSplineCurve.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
 #include <fstream>
 #include <functional>
-#include <gp_Elips.hxx>
 #include <numbers>
 #include <sstream>
 
-#include "CompoundKernel.h"
-#include "CutSurfacesKernel.h"
-#include "FaceGraph.h"
-#include "ShapeQueriesKernel.h"
-#include "SolidLayers.h"
-#include "SoundWallsKernel.h"
-#include "SweepPlanKernel.h"
 #include "SweptVolumes.h"
 #include "TemporaryFile.h"
 #include "ThreadsKernel.h"
-#include "VolumeMerge.h"
 #include "ZavBodyKernel.h"
-#include "ZavError.h"
 #include "ZavHoxDebug.h"
 #include "ZavHoxIsUnderXJW.h"
 #include "ZavHoxOutput.h"
 #include "ZavMathBox.h"
 #include "ZavMathStream.h"
-#include "ZavSweepJudge.h"
 #include "ZavTopCheckJournal.h"
-#include "ZavTopOpInError.h"
 #include "ZavfynAPAutoMergerOpe.h"
 #include "ZavfynAutoPartitioningOpe.h"
 #include "ZavfynBodyUtil.h"
@@ -83,12 +62,6 @@ void ExpectSweptPartition(Scene& scene, const ZavBody* body, ZavBody* partition,
   ASSERT_EQ(volumes.size(), expected.size()) << testing::PrintToString(volumes);
   for (std::size_t i = 0; i < volumes.size(); ++i)
     EXPECT_NEAR(volumes[i], expected[i], 1e-4 * expected[i]) << testing::PrintToString(volumes);
-}
-
-ZavBody* Lying(Scene& scene, ZavBody* standing, const ZavMathPoint& at) {  // along y instead of z
-  const ZavMathTransformation turn(ZavMathLine({0, 0, 0}, {1, 0, 0}), pi / 2);
-  const ZavMathTransformation move(at - ZavMathPoint());
-  return ZavfynBodyUtil::TransformBody(standing, move * turn, &scene.factory);
 }
 
 struct Case {
@@ -288,15 +261,6 @@ TEST_P(Partitioning, DoesNotDependOnHowTheSolidLies) {
   ExpectSweptPartition(scene, body, op->GetResult(), GetParam().volumes);
 }
 
-// Planes along the sides of the blocks would just miss each other, but nobody needs these.
-TEST(PartitioningOf, NearlyFlushBlocksIsPlanned) {
-  Scene s;
-  ZavBody* body = s.Joined(s.Block(100, 60, 20), s.Block({20, 0, 20}, {40, 20, 30}));
-  body = s.Joined(body, s.Block({20.004, 40, 20}, {50, 60, 30}));
-  const SweepPlan plan = PlanSweeps(ZavShapeOf(*body), {}, 2000);
-  EXPECT_TRUE(plan.isWhole);
-}
-
 TEST(PartitioningOf, SolidsThatSweepCutsNothing) {
   Scene scene;
   ZavBody* bevelled = scene.Joined(scene.Cylinder(0, 0, 32, 4), scene.Cone(0, 0, 32, 26, 5, 4));
@@ -478,18 +442,6 @@ TEST(PartitioningOf, WhatNoKnownCutsDoForLeavesLittle) {
     else
       EXPECT_GT(share, 99.999);
   }
-}
-
-// The first plan leaves the room around the crossing; it goes with several of its neighbours, or after another first
-// cut.
-TEST(PartitioningOf, AGroovedBlockWithHolesThatCrossSweepsAll) {
-  Scene scene;
-  ZavBody* body = scene.Cut(scene.Block(50, 30, 21), scene.Block({20, -1, 12.6}, {30, 31, 22}));
-  body = scene.Cut(body, Lying(scene, scene.Cylinder(0, 0, 3, 32), {12.5, 31, 5.25}));
-  body = scene.Cut(body, scene.Cylinder(10, 21.5, 2.5, 23, -1));
-  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
-  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
-  EXPECT_FALSE(op->GetWarning());
 }
 
 TEST(PartitioningOf, AHubWithAnArmCutsTheArmOff) {
@@ -741,403 +693,4 @@ TEST(WatchedCut, LeavesThePlanesThatWereTried) {
                           }),
               isWatched);
   }
-}
-
-// The kernel's merger would run around the ball's pole without end.
-TEST(PartitioningOf, AKnobOnALyingStemEnds) {
-  Scene scene;
-  const TopoDS_Shape ball = BRepPrimAPI_MakeSphere(12).Solid();
-  const TopoDS_Shape stem = BRepPrimAPI_MakeCylinder(gp_Ax2(gp::Origin(), gp::DX()), 4, 40).Solid();
-  ZavBody* knob = ZavBodyOf(scene.factory, BRepAlgoAPI_Fuse(ball, stem).Shape());
-  const auto partition = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *knob);
-  ASSERT_EQ(partition->Run(), 0);
-  EXPECT_NEAR(Volume(partition->GetResult()), Volume(knob), 0.01);
-}
-
-// When its volumes are joined again, pieces of its bores lie all around their axes.
-TEST(PartitioningOf, ADrilledManifoldEnds) {
-  const auto drill = [](const gp_Pnt& from, const gp_Dir& along, double radius, double depth) {
-    const gp_Ax2 axis(from, along), tip(from.Translated(depth * gp_Vec(along)), along);
-    return BRepAlgoAPI_Fuse(BRepPrimAPI_MakeCylinder(axis, radius, depth).Shape(),
-                            BRepPrimAPI_MakeCone(tip, radius, 0, radius / std::tan(59 * pi / 180)).Shape())
-        .Shape();
-  };
-  Scene scene;
-  const gp_Ax2 counterbore({76, 27, 44}, -gp::DZ());
-  TopoDS_Shape solid = BRepPrimAPI_MakeBox(96, 54, 44).Shape();
-  for (const TopoDS_Shape& hole : {drill({0, 27, 22}, gp::DX(), 7, 80), drill({48, 27, 44}, -gp::DZ(), 4.2, 22),
-                                   BRepAlgoAPI_Fuse(BRepPrimAPI_MakeCylinder(counterbore, 4.2, 22).Shape(),
-                                                    BRepPrimAPI_MakeCylinder(counterbore, 8, 6).Shape())
-                                       .Shape(),
-                                   drill({48, 0, 22}, gp::DY(), 3.4, 27)})
-    solid = BRepAlgoAPI_Cut(solid, hole).Shape();
-  ZavBody* body = ZavBodyOf(scene.factory, solid);
-  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
-  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
-  EXPECT_NEAR(Volume(op->GetResult()), Volume(body), 0.01);
-}
-
-// Cuts leave quarters of the studs' walls that touch and are to be joined in pairs.
-TEST(PartitioningOf, APlateWithStudsAboveABoreEnds) {
-  Scene scene;
-  ZavBody* body = scene.Block(100, 60, 40);
-  for (const auto& [x, y, radius, height] : {std::tuple(34, 33, 8, 10), {22, 21, 9, 12}, {75, 13, 7, 9}})
-    body = scene.Joined(body, scene.Cylinder(x, y, radius, height + 1, 39));
-  const gp_Ax2 axis({-1, 30, 20}, gp::DX());
-  body = scene.Cut(body, ZavBodyOf(scene.factory, BRepPrimAPI_MakeCylinder(axis, 4, 102).Shape()));
-  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
-  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
-  EXPECT_NEAR(Volume(op->GetResult()), Volume(body), 0.01);
-}
-
-// Their planes, each for itself, would cut what lies beside them, too.
-TEST(PartitioningOf, WallsOfABlindHoleGoOnTogether) {
-  BRepBuilderAPI_MakePolygon outline(gp_Pnt(20, 20, 10), gp_Pnt(30, 20, 10), gp_Pnt(25, 28, 10), true);
-  const TopoDS_Shape hole = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 99));
-  const TopoDS_Shape block = BRepAlgoAPI_Cut(BRepPrimAPI_MakeBox(60, 50, 40).Shape(), hole).Shape();
-  const std::vector<CutSurface> surfaces = FindCutSurfaces(block, CutSurfaces::Pockets);
-  EXPECT_EQ(surfaces.size(), FindCutSurfaces(block, CutSurfaces::Plain).size() + 1);
-  EXPECT_EQ(FacesThrough(BoxOf(block), surfaces.back()).size(), 3u);
-}
-
-// Each is cut out by itself, so that their number does not matter: all surfaces at once would take minutes.
-TEST(PartitioningOf, ABlockWithManyFeaturesFromFourSidesSweepsAll) {
-  Scene scene;
-  ZavBody* body = scene.Block(140, 80, 30);
-  for (int i = 0; i < 12; ++i) {
-    const double x = 12 + 20 * (i % 6), y = i < 6 ? 14 : 64;
-    ZavBody* const tool = i % 3 == 0   ? scene.Cylinder(x, y, 4, 9, 21)
-                          : i % 3 == 1 ? scene.Block({x - 5, y - 3, -1}, {x + 4, y + 4, 7.0 + i})
-                                       : scene.Cylinder(x, y, 3, 32, -1);
-    body = scene.Cut(body, tool);
-  }
-  body = scene.Cut(body, Lying(scene, scene.Cylinder(0, 0, 3, 20), {22, 81, 10}));
-  body = scene.Cut(body, Lying(scene, scene.Cylinder(0, 0, 3, 20), {82, 19, 18}));
-  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
-  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
-  const std::vector<int> directions = SweptVolumes(scene, op->GetResult()).GetDirections();
-  EXPECT_LT(directions.size(), 25u);
-  for (const int each : directions) EXPECT_GT(each, 0);
-}
-
-// Walls that end where their boxes do leave parts with few faces, also where free forms take long to cross.
-TEST(PartitioningOf, ALargeBlockWithFreePocketsIsPartedIntoBoxesWithFewFaces) {
-  Scene scene;
-  ZavBody* body = scene.Block(160, 80, 30);
-  const auto at = [](double x, double y, double angle, double radius) {
-    return gp_Pnt(x + radius * std::cos(angle), y + radius * std::sin(angle), 20);
-  };
-  for (int pocket = 0; pocket < 24; ++pocket) {
-    const double x = 12 + 19.5 * (pocket % 8), y = 15 + 25 * (pocket / 8);
-    BRepBuilderAPI_MakeWire outline;
-    for (int side = 0; side < 3; ++side) {
-      TColgp_Array1OfPnt points(1, 4);
-      for (int i = 0; i < 4; ++i) points(i + 1) = at(x, y, (3 * side + i) * 2 * pi / 9, i % 3 == 0 ? 6 : 7.5);
-      outline.Add(BRepBuilderAPI_MakeEdge(GeomAPI_PointsToBSpline(points).Curve()));
-    }
-    const TopoDS_Face floor = BRepBuilderAPI_MakeFace(outline.Wire());
-    body = scene.Cut(body, ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(floor, gp_Vec(2, 1, 11)).Shape()));
-  }
-  const TopoDS_Shape solid = ZavShapeOf(*body);
-  EXPECT_EQ(FacesIn(solid).size(), 102u);
-  const SweepCells cells(solid, FindHalves(solid, 25));
-  EXPECT_GE(cells.Count(), 4);
-  EXPECT_LE(cells.Count(), 12);
-  for (int cell = 0; cell < cells.Count(); ++cell) EXPECT_LE(FacesIn(cells.ShapeOf(cell)).size(), 30u);
-  EXPECT_TRUE(PlanSweeps(solid, {}, 2000).isWhole);
-}
-
-// Cut feature by feature, without any search.
-static void ExpectSweptLayers(const ZavBody* body, Floors floors = Floors::Flat) {
-  const TopoDS_Shape solid = ZavShapeOf(*body);
-  const SweepCells cells(solid, FindLayers(solid, floors));
-  EXPECT_GT(cells.Count(), 1);
-  EXPECT_EQ(VolumeMerge(cells).FindUnswept().size(), 0u);
-}
-
-// Bevels along the rim and at the mouths of holes and pockets are walls of the columns beside them.
-TEST(PartitioningOf, ABevelledPlateWithHolesAndAPocketIsCutIntoColumnsBetweenItsSkins) {
-  Scene scene;
-  ZavBody* body = scene.Cut(scene.Block(80, 50, 8), scene.Block({10, 15, 5}, {30, 35, 9}));
-  body = scene.Drilled(body, {{45, 25, 6}, {65, 12, 3}, {65, 38, 3}});
-  body = scene.Chamfered(body, {{40, 0, 8}, {40, 50, 8}, {0, 25, 8}, {80, 25, 8}, {51, 25, 8}, {68, 12, 0}}, 1);
-  const TopoDS_Shape solid = ZavShapeOf(*body);
-  const SweepCells cells(solid, FindSkinColumns(solid));
-  EXPECT_GT(cells.Count(), 1);
-  EXPECT_EQ(VolumeMerge(cells).SizeOfUnswept(), 0);
-}
-
-TEST(PartitioningOf, ALedgeThatEndsInPointsIsCutAtItsFloor) {  // between two round pockets that touch
-  Scene scene;
-  ZavBody* body = scene.Cut(scene.Block(50, 40, 10), scene.Cylinder(20, 20, 8, 20, 4));
-  body = scene.Cut(scene.Cut(body, scene.Cylinder(22, 20, 10, 20, 7)), scene.Block({24, 15, 4}, {51, 25, 20}));
-  const SweepCells cells(ZavShapeOf(*body), FindSkinColumns(ZavShapeOf(*body)));
-  EXPECT_EQ(VolumeMerge(cells).FindUnswept().size(), 0u);
-}
-
-// The walls below them start in the middle of the rounds, and meet in the corners of the square one.
-TEST(PartitioningOf, APlateWithTwoNecksOnRoundedFeetIsCutIntoThreeColumns) {
-  Scene scene;
-  ZavBody* body = scene.Joined(scene.Block(80, 40, 13.9), scene.Block({10, 10, 13.9}, {21.5, 21.5, 34.6}));
-  body = scene.Joined(body, scene.Cylinder(58, 20, 5.75, 20.7, 12.9));
-  const TopoDS_Shape solid = ZavShapeOf(*scene.Filleted(
-      body, {{15.75, 10, 13.9}, {15.75, 21.5, 13.9}, {10, 15.75, 13.9}, {21.5, 15.75, 13.9}, {58, 25.75, 13.9}}, 2.6));
-  const SweepCells cells(solid, FindSkinColumns(solid));
-  EXPECT_EQ(cells.Count(), 3);
-  EXPECT_EQ(VolumeMerge(cells).SizeOfUnswept(), 0);
-}
-
-// What is cut out around the hole goes through the middle, where the centre of the rest lies, too.
-TEST(PartitioningOf, ASteppedBlockWithAHoleThroughItsMiddleSweeps) {
-  Scene scene;
-  ZavBody* body = scene.Cut(scene.Block(80, 50, 40), scene.Block({-1, -1, 30}, {15, 51, 41}));
-  body = scene.Cut(body, Lying(scene, scene.Cylinder(0, 0, 4, 60), {45, 55, 18}));
-  ExpectSweptLayers(scene.Cut(body, scene.Cylinder(70, 25, 4, 42, -1)));
-}
-
-// Studs go on through a block that is swept along its holes: cut off, they would print circles on its wall.
-TEST(PartitioningOf, ABlockWithHolesAcrossBelowItsStudsSweeps) {
-  Scene scene;
-  ZavBody* body = scene.Block(100, 40, 20);
-  for (const double x : {15., 50., 85.}) body = scene.Cut(body, Lying(scene, scene.Cylinder(0, 0, 4, 60), {x, 50, 10}));
-  for (const double x : {32., 67.}) body = scene.Joined(body, scene.Cylinder(x, 18, 6, 20, 10));
-  ExpectSweptLayers(body);
-}
-
-// The walls of the pocket would do along the hole, too, but not the round uprights.
-TEST(PartitioningOf, ABlockWithRoundUprightsIsSweptAlongThese) {
-  Scene scene;
-  ZavBody* body = scene.Filleted(scene.Block(100, 40, 20), {{0, 0, 10}, {100, 40, 10}}, 6);
-  body = scene.Cut(body, scene.Block({20, 12, 13}, {32, 24, 21}));
-  ExpectSweptLayers(scene.Cut(body, Lying(scene, scene.Cylinder(0, 0, 4, 60), {80, 50, 10})));
-}
-
-// A box of its own parts the wall that the hole goes through; the cuts above and below it lean along.
-TEST(PartitioningOf, ADraftedHousingWithAHoleInItsWallSweeps) {
-  Scene scene;
-  const TopoDS_Shape outside = BRepPrimAPI_MakeWedge(60, 20, 40, 1, 1, 59, 39).Shape();
-  const TopoDS_Shape inside =
-      BRepPrimAPI_MakeWedge(gp_Ax2(gp_Pnt(2, 2, 2), gp::DZ()), 56, 18, 36, 0.9, 0.9, 55.1, 35.1).Shape();
-  const ZavBody* housing = scene.Cut(ZavBodyOf(scene.factory, outside), ZavBodyOf(scene.factory, inside));
-  ExpectSweptLayers(scene.Cut(housing, scene.Cylinder(30, 10, 3, 10, -5)), Floors::AllSkins);
-}
-
-// The strips below the rounds meet in the corners.
-TEST(PartitioningOf, APlateWithARoundedRimAPocketAndHolesSweeps) {
-  Scene scene;
-  ZavBody* body = scene.Filleted(scene.Block(80, 50, 8), {{40, 0, 8}, {40, 50, 8}, {0, 25, 8}, {80, 25, 8}}, 1);
-  body = scene.Cut(body, scene.Block({10, 15, 5}, {30, 35, 9}));
-  ExpectSweptLayers(scene.Drilled(body, {{45, 25, 6}, {65, 12, 3}, {65, 38, 3}}), Floors::AllSkins);
-}
-
-// Each tab goes on through the block in a box, which is no wider for what the second one carries.
-TEST(PartitioningOf, ABlockWithThinTabsOnItsSideSweeps) {
-  Scene scene;
-  ZavBody* body = scene.Drilled(scene.Block(60, 30, 20), {{15, 15, 3}, {45, 15, 3}});
-  body = scene.Joined(body, scene.Block({8, -8, 6}, {9, 1, 14}));
-  body =
-      scene.Joined(body, scene.Joined(scene.Block({28, -8, 6}, {29, 1, 14}), scene.Block({28, -8, 6}, {52, -7, 14})));
-  ExpectSweptLayers(body);
-}
-
-// The kernel would take long to tell how free walls go on, so that the whole plane of their floors cuts.
-TEST(PartitioningOf, ABlockWithEngravedOvalsIsCutAtTheirFloors) {
-  Scene scene;
-  ZavBody* body = scene.Block(60, 30, 10);
-  for (const double x : {15., 45.}) {
-    const TopoDS_Edge oval = BRepBuilderAPI_MakeEdge(gp_Elips(gp_Ax2(gp_Pnt(x, 15, 9), gp::DZ()), 8, 5));
-    const TopoDS_Face floor = BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(oval).Wire());
-    body = scene.Cut(body, ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(floor, gp_Vec(0, 0, 2)).Shape()));
-  }
-  EXPECT_EQ(SweepCells(ZavShapeOf(*body), FindLayers(ZavShapeOf(*body), Floors::Flat)).Count(), 2);
-  ExpectSweptLayers(body);
-}
-
-// The floor around each bore ends in points between walls that touch.
-TEST(PartitioningOf, ANutAboveABoreThatIsAsWideSweeps) {
-  Scene scene;
-  BRepBuilderAPI_MakePolygon hexagon;
-  for (int corner = 0; corner < 6; ++corner)
-    hexagon.Add(
-        gp_Pnt(10 / std::sqrt(3) * std::cos(corner * pi / 3), 10 / std::sqrt(3) * std::sin(corner * pi / 3), 7));
-  hexagon.Close();
-  const TopoDS_Shape nut = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(hexagon.Wire()).Face(), gp_Vec(0, 0, 9));
-  ZavBody* block = scene.Cut(scene.Block({-15, -10, 0}, {12, 11, 12}), scene.Cylinder(0, 0, 5, 14, -1));
-  ExpectSweptLayers(scene.Cut(block, ZavBodyOf(scene.factory, nut)));
-}
-
-static CutSurface PlaneAt(const gp_Pnt& point, const gp_Dir& normal) {
-  return {{SurfaceKind::Plane, gp_Ax3(point, normal), 0, 0, 0}};
-}
-
-// Where others end beside it, that may be the only way that is left.
-TEST(PartitioningOf, ABevelledTopOfAVolumeWithNeighboursIsAStartAlsoWherePlainEndsWouldDo) {
-  Scene scene;
-  const ZavBody* block = scene.Chamfered(scene.Block(40, 30, 20), {{20, 0, 20}}, 4);
-  const auto countDownwards = [&](int neighbour) {
-    const ZavFace* side = FaceAt(block, {20, 30, 10});
-    const auto ways =
-        ZavSweepJudge(*block, [&](const ZavFace* face) { return face == side ? neighbour : -1; }).FindWays();
-    return std::count_if(ways.begin(), ways.end(), [&](const ZavSweepJudge::Way& way) {
-      return way.target.Contains(FaceAt(block, {20, 15, 0})) && way.start.Size() == 2;
-    });
-  };
-  EXPECT_EQ(countDownwards(-1), 0);
-  EXPECT_EQ(countDownwards(0), 1);
-}
-
-// The stud needs a column through the plate, which prints a circle on top of it.
-TEST(PartitioningOf, APlateUnderAVolumeThatIsOnlySweptAlongItKeepsItsTopAsItIs) {
-  Scene scene;
-  const TopoDS_Shape solid = ZavShapeOf(*scene.Joined(scene.Block(40, 30, 10), scene.Cylinder(20, 15, 5, 20, -15)));
-  const auto isPlanned = [&](unsigned roles) {
-    SweepNeighbours neighbours;
-    for (const TopoDS_Face& face : FacesIn(solid))
-      neighbours.push_back(BoxOf(face).CornerMin().Z() > 9 ? SweepNeighbour{0, roles} : SweepNeighbour());
-    return PlanSweeps(solid, neighbours, 2000).isWhole;
-  };
-  EXPECT_TRUE(isPlanned(VolumeNet::AnyRole));
-  constexpr unsigned StartOrWall = 1U << static_cast<int>(SweepEnd::None) | 1U << static_cast<int>(SweepEnd::Start);
-  EXPECT_FALSE(isPlanned(VolumeNet::Settled | StartOrWall));
-}
-
-TEST(SweepCellsOf, AFaceThatTheKernelCannotCutWithKeepsNoOtherFromCutting) {
-  TopoDS_Face broken;  // it has a border, but no surface
-  BRep_Builder().MakeFace(broken);
-  BRep_Builder().Add(broken,
-                     BRepBuilderAPI_MakePolygon(gp_Pnt(2, 2, 2), gp_Pnt(8, 2, 2), gp_Pnt(8, 8, 2), true).Wire());
-  const std::vector<CutSurface> surfaces = {
-      PlaneAt({5, 5, 5}, gp::DX()), {SurfaceForm{}, {}, 0, broken}, PlaneAt({5, 5, 5}, gp::DY())};
-  const TopoDS_Shape block = BRepPrimAPI_MakeBox(10, 10, 10).Solid();
-  const SweepCells cells(block, surfaces);
-  EXPECT_EQ(cells.Count(), 4);
-  EXPECT_NEAR(cells.SizeOfAll(), 1000, 1e-6);
-  EXPECT_EQ(CutApart(block, surfaces).pieces.size(), 4u);
-}
-
-TEST(SoundWallsOf, ACutAreThoseThatNeitherCrossOthersNorLeaveSliversOrUnsoundBorders) {
-  const TopoDS_Shape block = BRepPrimAPI_MakeBox(10, 10, 10).Solid();
-  std::vector<TopoDS_Shape> crossing = CutApart(block, {PlaneAt({5, 5, 5}, gp::DX())}).pieces;
-  for (const TopoDS_Shape& half :
-       CutApart(BRepPrimAPI_MakeBox({4, 4, 4}, 2, 2, 2).Solid(), {PlaneAt({5, 5, 5}, gp::DY())}).pieces)
-    crossing.push_back(half);
-  EXPECT_EQ(FindSoundWalls(block, CompoundOf(crossing), crossing).size(), 1u);
-
-  const CutSolid slices = CutApart(block, {PlaneAt({3, 5, 5}, gp::DX()), PlaneAt({7, 5, 5}, gp::DX())});
-  EXPECT_TRUE(FindSoundWalls(block, CompoundOf(slices.pieces), slices.pieces).empty());  // nothing is wrong
-  ASSERT_EQ(slices.walls.size(), 2u);
-  const TopExp_Explorer corner(slices.walls[0], TopAbs_VERTEX);
-  BRep_Builder().UpdateVertex(TopoDS::Vertex(corner.Current()), 1);
-  const std::vector<TopoDS_Face> sound = FindSoundWalls(block, CompoundOf(slices.pieces), slices.pieces);
-  ASSERT_EQ(sound.size(), 1u);
-  EXPECT_TRUE(sound[0].IsSame(slices.walls[1]));
-
-  const CutSolid thin = CutApart(block, {PlaneAt({5, 5, 5}, gp::DX()), PlaneAt({5.002, 5, 5}, gp::DX())});
-  ASSERT_EQ(thin.pieces.size(), 3u);
-  EXPECT_EQ(FindSoundWalls(block, CompoundOf(thin.pieces), thin.pieces).size(), 1u);  // it goes with a neighbour
-}
-
-TEST(SweepCellsOf, VolumesStayTogetherButWhereANewWallPartsThem) {
-  const SweepCells halves(BRepPrimAPI_MakeBox(10, 10, 10).Solid(), {PlaneAt({5, 5, 5}, gp::DX())});
-  const SweepCells quarters(halves, {PlaneAt({5, 5, 5}, gp::DY())});
-  const auto countVolumes = [&](const std::vector<int>& before) {
-    const std::vector<int> volumes = quarters.FindVolumes(before);
-    return std::set(volumes.begin(), volumes.end()).size();
-  };
-  EXPECT_EQ(countVolumes({0, 0}), 2u);
-  EXPECT_EQ(countVolumes({0, 1}), 4u);
-}
-
-// No mesh can follow the strip between the step and the plane.
-TEST(SweepCellsOf, APlaneThatJustMissesACornerGoesThroughItWhereSmallGapsCountAsNone) {
-  const TopoDS_Shape step =
-      BRepAlgoAPI_Cut(BRepPrimAPI_MakeBox(10, 10, 10).Solid(), BRepPrimAPI_MakeBox(gp_Pnt(5, -1, 6), 9, 12, 9).Solid());
-  const std::vector<CutSurface> planes = {PlaneAt({5.005, 5, 5}, gp::DX())};
-  EXPECT_GT(VolumeMerge(SweepCells(step, planes)).SizeOfFlawed(), 100);
-  const SweepCells joined(step, planes, {}, 0.012);
-  EXPECT_EQ(joined.Count(), 2);
-  EXPECT_EQ(VolumeMerge(joined).SizeOfFlawed(), 0);
-}
-
-// A sweep has walls: between the two skins of a hollow ball there are none.
-TEST(SweepCellsOf, AHollowBallIsNotSwept) {
-  const TopoDS_Shape ball =
-      BRepAlgoAPI_Cut(BRepPrimAPI_MakeSphere(10).Solid(), BRepPrimAPI_MakeSphere(6).Solid()).Shape();
-  EXPECT_EQ(VolumeMerge(SweepCells(ball, {})).FindUnswept().size(), 1u);
-}
-
-// Around a square neck or pocket they leave a ring.
-TEST(PartitioningOf, RoundsAlongSquareBordersSweepAll) {
-  const std::vector<EdgeAt> corners = {{30, 30, 50}, {30, 70, 50}, {70, 30, 50}, {70, 70, 50}};
-  const struct {
-    const char* name;
-    double corner, floor;
-    bool isPocket;
-  } cases[] = {{"neck", 3, 20, false}, {"sharp neck", 0, 20, false}, {"pocket", 8, 30, true}};
-  for (const auto& [name, corner, floor, isPocket] : cases) {
-    SCOPED_TRACE(name);
-    Scene scene;
-    ZavBody* form = scene.Block({30, 30, isPocket ? floor : floor - 1}, {70, 70, 80});
-    if (corner > 0) form = scene.Filleted(form, corners, corner);
-    ZavBody* body =
-        isPocket ? scene.Cut(scene.Block(100, 100, 60), form) : scene.Joined(scene.Block(100, 100, 20), form);
-    const std::vector<EdgeAt> feet = {{50, 30, floor}, {50, 70, floor}, {30, 50, floor}, {70, 50, floor}};
-    body = scene.Filleted(body, corner > 0 ? std::vector{feet.front()} : feet, 4);
-    const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
-    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
-    for (const int directions : SweptVolumes(scene, op->GetResult()).GetDirections()) EXPECT_GT(directions, 0);
-  }
-}
-
-// At a tip faces have corners, but no normal: a core goes through it.
-TEST(PartitioningOf, APlateWithASpikeSweepsAll) {
-  Scene scene;
-  ZavBody* body = scene.Joined(scene.Block(100, 100, 20), scene.Cone(50, 50, 20, 0, 30, 20));
-  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
-  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
-  for (const int directions : SweptVolumes(scene, op->GetResult()).GetDirections()) EXPECT_GT(directions, 0);
-}
-
-// Between ribs above and a slanted one below that runs across them: what these leave on the plate goes on through it.
-TEST(PartitioningOf, APlateWithRibsOnBothSidesSweepsAll) {
-  Scene scene;
-  ZavBody* body = scene.Block(60, 40, 5);
-  for (const double y : {12., 18., 24.}) body = scene.Joined(body, scene.Block({15, y, 4}, {45, y + 3, 12}));
-  BRepBuilderAPI_MakePolygon side(gp_Pnt(20, 10, 0), gp_Pnt(20, 30, 0), gp_Pnt(20, 30, -8), true);
-  const TopoDS_Shape slant = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(side.Wire()).Face(), gp_Vec(15, 0, 0));
-  body = scene.Joined(body, ZavBodyOf(scene.factory, slant));
-  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
-  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
-  for (const int directions : SweptVolumes(scene, op->GetResult()).GetDirections()) EXPECT_GT(directions, 0);
-}
-
-// No target has ridges: those of one end go on to the other.
-TEST(PartitioningOf, ABlockThatIsBevelledAllOverSweepsAll) {
-  Scene scene;
-  std::vector<EdgeAt> edges;
-  for (const double a : {0., 1.})
-    for (const double b : {0., 1.})
-      for (const EdgeAt& edge : {EdgeAt{30, 40 * a, 10 * b}, {60 * a, 20, 10 * b}, {60 * a, 40 * b, 5}})
-        edges.push_back(edge);
-  ZavBody* body = scene.Chamfered(scene.Drilled(scene.Block(60, 40, 10), {{15, 20, 4}, {45, 20, 4}}), edges, 1);
-  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
-  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
-  const std::vector<int> directions = SweptVolumes(scene, op->GetResult()).GetDirections();
-  EXPECT_LT(directions.size(), 12u);
-  for (const int each : directions) EXPECT_GT(each, 0);
-}
-
-// Their floors are no planes, but can be starts as they are.
-TEST(PartitioningOf, ABlockWithADrilledHoleAndAPointedSocketSweepsAll) {
-  Scene scene;
-  ZavBody* body = scene.Cut(scene.Block(40, 40, 30), scene.Block({5, 5, 20}, {15, 15, 31}));
-  const gp_Ax2 down(gp_Pnt(5, 5, 20), gp::DY(), gp::DX());
-  body = scene.Cut(body, ZavBodyOf(scene.factory, BRepPrimAPI_MakeWedge(down, 10, 3, 10, 4.8, 4.8, 5.2, 5.2).Solid()));
-  body = scene.Cut(body, scene.Cylinder(28, 28, 4, 20, 15));
-  body = scene.Cut(body, scene.Cone(28, 28, 0, 4, 2.4, 12.6));
-  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
-  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
-  const std::vector<int> directions = SweptVolumes(scene, op->GetResult()).GetDirections();
-  EXPECT_LT(directions.size(), 5u);
-  for (const int each : directions) EXPECT_GT(each, 0);
 }
