@@ -593,6 +593,20 @@ TEST(Chamfers, AreNotTheEndOfAPinBetweenItsSlopes) {
   EXPECT_EQ(ChamfersOf(bar).chamfers.size(), 4u);
 }
 
+// Its two pieces lie in one plane beside one side, and neither bevels the other's border.
+TEST(Chamfers, StayChamfersWhereASlotPartsThem) {
+  BRepBuilderAPI_MakePolygon outline(gp_Pnt(0, 0, 0), gp_Pnt(10, 0, 0), gp_Pnt(13, 0.88, 0));
+  for (const gp_Pnt& corner : {gp_Pnt(13, 10, 0), gp_Pnt(0, 10, 0)}) outline.Add(corner);
+  outline.Close();
+  const TopoDS_Shape bar = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 3));
+  const TopoDS_Shape slot = BRepPrimAPI_MakeBox(gp_Pnt(10, -1, 1.2), gp_Pnt(14, 11, 1.8)).Solid();
+  for (const TopoDS_Shape& body : {bar, Boolean(BooleanKind::Difference, bar, slot).shape}) {
+    const Chamfers found = ChamfersOf(body);
+    ASSERT_FALSE(found.chamfers.empty());
+    for (const Bevel& chamfer : found.chamfers) EXPECT_NEAR(std::max(chamfer.lengths[0], chamfer.lengths[1]), 3, 1e-6);
+  }
+}
+
 // Large ones on a small block, whose walls are cut short.
 TEST(Chamfers, StayChamfersWhereWallsAreCut) {
   const TopoDS_Shape cube = Block(10, 10, 10), wall = Block(4.7, 40, 10.8);

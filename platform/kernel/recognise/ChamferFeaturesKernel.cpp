@@ -189,6 +189,7 @@ void ChamferRecogniser::LookBehindBevel(int face, StripBorder& border) const {
         std::abs(BendAt(_Graph, link) - border.bend) > 0.1 * Degree)
       continue;
     const gp_Vec across(border.middle, ProjectOnEdge(edge, border.middle).point);
+    if (across * away < LengthTolerance) continue;                        // another such face in line with this one
     const double cut = across.Magnitude() / (2 * std::cos(border.bend));  // off this face and off the one behind
     if (cut > NARROW * width) return;
     border.support = behind;
