@@ -258,11 +258,15 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
   ZavBody* stayed = scene.Drilled(Shaft({{30, 6}, {14, 24}}), {{0, 0, 10}});
   for (int i = 0; i < 3; ++i)
     stayed = scene.Joined(stayed, Turned(stay, {{0, 0, 0}, {0, 0, 1}}, i * 2 * std::numbers::pi / 3));
+  const TopoDS_Wire narrowing = BRepBuilderAPI_MakePolygon({0, -12, 5}, {80, -7, 5}, {80, 7, 5}, {0, 12, 5}, true);
+  ZavBody* web = ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(narrowing), gp_Vec(0, 0, 10)));
+  ZavBody* lever = scene.Joined(scene.Joined(scene.Cylinder(0, 0, 18, 20), web), scene.Cylinder(80, 0, 14, 20));
   const struct {
     const char* name;
     ZavBody* solid;
     const char* features;
   } cases[] = {
+      {"lever whose web gets narrower", lever, "extrude+ extrude+ extrude+"},
       {"foot of a lying shaft, flush with its end", scene.Joined(nose, scene.Block({0, -2.5, -10.5}, {15, 2.5, -5})),
        "revolve+ extrude+"},
       {"cross-drilled shaft",

@@ -212,6 +212,7 @@ void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
     return;
   }
   const std::vector<FormFeature>& forms = declarer.known.Forms();
+  std::vector<const FormFeature*> whole;
   for (const FormFeature& feature : forms) {
     const auto standsInIt = [&](const FormFeature& other) {
       return other.on >= 0 && &forms[other.on] == &feature &&
@@ -230,6 +231,7 @@ void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
     for (const Extrusion& part : parts)
       declarer.Declare(part, part.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket,
                        feature.radii);
+    if (IsWhole(parts, feature)) whole.push_back(&feature);
   }
   if (!_FindsAttached) return;
   for (const auto& attached : {StraightLegs(declarer.known.graph), Ribs(declarer.known.graph, RibKind::Bent),
@@ -237,7 +239,8 @@ void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
     for (const Extrusion& pad : attached) {
       const FormFeature* form = declarer.known.FormOfFace(pad.walls[0]);
       if (declarer.known.IsDrilled(pad.walls[0])) continue;
-      if (!form || !IsWhole(pad.draft != 0 ? DraftedFormOf(*form) : std::vector{pad}, *form))
+      if (!form || std::ranges::find(whole, form) == whole.end() ||
+          !IsWhole(pad.draft != 0 ? DraftedFormOf(*form) : std::vector{pad}, *form))
         declarer.Declare(pad, pad.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);
     }
 }

@@ -722,9 +722,15 @@ struct ZavRebuiltFeatureTree::Kernel {
   Kernel(std::vector<ZavIPJexFeature*> its, const Kernel* before) : features(std::move(its)) {
     if (before) shape = before->shape;
     Build(before ? before->features.size() - before->unbuilt.size() : 0);
-    if (!_IsGlued || shape.IsNull() || NbSolidsIn(shape) < 2) return;
-    _MayGlue = false;  // a wall was left, where faces lie only nearly on each other
-    BuildAnew();
+    BuildWithoutWalls();
+  }
+  Kernel(std::vector<ZavIPJexFeature*> its, const TopoDS_Shape& solid) : features(std::move(its)) {
+    if (!OrNone([&] { return AddUpTo(EnclosedBy(solid).Mass()); })) {
+      for (int place = 0; place < static_cast<int>(features.size()); ++place) unbuilt.insert(place);
+      return;
+    }
+    Build(0);
+    BuildWithoutWalls();
   }
 
   // Whether borders cross each other takes long to find out. So it is asked when all is done, and only if they do after
@@ -742,6 +748,24 @@ struct ZavRebuiltFeatureTree::Kernel {
   std::set<int> unbuilt;
 
  private:
+  bool AddUpTo(double volume) {
+    constexpr double Measured = 1e-5;  // a part of the volume
+    double sum = 0;
+    for (ZavIPJexFeature* feature : features) {
+      const ZavIPJexProfileSurface* surface = SurfaceOf(*feature);
+      bool removes = false;
+      surface->IsRemoveVolume(removes);
+      _Known.push_back(SolidOf(*feature, *surface));
+      sum += (removes ? -1 : 1) * EnclosedBy(_Known.back()).Mass();
+    }
+    return std::abs(sum - volume) <= Measured * volume;
+  }
+  // Where faces lie only nearly on each other, gluing leaves a wall.
+  void BuildWithoutWalls() {
+    if (_Ground.profile.IsNull() || shape.IsNull() || IsInVain() || NbSolidsIn(shape) < 2) return;
+    _MayGlue = false, _Ground = {};
+    BuildAnew();
+  }
   void BuildAnew() {
     shape.Nullify(), failed.clear(), unbuilt.clear();
     Build(0);
@@ -750,6 +774,7 @@ struct ZavRebuiltFeatureTree::Kernel {
   void Build(std::size_t first) {
     for (int place = static_cast<int>(first); place < static_cast<int>(features.size()); ++place) {
       StopRequest::Ask();
+      if (IsInVain()) break;
       Try(place, [&] {
         Require(features[place], "it is missing");
         Add(*features[place], place);
@@ -757,6 +782,9 @@ struct ZavRebuiltFeatureTree::Kernel {
     }
     Combine();
   }
+
+  // Those that add up make the solid together, or not at all.
+  bool IsInVain() const { return !_Known.empty() && !unbuilt.empty(); }
 
   template <class Work>
   void Try(int place, const Work& work) {
@@ -784,13 +812,16 @@ struct ZavRebuiltFeatureTree::Kernel {
     Require(surface, "it has no profile to sweep");
     bool removes = false;
     surface->IsRemoveVolume(removes);
-    // Where a direction or an axis is a hair off that of an arc, the kernel makes a free form of it, on which it takes
-    // a hundred times as long.
-    const TopoDS_Shape tool = WithExactForms(ToolOf(feature, *surface)).shape;
+    const TopoDS_Shape tool = _Known.empty() ? SolidOf(feature, *surface) : _Known[place];
     if (removes != _Removes) Combine();
     _Removes = removes;
     _Tools.push_back({tool, place, FootOf(feature, *surface)});
     if (feature.GetAsDigitizationSweep()) Combine();  // what winds takes long to compare with others
+  }
+  // Where a direction or an axis is a hair off that of an arc, the kernel makes a free form of it, on which it takes a
+  // hundred times as long.
+  static TopoDS_Shape SolidOf(ZavIPJexFeature& feature, const ZavIPJexProfileSurface& surface) {
+    return WithExactForms(ToolOf(feature, surface)).shape;
   }
   struct Tool {
     TopoDS_Shape solid;
@@ -809,7 +840,7 @@ struct ZavRebuiltFeatureTree::Kernel {
   // Where the kernel cannot combine all, halves of them, and so on: few are at fault. Also with little work left, which
   // may not do for all.
   void Combine(Tools::const_iterator first, Tools::const_iterator last) {
-    if (first == last) return;
+    if (first == last || IsInVain()) return;
     const auto combine = [&] {
       Require(!shape.IsNull(), "there is nothing yet to take from");
       TopTools_ListOfShape all;
@@ -817,7 +848,8 @@ struct ZavRebuiltFeatureTree::Kernel {
         for (const TopoDS_Shape& solid : EachSolid(whole)) all.Append(solid);
       else
         for (auto tool = first; tool != last; ++tool) all.Append(tool->solid);
-      const TopoDS_Shape made = Combined(shape, all);
+      TopoDS_Shape made = StandOn(_Ground, first, last) ? WithinGround(all) : TopoDS_Shape();
+      if (made.IsNull()) made = Combined(shape, all);
       Require(!made.IsNull(), "the kernel cannot combine it with the others");
       Require(TopExp_Explorer(made, TopAbs_SOLID).More(), "it takes the whole body away");
       shape = made;
@@ -833,36 +865,51 @@ struct ZavRebuiltFeatureTree::Kernel {
   // Where all stand side by side on one plane the kernel need not look for places in which they cross: it takes long
   // for free walls that lie on each other, and loses some. Null for others.
   TopoDS_Shape Glued(Tools::const_iterator first, Tools::const_iterator last) {
-    if (!_MayGlue || last - first < 2 || first->foot.profile.IsNull()) return {};
-    const SurfaceForm plane = FormOf(first->foot.profile);
+    if (!_MayGlue || last - first < 2 || !StandOn(first->foot, first, last)) return {};
     std::array<std::vector<TopoDS_Face>, 2> feet;  // on either side of the plane
-    BRepAlgoAPI_BooleanOperation glue;
-    TopTools_ListOfShape one, others, all;
+    TopTools_ListOfShape one, others;
     double sum = 0;
     for (auto tool = first; tool != last; ++tool) {
-      const auto& [profile, way] = tool->foot;
-      if (profile.IsNull() || !SameSurface(plane, FormOf(profile)) || !way.IsParallel(first->foot.way, SmoothAngle))
-        return {};
-      feet[way.Dot(first->foot.way) > 0].push_back(profile);
+      feet[tool->foot.way.Dot(first->foot.way) > 0].push_back(tool->foot.profile);
       (tool == first ? one : others).Append(tool->solid);
-      all.Append(tool->solid);
       sum += EnclosedBy(tool->solid).Mass();
     }
     return OrNone([&] {
       if (!std::ranges::all_of(feet, LieSideBySide)) return TopoDS_Shape();
-      glue.SetArguments(one), glue.SetTools(others);
-      glue.SetOperation(BOPAlgo_FUSE), glue.SetGlue(BOPAlgo_GlueShift);
-      glue.SetFuzzyValue(Uneven), glue.SetNonDestructive(true);
-      constexpr double Share = 0.2;  // of the work that it takes to look for crossings, too
-      const Handle(Patience) patience = new Patience(MostSeconds, Share * CostOfStep(all));
-      glue.SetRunParallel(false);
-      glue.Build(patience->Start());
-      constexpr double Same = 1e-5;
-      const bool isSound = glue.IsDone() && BRepCheck_Analyzer(glue.Shape(), false).IsValid() &&
-                           std::abs(EnclosedBy(glue.Shape()).Mass() - sum) <= Same * sum;
-      _IsGlued = _IsGlued || isSound;
-      return isSound ? glue.Shape() : TopoDS_Shape();
+      const TopoDS_Shape glued = Glued(BOPAlgo_FUSE, one, others, sum);
+      if (!glued.IsNull()) _Ground = first->foot;
+      return glued;
     });
+  }
+  // Nor where what goes away stands on the same plane, within what the body has there.
+  TopoDS_Shape WithinGround(const TopTools_ListOfShape& tools) const {
+    double volume = EnclosedBy(shape).Mass();
+    for (const TopoDS_Shape& tool : tools) volume += (_Removes ? -1 : 1) * EnclosedBy(tool).Mass();
+    return OrNone([&] { return Glued(_Removes ? BOPAlgo_CUT : BOPAlgo_FUSE, ListOf({shape}), tools, volume); });
+  }
+  static bool StandOn(const Foot& ground, Tools::const_iterator first, Tools::const_iterator last) {
+    if (ground.profile.IsNull()) return false;
+    const SurfaceForm plane = FormOf(ground.profile);
+    return std::all_of(first, last, [&](const Tool& tool) {
+      const auto& [profile, way] = tool.foot;
+      return !profile.IsNull() && SameSurface(plane, FormOf(profile)) && way.IsParallel(ground.way, SmoothAngle);
+    });
+  }
+  TopoDS_Shape Glued(BOPAlgo_Operation operation, const TopTools_ListOfShape& ones, const TopTools_ListOfShape& others,
+                     double volume) const {
+    constexpr double Share = 0.2;  // of the work that it takes to look for crossings, too
+    constexpr double Same = 1e-5;
+    BRepAlgoAPI_BooleanOperation glue;
+    glue.SetArguments(ones), glue.SetTools(others);
+    glue.SetOperation(operation), glue.SetGlue(BOPAlgo_GlueShift);
+    glue.SetFuzzyValue(Uneven), glue.SetNonDestructive(true), glue.SetRunParallel(false);
+    TopTools_ListOfShape all = ones;
+    for (const TopoDS_Shape& other : others) all.Append(other);
+    const Handle(Patience) patience = new Patience(MostSeconds, Share * CostOfStep(all));
+    glue.Build(patience->Start());
+    const bool isSound = glue.IsDone() && BRepCheck_Analyzer(glue.Shape(), false).IsValid() &&
+                         std::abs(EnclosedBy(glue.Shape()).Mass() - volume) <= Same * volume;
+    return isSound ? glue.Shape() : TopoDS_Shape();
   }
   TopoDS_Shape Combined(const TopoDS_Shape& body, const TopTools_ListOfShape& tools) const {
     TopoDS_Shape made = body;
@@ -871,8 +918,10 @@ struct ZavRebuiltFeatureTree::Kernel {
     return made;
   }
 
-  Tools _Tools;  // to combine with the shape, with their places
-  bool _Removes = false, _IsCareful = false, _MayGlue = true, _IsGlued = false;
+  Foot _Ground;                      // on which what was glued stands
+  std::vector<TopoDS_Shape> _Known;  // what the features add or take away, where that was asked first
+  Tools _Tools;                      // to combine with the shape, with their places
+  bool _Removes = false, _IsCareful = false, _MayGlue = true;
 };
 
 static std::vector<ZavIPJexFeature*> FeaturesOf(const ZavIPJexFeatureTree& tree) {
@@ -883,6 +932,9 @@ static std::vector<ZavIPJexFeature*> FeaturesOf(const ZavIPJexFeatureTree& tree)
 
 ZavRebuiltFeatureTree::ZavRebuiltFeatureTree(const ZavIPJexFeatureTree& tree, const ZavRebuiltFeatureTree* before)
     : _Kernel(std::make_unique<Kernel>(FeaturesOf(tree), before ? before->_Kernel.get() : nullptr)) {}
+
+ZavRebuiltFeatureTree::ZavRebuiltFeatureTree(const ZavIPJexFeatureTree& tree, const ZavBody& solid)
+    : _Kernel(std::make_unique<Kernel>(FeaturesOf(tree), ZavShapeOf(solid))) {}
 
 ZavRebuiltFeatureTree::~ZavRebuiltFeatureTree() = default;
 
@@ -937,7 +989,7 @@ static double DifferenceBetween(const TopoDS_Shape& solid, const TopoDS_Shape& r
   // Files keep the planes of one side this far apart, in mm: where walls are thin, that is much of the volume.
   constexpr double OnAverage = 4e-6;
   const double area = MeasureArea(solid).amount, uneven = OnAverage * area / wanted.Mass();
-  constexpr double Measured = 5e-4;  // by which measures may be wrong
+  constexpr double Measured = 5e-5;  // by which measures may be wrong
   if (difference <= Surely || difference > Measured) return difference;
   if (difference > Doubtful * std::max(same, uneven))
     return OrNone([&] { return Coincide(solid, rebuilt); }) ? std::min(difference, same) : difference;

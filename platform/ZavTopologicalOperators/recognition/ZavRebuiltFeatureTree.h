@@ -21,6 +21,9 @@ class ZavRebuiltFeatureTree {
   // With `before`, another tree: what could be built of it are the first features of this one. Only the others are
   // built then.
   explicit ZavRebuiltFeatureTree(const ZavIPJexFeatureTree& tree, const ZavRebuiltFeatureTree* before = nullptr);
+  // For extrusions and revolutions that fill or empty a place of their own each: nothing is built unless their volumes
+  // add up to that of the solid, which takes a small part of the time.
+  ZavRebuiltFeatureTree(const ZavIPJexFeatureTree& tree, const ZavBody& solid);
   ~ZavRebuiltFeatureTree();
   ZavRebuiltFeatureTree(const ZavRebuiltFeatureTree&) = delete;
 

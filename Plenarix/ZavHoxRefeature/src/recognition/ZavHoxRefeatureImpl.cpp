@@ -203,12 +203,15 @@ int ZavHoxRefeatureImpl::RunOperator() {
   const auto restart = [&](double work) { effort.reset(), effort.emplace(work); };
   // Other features are easier to edit than a relief, but for very large solids they take too long to find.
   const bool hasRelief = isLarge && !isDone && _Recognition->CountRelief() > 0;
-  const auto takeRelief = [&] { return restart(MostSecondsForRelief), TakeRelief(); };
+  const auto takeRelief = [&] {
+    const double left = EditEffort::Left(MostSeconds);
+    restart(MostSecondsForRelief), isDone = TakeRelief(), restart(left);
+  };
   const auto takeStack = [&] {
     const double left = EditEffort::Left(MostSeconds), before = EditEffort::Worked();
     restart(hasRelief && !isVeryLarge ? MostSecondsForStack / 3 : MostSecondsForStack);
     isDone = isDone || TakeStack(stack, isVeryLarge, isVeryLarge && !hasRelief ? FewPieces : NearEnough);
-    if (hasRelief && isVeryLarge && !isDone) isDone = takeRelief();
+    if (hasRelief && isVeryLarge && !isDone) takeRelief();
     restart(std::max(left - (EditEffort::Worked() - before), MostSecondsForMore));
   };
   const std::size_t withoutLayers = _Recognition->GetCandidates().size();
@@ -220,9 +223,9 @@ int ZavHoxRefeatureImpl::RunOperator() {
     AddOverlooked(withoutLayers);
   }
   if (!isLarge && !IsExact(_Outcome)) takeStack();
+  if (hasRelief && !isVeryLarge && !IsExact(_Outcome)) takeRelief();
   if (!isNear && !IsExact(_Outcome) && RoughErrorOf(_Outcome) > NearEnough) BringNearer(FindUncoveredFaces());
   if (stack && !IsExact(_Outcome) && IsNearer(*stack, _Outcome)) static_cast<Attempt&>(_Outcome) = std::move(*stack);
-  if (hasRelief && !isVeryLarge && !IsExact(_Outcome)) takeRelief();
   const double forPieces = _TrianglesOf.size() > VeryManyFaces ? MostSecondsForMany : MostSecondsForPieces;
   const double toGive = MostSecondsToGive - WorkOfFace * static_cast<double>(_TrianglesOf.size());
   restart(std::max(forPieces, toGive - EditEffort::Worked() - LeastSecondsToFinish));
@@ -626,8 +629,8 @@ bool ZavHoxRefeatureImpl::TakeRelief() {
   ZavRefeatureVolume::Sequence all(_Recognition->GetCandidates().size() - first);
   std::iota(all.begin(), all.end(), first);
   SetSequence(_Outcome, SequenceOf(_Outcome, all));
-  RebuiltFrom(_Outcome);  // hardly any fails that can be built in the time for all
-  if (IsExact(_Outcome)) return _IsInOrder = true;
+  _Outcome.rebuilt = std::make_shared<const ZavRebuiltFeatureTree>(*_Outcome.tree, *_Body);
+  if (_Outcome.rebuilt->IsComplete() && IsExact(_Outcome)) return _IsInOrder = true;
   static_cast<Attempt&>(_Outcome) = std::move(before);
   return false;
 }
