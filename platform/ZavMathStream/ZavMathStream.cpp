@@ -197,11 +197,17 @@ bool ZavMathStream::ReadLong(std::int32_t& value, const char* key) {
 // Unsigned numbers are tags of objects.
 bool ZavMathStream::ReadULong(std::uint64_t& value, const char* key) {
   if (!ReadInteger('u', value, key)) return false;
-  if (value && _Replay && _Replay->GetSession()) {
-    const std::vector<std::int64_t> images = _Replay->FindImages(static_cast<std::int64_t>(value));
-    value = images.empty() ? 0 : static_cast<std::uint64_t>(images.front());
-  }
+  const std::vector<std::int64_t> images = FindImages(static_cast<std::int64_t>(value));
+  value = images.empty() ? 0 : static_cast<std::uint64_t>(images.front());
   return true;
+}
+std::vector<std::int64_t> ZavMathStream::ReadTag(const char* key) {
+  std::uint64_t tag = 0;
+  ReadInteger('u', tag, key);
+  return FindImages(static_cast<std::int64_t>(tag));
+}
+std::vector<std::int64_t> ZavMathStream::FindImages(std::int64_t tag) const {
+  return tag && _Replay && _Replay->GetSession() ? _Replay->FindImages(tag) : std::vector<std::int64_t>{tag};
 }
 bool ZavMathStream::ReadBoolean(bool& value, const char* key) {
   return ReadInteger('b', value, key);
@@ -393,10 +399,9 @@ void ZavMathStream::WriteTags(const std::vector<std::int64_t>& tags, const char*
 std::vector<std::int64_t> ZavMathStream::ReadTags(const char* key) {
   std::vector<std::int64_t> tags;
   ReadNumbers('I', tags, key);
-  if (!_Replay || !_Replay->GetSession()) return tags;
   std::vector<std::int64_t> images;
   for (const std::int64_t tag : tags) {
-    const std::vector<std::int64_t> found = tag ? _Replay->FindImages(tag) : std::vector<std::int64_t>{0};
+    const std::vector<std::int64_t> found = FindImages(tag);
     images.insert(images.end(), found.begin(), found.end());
   }
   return images;

@@ -123,6 +123,7 @@ class ZavMathStream {
   // Tags alone, for whoever makes the objects again.
   void WriteTags(const std::vector<std::int64_t>& tags, const char* key = "");
   std::vector<std::int64_t> ReadTags(const char* key = "");
+  std::vector<std::int64_t> ReadTag(const char* key = "");  // of one object, which may have become several
 
   // A record within the record, with headers of its own.
   void WriteStream(const ZavMathStream& record, const char* key = "") { WriteText('r', record.GetBytes(), key); }
@@ -159,6 +160,7 @@ class ZavMathStream {
     else
       return factory.FindByTag(tag);  // the base of all objects
   }
+  std::vector<std::int64_t> FindImages(std::int64_t tag) const;
   void WriteHead(char kind, const char* key);
   template <class T>
   void WriteRaw(T value);

@@ -131,8 +131,7 @@ class ZavOperatorRecord {
     if (!IsReading()) return _Stream.WriteObject(object, key);
     std::uint64_t tag = 0;
     _Stream.ReadULong(tag, key);
-    object = tag ? Known<T>(static_cast<unsigned long>(tag)) : nullptr;  // null for one that is gone or of another kind
-    if (tag && !object && !_IsFirst) ZAV_THROW(InvalidInputData);        // to go on without would give another result
+    object = Read<T>(static_cast<std::int64_t>(tag));
   }
   template <class T>
   void Objects(ZavListPtr<T>& objects, const char* key = "") {
@@ -148,10 +147,12 @@ class ZavOperatorRecord {
     const int count = Count(objects.Size(), countKey);
     if (IsReading()) objects.RemoveAll();
     for (int i = 1; i <= count; ++i) {
-      T* object = IsReading() ? nullptr : objects[i];
-      if (!object && _Stream.GetContents()) _Stream.GetContents()->objects.push_back(0);
-      Object(object, key);
-      if (IsReading()) objects.Append(object);
+      if (IsReading()) {
+        for (const std::int64_t tag : _Stream.ReadTag(key)) objects.Append(Read<T>(tag));
+        continue;
+      }
+      if (!objects[i] && _Stream.GetContents()) _Stream.GetContents()->objects.push_back(0);
+      _Stream.WriteObject(objects[i], key);
     }
   }
   template <class Item>
@@ -175,6 +176,13 @@ class ZavOperatorRecord {
   T* Known(unsigned long tag) const {
     if (_Later && _Later->contains(tag)) return ZavCast<T>(_Later->at(tag));
     return static_cast<const Factory&>(*_Factory).template FindByTag<T>(tag);
+  }
+
+  template <class T>
+  T* Read(std::int64_t tag) const {  // null for one that is gone or of another kind
+    T* object = tag ? Known<T>(static_cast<unsigned long>(tag)) : nullptr;
+    if (tag && !object && !_IsFirst) ZAV_THROW(InvalidInputData);  // to go on without would give another result
+    return object;
   }
 
   ZavMathStream& _Stream;

@@ -106,6 +106,18 @@ TEST_F(Runner, OperatorsGoOnFromWhatTheyOnlyRead) {
   EXPECT_TRUE(IsSolid(part.GetBody(4), 420000, 6));
 }
 
+// A bar gets wider and cuts a slot right through the top of a block; both pieces of the top go up.
+TEST_F(Runner, FacesThatWereCutMoveWhole) {
+  ZavBody* bar = scene.Block({45, -10, 30}, {55, 70, 60});
+  ZavRiloShapeBodySystem tool(nullptr, nullptr, nullptr, bar);
+  const auto wider = Move(bar, {55, 30, 45}, {5, 0, 0}), top = Move(block, {90, 30, 40}, {0, 0, 5});
+  const auto cut = ZavCreateRiloShapeSingleBooleanOpe(&scene.factory, &data, block, bar, ZavClashSolver_Difference);
+  const auto runner = Run({wider.get(), cut.get(), top.get()}, {&part, &tool});
+  ASSERT_EQ(runner->Run(), 0) << runner->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(part.GetBody(4), 100 * 60 * 45 - 15 * 60 * 15, 10)) << "in the system of the part";
+  EXPECT_EQ(tool.GetBody(4), nullptr);
+}
+
 // Two like blocks beside a plane of symmetry: a side moves, then the top.
 TEST_F(Runner, RecordsKnowTheBodiesInSession) {
   ZavWumBaseServices symmetry;

@@ -263,7 +263,8 @@ void Impl::CollectResult(ZavRiloShapeOperator& op, int index, const ZavListPtrZa
   op.GetInputBodies(replaced, onlyRead);
 
   // An edit of what an earlier operator made goes on with that one's beginning; one that only read it stands beside.
-  Edit edit{nullptr, {}, {}, nullptr, std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration())};
+  Edit edit{
+      FindBodySystem(index, inputs), {}, {}, nullptr, std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration())};
   ZavListPtrZavPersistentBody sources, origins;
   bool isContinued = false;
   for (ZavBody* input : inputs) {
@@ -277,7 +278,6 @@ void Impl::CollectResult(ZavRiloShapeOperator& op, int index, const ZavListPtrZa
     }
     isContinued = true;
     sources.Append(earlier->newest), origins.AppendIfAbsent(earlier->copied);
-    edit.system = earlier->system;
     if (&own == &edit.notCopied) {
       own.AppendIfAbsent(earlier->newest);
       continue;
@@ -285,7 +285,6 @@ void Impl::CollectResult(ZavRiloShapeOperator& op, int index, const ZavListPtrZa
     own.AppendIfAbsent(earlier->copied), edit.notCopied.AppendIfAbsent(earlier->notCopied);
     _Edits.erase(earlier);
   }
-  if (!edit.system) edit.system = FindBodySystem(index, inputs);
   const ZavHoxJournalList* journal = run ? run->GetJournalForLastResult() : nullptr;
   edit.newest = infra.CreatePersistentBodyFromJournal(result, sources, journal);
   if (isContinued)
@@ -301,10 +300,13 @@ static bool Holds(const ZavRiloShapeBodySystem* system, ZavBody* body) {
   return own.Contains(body);
 }
 
-// The one that holds the first input that any does; the one at the operator's place before others.
+// The one that holds the first input that any does, or held what that was made from; the one at the operator's place
+// before others.
 ZavRiloShapeBodySystem* Impl::FindBodySystem(int index, const ZavListPtrZavBody& bodies) const {
   ZavRiloShapeBodySystem* atPlace = index <= _Systems.Size() ? _Systems[index] : nullptr;
   for (ZavBody* body : bodies) {
+    for (const Edit& earlier : _Edits)
+      if (earlier.newest->GetBody() == body) return earlier.system;
     if (Holds(atPlace, body)) return atPlace;
     for (const Systems* systems : {&_Systems, &_Session})
       for (ZavRiloShapeBodySystem* system : *systems)
