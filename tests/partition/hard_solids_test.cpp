@@ -6,6 +6,7 @@
 #include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
@@ -107,6 +108,18 @@ const Solid Solids[] = {
        return s.Cut(s.Cut(body, s.Cylinder(28, 28, 4, 20, 15)), s.Cone(28, 28, 0, 4, 2.4, 12.6));
      },
      4},
+    // The first plan ends too soon, and those that begin with another cut leave some.
+    {"LeaningShaftWithBluntShoulders",
+     [](Scene& s) {
+       ZavBody* body = s.Joined(s.Cylinder(0, 0, 6.9, 31), s.Cylinder(0, 0, 22.5, 29, 30.1));
+       body = s.Joined(s.Joined(body, s.Cylinder(0, 0, 27.8, 17.2, 58.2)), s.Cylinder(0, 0, 19.4, 19.2, 74.4));
+       body = s.Filleted(body, {{0, 6.9, 0}, {0, 22.5, 30.1}, {0, 27.8, 58.2}, {0, 27.8, 75.4}, {0, 19.4, 93.6}}, 0.8);
+       body = s.Chamfered(body, {{0, 6.9, 30.1}, {0, 22.5, 58.2}, {0, 19.4, 75.4}}, 1);
+       gp_Trsf lean;
+       lean.SetRotation(gp_Ax1(gp::Origin(), gp_Dir(1, 2, 3)), 2 * pi / 3);
+       return Made(s, BRepBuilderAPI_Transform(ZavShapeOf(*body), lean, true).Shape());
+     },
+     12},
     // The kernel's merger would run around the ball's pole without end.
     {"KnobOnALyingStem",
      [](Scene& s) {

@@ -246,14 +246,14 @@ void ZavfynAutoPartitioningImpl::Judge(Partition& partition) {
 }
 
 // Rules cut ordinary solids at once. What they leave, or cut into many pieces, may be better cut by a plan for the
-// whole. A short one mostly does better than a long one: what it leaves gets plans of its own. So do several that each
-// begin with another cut. Then the rules get more time, and plans for what is left.
+// whole. A short one mostly does better than a long one: what it leaves gets plans of its own. Where it does little,
+// several that each begin with another cut may do more. Then the rules get more time, and plans for what is left.
 ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWay(ZavPersistentBody& body,
                                                                                   const ZavListPtrZavCell& toCut) {
   if (makesOnePartition) return CutByRules(body, toCut, EnoughEffort);
   std::optional<CuttingEffort> all(std::in_place, MostEffort);
   constexpr std::size_t FewVolumes = 2;
-  constexpr double Promising = 0.25, Much = 0.5, NearlyWhole = 0.95, Speck = 5e-5;  // shares that are swept
+  constexpr double Promising = 0.25, Much = 0.5, Good = 0.85, NearlyWhole = 0.95, Speck = 0.002;  // shares swept
   Partition best = CutByRules(body, toCut, LittleEffort);
   // Turned parts are cut for a better mesh, which is not always what comes out.
   const bool couldStay = best.tree->GetStep() > 0 && best.tree->GetRoot().IsSweepable();
@@ -286,27 +286,29 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
     }
     return keepBetter(std::move(planned));
   };
+  const auto getSwept = [&] { return best.tree->GetSweptShare(); };
   bool isPlanned = plan(isDone ? LittleEffort : ShortPlan);
-  const auto isWorthMore = [&] { return best.tree->GetSweptShare() < 1 - Speck; };
-  if (!isDone && isWorthMore()) {
+  if (!isDone && getSwept() < Good) {  // else others hardly do better
     constexpr int Most = 4;
-    if (best.tree->GetSweptShare() > Promising) leaveAtLeast(LeastForPlans);
-    for (int beginning = 0; beginning < Most && isWorthMore() && CuttingEffort::GetLeft() > EffortForRest; ++beginning)
+    const bool isPromising = getSwept() > Promising;
+    if (isPromising) leaveAtLeast(LeastForPlans);
+    for (int beginning = 0; beginning < Most && getSwept() < NearlyWhole && CuttingEffort::GetLeft() > EffortForRest;
+         ++beginning)
       isPlanned |= plan(ShortestPlan, beginning);
-    if (best.tree->GetSweptShare() < Much) {
+    if (getSwept() < (isPromising ? Much : Good)) {
       leaveAtLeast(LeastForPlans);
       isPlanned |= plan(CuttingEffort::GetLeft() - EffortForRest);
     }
   }
   leaveAtLeast(EffortForRest);        // the last step of a plan may take more than it was given
   constexpr double Worthwhile = 0.1;  // of what the plan did: with less the rules never caught up
-  const double swept = best.tree->GetSweptShare();
+  const double swept = getSwept();
   if (couldDoMore && swept < Much && sweptByRules >= Worthwhile * swept &&
       keepBetter(CutByRules(body, toCut, EnoughEffort)))
     isPlanned = false;
-  if (best.tree->GetSweptShare() > Promising) leaveAtLeast(EffortForEnd);
+  if (getSwept() > Promising) leaveAtLeast(EffortForEnd);
   if (!best.HasNoRest()) CutRest(best, isPlanned ? &Tree::CutOneAsPlanned : &Tree::CutOneByRules);
-  if (isWorthMore() && best.tree->GetSweptShare() > NearlyWhole) {  // where a long plan is worth its time
+  if (getSwept() > NearlyWhole && getSwept() < 1 - Speck) {  // where a long plan is worth its time
     leaveAtLeast(LeastForPlans);
     if (plan(CuttingEffort::GetLeft() - EffortForRest) && !best.HasNoRest()) {
       leaveAtLeast(EffortForEnd);
