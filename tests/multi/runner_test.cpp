@@ -72,7 +72,6 @@ TEST_F(Runner, OperatorsGoOnFromWhatEarlierOnesMade) {
   EXPECT_EQ(Bodies(), (ZavListPtrZavBody{block, result})) << "those in between are gone";
 }
 
-// A ceiling goes up, then the block goes up to it: the second operator edits another body than the first one.
 // The values of features are found anew, whether anybody had recognised these on the input or not.
 TEST_F(Runner, NewValuesOfFeaturesComeAfterOtherEdits) {
   const double inCorner = 5 * (1 - std::sqrt(0.5));
@@ -93,6 +92,7 @@ TEST_F(Runner, NewValuesOfFeaturesComeAfterOtherEdits) {
   }
 }
 
+// A ceiling goes up, then the block goes up to it: the second operator edits another body than the first one.
 TEST_F(Runner, OperatorsGoOnFromWhatTheyOnlyRead) {
   ZavBody* upper = scene.Block({-10, -10, 60}, {110, 70, 80});
   ZavBody* ceiling = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(upper, {50, 30, 60})}, upper);

@@ -443,6 +443,27 @@ short ZavRiloPatternUtilities::GetImageFacesFromFaces(const ZavCellManifoldPatte
   return from;
 }
 
+ZavListPtrZavFace ZavRiloPatternUtilities::GetImageFacesEverywhere(const ZavCellManifoldPatternNavigator& pattern,
+                                                                   const ZavListPtrZavFace& faces) {
+  ZavListPtrZavFace images;
+  for (const ZavFace* face : faces) {
+    const short own = GetInstanceOf(pattern, *face);
+    if (own < 0) continue;
+    const ZavCellManifold* reference = pattern.GetReferenceCellManifold(pattern.GetLiveBody()->GetCellManifold(face));
+    if (!reference) {
+      for (short instance = 0; instance < pattern.GetNumberOfInstances(); ++instance)
+        if (instance != own) AppendRibbonAt(pattern, *face, own, instance, images);
+      continue;
+    }
+    ZavListPtrZavCellManifold all, here;
+    pattern.GetReferenceCellManifoldImages(reference, -1, all);
+    pattern.GetReferenceCellManifoldImages(reference, own, here);
+    for (const ZavCellManifold* manifold : all.Difference(here)) manifold->GetFaces(images);
+  }
+  images.RemoveDuplicates();
+  return images;
+}
+
 // Turned circles are split elsewhere, and count their parameters from anywhere.
 static bool RunsThrough(const ZavEdge& edge, const ZavMathPoint& point, double resolution) {
   const ZavCurve* curve = edge.GetCurve();

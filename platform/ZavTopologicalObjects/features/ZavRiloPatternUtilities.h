@@ -36,6 +36,9 @@ class ZavRiloPatternUtilities {
   // What an instance has in the place of faces of others, appended; with one of these others, or -1 for none.
   static short GetImageFacesFromFaces(const ZavCellManifoldPatternNavigator& pattern, const ZavListPtrZavFace& faces,
                                       short instance, ZavListPtrZavFace& images);
+  // The same in all other instances.
+  static ZavListPtrZavFace GetImageFacesEverywhere(const ZavCellManifoldPatternNavigator& pattern,
+                                                   const ZavListPtrZavFace& faces);
   static void GetImageEdgesFromEdge(const ZavCellManifoldPatternNavigator& pattern, const ZavEdge* edge, short instance,
                                     ZavListPtrZavEdge& images);
   // Edges of faces that run through a point. A turned circle is split elsewhere: one edge finds the other by a point.

@@ -313,23 +313,21 @@ double FarthestFrom(const std::vector<TopoDS_Face>& faces, const std::vector<Top
   return farthest;
 }
 
-// The same of a face that went elsewhere while others on its plane got there: it lies where none was before, and where
-// no other one was to go.
-bool HasStoppedAlone(const TopoDS_Face& old, const gp_Trsf& way, const FacesOfTwo& exchanged,
-                     const std::vector<gp_Pln>& aims) {
-  if (way.Form() != gp_Translation) return false;
-  const auto isAim = [](const TopoDS_Face& face) {
+// Flat faces that lie where none was before, and where none was to go.
+std::vector<TopoDS_Face> FindOnNewPlanes(const FacesOfTwo& exchanged, const std::vector<Sweep>& sweeps) {
+  std::vector<gp_Pln> aims;
+  for (const auto& [face, way] : sweeps)
+    if (IsFlat(face)) aims.push_back(PlaneNear(face).Transformed(way));
+  std::vector<TopoDS_Face> found;
+  for (const TopoDS_Face& face : exchanged.come) {
+    if (!IsFlat(face)) continue;
     const gp_Pln there = PlaneNear(face);
-    return [there](const gp_Pln& aim) {
+    const auto isHere = [&](const gp_Pln& aim) {
       return aim.Distance(there.Location()) < LengthTolerance && aim.Axis().IsParallel(there.Axis(), SameDirection);
     };
-  };
-  std::vector<TopoDS_Face> onNewPlanes;
-  for (const TopoDS_Face& face : exchanged.come)
-    if (IsFlat(face) && std::ranges::none_of(aims, isAim(face)) && !HasSurfaceOf(exchanged.gone, face))
-      onNewPlanes.push_back(face);
-  const gp_Pnt2d at = InnerParameter(old);
-  return HasStopped(PointAt(old, at), OutwardNormal(old, at), way.TranslationPart(), onNewPlanes);
+    if (std::ranges::none_of(aims, isHere) && !HasSurfaceOf(exchanged.gone, face)) found.push_back(face);
+  }
+  return found;
 }
 
 }  // namespace
@@ -458,10 +456,14 @@ static const TopoDS_Face* FindGone(const SolidChange& change, const TopoDS_Face&
 const Sweep* FindAstray(const SolidChange& change, const std::vector<Sweep>& sweeps) {
   const FacesOfTwo& exchanged = change.exchanged;
   SolidLocator inBefore(change.before), inAfter(change.after);
-  std::vector<gp_Pln> aims;
-  if (sweeps.size() > 1)
-    for (const auto& [face, way] : sweeps)
-      if (IsFlat(face)) aims.push_back(PlaneNear(face).Transformed(way));
+  std::vector<TopoDS_Face> onNewPlanes;
+  if (sweeps.size() > 1) onNewPlanes = FindOnNewPlanes(exchanged, sweeps);
+  // A face may have gone elsewhere while others on its plane got there.
+  const auto hasStoppedAlone = [&](const TopoDS_Face& old, const gp_Trsf& way) {
+    if (onNewPlanes.empty() || way.Form() != gp_Translation) return false;
+    const gp_Pnt2d at = InnerParameter(old);
+    return HasStopped(PointAt(old, at), OutwardNormal(old, at), way.TranslationPart(), onNewPlanes);
+  };
   for (const Sweep& sweep : sweeps) {
     const auto& [face, way] = sweep;
     if (!IsFlat(face)) {
@@ -477,7 +479,7 @@ const Sweep* FindAstray(const SolidChange& change, const std::vector<Sweep>& swe
     }
     const TopoDS_Face* const old = FindGone(change, face);
     const bool isThere = old ? Arrived(*old, way, change.after) : SlidesInItself(face, way);
-    if (isThere && old && sweeps.size() > 1 && HasStoppedAlone(*old, way, exchanged, aims)) return &sweep;
+    if (isThere && old && hasStoppedAlone(*old, way)) return &sweep;
     if (!isThere && !(old && !Arrived(*old, {}, change.after) &&
                       (SlidesOut(inBefore, *old, way) ||
                        HasGoneThrough(inBefore, *old, way, inAfter, exchanged.come, sweeps.size() == 1))))

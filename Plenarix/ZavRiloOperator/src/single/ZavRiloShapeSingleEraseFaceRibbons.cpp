@@ -454,11 +454,7 @@ void ZavRiloShapeSingleEraseFaceImpl::RepeatOnPatterns() {
       if (const short own = ZavRiloPatternUtilities::GetInstanceOf(*pattern, *face);
           own >= 0 && !IsWholeInstance(GetInputBody(), *pattern, own, selected))
         parts.Append(face);
-    for (short instance = 0; !parts.IsEmpty() && instance < pattern->GetNumberOfInstances(); ++instance) {
-      Faces images;
-      ZavRiloPatternUtilities::GetImageFacesFromFaces(*pattern, parts, instance, images);
-      _FacesToModify.AppendIfAbsent(images);
-    }
+    _FacesToModify.AppendIfAbsent(ZavRiloPatternUtilities::GetImageFacesEverywhere(*pattern, parts));
   }
 }
 

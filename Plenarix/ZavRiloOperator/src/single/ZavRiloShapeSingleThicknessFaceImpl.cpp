@@ -87,9 +87,8 @@ ZavListPtrZavFace Impl::GetFacesToOffset(int input) const {
   if (!live) return faces;
   ZavListPtrZavFace images;
   for (const auto& pattern : ZavDRepNavigator(live).GetCellManifoldPatternNavigators())
-    for (short instance = 0; instance < pattern->GetNumberOfInstances(); ++instance)
-      if (pattern->GetPatternBuildingType() != ZavPatternBuilding_Iso)
-        ZavRiloPatternUtilities::GetImageFacesFromFaces(*pattern, faces, instance, images);
+    if (pattern->GetPatternBuildingType() != ZavPatternBuilding_Iso)
+      images.AppendIfAbsent(ZavRiloPatternUtilities::GetImageFacesEverywhere(*pattern, faces));
   faces.AppendIfAbsent(images.Difference(named));
   return faces;
 }
