@@ -27,8 +27,10 @@
 #include <TopoDS_Shell.hxx>
 #include <algorithm>
 #include <gp_Hypr.hxx>
+#include <numbers>
 #include <vector>
 
+#include "AxialPlaces.h"
 #include "BlendKernel.h"
 #include "FaceGraph.h"
 #include "FaceRange.h"
@@ -320,6 +322,17 @@ TEST(Borders, AreFreeWhereOneFaceEnds) {
   EXPECT_TRUE(FreeEdges(Drilled()).empty());
   EXPECT_EQ(FreeEdges(FaceAt(Drilled(), 10, 10, 40)).size(), 5u);
   EXPECT_EQ(Lumps(Drilled()).size(), 1u);
+}
+
+TEST(AxialPlaces, ReachPastAllButTheWidestGap) {  // also where their angles begin anew
+  const Sector sector = SectorOf({-3, 2.5, 3, -2.5});
+  EXPECT_NEAR(sector.from, 2.5, 1e-12);
+  EXPECT_NEAR(sector.angle, 2 * std::numbers::pi - 5, 1e-12);
+  const gp_Ax3 frame({1, 2, 3}, gp::DX(), gp::DY());
+  const AxialPlace place = PlaceAbout(frame, PointAbout(frame, {5, -2, 2.5}));
+  EXPECT_NEAR(place.radius, 5, 1e-12);
+  EXPECT_NEAR(place.height, -2, 1e-12);
+  EXPECT_NEAR(place.angle, 2.5, 1e-12);
 }
 
 }  // namespace

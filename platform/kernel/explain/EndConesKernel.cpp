@@ -2,6 +2,7 @@
 
 #include <gp_Lin.hxx>
 
+#include "AxialPlaces.h"
 #include "FaceRange.h"
 #include "FlatRegionKernel.h"
 #include "GroupsKernel.h"
@@ -195,14 +196,9 @@ class TurnedPieces {
     const gp_Ax3 frame(_Axis.Location(), _Axis.Direction());
     for (const TopoDS_Face& face : faces)
       for (const TopoDS_Edge& at : EachEdge(face))
-        for (const double fraction : {0., 0.25, 0.5, 0.75, 1.}) {
-          const gp_Vec arm(_Axis.Location(), PointAt(at, fraction));
-          turns.push_back(std::atan2(arm.Dot(gp_Vec(frame.YDirection())), arm.Dot(gp_Vec(frame.XDirection()))));
-        }
-    std::ranges::sort(turns);
-    double gap = turns.front() + 2 * ZavMathPI - turns.back();
-    for (std::size_t i = 1; i < turns.size(); ++i) gap = std::max(gap, turns[i] - turns[i - 1]);
-    return gap < ZavMathPI - SmoothAngle;
+        for (const double fraction : {0., 0.25, 0.5, 0.75, 1.})
+          turns.push_back(AngleAbout(frame, PointAt(at, fraction)));
+    return SectorOf(turns).angle > ZavMathPI + SmoothAngle;
   }
 
   // How far from the axis the profile may reach: to what the solid has there, or half the way.

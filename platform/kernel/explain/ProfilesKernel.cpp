@@ -21,6 +21,7 @@
 #include <gp_Circ.hxx>
 #include <gp_Lin.hxx>
 
+#include "AxialPlaces.h"
 #include "CompoundKernel.h"
 #include "FaceRange.h"
 #include "OrNoneKernel.h"
@@ -193,7 +194,7 @@ class HalfSection {
     for (const double part : {0.0, 0.5, 1.0})
       if (Flat(at(part)).X() > LengthTolerance) arm = gp_Vec(_Frame.Location(), at(part));
     gp_Trsf back;
-    back.SetRotation(_Frame.Axis(), -std::atan2(arm * gp_Vec(_Frame.YDirection()), arm * gp_Vec(_Frame.XDirection())));
+    back.SetRotation(_Frame.Axis(), -AngleAbout(_Frame, arm));
     piece.line = Handle(Geom_Curve)::DownCast(turn.line->Transformed(back));
     piece.first = turn.first, piece.last = turn.last;
     piece.endsBeside = EndsBeside(face);

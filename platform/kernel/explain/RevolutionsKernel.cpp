@@ -5,6 +5,7 @@
 #include <gp_Lin.hxx>
 #include <numbers>
 
+#include "AxialPlaces.h"
 #include "FaceRange.h"
 #include "GroupsKernel.h"
 #include "ProfilesKernel.h"
@@ -329,7 +330,7 @@ class TurnedFaces {
       const gp_Vec arm = FromAxis(reference.Axis(), place);
       if (arm.Magnitude() > own.Magnitude() + LengthTolerance) own = arm;
     }
-    const double at = std::atan2(own * gp_Vec(reference.YDirection()), own * gp_Vec(reference.XDirection()));
+    const double at = AngleAbout(reference, own);
     return {at - half, at + half};
   }
 
@@ -399,15 +400,11 @@ std::optional<FreeTurn> TurnAbout(const gp_Ax1& axis, const TopoDS_Face& face, b
   double u1, u2, v1, v2;
   BRepTools::UVBounds(face, u1, u2, v1, v2);
   const gp_Ax3 frame(axis.Location(), axis.Direction());
-  struct Place {
-    double radius, height, angle;
-  };
+  using Place = AxialPlace;
   const auto at = [&](int turn, int along) {
     const double a = double(turn) / Steps, b = double(along) / Steps;
-    const gp_Vec from(axis.Location(),
+    return PlaceAbout(frame,
                       surface->Value(u1 + (turnsAlongU ? a : b) * (u2 - u1), v1 + (turnsAlongU ? b : a) * (v2 - v1)));
-    const double x = from * gp_Vec(frame.XDirection()), y = from * gp_Vec(frame.YDirection());
-    return Place{std::hypot(x, y), from * gp_Vec(frame.Direction()), std::atan2(y, x)};
   };
   const auto turnBetween = [](const Place& a, const Place& b) {
     return std::remainder(b.angle - a.angle, 2 * ZavMathPI);

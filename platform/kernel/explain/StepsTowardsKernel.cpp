@@ -8,6 +8,7 @@
 #include <Bnd_Box.hxx>
 #include <gp_Lin.hxx>
 
+#include "AxialPlaces.h"
 #include "EditEffort.h"
 #include "FaceGraph.h"
 #include "GroupsKernel.h"
@@ -165,24 +166,15 @@ namespace {
 
 constexpr int PlacesOnEdge = 16;
 
-// From where to where a piece reaches around the axis: all but the widest gap.
-struct Sector {
-  double from = 0, angle = 2 * ZavMathPI;
-};
-Sector SectorOf(const FaceGraph& piece, const gp_Ax3& frame) {
+// How far a piece reaches around the axis.
+Sector ReachOf(const FaceGraph& piece, const gp_Ax3& frame) {
   std::vector<double> turns;
   for (const FaceGraph::Link& link : piece.Links())
-    for (int i = 0; i <= PlacesOnEdge; ++i) {
-      const gp_Vec arm(frame.Location(), PointAt(link.edge, double(i) / PlacesOnEdge));
-      const double x = arm * gp_Vec(frame.XDirection()), y = arm * gp_Vec(frame.YDirection());
-      if (std::hypot(x, y) > LengthTolerance) turns.push_back(std::atan2(y, x));
-    }
-  if (turns.empty()) return {};
-  std::ranges::sort(turns);
-  Sector sector{turns.front(), turns.back() - turns.front()};
-  for (std::size_t i = 1; i < turns.size(); ++i)
-    if (const double angle = 2 * ZavMathPI - (turns[i] - turns[i - 1]); angle < sector.angle)
-      sector = {turns[i], angle};
+    for (int i = 0; i <= PlacesOnEdge; ++i)
+      if (const AxialPlace at = PlaceAbout(frame, PointAt(link.edge, double(i) / PlacesOnEdge));
+          at.radius > LengthTolerance)
+        turns.push_back(at.angle);
+  const Sector sector = SectorOf(turns);
   constexpr double Closed = 1.01 * ZavMathPI / PlacesOnEdge;  // what half a circle leaves between two places
   if (sector.angle > 2 * ZavMathPI - Closed) return {sector.from};
   return sector;
@@ -215,7 +207,7 @@ std::optional<TurnedPiece> TurnedPieceOf(const TopoDS_Shape& piece, bool adds, c
   const double most = 1e-3 * MeasureVolume(piece).amount;
   for (const gp_Ax1& axis : RoundAxesOf(FormsOf(faces))) {
     const gp_Ax3 frame(axis.Location(), axis.Direction());
-    const Sector sector = SectorOf(faces, frame);
+    const Sector sector = ReachOf(faces, frame);
     TurnedPiece found;
     Revolution& turn = found.turn;
     turn.axis = axis;

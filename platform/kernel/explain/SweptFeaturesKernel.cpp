@@ -7,6 +7,7 @@
 #include <gp_Lin.hxx>
 #include <iterator>
 
+#include "AxialPlaces.h"
 #include "Cells.h"
 #include "FaceRange.h"
 #include "FlatRegionKernel.h"
@@ -151,16 +152,10 @@ bool GoAround(const std::vector<TopoDS_Face>& walls, const gp_Dir& direction) {
   std::vector<double> ways;
   for (const TopoDS_Face& wall : walls) {
     const FaceRange range(wall);
-    for (int i = 0; i < Places; ++i) {
-      const gp_Dir normal = OutwardNormal(wall, range.At((i + 0.5) / Places, 0.5));
-      ways.push_back(std::atan2(normal.Dot(frame.YDirection()), normal.Dot(frame.XDirection())));
-    }
+    for (int i = 0; i < Places; ++i)
+      ways.push_back(AngleAbout(frame, gp_Vec(OutwardNormal(wall, range.At((i + 0.5) / Places, 0.5)))));
   }
-  if (ways.empty()) return false;
-  std::ranges::sort(ways);
-  double gap = ways.front() + 2 * ZavMathPI - ways.back();
-  for (std::size_t i = 1; i < ways.size(); ++i) gap = std::max(gap, ways[i] - ways[i - 1]);
-  return gap < ZavMathPI - SmoothAngle;
+  return !ways.empty() && SectorOf(ways).angle > ZavMathPI + SmoothAngle;
 }
 
 std::optional<Extrusion> ExtrusionOf(const FormFeature& feature) {

@@ -1,27 +1,14 @@
 #include "ThreadsKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
-#include <BRepBuilderAPI_MakeSolid.hxx>
-#include <BRepBuilderAPI_Sewing.hxx>
-#include <BRepBuilderAPI_Transform.hxx>
-#include <BRepLib.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
-#include <GeomAPI_Interpolate.hxx>
-#include <GeomConvert.hxx>
-#include <Geom_BSplineCurve.hxx>
-#include <Geom_BSplineSurface.hxx>
-#include <Geom_TrimmedCurve.hxx>
-#include <TColStd_HArray1OfReal.hxx>
-#include <TColgp_HArray1OfPnt.hxx>
 
+#include "AxialPlaces.h"
 #include "CombineKernel.h"
 #include "FaceGraph.h"
 #include "FaceRange.h"
 #include "GroupsKernel.h"
-#include "ProfilesKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -31,66 +18,15 @@ inline namespace kernel {
 namespace {
 
 constexpr double Turn = 2 * ZavMathPI;
-constexpr double Rough = 5e-3;  // mm: so far files may lie off the way that they wind along
-
-// Places by their distance from the axis, the height along it and the angle about it.
-struct Round {
-  double radius, height, angle;
-};
-class About {
- public:
-  explicit About(const gp_Ax1& axis) : _Frame(axis.Location(), axis.Direction()) {}
-  Round operator()(const gp_Pnt& point) const {
-    const gp_Vec way(_Frame.Location(), point);
-    const double x = way * gp_Vec(_Frame.XDirection()), y = way * gp_Vec(_Frame.YDirection());
-    return {std::hypot(x, y), way * gp_Vec(_Frame.Direction()), std::atan2(y, x)};
-  }
-  gp_Pnt At(double radius, double height, double angle) const {
-    const gp_XYZ out = _Frame.XDirection().XYZ() * std::cos(angle) + _Frame.YDirection().XYZ() * std::sin(angle);
-    return gp_Pnt(_Frame.Location().XYZ() + out * radius + _Frame.Direction().XYZ() * height);
-  }
-  gp_Vec Outwards(const gp_Pnt& point) const {
-    const gp_Vec way(_Frame.Location(), point), along(_Frame.Direction());
-    return way - along * (way * along);
-  }
-
- private:
-  gp_Ax3 _Frame;
-};
-
-// The pitch of places in a row that wind about an axis, and how far they do; nothing where they don't.
-struct Winding {
-  double pitch = 0, angle = 0, radius = 0;
-};
-Winding WindingOf(const std::vector<gp_Pnt>& row, const About& about) {
-  Winding winding;
-  double angle = 0, last = 0, a = 0, h = 0, aa = 0, ah = 0, r = 0;
-  std::vector<std::pair<double, double>> places;
-  for (const gp_Pnt& point : row) {
-    const Round at = about(point);
-    if (!places.empty()) angle += std::remainder(at.angle - last, Turn);
-    last = at.angle, r += at.radius;
-    places.emplace_back(angle, at.height);
-    a += angle, h += at.height, aa += angle * angle, ah += angle * at.height;
-  }
-  const double n = static_cast<double>(row.size());
-  if (std::abs(angle) < ZavMathPI / 2) return {};
-  const double slope = (n * ah - a * h) / (n * aa - a * a), start = (h - slope * a) / n;
-  r /= n;
-  for (std::size_t i = 0; i < row.size(); ++i)
-    if (std::abs(start + slope * places[i].first - places[i].second) > Rough ||
-        std::abs(about(row[i]).radius - r) > Rough)
-      return {};
-  return {slope * Turn, angle, r};
-}
+constexpr double Rough = OffScrew;
 
 // Along one of the lines in the middle of a free-form face.
-Winding WindingOf(const TopoDS_Face& face, const About& about) {
+ScrewWay ScrewWayOf(const TopoDS_Face& face, const gp_Ax1& axis) {
   const FaceRange range(face);
   const BRepAdaptor_Surface surface(face, false);
   const bool isSpline = surface.GetType() == GeomAbs_BSplineSurface;
   const int steps = isSpline ? 4 * std::max(surface.NbUPoles(), surface.NbVPoles()) : 100;
-  Winding most;
+  ScrewWay most{axis};
   for (const bool isAlongU : {false, true}) {
     std::vector<gp_Pnt> row;
     for (int i = 0; i <= steps; ++i) {
@@ -98,113 +34,10 @@ Winding WindingOf(const TopoDS_Face& face, const About& about) {
       const gp_Pnt2d place = isAlongU ? range.At(at, 0.5) : range.At(0.5, at);
       row.push_back(surface.Value(place.X(), place.Y()));
     }
-    if (const Winding one = WindingOf(row, about); std::abs(one.angle) > std::abs(most.angle)) most = one;
+    if (const ScrewWay one = ScrewWayOf(row, axis); std::abs(one.turns) > std::abs(most.turns)) most = one;
   }
   return most;
 }
-
-}  // namespace
-
-ScrewWay ScrewWayOf(const TopoDS_Edge& edge, const gp_Ax1& axis) {
-  const BRepAdaptor_Curve curve(edge);
-  const int steps = 50 + 10 * (curve.GetType() == GeomAbs_BSplineCurve ? curve.NbPoles() : 0);
-  std::vector<gp_Pnt> row;
-  for (int i = 0; i <= steps; ++i) row.push_back(PointAt(edge, static_cast<double>(i) / steps));
-  const Winding winding = WindingOf(row, About(axis));
-  return winding.angle == 0 ? ScrewWay{axis} : ScrewWay{axis, winding.pitch, winding.angle / Turn};
-}
-
-namespace {
-
-// About the axis of z with a radius of 1, as high as the angle.
-Handle(Geom_BSplineCurve) UnitScrew(double from, double to) {
-  constexpr double Step = 15 * ZavDegreeToRadian;
-  const int steps = std::max(4, static_cast<int>(std::ceil(std::abs(to - from) / Step)));
-  Handle(TColgp_HArray1OfPnt) points = new TColgp_HArray1OfPnt(1, steps + 1);
-  Handle(TColStd_HArray1OfReal) angles = new TColStd_HArray1OfReal(1, steps + 1);
-  for (int i = 0; i <= steps; ++i) {
-    const double share = static_cast<double>(i) / steps, angle = from + (to - from) * share;
-    points->SetValue(i + 1, gp_Pnt(std::cos(angle), std::sin(angle), angle));
-    angles->SetValue(i + 1, share);
-  }
-  const auto wayAt = [&](double angle) { return gp_Vec(-std::sin(angle), std::cos(angle), 1) * (to - from); };
-  GeomAPI_Interpolate line(points, angles, false, Precision::Confusion());
-  line.Load(wayAt(from), wayAt(to), false);
-  line.Perform();
-  const Handle(Geom_BSplineCurve) screw = line.Curve();
-  // Between the points it runs a hair beside the circle, always on the same side: half as much on either one instead.
-  const gp_Pnt between = screw->Value(0.5 / steps);
-  const double scale = 1 - (std::hypot(between.X(), between.Y()) - 1) * 8 / 15;
-  for (int i = 1; i <= screw->NbPoles(); ++i) {
-    const gp_Pnt pole = screw->Pole(i);
-    screw->SetPole(i, gp_Pnt(pole.X() * scale, pole.Y() * scale, pole.Z()));
-  }
-  return screw;
-}
-
-}  // namespace
-
-TopoDS_Edge ScrewLine(const gp_Pnt& from, const ScrewWay& way) {
-  const About about(way.axis);
-  const Round start = about(from);
-  const Handle(Geom_BSplineCurve) line = UnitScrew(0, way.turns * Turn);
-  for (int i = 1; i <= line->NbPoles(); ++i) {
-    const gp_Pnt pole = line->Pole(i);
-    const gp_Pnt turned =
-        about.At(start.radius * std::hypot(pole.X(), pole.Y()), start.height + pole.Z() / Turn * way.pitch,
-                 start.angle + std::atan2(pole.Y(), pole.X()));
-    line->SetPole(i, turned);
-  }
-  return BRepBuilderAPI_MakeEdge(line);
-}
-
-TopoDS_Shape SweptAlong(const TopoDS_Face& profile, const ScrewWay& way) {
-  const About about(way.axis);
-  const double angle = about(InnerPoint(profile)).angle;
-  BRepBuilderAPI_Sewing skin(1e-5 * (1 + about(InnerPoint(profile)).radius));
-  const int pieces = std::max(1, static_cast<int>(std::ceil(std::abs(way.turns) - 1e-9)));
-  const gp_Dir axis = way.axis.Direction();
-  const gp_Vec out(way.axis.Location(), about.At(1, 0, angle));
-  const gp_Vec aside = gp_Vec(axis).Crossed(out);
-  const double whole = way.turns * Turn;
-  for (int piece = 0; piece < pieces; ++piece) {
-    const Handle(Geom_BSplineCurve) screw = UnitScrew(whole * piece / pieces, whole * (piece + 1) / pieces);
-    for (const TopoDS_Edge& edge : EachEdge(profile)) {
-      double first = 0, last = 0;
-      const Handle(Geom_Curve) line = BRep_Tool::Curve(edge, first, last);
-      const Handle(Geom_BSplineCurve) side = GeomConvert::CurveToBSplineCurve(new Geom_TrimmedCurve(line, first, last));
-      TColgp_Array2OfPnt poles(1, side->NbPoles(), 1, screw->NbPoles());
-      TColStd_Array2OfReal weights(1, side->NbPoles(), 1, screw->NbPoles());
-      for (int i = 1; i <= side->NbPoles(); ++i)
-        for (int j = 1; j <= screw->NbPoles(); ++j) {
-          const gp_Vec at(way.axis.Location(), side->Pole(i));
-          const gp_Pnt turned = screw->Pole(j);
-          const gp_Vec way3 = (out * turned.X() + aside * turned.Y()) * (at * out) +
-                              gp_Vec(axis) * (at * gp_Vec(axis) + way.pitch * turned.Z() / Turn);
-          poles(i, j) = way.axis.Location().Translated(way3);
-          weights(i, j) = side->Weight(i);
-        }
-      skin.Add(BRepBuilderAPI_MakeFace(
-          new Geom_BSplineSurface(poles, weights, side->Knots(), screw->Knots(), side->Multiplicities(),
-                                  screw->Multiplicities(), side->Degree(), screw->Degree()),
-          Precision::Confusion()));
-    }
-  }
-  for (const double turns : {0., way.turns}) {
-    gp_Trsf turn, rise;
-    turn.SetRotation(way.axis, turns * Turn), rise.SetTranslation(gp_Vec(axis) * (turns * way.pitch));
-    skin.Add(BRepBuilderAPI_Transform(profile, rise * turn, true).Shape());
-  }
-  skin.Perform();
-  if (skin.SewedShape().ShapeType() != TopAbs_SHELL || skin.NbFreeEdges() > 0)
-    throw KernelFailure("what winds runs into itself");
-  TopoDS_Solid solid = BRepBuilderAPI_MakeSolid(TopoDS::Shell(skin.SewedShape()));
-  BRepLib::OrientClosedSolid(solid);
-  return solid;
-}
-
-namespace {
-
 // By distance from the axis and height along it, seen in a plane through the axis.
 using Corner = gp_Pnt2d;
 using Corners = std::vector<Corner>;
@@ -212,9 +45,14 @@ using Corners = std::vector<Corner>;
 // One thread: faces that wind about an axis, and the cylinders between them.
 class ThreadFaces {
  public:
-  ThreadFaces(const FaceGraph& graph, const std::vector<SurfaceForm>& forms, const std::map<int, Winding>& wound,
+  ThreadFaces(const FaceGraph& graph, const std::vector<SurfaceForm>& forms, const std::map<int, ScrewWay>& wound,
               const gp_Ax1& axis, const std::vector<int>& faces)
-      : _Graph(graph), _Forms(forms), _Wound(wound), _Axis(axis), _About(axis), _Faces(faces) {}
+      : _Graph(graph),
+        _Forms(forms),
+        _Wound(wound),
+        _Axis(axis),
+        _Frame(axis.Location(), axis.Direction()),
+        _Faces(faces) {}
 
   // Whether its groove is known all around.
   bool Read() { return FindPitch() && FindNodes() && FollowSection() && FindEnds(); }
@@ -252,7 +90,7 @@ class ThreadFaces {
   bool IsWound(int face) const { return _Wound.contains(face); }
   bool IsOwn(int face) const { return std::ranges::binary_search(_Faces, face); }
   bool IsCrest(int face) const { return !IsWound(face) && std::abs(_Forms[face].radius - _Crest) < 2 * Rough; }
-  double BeforeTurn(const Round& at) const { return at.height - _Pitch * at.angle / Turn; }
+  double BeforeTurn(const AxialPlace& at) const { return at.height - _Pitch * at.angle / Turn; }
   double Step() const { return std::abs(_Pitch); }
   double Nearest(double height, double to) const { return to + std::remainder(height - to, Step()); }
   struct Line {
@@ -262,9 +100,9 @@ class ThreadFaces {
 
   const FaceGraph& _Graph;
   const std::vector<SurfaceForm>& _Forms;
-  const std::map<int, Winding>& _Wound;  // by face
+  const std::map<int, ScrewWay>& _Wound;  // by face
   const gp_Ax1 _Axis;
-  const About _About;
+  const gp_Ax3 _Frame;
   const std::vector<int>& _Faces;  // in rising order
   double _Pitch = 0;               // negative when it winds to the left
   std::vector<Node> _Nodes;
@@ -278,7 +116,7 @@ class ThreadFaces {
 std::optional<ThreadFaces::Line> ThreadFaces::LineOf(int face) const {
   Corners places;
   for (const gp_Pnt2d& at : FaceRange(_Graph.Face(face)).Spread(15)) {
-    const Round place = _About(PointAt(_Graph.Face(face), at));
+    const AxialPlace place = PlaceAbout(_Frame, PointAt(_Graph.Face(face), at));
     places.emplace_back(place.radius, places.empty() ? BeforeTurn(place) : Nearest(BeforeTurn(place), places[0].Y()));
   }
   gp_XY middle;
@@ -302,9 +140,9 @@ bool ThreadFaces::FindPitch() {
   int longest = -1;
   for (const int face : _Faces) {
     if (!IsWound(face)) continue;
-    const double own = std::abs(_Wound.at(face).angle) / Turn;
+    const double own = std::abs(_Wound.at(face).turns);
     turns += own;
-    if (longest < 0 || own > std::abs(_Wound.at(longest).angle) / Turn) longest = face;
+    if (longest < 0 || own > std::abs(_Wound.at(longest).turns)) longest = face;
   }
   constexpr double Few = 2;
   if (turns < Few) return false;
@@ -316,16 +154,16 @@ bool ThreadFaces::FindNodes() {
   _Low = 1e300, _High = -1e300;
   for (const int face : _Faces) {
     const gp_Pnt inner = InnerPoint(_Graph.Face(face));
-    if (!IsWound(face)) _IsHole = gp_Vec(OutwardNormal(_Graph.Face(face), inner)) * _About.Outwards(inner) < 0;
+    if (!IsWound(face)) _IsHole = gp_Vec(OutwardNormal(_Graph.Face(face), inner)) * gp_Vec(_Axis.Location(), inner) < 0;
     for (const auto& [link, other] : _Graph.Around(face)) {
-      std::vector<Round> places;
-      for (int i = 0; i <= 10; ++i) places.push_back(_About(PointAt(_Graph.Edge(link), 0.1 * i)));
-      for (const Round& place : places) _Low = std::min(_Low, place.height), _High = std::max(_High, place.height);
+      std::vector<AxialPlace> places;
+      for (int i = 0; i <= 10; ++i) places.push_back(PlaceAbout(_Frame, PointAt(_Graph.Edge(link), 0.1 * i)));
+      for (const AxialPlace& place : places) _Low = std::min(_Low, place.height), _High = std::max(_High, place.height);
       if (other <= face || !IsOwn(other) || (!IsWound(face) && !IsWound(other))) continue;
-      const auto [narrow, wide] = std::ranges::minmax(places, {}, &Round::radius);
+      const auto [narrow, wide] = std::ranges::minmax(places, {}, &AxialPlace::radius);
       if (wide.radius - narrow.radius > 4 * Rough) continue;
       double height = 0;
-      for (const Round& place : places) height += Nearest(BeforeTurn(place), BeforeTurn(places[0])) / 11;
+      for (const AxialPlace& place : places) height += Nearest(BeforeTurn(place), BeforeTurn(places[0])) / 11;
       const Corner at((narrow.radius + wide.radius) / 2, height);
       const auto isHere = [&](const Node& node) {
         return std::hypot(node.at.X() - at.X(), std::remainder(node.at.Y() - at.Y(), Step())) < 4 * Rough;
@@ -393,7 +231,7 @@ bool ThreadFaces::FindEnds() {
       if (IsOwn(other)) continue;
       if (other < 0) return false;
       const SurfaceForm& form = _Forms[other];
-      const Round at = _About(MiddlePoint(_Graph.Edge(link)));
+      const AxialPlace at = PlaceAbout(_Frame, MiddlePoint(_Graph.Edge(link)));
       const bool isUpper = at.height > (_Low + _High) / 2;
       End& end = _Ends[isUpper];
       End::Line line{at.height, 0};
@@ -403,7 +241,7 @@ bool ThreadFaces::FindEnds() {
       } else if (form.kind == SurfaceKind::Plane && form.frame.Direction().IsNormal(_Axis.Direction(), SameWay) &&
                  gp_Pln(form.frame).Distance(_Axis.Location()) < Rough) {
         const double middle = (_Section.front().Y() + _Section.back().Y()) / 2;
-        const Round stop = _About(InnerPoint(_Graph.Face(other)));
+        const AxialPlace stop = PlaceAbout(_Frame, InnerPoint(_Graph.Face(other)));
         const double turn = (stop.height - middle) / Step() * Turn;
         end.turn = turn + std::remainder((_Pitch > 0 ? stop.angle : -stop.angle) - turn, Turn);
         continue;
@@ -448,7 +286,7 @@ Corners ThreadFaces::RingWithout(double within) const {
 
 TopoDS_Shape ThreadFaces::Turned(const Corners& corners) const {
   BRepBuilderAPI_MakePolygon border;
-  for (const Corner& corner : corners) border.Add(_About.At(corner.X(), corner.Y(), 0));
+  for (const Corner& corner : corners) border.Add(PointAbout(_Frame, {corner.X(), corner.Y(), 0}));
   border.Close();
   return BRepPrimAPI_MakeRevol(BRepBuilderAPI_MakeFace(border.Wire(), true).Face(), _Axis);
 }
@@ -473,7 +311,7 @@ std::vector<TopoDS_Face> ThreadFaces::Walls() const {
   std::vector<TopoDS_Face> walls;
   for (const TopoDS_Face& face : FacesIn(Turned(room))) {
     const SurfaceForm form = FormOf(face);
-    const bool isUpper = _About(form.frame.Location()).height > (room[0].Y() + room[2].Y()) / 2;
+    const bool isUpper = PlaceAbout(_Frame, form.frame.Location()).height > (room[0].Y() + room[2].Y()) / 2;
     const bool isInside = form.kind == SurfaceKind::Cylinder ? std::abs(form.radius - Within()) < std::abs(Aside())
                                                              : !_Ends[isUpper].isOpen;
     if (isInside) walls.push_back(face);
@@ -511,14 +349,14 @@ Thread ThreadFaces::FillIn(KernelResult& solid) const {
   reach(border.front(), _Section[1]), reach(border.back(), _Section[_Section.size() - 2]);
   BRepBuilderAPI_MakePolygon profile;
   for (const Corner& corner : border)
-    profile.Add(_About.At(corner.X(), corner.Y() + start * Step() / Turn, side * start));
+    profile.Add(PointAbout(_Frame, {corner.X(), corner.Y() + start * Step() / Turn, side * start}));
   profile.Close();
   thread.profile = profile.Wire();
   for (const bool isUpper : {false, true}) {
     if (_Ends[isUpper].isOpen || _Ends[isUpper].turn) continue;
     BRepBuilderAPI_MakePolygon line;
     for (const double radius : {air + 2 * aside, within - 2 * aside})
-      line.Add(_About.At(radius, HeightOfEnd(isUpper, radius), 0));
+      line.Add(PointAbout(_Frame, {radius, HeightOfEnd(isUpper, radius), 0}));
     thread.ends[isUpper] = line.Wire();
   }
   return thread;
@@ -532,15 +370,16 @@ class ThreadsIn {
     for (int face = 0; face < _Graph.NbFaces(); ++face)
       if (_Forms[face].kind == SurfaceKind::Free) LookAt(face);
     Groups together(_Graph.NbFaces());
-    for (const auto& [face, axis] : _Axes)
+    for (const auto& [face, way] : _Wound)
       for (const int other : _Graph.NeighboursOf(face))
-        if (other >= 0 && (_Wound.contains(other) || (IsRound(other) && AreOneAxis(_Forms[other].frame.Axis(), axis))))
+        if (other >= 0 &&
+            (_Wound.contains(other) || (IsRound(other) && AreOneAxis(_Forms[other].frame.Axis(), way.axis))))
           together.Join(face, other);
     _Groups = together.Members();
     for (const std::vector<int>& faces : _Groups) {
-      const auto first = std::ranges::find_if(faces, [&](int face) { return _Axes.contains(face); });
+      const auto first = std::ranges::find_if(faces, [&](int face) { return _Wound.contains(face); });
       if (first == faces.end()) continue;
-      ThreadFaces thread(_Graph, _Forms, _Wound, _Axes.at(*first), faces);
+      ThreadFaces thread(_Graph, _Forms, _Wound, _Wound.at(*first).axis, faces);
       if (thread.Read()) threads.push_back(thread);
     }
   }
@@ -555,14 +394,13 @@ class ThreadsIn {
     const auto round = std::ranges::find_if(beside, [&](int other) { return IsRound(other); });
     if (round == beside.end()) return;
     const gp_Ax1 axis = _Forms[*round].frame.Axis();
-    if (const Winding winding = WindingOf(_Graph.Face(face), About(axis)); std::abs(winding.pitch) > 10 * Rough)
-      _Wound.emplace(face, winding), _Axes.emplace(face, axis);
+    if (const ScrewWay way = ScrewWayOf(_Graph.Face(face), axis); std::abs(way.pitch) > 10 * Rough)
+      _Wound.emplace(face, way);
   }
 
   const FaceGraph _Graph;
   std::vector<SurfaceForm> _Forms;
-  std::map<int, Winding> _Wound;
-  std::map<int, gp_Ax1> _Axes;
+  std::map<int, ScrewWay> _Wound;
   std::vector<std::vector<int>> _Groups;
 };
 

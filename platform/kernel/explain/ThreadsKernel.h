@@ -1,26 +1,13 @@
 #pragma once
 // Threads: grooves that wind about an axis, around a shaft or in a hole.
 
-#include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
 #include <TopoDS_Wire.hxx>
-#include <gp_Ax1.hxx>
 
 #include "ResultKernel.h"
+#include "ScrewKernel.h"
 
 inline namespace kernel {
-
-// A way about an axis that goes on along it: by `pitch` in one turn, where a negative one winds to the left.
-struct ScrewWay {
-  gp_Ax1 axis;
-  double pitch = 0, turns = 0;
-};
-// Of an edge that winds about an axis; without turns where it does not.
-ScrewWay ScrewWayOf(const TopoDS_Edge& edge, const gp_Ax1& axis);
-TopoDS_Edge ScrewLine(const gp_Pnt& from, const ScrewWay& way);
-
-// What a flat face in one plane with the axis passes through.
-TopoDS_Shape SweptAlong(const TopoDS_Face& profile, const ScrewWay& way);
 
 struct Thread {
   ScrewWay way;

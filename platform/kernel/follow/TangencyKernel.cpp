@@ -1,5 +1,6 @@
 #include "TangencyKernel.h"
 
+#include "AxialPlaces.h"
 #include "Cells.h"
 #include "EndsKernel.h"
 #include "FaceRange.h"
@@ -141,8 +142,7 @@ double Followers::SweepOf(int face) {
   for (int piece : PiecesOf(face)) {
     const FaceRange range(_Changes.graph.Face(piece));
     for (double share = 0.5 / STEPS; share < 1; share += 1. / STEPS) {
-      const gp_Vec out(axis.Location(), PointAt(_Changes.graph.Face(piece), range.At(share, 0.5)));
-      const double angle = std::atan2(out.Dot(frame.YDirection()), out.Dot(frame.XDirection()));
+      const double angle = AngleAbout(frame, PointAt(_Changes.graph.Face(piece), range.At(share, 0.5)));
       around.insert(int(std::floor(angle / (2 * std::numbers::pi) * STEPS)));
     }
   }

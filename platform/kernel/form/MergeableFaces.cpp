@@ -8,6 +8,7 @@
 #include <Geom_ToroidalSurface.hxx>
 #include <numbers>
 
+#include "AxialPlaces.h"
 #include "CompoundKernel.h"
 #include "CrossingKernel.h"
 #include "FaceGraph.h"
@@ -43,7 +44,7 @@ struct ParameterMap {
     vSign = old.Direction().Dot(now.Direction()) > 0 ? 1 : -1;
     vShift = moved.Dot(now.Direction()) / (cone.IsNull() ? 1 : std::cos(cone->SemiAngle()));
     uSign = old.Direct() == now.Direct() ? vSign : -vSign;
-    uShift = std::atan2(x.Dot(now.YDirection()), x.Dot(now.XDirection()));
+    uShift = AngleAbout(now, x);
   }
   double U(double u) const { return uSign * u + uShift; }
   bool TurnsOver() const { return uSign != vSign; }
@@ -185,9 +186,7 @@ struct RoundPiece {
 
   const gp_Dir& Beginning() const { return frame.XDirection(); }
   bool BeginsWith(const RoundPiece& other) const { return Beginning().IsEqual(other.Beginning(), SmoothAngle); }
-  double PlaceOf(const gp_Dir& beginning) const {
-    return std::atan2(beginning.Dot(frame.YDirection()), beginning.Dot(frame.XDirection()));
-  }
+  double PlaceOf(const gp_Dir& beginning) const { return AngleAbout(frame, gp_Vec(beginning)); }
   bool GetsTo(double place, double beside) const {
     return place + std::ceil((first - beside - place) / turn) * turn < last + beside;
   }

@@ -2,6 +2,7 @@
 
 #include <gp_Lin.hxx>
 
+#include "AxialPlaces.h"
 #include "FaceRange.h"
 #include "GroupsKernel.h"
 #include "HollowsKernel.h"
@@ -196,8 +197,7 @@ double TurnOf(const TopoDS_Edge& edge, const gp_Ax3& frame) {
   const BRepAdaptor_Curve curve(edge);
   double turn = 0, last = 0;
   for (int i = 0; i <= Steps; ++i) {
-    const gp_Vec from(frame.Location(), curve.Value(ParameterAt(edge, static_cast<double>(i) / Steps)));
-    const double angle = std::atan2(from * gp_Vec(frame.YDirection()), from * gp_Vec(frame.XDirection()));
+    const double angle = AngleAbout(frame, curve.Value(ParameterAt(edge, static_cast<double>(i) / Steps)));
     if (i > 0) turn += std::remainder(angle - last, 2 * ZavMathPI);
     last = angle;
   }

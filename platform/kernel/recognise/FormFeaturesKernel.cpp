@@ -3,6 +3,7 @@
 #include <Bnd_Box.hxx>
 #include <gp_Lin.hxx>
 
+#include "AxialPlaces.h"
 #include "BoresKernel.h"
 #include "GroupsKernel.h"
 #include "ShapeBasics.h"
@@ -124,18 +125,12 @@ std::vector<Loop> FormRecogniser::LoopsOf(const std::vector<int>& patch) const {
 std::vector<double> AnglesAbout(const gp_Ax3& frame, const std::vector<TopoDS_Edge>& edges) {
   std::vector<double> angles;
   for (const TopoDS_Edge& edge : edges)
-    for (const gp_Pnt& point : PointsOf(edge)) {
-      const gp_Vec from(frame.Location(), point);
-      angles.push_back(std::atan2(from * gp_Vec(frame.YDirection()), from * gp_Vec(frame.XDirection())));
-    }
+    for (const gp_Pnt& point : PointsOf(edge)) angles.push_back(AngleAbout(frame, point));
   return angles;
 }
 
-bool LeadAround(std::vector<double> angles) {
-  std::ranges::sort(angles);
-  double gap = angles.front() + 2 * ZavMathPI - angles.back();
-  for (size_t i = 1; i < angles.size(); ++i) gap = std::max(gap, angles[i] - angles[i - 1]);
-  return gap < 0.9 * ZavMathPI;
+bool LeadAround(const std::vector<double>& angles) {
+  return SectorOf(angles).angle > 1.1 * ZavMathPI;
 }
 
 // Whether a border leads around the axis of its patch, or around the bar that a torus bends. A ball has no axis: what
@@ -154,7 +149,7 @@ bool FormRecogniser::RunsAround(const Loop& loop) const {
     for (const gp_Pnt& point : PointsOf(edge))
       aroundBar.push_back(
           std::atan2(HeightOver(frame, point), gp_Lin(frame.Axis()).Distance(point) - _Forms[loop.patch].radius));
-  return LeadAround(std::move(aroundBar));
+  return LeadAround(aroundBar);
 }
 
 int FormRecogniser::BaseFace(const Loop& rim, int link) const {

@@ -3,6 +3,7 @@
 #include <Eigen/Dense>
 #include <gp_Lin.hxx>
 
+#include "AxialPlaces.h"
 #include "Cells.h"
 #include "GroupsKernel.h"
 #include "MarksKernel.h"
@@ -168,7 +169,7 @@ bool MakeRing(const Team& team, Pattern& pattern) {
   for (const Instance* one : team) {
     const gp_Vec from(frame.Location(), one->centre);
     if (!Same(from.Magnitude(), offset.Magnitude()) || !Same(from * gp_Vec(frame.Direction()), 0)) return false;
-    const double angle = std::atan2(from * gp_Vec(frame.YDirection()), from * gp_Vec(frame.XDirection()));
+    const double angle = AngleAbout(frame, from);
     places.emplace_back(angle < -1e-6 ? angle + 2 * ZavMathPI : angle, one);
   }
   std::ranges::sort(places, [](auto& x, auto& y) { return x.first < y.first; });
