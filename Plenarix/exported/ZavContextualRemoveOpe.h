@@ -6,6 +6,7 @@
 #include "ZavIPJexContextualFeatureFollower.h"
 #include "ZavPersistentCell.h"
 
+class ZavRemoveFeatureResultData;
 class ZavRiloInfra;
 
 // Takes the fillets and chamfers of a plain body off whose sizes lie within some limits, and remembers them one by one:
@@ -56,6 +57,8 @@ class ZavContextualRemoveOpe : public ZavBodyOperator {
   struct Selection;
   Selection SelectFaces(const ZavBody& body) const;
   void WarnOfKept(const ZavListPtrZavFace& faces);
+  ZavBody* Remove(ZavBody* recognised, const ZavListPtrZavFace& all, ZavRemoveFeatureResultData& outcome);
+  std::pair<int, int> KeepFollowers();
 
   ZavBody* _Input;
   ZavBody* _Result = nullptr;

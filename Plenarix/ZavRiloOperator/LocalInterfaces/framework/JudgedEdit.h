@@ -20,6 +20,9 @@ struct JudgedEdit {
   static std::optional<ZavMathVector> DirectionOf(const ZavFace* face, const ZavBody& body);
   std::optional<FlatMove> FlatMoveOf(const ZavFace* face) const;
   bool HasTurned(const ZavFace* face) const;
+  // Whether all that became of a face lies on its surface, or none of that. Neither when it is gone.
+  bool HasStayed(ZavFace* face) const;
+  bool HasLeft(ZavFace* face) const;
 
   const ChangeReport change;
   const ZavBody &before, &after;

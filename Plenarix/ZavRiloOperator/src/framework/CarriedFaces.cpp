@@ -453,12 +453,6 @@ CarriedFaces::Faces CarriedFaces::GetLostFacets(const Faces& gone) const {
 // Where all around a face has gone elsewhere, as the rounds and bevels at a corner, it has no other place either. What
 // all these lean on, as a domed top, stays: they are there for its edges.
 CarriedFaces::Faces CarriedFaces::GetEnclosed(const Faces& displaced) const {
-  const auto hasGone = [&](const ZavFace* face) {
-    const Faces now = _Edit.change.ImagesOf({const_cast<ZavFace*>(face)});
-    return !now.IsEmpty() && std::all_of(now.begin(), now.end(), [&](const ZavFace* image) {
-      return !image->GetSurface()->IsSameAs(face->GetSurface());
-    });
-  };
   const auto leansOn = [&](const ZavFace* ribbon, const ZavFace* face) {
     const ZavDeclarativeManifold* feature = _Edit.live->GetDeclarativeManifold(ribbon);
     ZavListPtrZavCellManifold supports[2];
@@ -470,7 +464,7 @@ CarriedFaces::Faces CarriedFaces::GetEnclosed(const Faces& displaced) const {
   for (ZavFace* face : displaced) {
     Faces around;
     ZavRiloShapeUtilities::GetAdjacentFaces(face, &_Edit.before, around);
-    if (std::all_of(around.begin(), around.end(), hasGone) &&
+    if (std::ranges::all_of(around, [&](ZavFace* beside) { return _Edit.HasLeft(beside); }) &&
         !std::all_of(around.begin(), around.end(), [&](const ZavFace* ribbon) { return leansOn(ribbon, face); }))
       enclosed.Append(face);
   }
@@ -480,18 +474,12 @@ CarriedFaces::Faces CarriedFaces::GetEnclosed(const Faces& displaced) const {
 // What lies beside ribbons that the edited faces carry along, directly or by others: with the end of a pad go its
 // bevels, and with these the pieces of the round at its foot.
 CarriedFaces::Faces CarriedFaces::GetBesideCarried(const Faces& ribbons, const Faces& edited) const {
-  const auto isCarried = [&](ZavFace* ribbon) {
-    const Faces images = _Edit.change.ImagesOf(ribbon);
-    return !images.IsEmpty() && std::all_of(images.begin(), images.end(), [&](const ZavFace* image) {
-      return !image->GetSurface()->IsSameAs(ribbon->GetSurface());
-    });
-  };
   Faces beside;
   for (Faces last = edited; !last.IsEmpty();) {
     Faces next, carried;
     ZavRiloShapeUtilities::GetConnectedFaces(last, &_Edit.before, next);
     for (ZavFace* face : next.Intersection(ribbons).Difference(beside))
-      if (isCarried(face)) carried.Append(face);
+      if (_Edit.HasLeft(face)) carried.Append(face);
     beside.AppendIfAbsent(next);
     last = carried;
   }
@@ -569,12 +557,6 @@ CarriedFaces::Faces CarriedFaces::FindAltered(const Faces& ribbons, const Faces&
 // is left between them.
 CarriedFaces::Faces CarriedFaces::GetLeftBehind() const {
   constexpr double Smooth = 0.996;  // the cosine of five degrees
-  const auto hasStayed = [&](ZavFace* face) {
-    const Faces& now = _Edit.change.ImagesOf(face);
-    return !now.IsEmpty() && std::all_of(now.begin(), now.end(), [&](const ZavFace* image) {
-      return image->GetSurface()->IsSameAs(face->GetSurface());
-    });
-  };
   Faces left;
   for (ZavFace* moved : _Edit.meant) {
     const std::optional<JudgedEdit::FlatMove> move = _Edit.FlatMoveOf(moved);
@@ -597,7 +579,7 @@ CarriedFaces::Faces CarriedFaces::GetLeftBehind() const {
       Faces sides;
       _Edit.before.GetBnddFaces(edge, sides);
       for (ZavFace* beside : sides.Difference(_Edit.meant))
-        if (!beside->GetSurface()->IsPlane() && runsInto(beside, edge) && hasStayed(beside) &&
+        if (!beside->GetSurface()->IsPlane() && runsInto(beside, edge) && _Edit.HasStayed(beside) &&
             !ZavJexTopoUtilities::AreConnected(_Edit.change.ImagesOf(beside), now))
           left.AppendIfAbsent(Faces{beside});
     }

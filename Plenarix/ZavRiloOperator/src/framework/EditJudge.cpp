@@ -190,12 +190,12 @@ EditJudge::Ribbons EditJudge::SortFaces(EditFaults& faults) const {
     const Faces images = _Edit.change.ImagesOf(face);
     if (carried.TurnsBack(face, images))
       faults.wrong = "A wall that a bevel has swallowed would have to come back beside a round.";
-    const auto haveAll = [&](const auto& has) { return std::all_of(images.begin(), images.end(), has); };
     if (images.IsEmpty()) {
       faults.gone.Append(face);
-    } else if (haveAll([&](const ZavFace* image) { return !image->GetSurface()->IsSameAs(face->GetSurface()); })) {
+    } else if (_Edit.HasLeft(face)) {
       faults.displaced.Append(face);
-      if (!RibbonJudge::IsFreeForm(face) && haveAll(RibbonJudge::IsFreeForm)) faults.reshaped.Append(face);
+      if (!RibbonJudge::IsFreeForm(face) && std::all_of(images.begin(), images.end(), RibbonJudge::IsFreeForm))
+        faults.reshaped.Append(face);
     }
   }
   return ribbons;

@@ -32,3 +32,15 @@ bool JudgedEdit::HasTurned(const ZavFace* face) const {
   const std::optional<ZavMathVector> to = from && !now.IsEmpty() ? DirectionOf(now[1], after) : std::nullopt;
   return to && from->Dot(*to) < Same;
 }
+
+bool JudgedEdit::HasStayed(ZavFace* face) const {
+  const Faces& now = change.ImagesOf(face);
+  const auto isThere = [&](const ZavFace* image) { return image->GetSurface()->IsSameAs(face->GetSurface()); };
+  return !now.IsEmpty() && std::all_of(now.begin(), now.end(), isThere);
+}
+
+bool JudgedEdit::HasLeft(ZavFace* face) const {
+  const Faces& now = change.ImagesOf(face);
+  const auto isThere = [&](const ZavFace* image) { return image->GetSurface()->IsSameAs(face->GetSurface()); };
+  return !now.IsEmpty() && std::none_of(now.begin(), now.end(), isThere);
+}

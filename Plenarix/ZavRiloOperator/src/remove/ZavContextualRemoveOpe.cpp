@@ -192,6 +192,49 @@ void ZavContextualRemoveOpe::WarnOfKept(const ZavListPtrZavFace& faces) {
   RequireExtensible()->AppendWarning(warning.get());
 }
 
+// The body itself where nothing comes off.
+ZavBody* ZavContextualRemoveOpe::Remove(ZavBody* recognised, const ZavListPtrZavFace& all,
+                                        ZavRemoveFeatureResultData& outcome) {
+  ZavHoxOutput& output = ZavHoxOutput::GetOut();
+  ZavDRepBehavior defeaturing(nullptr, ZavDRepBehavior::Defeaturing);
+  _Infra = std::make_unique<ZavRiloInfra>(*GetFactory(), GetSoftwareConfiguration());
+  ZavPersistentBody* input = _Infra->AppendInputBody(recognised);
+  _Infra->SetMorvanexMode(true);  // keeps every follower
+  _Infra->SetDRepBehavior(&defeaturing);
+  ZavListPtrZavPersistentFace faces;
+  _Infra->GetListOfPersistentFacesInContainer(all, input, faces);
+  ZavfynRemoveFeatureSettings settings(1);
+  settings.SetMainOptions(true, false, true, false);
+  settings.SetStraightRemoval(true);  // ribbons that lean on these stay
+  ZavBody* result = recognised;
+  try {
+    ZavPersistentBody* bared =
+        faces.IsEmpty() ? input : _Infra->RemoveFeature(input, faces, settings, nullptr, &outcome);
+    if (!bared) output << "Remove Fillet & Chamfer Failed\n";
+    if (bared == input) output << "Nothing changed in Remove Filet & Chamfer\n";
+    if (bared && bared->GetBody()) result = bared->GetBody();
+    if (bared && bared != input && GetJournal()) _Infra->FillHoxJournal(bared, GetJournal(), {input});
+  } catch (const ZavError& error) {
+    if (error.IsInterruption()) throw;
+  }
+  _Infra->SetDRepBehavior(nullptr);
+  return result;
+}
+
+// How many fillets and chamfers they put back.
+std::pair<int, int> ZavContextualRemoveOpe::KeepFollowers() {
+  ZavRiloInfra::Followers followers;
+  _Infra->GetContextualFeatureFollowers(followers);
+  followers.Reverse();
+  int nbFillets = 0, nbChamfers = 0;
+  for (ZavRiloContextualFeatureFollower* follower : followers) {
+    _Followers.push_back(std::make_unique<ContextualFeatureFollower>(follower));
+    const ZavRiloBoneFollower* ribbon = follower->GetAsBoneFollower();
+    if (ribbon && ribbon->GetBoneManifold()) ++(ribbon->GetBoneManifold()->GetAsBoneFillet() ? nbFillets : nbChamfers);
+  }
+  return {nbFillets, nbChamfers};
+}
+
 ZavBody* ZavContextualRemoveOpe::Compute() {
   _Result = nullptr;
   _Followers.clear();
@@ -210,29 +253,8 @@ ZavBody* ZavContextualRemoveOpe::Compute() {
   all.Remove(held);
   all.AppendIfAbsent(GetCornersBetween(*recognised->GetLiveBody(), all));
 
-  ZavDRepBehavior defeaturing(nullptr, ZavDRepBehavior::Defeaturing);
-  _Infra = std::make_unique<ZavRiloInfra>(*GetFactory(), GetSoftwareConfiguration());
-  ZavPersistentBody* input = _Infra->AppendInputBody(recognised);
-  _Infra->SetMorvanexMode(true);  // keeps every follower
-  _Infra->SetDRepBehavior(&defeaturing);
-  ZavListPtrZavPersistentFace faces;
-  _Infra->GetListOfPersistentFacesInContainer(all, input, faces);
-  ZavfynRemoveFeatureSettings settings(1);
-  settings.SetMainOptions(true, false, true, false);
-  settings.SetStraightRemoval(true);  // ribbons that lean on these stay
   ZavRemoveFeatureResultData outcome;
-  _Result = recognised;
-  try {
-    ZavPersistentBody* bared =
-        faces.IsEmpty() ? input : _Infra->RemoveFeature(input, faces, settings, nullptr, &outcome);
-    if (!bared) output << "Remove Fillet & Chamfer Failed\n";
-    if (bared == input) output << "Nothing changed in Remove Filet & Chamfer\n";
-    if (bared && bared->GetBody()) _Result = bared->GetBody();
-    if (bared && bared != input && GetJournal()) _Infra->FillHoxJournal(bared, GetJournal(), {input});
-  } catch (const ZavError& error) {
-    if (error.IsInterruption()) throw;
-  }
-  _Infra->SetDRepBehavior(nullptr);
+  _Result = Remove(recognised, all, outcome);
   ZavListPtrZavFace gone, left, corners;
   outcome.GetInputBodyRemovedSuccessFaceList(gone);
   outcome.GetInputBodyRemovedFailureFaceList(left);
@@ -244,15 +266,7 @@ ZavBody* ZavContextualRemoveOpe::Compute() {
     _Unremoved[kind].AppendIfAbsent(selected.Intersection(held));
   }
   _Removed[0].AppendIfAbsent(corners);
-  ZavRiloInfra::Followers followers;
-  _Infra->GetContextualFeatureFollowers(followers);
-  followers.Reverse();
-  int nbFillets = 0, nbChamfers = 0;
-  for (ZavRiloContextualFeatureFollower* follower : followers) {
-    _Followers.push_back(std::make_unique<ContextualFeatureFollower>(follower));
-    const ZavRiloBoneFollower* ribbon = follower->GetAsBoneFollower();
-    if (ribbon && ribbon->GetBoneManifold()) ++(ribbon->GetBoneManifold()->GetAsBoneFillet() ? nbFillets : nbChamfers);
-  }
+  const auto [nbFillets, nbChamfers] = KeepFollowers();
   selection.TraceCounts(output, nbFillets, nbChamfers);
   return _Result;
 }
