@@ -85,6 +85,21 @@ TEST_F(CrossingHoles, AllOfADrillGetsTheRadiusOfAPieceAndKeepsItsBevel) {
   }
 }
 
+// The crossing one has left two slivers of its floor, or all but a line of it.
+TEST_F(CrossingHoles, AFloorWithinAnotherHoleStaysWhereItIs) {
+  for (const double floor : {19., 15.}) {
+    const auto block = [&](double radius, double height) {
+      return Block({{{0, 25, height}, gp::DX(), radius, 100}, {{50, 25, floor}, gp::DZ(), 5, 40}});
+    };
+    ZavBody* body = block(5, 20);
+    const ZavListPtrZavFace wall{FaceAt(body, {10, 25 - 3, 20 + 4}), FaceAt(body, {10, 25 + 3, 20 + 4})};
+    const auto narrower = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, wall, 0.5);
+    EXPECT_TRUE(Becomes(*narrower, block(4.5, 20))) << floor;
+    const auto higher = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, wall, Up(1));
+    EXPECT_TRUE(Becomes(*higher, block(5, 21))) << floor;
+  }
+}
+
 TEST_F(CrossingHoles, WhatEndsInAMovedOneStillDoes) {
   const auto block = [&](double height) {
     return Block({{{0, 25, height}, gp::DX(), 5, 100},

@@ -362,6 +362,21 @@ class Drill {
                ? reach
                : end.outside;
   }
+  // The floor that it has within another hole, where that has left pieces of it.
+  std::optional<TopoDS_Face> FloorBeyond(const Hole& hole, const End& end, double reach) const {
+    if (!end.wall || end.wall->kind != SurfaceKind::Cylinder) return {};
+    const auto isFloor = [&](int face) {
+      return face >= 0 && IsAcross(_Forms[face], hole.axis.Direction()) &&
+             (HeightOver(hole.axis, _Forms[face].frame.Location()) - reach) * end.way > LengthTolerance &&
+             gp_Lin(hole.axis).Distance(InnerPoint(_Graph.Face(face))) <= end.wall->radius;
+    };
+    for (const TopoDS_Face& crossing : end.beyond)
+      for (const int wall : _Graph.NeighboursOf(_Graph.FindFace(crossing)))
+        if (wall >= 0 && IsHollow(crossing) && SameSurface(_Forms[wall], *end.wall))
+          for (const int face : _Graph.NeighboursOf(wall))
+            if (isFloor(face)) return _Graph.Face(face);
+    return {};
+  }
   // Walls and floor that holes which cross it have left in pieces.
   void AddScraps(const Hole& hole, double from, double to, std::vector<TopoDS_Face>& faces) const {
     const auto isCrossed = [&](const End& end) { return std::ranges::any_of(end.beyond, IsHollow); };
@@ -395,6 +410,8 @@ class Drill {
     for (const int i : {0, 1}) {
       const End& end = hole.ends[i];
       reach[i] = ReachOf(hole, end);
+      if (const std::optional<TopoDS_Face> floor = FloorBeyond(hole, end, reach[i]))
+        reach[i] = HeightOver(hole.axis, FormOf(*floor).frame.Location()), drawn.form.faces.push_back(*floor);
       if (end.wall && std::abs(reach[i] - end.inside) > LengthTolerance)
         lost.push_back({end.WallAt(hole.axis, end.inside), end.WallAt(hole.axis, reach[i])});
     }
