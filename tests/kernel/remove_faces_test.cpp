@@ -666,6 +666,34 @@ TEST(RemoveFaces, NamesWhatCannotGo) {
   EXPECT_THROW(RemoveFaces(plain, {FaceAt(holed, 30, 25, 20)}), KernelFailure);  // of another solid
 }
 
+// Its rounds have taken the whole ends of the walls and the floor there: without them, the faces around would close
+// below the floor.
+TEST(RemoveFaces, ATrayThatIsOpenAtASideKeepsItsFloor) {
+  const auto rounded = [](const TopoDS_Shape& block, double far, double radius, double foot) {
+    std::vector<TopoDS_Edge> uprights;
+    const Bnd_Box box = BoxOf(block);
+    const gp_Pnt low = box.CornerMin(), high = box.CornerMax();
+    for (const double x : {low.X(), far})
+      for (const double y : {low.Y(), high.Y()}) uprights.push_back(EdgeAt(block, x, y, 15));
+    const TopoDS_Shape round = Fillet(block, {{uprights, radius}}).shape;
+    return Fillet(round, {{{EdgeAt(round, 40, low.Y(), low.Z())}, foot}}).shape;
+  };
+  const TopoDS_Shape room = BRepPrimAPI_MakeBox(gp_Pnt(3, 3, 3), gp_Pnt(120, 57, 40)).Shape();
+  const TopoDS_Shape tray =
+      Boolean(BooleanKind::Difference, rounded(Block(80, 60, 30), 80, 10, 5), rounded(room, 120, 7, 2)).shape;
+  std::vector<TopoDS_Face> rounds = RoundFaces(tray), left;
+  std::erase_if(rounds, [](const TopoDS_Face& face) {  // that run into the inner sides
+    const gp_Pnt inside = PointAt(face, InnerParameter(face));
+    return inside.X() > 70 && inside.Z() > 6;
+  });
+  double after = Volume(tray);
+  try {
+    after = Volume(RemoveFaces(tray, rounds, &left).shape);
+  } catch (const KernelFailure&) {  // they may all have to stay
+  }
+  EXPECT_GE(after, Volume(tray));
+}
+
 // A nut whose corners one cone has cut, just up to the sides or further in.
 TEST(RemoveFaces, ASurfaceDoesNotCloseTheGapInItself) {
   const auto nut = [](double top) {

@@ -45,6 +45,25 @@ std::vector<int> BesideWithin(const FaceNet& net, const std::set<int>& removed) 
   return {within.begin(), within.end()};
 }
 
+// Whether a face closes the gap with the sides that begin beyond it, as the underside of a tray does without its
+// rounds. What is beyond the side of a boss or pocket looks the same way as its end.
+bool MeetsSides(const FaceNet& net, const std::set<int>& removed, int face) {
+  constexpr double Aslant = 0.3;
+  if (!IsFlat(net.Face(face))) return false;
+  const gp_Dir out = OutwardNormal(net.Face(face), InnerPoint(net.Face(face)));
+  bool isBetween = false;
+  for (const TopoDS_Edge& border : OutlineOf(net, face)) {
+    const int round = net.Across(border, face);
+    for (const TopoDS_Edge& edge : EachEdge(net.Face(round))) {
+      const int side = BRep_Tool::Degenerated(edge) ? face : net.Across(edge, round);
+      if (side == face || side < 0 || removed.contains(side)) continue;
+      if (OutwardNormal(net.Face(side), MiddlePoint(edge)).Dot(out) > Aslant) return false;
+      isBetween = true;
+    }
+  }
+  return isBetween;
+}
+
 // The islands that nothing but the removed faces holds: the top of a boss, with a smaller boss on it.
 std::vector<int> IslandsOn(const FaceNet& net, const std::set<int>& removed) {
   const auto isHeld = [&](int face) {
@@ -58,6 +77,7 @@ std::vector<int> IslandsOn(const FaceNet& net, const std::set<int>& removed) {
     for (const TopoDS_Edge& border : EachEdge(net.Face(face))) {
       const int start = net.Across(border, face);
       if (start < 0 || !HangsOn(net, removed, start) || !seen.insert(start).second) continue;
+      if (MeetsSides(net, removed, start)) continue;
       std::vector<int> island{start};
       for (size_t i = 0; i < island.size(); i++)
         for (const TopoDS_Edge& edge : OutlineOf(net, island[i]))

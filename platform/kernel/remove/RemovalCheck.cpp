@@ -114,6 +114,16 @@ int SideOfMeeting(const std::vector<TopoDS_Face>& removed, const Neighbours& aro
   return convex > Most * length ? 1 : concave > Most * length ? -1 : 0;
 }
 
+// Whether a flat face is no longer where it was, away from all that goes beside rounds: without rounds, one that is
+// larger than each of these only gets wider.
+bool LosesMiddle(const TopoDS_Face& face, const std::vector<TopoDS_Face>& now, double gone, const Bnd_Box& others) {
+  if (!IsFlat(face) || RoughAreaOf(face) <= gone) return false;
+  const gp_Pnt middle = InnerPoint(face);
+  return (others.IsVoid() || others.IsOut(middle)) && std::ranges::none_of(now, [&](const TopoDS_Face& image) {
+           return OnSameSurface(face, image) && LocateInFace(image, middle) <= 0;
+         });
+}
+
 // Whether a solid gained or lost no more than can lie behind removed faces. Neighbours that were extended to the wrong
 // side, or met far out, can close a gap soundly and still wall in half of the solid.
 bool GainIsPlausible(const std::vector<TopoDS_Face>& removed, const FacesOfTwo& exchanged) {
@@ -128,9 +138,10 @@ bool GainIsPlausible(const std::vector<TopoDS_Face>& removed, const FacesOfTwo& 
     return false;
   if (SideOfMeeting(removed, neighbours, all) * gain.amount < -gain.uncertain) return false;
   Bnd_Box others;  // walls of pockets and the like: there is no more room than around them all
-  double room = 0, width = 0;
+  double room = 0, width = 0, gone = 0;
   for (const TopoDS_Face& face : removed) {
     const double area = RoughAreaOf(face);
+    gone = std::max(gone, area);
     if (const std::optional<double> behind = RoomBehindRound(face, area, neighbours, all)) {
       room += *behind;
       continue;
@@ -144,7 +155,9 @@ bool GainIsPlausible(const std::vector<TopoDS_Face>& removed, const FacesOfTwo& 
     const gp_XYZ extent = others.CornerMax().XYZ() - others.CornerMin().XYZ();
     room += extent.X() * extent.Y() * extent.Z();
   }
-  return gain.Fits(CheckLimits::Generous * room);
+  return gain.Fits(CheckLimits::Generous * room) && std::ranges::none_of(exchanged.gone, [&](const TopoDS_Face& face) {
+           return !all.Contains(face) && LosesMiddle(face, exchanged.come, gone, others);
+         });
 }
 
 // Whether others that go part a face from its ground, and nothing but one surface ends both, as inside of a letter over
