@@ -337,6 +337,14 @@ static bool IsTorn(const TopoDS_Shape& piece) {
   return std::ranges::any_of(EachVertex(piece), isLoose);
 }
 
+// Free forms that close up around a point, as a rod has them that is bent about its own side: to draw lines on them
+// takes the kernel a minute each.
+static bool ClosesAroundPoint(const TopoDS_Face& face) {
+  const BRepAdaptor_Surface surface(face, false);
+  return surface.GetType() > GeomAbs_Torus && (surface.IsUClosed() || surface.IsVClosed()) &&
+         std::ranges::any_of(EachEdge(face), [](const TopoDS_Edge& edge) { return BRep_Tool::Degenerated(edge); });
+}
+
 Differences DifferencesBetween(const TopoDS_Shape& made, const TopoDS_Shape& solid, const FaceGraph& graph) {
   const TopoDS_Shape other = WithWholeFlatFaces(made);  // the kernel loses its way where many pieces coincide
   constexpr double Seen = 1e-8;  // part of the volume: what makes one plain solid differ from another
@@ -355,7 +363,8 @@ Differences DifferencesBetween(const TopoDS_Shape& made, const TopoDS_Shape& sol
   std::optional<Stock> stocks[2];
   for (const auto& [piece, adds] : pieces) {
     const EditEffort effort(std::max(LeastForOne, EditEffort::Left(Most) / double(open--)));
-    if (MeasureVolume(piece).amount <= least || IsTorn(piece)) continue;
+    if (MeasureVolume(piece).amount <= least || IsTorn(piece) || std::ranges::any_of(FacesIn(piece), ClosesAroundPoint))
+      continue;
     OrNone([&] {  // others bring it nearer, too
       std::optional<ExplainedPiece> known = AsOneOf(explained[adds], piece, adds, solid);
       if (!known) {
