@@ -848,6 +848,7 @@ struct ZavRebuiltFeatureTree::Kernel {
         for (const TopoDS_Shape& solid : EachSolid(whole)) all.Append(solid);
       else
         for (auto tool = first; tool != last; ++tool) all.Append(tool->solid);
+      Require(!IsInVain(), "others failed, without which it is of no use");
       TopoDS_Shape made = StandOn(_Ground, first, last) ? WithinGround(all) : TopoDS_Shape();
       if (made.IsNull()) made = Combined(shape, all);
       Require(!made.IsNull(), "the kernel cannot combine it with the others");
@@ -878,6 +879,7 @@ struct ZavRebuiltFeatureTree::Kernel {
       if (!std::ranges::all_of(feet, LieSideBySide)) return TopoDS_Shape();
       const TopoDS_Shape glued = Glued(BOPAlgo_FUSE, one, others, sum);
       if (!glued.IsNull()) _Ground = first->foot;
+      if (glued.IsNull() && !_Known.empty()) unbuilt.insert(first->place);  // one by one, they hardly ever make it
       return glued;
     });
   }
