@@ -7,6 +7,7 @@
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
+#include <BRepPrimAPI_MakeTorus.hxx>
 #include <TopExp_Explorer.hxx>
 #include <cmath>
 #include <functional>
@@ -425,6 +426,11 @@ TEST_F(SkinEdits, BordersOfSkinsMove) {
           ZavShapeOf(*Skin(scene.Filleted(scene.Block(40, 40, 40), {{40, 0, 20}}, 20), {{34.142, 5.858, 20}})))
           .Shape());
   ZavEdge* top = EdgeNear(free, {34.142, 5.858, 40});
+  ZavBody* bend = Skin(ZavBodyOf(scene.factory, BRepPrimAPI_MakeTorus(30, 8, M_PI / 2).Solid()),
+                       {{21.213, 21.213, 8}, {21.213, 21.213, -8}});
+  const ZavListPtrZavCell mouth{EdgeNear(bend, {30, 0, 8}), EdgeNear(bend, {30, 0, -8})};
+  ZavBody* dome = Skin(ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(20, M_PI / 6, M_PI / 2).Solid()),
+                       {{0, 14.142, 14.142}, {0, -14.142, 14.142}});
   const struct {
     const char* name;
     ZavBody* skin;
@@ -435,7 +441,10 @@ TEST_F(SkinEdits, BordersOfSkinsMove) {
                {"shorter", sheet, {end}, -10, 5400},
                {"half a tube", half, {side}, 5, 1456.637},
                {"a free form", free, {top}, 6, 46 * 10 * M_PI},
-               {"a free form, shorter", free, {top}, -6, 34 * 10 * M_PI}};
+               {"a free form, shorter", free, {top}, -6, 34 * 10 * M_PI},
+               {"a pipe's bend", bend, mouth, 5, 16 * M_PI * (15 * M_PI + 5)},
+               {"a pipe's bend, shorter", bend, mouth, -4, 16 * M_PI * (15 * M_PI - 4)},
+               {"a dome", dome, ZavListPtrZavCell(Rim(dome, 10)), 5, 800 * M_PI * (1 - std::cos(M_PI / 3 + 0.25))}};
   for (const auto& [name, skin, edges, length, area] : cases) {
     SCOPED_TRACE(name);
     const auto op = ZavCreateRiloShapeExtrapolOpe(factory, data, skin);
@@ -443,7 +452,7 @@ TEST_F(SkinEdits, BordersOfSkinsMove) {
     const ZavBody* longer = ResultOf(*op);
     ASSERT_TRUE(longer);
     EXPECT_NEAR(Area(longer), area, 0.001);
-    EXPECT_EQ(FaceCount(longer), 1);
+    EXPECT_EQ(FaceCount(longer), FaceCount(skin));
     EXPECT_TRUE(IsValid(longer));
   }
   const auto op = ZavCreateRiloShapeExtrapolOpe(factory, data, sheet);

@@ -115,6 +115,12 @@ Advance BorderGrowth::AdvanceOf(const TopoDS_Edge& edge, int face, double length
     limit = new Geom_Plane(advance.reached, gp_Vec(form.frame.Direction()).Crossed(radius));
   } else if (curve.kind == CurveKind::Circle && (form.kind == SurfaceKind::Sphere || IsAround(curve, form))) {
     limit = new Geom_Plane(advance.reached, curve.frame.Direction());
+  } else if (curve.kind == CurveKind::Circle && IsAcrossBend(curve, form)) {
+    const double turn = gp_Vec(form.frame.Location(), curve.frame.Location()).Crossed(out).Dot(form.frame.Direction());
+    gp_Trsf way;
+    way.SetRotation(form.frame.Axis(), std::copysign(length / form.radius, turn * length));
+    advance.reached = middle.Transformed(way);
+    limit = new Geom_Plane(advance.reached, curve.frame.Direction().Transformed(way));
   } else {
     advance.border = GoneOn(Beside(edge, face, form, length), GroundOf(face));
     if (advance.border.IsNull()) throw KernelFailure("the surface does not go on like that", {edge});
@@ -130,6 +136,11 @@ bool BorderGrowth::IsAround(const CurveForm& curve, const SurfaceForm& form) {
   return (form.kind == SurfaceKind::Cylinder || form.kind == SurfaceKind::Cone || form.kind == SurfaceKind::Torus) &&
          curve.frame.Direction().IsParallel(form.frame.Direction(), 1e-6) &&
          gp_Lin(form.frame.Location(), form.frame.Direction()).Distance(curve.frame.Location()) < LengthTolerance;
+}
+
+bool BorderGrowth::IsAcrossBend(const CurveForm& curve, const SurfaceForm& form) {
+  return form.kind == SurfaceKind::Torus && curve.frame.Direction().IsNormal(form.frame.Direction(), 1e-6) &&
+         std::abs(form.frame.Location().Distance(curve.frame.Location()) - form.radius) < LengthTolerance;
 }
 
 gp_Pnt BorderGrowth::Walked(const SurfaceForm& form, const Sheet& sheet, const gp_Pnt& from, const gp_Vec& out,

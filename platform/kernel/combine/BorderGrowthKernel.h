@@ -47,6 +47,8 @@ class BorderGrowth {
   CurvePiece Beside(const TopoDS_Edge& edge, int face, const SurfaceForm& form, double length);
   // A circle across a cylinder, cone or torus: its own axis is theirs.
   static bool IsAround(const CurveForm& curve, const SurfaceForm& form);
+  // A circle where the bend of a pipe ends. That goes on around the bend, by the length along the pipe's middle.
+  static bool IsAcrossBend(const CurveForm& curve, const SurfaceForm& form);
   static Handle(Geom_Curve)
       NearestCurve(const std::vector<Handle(Geom_Curve)>& curves, const gp_Pnt& point, const TopoDS_Edge& culprit);
 

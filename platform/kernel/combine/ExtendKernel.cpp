@@ -429,7 +429,10 @@ class SkinExtension {
     RunningEdges border;
     for (const TopoDS_Edge& old : RunningEdgesOf(_Graph.Face(face), wire)) {
       const int link = _Graph.FindLink(old);
-      if (link < 0) throw KernelFailure("a face with a pole cannot be extended", {_Graph.Face(face)});
+      if (link < 0) {
+        border.push_back(old);  // a pole
+        continue;
+      }
       TopoDS_Edge now = EdgeNow(link);
       if (old.Orientation() == TopAbs_REVERSED) now.Reverse();
       const int start = old.Orientation() == TopAbs_REVERSED ? 1 : 0;

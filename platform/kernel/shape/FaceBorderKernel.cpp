@@ -48,8 +48,11 @@ bool AddImage(const TopoDS_Face& face, const TopoDS_Edge& edge, const std::optio
   const bool isRound = surface->IsUPeriodic() || surface->IsVPeriodic(), goesRound = isRound && IsFree(curve);
   const bool isFollowed = goesRound || (!isRound && surface->IsKind(STANDARD_TYPE(Geom_BSplineSurface)));
   if (!goesRound && LeavesSpline(curve, first, last, surface)) return false;
-  Handle(Geom2d_Curve) image = isFollowed ? ImageOn(Sheet(surface), {curve, first, last}, hint(curve->Value(middle)))
-                                          : GeomProjLib::Curve2d(curve, first, last, surface, tolerance);
+  Handle(Geom2d_Curve) image;
+  if (!isFollowed) image = GeomProjLib::Curve2d(curve, first, last, surface, tolerance);
+  // The kernel ends circles on a torus at the line where that begins.
+  if (image.IsNull() || image->FirstParameter() > first + PRECISION || image->LastParameter() < last - PRECISION)
+    image = ImageOn(Sheet(surface), {curve, first, last}, hint(curve->Value(middle)));
   if (image.IsNull()) return false;
   const gp_Pnt2d at = image->Value(start ? (edge.Orientation() == TopAbs_REVERSED ? last : first) : middle);
   const gp_Pnt2d wanted = start ? *start : hint(curve->Value(middle));
