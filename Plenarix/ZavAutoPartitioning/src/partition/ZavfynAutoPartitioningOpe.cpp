@@ -288,17 +288,19 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
   };
   const auto getSwept = [&] { return best.tree->GetSweptShare(); };
   bool isPlanned = plan(isDone ? LittleEffort : ShortPlan);
+  const auto planLong = [&] {
+    leaveAtLeast(LeastForPlans);
+    isPlanned |= plan(CuttingEffort::GetLeft() - EffortForRest);
+  };
   if (!isDone && getSwept() < Good) {  // else others hardly do better
     constexpr int Most = 4;
     const bool isPromising = getSwept() > Promising;
-    if (isPromising) leaveAtLeast(LeastForPlans);
+    if (!isPromising) planLong();
+    if (isPromising || getSwept() < Much) leaveAtLeast(LeastForPlans);
     for (int beginning = 0; beginning < Most && getSwept() < NearlyWhole && CuttingEffort::GetLeft() > EffortForRest;
          ++beginning)
       isPlanned |= plan(ShortestPlan, beginning);
-    if (getSwept() < (isPromising ? Much : Good)) {
-      leaveAtLeast(LeastForPlans);
-      isPlanned |= plan(CuttingEffort::GetLeft() - EffortForRest);
-    }
+    if (isPromising && getSwept() < Much) planLong();
   }
   leaveAtLeast(EffortForRest);        // the last step of a plan may take more than it was given
   constexpr double Worthwhile = 0.1;  // of what the plan did: with less the rules never caught up
