@@ -232,7 +232,7 @@ TEST_F(SeveralDomains, VolumesGoOnSharingTheirWall) {
   }
 }
 
-// Whether the kernel finds where a ball and a rod meet used to depend on where the ball lies.
+// Whether the kernel alone finds where a ball and a rod meet depends on where the ball lies.
 TEST_F(SeveralDomains, BallsThatMoveIntoRodsAreNotLeftInThem) {
   const auto facesAround = [](ZavBody* body, double x, double y) {
     ZavListPtrZavFace faces, around;

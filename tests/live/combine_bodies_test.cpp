@@ -412,7 +412,7 @@ TEST_F(Combined, ABallOnTheSideOfARodIsCutByIt) {
   const auto op = ZavCreateRiloShapeSingleBooleanOpe(
       &scene.factory, &scene.topData, scene.Cylinder(0, 0, 10, 40),
       ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere({0, 10, 20}, 4).Solid()), ZavClashSolver_Union);
-  ASSERT_EQ(op->Run(), 0);  // it used to search for ever
+  ASSERT_EQ(op->Run(), 0);  // the kernel alone would search for ever
   EXPECT_NEAR(Volume(op->GetResult()), 12710.5, 0.1);
 }
 

@@ -118,7 +118,7 @@ TEST(RecordedCuts, NameTheirElementByNumber) {
   EXPECT_THROW(reread(true, 99), ZavError);
 }
 
-// Each element used to bring sides of its own, with two numbers that nobody needs.
+// In these, each element brings sides of its own, with two numbers that nobody needs.
 TEST(RecordedAnalyses, ReadElementsOfOlderRecords) {
   Scene scene;
   ZavBody* block = scene.Drilled(scene.Block(10, 20, 30), {{5, 5, 2}});

@@ -435,6 +435,34 @@ void ChamferRecogniser::AddBevelsAbove() {
   }
 }
 
+// Names the sides of a strip after those of the one before that they continue.
+static void AlignSides(const Bevel& before, Bevel& strip, const TopoDS_Edge& between) {
+  const TopoDS_Vertex first = TopExp::FirstVertex(between);
+  const bool hasTipThere = !IsOnTrack(strip, first) || !IsOnTrack(before, first);
+  const TopoDS_Vertex corner = hasTipThere ? TopExp::LastVertex(between) : first;
+  if (Touches(before.tracks[0], corner) == Touches(strip.tracks[0], corner)) return;
+  std::swap(strip.tracks[0], strip.tracks[1]);
+  std::swap(strip.supports[0], strip.supports[1]);
+  std::swap(strip.lengths[0], strip.lengths[1]);
+  std::swap(strip.angles[0], strip.angles[1]);
+}
+
+// One chamfer of a strip and the next one along it.
+static void GoOn(Bevel& chain, const Bevel& strip) {
+  chain.faces.push_back(strip.faces[0]);
+  for (int side : {0, 1}) {
+    chain.tracks[side].insert(chain.tracks[side].end(), strip.tracks[side].begin(), strip.tracks[side].end());
+    for (const TopoDS_Face& support : strip.supports[side]) AddOnce(chain.supports[side], support);
+  }
+  for (const TopoDS_Edge& end : strip.ends) {  // what two strips have in common is no end
+    const auto twin = std::ranges::find_if(chain.ends, [&](auto& edge) { return edge.IsSame(end); });
+    if (twin == chain.ends.end())
+      chain.ends.push_back(end);
+    else
+      chain.ends.erase(twin);
+  }
+}
+
 // Along a smooth chain of edges one chamfer leaves several faces.
 void ChamferRecogniser::JoinChains() {
   std::vector<Bevel>& strips = _Found.chamfers;
@@ -457,37 +485,14 @@ void ChamferRecogniser::JoinChains() {
         const FaceGraph::Link& at = _Graph.Links()[link];
         const int one = _ChamferOf[at.first], other = one == members[i] ? _ChamferOf[at.second] : one;
         if (chainOf[other] >= 0) continue;
-        // The sides of the next strip are named after those that they continue.
-        Bevel& strip = strips[other];
-        const TopoDS_Vertex first = TopExp::FirstVertex(at.edge);
-        const bool hasTipThere = !IsOnTrack(strip, first) || !IsOnTrack(strips[members[i]], first);
-        const TopoDS_Vertex corner = hasTipThere ? TopExp::LastVertex(at.edge) : first;
-        if (Touches(strips[members[i]].tracks[0], corner) != Touches(strip.tracks[0], corner)) {
-          std::swap(strip.tracks[0], strip.tracks[1]);
-          std::swap(strip.supports[0], strip.supports[1]);
-          std::swap(strip.lengths[0], strip.lengths[1]);
-          std::swap(strip.angles[0], strip.angles[1]);
-        }
-        if (std::abs(strip.lengths[0] - strips[members[i]].lengths[0]) > 0.01 * strip.lengths[0]) continue;
+        AlignSides(strips[members[i]], strips[other], at.edge);
+        const double length = strips[other].lengths[0];
+        if (std::abs(length - strips[members[i]].lengths[0]) > 0.01 * length) continue;
         chainOf[other] = chainOf[start];
         members.push_back(other);
       }
     Bevel chain = strips[start];
-    for (size_t i = 1; i < members.size(); ++i) {
-      const Bevel& strip = strips[members[i]];
-      chain.faces.push_back(strip.faces[0]);
-      for (int side : {0, 1}) {
-        chain.tracks[side].insert(chain.tracks[side].end(), strip.tracks[side].begin(), strip.tracks[side].end());
-        for (const TopoDS_Face& support : strip.supports[side]) AddOnce(chain.supports[side], support);
-      }
-      for (const TopoDS_Edge& end : strip.ends) {  // what two strips have in common is no end
-        const auto twin = std::ranges::find_if(chain.ends, [&](auto& edge) { return edge.IsSame(end); });
-        if (twin == chain.ends.end())
-          chain.ends.push_back(end);
-        else
-          chain.ends.erase(twin);
-      }
-    }
+    for (size_t i = 1; i < members.size(); ++i) GoOn(chain, strips[members[i]]);
     chains.push_back(std::move(chain));
   }
   for (int& chamfer : _ChamferOf)

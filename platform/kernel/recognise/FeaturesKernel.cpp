@@ -155,6 +155,7 @@ class FilletRecogniser {
   void AlignSides(int before, int bone, int link);
   std::optional<gp_Pnt> CornerAt(const Bone& bone, const gp_Pnt& end, const gp_Pnt& otherEnd) const;
   gp_Pnt EdgeAt(const Bone& bone, const Strip& strip, double along) const;
+  std::pair<double, double> WayThrough(const Passage& passage, const Strip& strip) const;
   void MeasureRadii(const std::vector<Passage>& passages, Ribbon& ribbon) const;
   void FindOrder();
 
@@ -676,42 +677,58 @@ double LengthOfArc(const gp_Pnt& start, const gp_Pnt& middle, const gp_Pnt& end)
   return lengthOf(one) + lengthOf(other);
 }
 
+// From where to where a ribbon runs along one of its bones.
+std::pair<double, double> FilletRecogniser::WayThrough(const Passage& passage, const Strip& strip) const {
+  const Bone& bone = _Found.bones[passage.bone];
+  const int face = _Graph.FindFace(bone.faces[0]);
+  bool backwards = false;
+  if (passage.entry >= 0)
+    backwards = strip.Along(MiddleOf(passage.entry, face)) > 0.5;
+  else if (passage.exit >= 0)
+    backwards = strip.Along(MiddleOf(passage.exit, face)) < 0.5;
+  double from = backwards ? 1 : 0, to = 1 - from;
+  for (auto [end, link] : {std::pair(&from, passage.entry), {&to, passage.exit}})
+    if (const auto corner =
+            link < 0 ? CornerAt(bone, strip.Point(0.5, *end), strip.Point(0.5, 1 - *end)) : std::nullopt)
+      *end = strip.SectionThrough(*corner, *end);
+  return {from, to};
+}
+
+// By their share of that way, the more the less evenly they change.
+std::vector<std::pair<double, double>> RadiiAlong(const Strip& strip, double from, double to) {
+  constexpr size_t MostRadii = 16;  // before a last refinement
+  const auto measure = [&](double share) {
+    const std::optional<Arc> arc = strip.ArcAt(std::lerp(from, to, share));
+    return std::pair(share, arc ? arc->radius : 0);
+  };
+  std::vector<std::pair<double, double>> radii{measure(0), measure(0.5), measure(1)};
+  for (bool isRough = true; isRough && radii.size() <= MostRadii;) {
+    std::vector<std::pair<double, double>> finer{radii[0]};
+    isRough = radii.size() == 3;
+    for (size_t i = 1; i < radii.size(); ++i) {
+      finer.push_back(measure(std::midpoint(radii[i - 1].first, radii[i].first)));
+      isRough = isRough || !IsSameSize(RadiusBetween(radii, finer.back().first), finer.back().second);
+      finer.push_back(radii[i]);
+    }
+    if (isRough) radii = std::move(finer);
+  }
+  return radii;
+}
+
 // The radii belong to shares of the edge that was there: beside a slanted face the fillet ends elsewhere, and around a
 // bend it is shorter or longer.
 void FilletRecogniser::MeasureRadii(const std::vector<Passage>& passages, Ribbon& ribbon) const {
-  constexpr size_t MostRadii = 16;  // of each bone, before a last refinement
   double length = 0;
   for (const Passage& passage : passages) {
     const Bone& bone = _Found.bones[passage.bone];
     const int face = _Graph.FindFace(bone.faces[0]);
     const Strip strip(_Graph.Face(face), _Sections[face]);
-    bool backwards = false;
-    if (passage.entry >= 0)
-      backwards = strip.Along(MiddleOf(passage.entry, face)) > 0.5;
-    else if (passage.exit >= 0)
-      backwards = strip.Along(MiddleOf(passage.exit, face)) < 0.5;
-    double from = backwards ? 1 : 0, to = 1 - from;
-    for (auto [end, link] : {std::pair(&from, passage.entry), {&to, passage.exit}})
-      if (const auto corner =
-              link < 0 ? CornerAt(bone, strip.Point(0.5, *end), strip.Point(0.5, 1 - *end)) : std::nullopt)
-        *end = strip.SectionThrough(*corner, *end);
+    const auto [from, to] = WayThrough(passage, strip);
     if (ribbon.radii.empty()) ribbon.start = strip.Point(0.5, from);
-    const auto edgeAt = [&](double share) { return EdgeAt(bone, strip, std::lerp(from, to, share)); };
-    const auto measure = [&](double share) {
-      const std::optional<Arc> arc = strip.ArcAt(std::lerp(from, to, share));
-      return std::pair(share, arc ? arc->radius : 0);
+    const auto edgeAt = [&, from = from, to = to](double share) {
+      return EdgeAt(bone, strip, std::lerp(from, to, share));
     };
-    std::vector<std::pair<double, double>> own{measure(0), measure(0.5), measure(1)};
-    for (bool isRough = true; isRough && own.size() <= MostRadii;) {
-      std::vector<std::pair<double, double>> finer{own[0]};
-      isRough = own.size() == 3;
-      for (size_t i = 1; i < own.size(); ++i) {
-        finer.push_back(measure(std::midpoint(own[i - 1].first, own[i].first)));
-        isRough = isRough || !IsSameSize(RadiusBetween(own, finer.back().first), finer.back().second);
-        finer.push_back(own[i]);
-      }
-      if (isRough) own = std::move(finer);
-    }
+    const std::vector<std::pair<double, double>> own = RadiiAlong(strip, from, to);
     gp_Pnt last = edgeAt(0);
     for (size_t i = 0; i < own.size(); ++i) {
       if (i > 0) {

@@ -397,6 +397,40 @@ double GapSearch::LengthOf(const Handle(Geom_Curve) & curve, double from, double
   return known->second;
 }
 
+// Where two fronts between the same surfaces can run into each other.
+void GapSearch::AddJoin(const Front& left, const Front& right, std::vector<Meeting>& meetings) const {
+  if (left.side != NONE && left.side == right.side) return;  // both ends of one edge
+  const gp_Pnt from = left.curve->Value(left.t), to = right.curve->Value(right.t);
+  if (left.node == right.node) {  // once around, from the only node
+    if (const double period = PeriodOf(left.curve); period > 0)
+      meetings.push_back({to, true, LengthBetween(left.curve, 0, period)});
+  } else if (const auto l = Reach(left, to); l && Reach(right, from)) {
+    const double off = DistanceToBorder(left, left.curve->Value((left.t + *l) / 2));
+    meetings.push_back({to, true, OFF_WEIGHT * off + LengthBetween(left.curve, left.t, *l)});
+  }
+}
+
+// Where two fronts can meet in a corner. `near` tells which places count as one.
+void GapSearch::AddCorner(const Front& left, const Front& right, const gp_Pnt& point, double near,
+                          std::vector<Meeting>& meetings) const {
+  if (std::ranges::any_of(meetings, [&](const Meeting& other) { return other.point.Distance(point) < near; })) return;
+  const auto l = Reach(left, point), r = Reach(right, point);
+  if (!l || !r) return;
+  const double off = std::max(DistanceToBorder(left, point), DistanceToBorder(right, point));
+  if (off >= _Farthest) return;
+  const double runs[] = {LengthOf(left.curve, left.t, *l), LengthOf(right.curve, right.t, *r)};
+  // More than three faces can meet in one corner. That this one lies there has been decided already.
+  const bool isThere = (left.side == NONE && runs[0] < GapTolerance) || (right.side == NONE && runs[1] < GapTolerance);
+  // Where both edges only get shorter, nothing is left of the face: rather any other way.
+  const auto isBehind = [](const Front& front, double t, double run) {
+    return front.side != NONE && front.sense * (t - front.t) < 0 && run > GapTolerance;
+  };
+  const bool vanishes = isBehind(left, *l, runs[0]) && isBehind(right, *r, runs[1]);
+  meetings.push_back(
+      {point, false,
+       (isThere ? 0 : OFF_WEIGHT * off) + std::max(runs[0], runs[1]) + (vanishes ? OFF_WEIGHT * _Farthest : 0)});
+}
+
 // Where region i can be closed, nearest first.
 const std::vector<GapSearch::Meeting>& GapSearch::MeetingsOf(const Cycle& cycle, int i) {
   const int n = int(cycle.regions.size());
@@ -407,40 +441,15 @@ const std::vector<GapSearch::Meeting>& GapSearch::MeetingsOf(const Cycle& cycle,
   const int before = cycle.regions[(i + n - 1) % n].face, after = cycle.regions[(i + 1) % n].face;
 
   if (_Rim.SameSurfaces(before, after)) {
-    if (before != after && _Rim.AreNeighbours(before, after)) return meetings;  // halves stay halves
-    if (left.side != NONE && left.side == right.side) return meetings;          // both ends of one edge
-    const gp_Pnt from = left.curve->Value(left.t), to = right.curve->Value(right.t);
-    if (left.node == right.node) {  // once around, from the only node
-      if (const double period = PeriodOf(left.curve); period > 0)
-        meetings.push_back({to, true, LengthBetween(left.curve, 0, period)});
-    } else if (const auto l = Reach(left, to); l && Reach(right, from)) {
-      const double off = DistanceToBorder(left, left.curve->Value((left.t + *l) / 2));
-      meetings.push_back({to, true, OFF_WEIGHT * off + LengthBetween(left.curve, left.t, *l)});
-    }
+    const bool areHalves = before != after && _Rim.AreNeighbours(before, after);  // these stay halves
+    if (!areHalves) AddJoin(left, right, meetings);
     return meetings;
   }
   // A curve that touches a face smoothly crosses it many times at one place, and nobody knows just where. That comes
   // second, and counts as known where the other curve met its face nearby.
   const bool isRightVague = StartsSmoothly(left), isLeftVague = StartsSmoothly(right);
   const auto add = [&](const gp_Pnt& point, bool isVague) {
-    const double near = isVague ? VagueTolerance : GapTolerance;
-    if (std::ranges::any_of(meetings, [&](const Meeting& other) { return other.point.Distance(point) < near; })) return;
-    const auto l = Reach(left, point), r = Reach(right, point);
-    if (!l || !r) return;
-    const double off = std::max(DistanceToBorder(left, point), DistanceToBorder(right, point));
-    if (off >= _Farthest) return;
-    const double runs[] = {LengthOf(left.curve, left.t, *l), LengthOf(right.curve, right.t, *r)};
-    // More than three faces can meet in one corner. That this one lies there has been decided already.
-    const bool isThere =
-        (left.side == NONE && runs[0] < GapTolerance) || (right.side == NONE && runs[1] < GapTolerance);
-    // Where both edges only get shorter, nothing is left of the face: rather any other way.
-    const auto isBehind = [](const Front& front, double t, double run) {
-      return front.side != NONE && front.sense * (t - front.t) < 0 && run > GapTolerance;
-    };
-    const bool vanishes = isBehind(left, *l, runs[0]) && isBehind(right, *r, runs[1]);
-    meetings.push_back(
-        {point, false,
-         (isThere ? 0 : OFF_WEIGHT * off) + std::max(runs[0], runs[1]) + (vanishes ? OFF_WEIGHT * _Farthest : 0)});
+    AddCorner(left, right, point, isVague ? VagueTolerance : GapTolerance, meetings);
   };
   const auto addLeft = [&] {
     for (double t : _Rim.Crossings(left.curve, after)) add(left.curve->Value(t), isLeftVague);

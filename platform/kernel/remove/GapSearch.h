@@ -98,6 +98,9 @@ class GapSearch {
   std::optional<double> Reach(const Front& front, const gp_Pnt& point) const;
   bool AreOneLine(const Front& one, const Front& other) const;
   static bool GoTheSameWay(const Front& one, const Front& other);
+  void AddJoin(const Front& left, const Front& right, std::vector<Meeting>& meetings) const;
+  void AddCorner(const Front& left, const Front& right, const gp_Pnt& point, double near,
+                 std::vector<Meeting>& meetings) const;
   const std::vector<Meeting>& MeetingsOf(const Cycle& cycle, int i);
   std::vector<Front> Meet(State& state, int i, const gp_Pnt& point);
   bool Join(State& state, int i) const;
