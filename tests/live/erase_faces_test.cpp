@@ -5,12 +5,14 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
+#include <GC_MakeArcOfCircle.hxx>
 #include <TopoDS.hxx>
 #include <cmath>
 #include <gp_Circ.hxx>
@@ -708,6 +710,40 @@ TEST_F(EraseFaces, PocketsAndBossesStayWhereSomeOfTheirRoundsGo) {
       const Ribbons rest{!off.uprights, !off.foot, !off.rim};
       EXPECT_NEAR(Volume(erase->GetResult()), Volume(form(bottom, top, rest)), 0.01);
     }
+}
+
+// A bead in a sheet whose walls are nothing but rounds, and that ends close to the edge of the sheet. Where no wall can
+// come back between them, it stays as it is.
+TEST_F(EraseFaces, ABeadStaysWithoutItsRim) {
+  constexpr double Round = 1.8, Length = 20;
+  const double middle = Round * std::sqrt(0.5);
+  const auto bead = [&](double floor, double top) {  // half as wide as that below, 3.6 deep
+    const auto at = [&](double x, double z) { return gp_Pnt(x, 0, top - 2 * Round + z); };
+    const double wall = floor + Round, rim = wall + Round;
+    BRepBuilderAPI_MakeWire half(BRepBuilderAPI_MakeEdge(at(0, 2 * Round), at(0, 0)),
+                                 BRepBuilderAPI_MakeEdge(at(0, 0), at(floor, 0)));
+    const gp_Pnt below = at(floor + middle, Round - middle), above = at(rim - middle, Round + middle);
+    half.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(at(floor, 0), below, at(wall, Round)).Value()));
+    half.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(at(wall, Round), above, at(rim, 2 * Round)).Value()));
+    half.Add(BRepBuilderAPI_MakeEdge(at(rim, 2 * Round), at(0, 2 * Round)));
+    const TopoDS_Face side = BRepBuilderAPI_MakeFace(half.Wire()).Face();
+    const TopoDS_Shape end = BRepPrimAPI_MakeRevol(side, gp_Ax1(gp_Pnt(), gp::DZ())).Shape();
+    const TopoDS_Shape straight = BRepPrimAPI_MakePrism(side, gp_Vec(0, Length, 0)).Shape();
+    gp_Trsf across, along;
+    across.SetMirror(gp_Ax2(gp_Pnt(), gp::DX())), along.SetTranslation(gp_Vec(0, Length, 0));
+    TopoDS_Shape whole = Boolean(BooleanKind::Union, straight, BRepBuilderAPI_Transform(straight, across, true)).shape;
+    for (const TopoDS_Shape& each : {end, end.Moved(along)}) whole = Boolean(BooleanKind::Union, whole, each).shape;
+    return ZavBodyOf(scene.factory, whole);
+  };
+  ZavBody* sheet = scene.Joined(scene.Block({-20, -20, 0}, {20, Length + 2.6, 1}), bead(1.2, 0));
+  ZavBody* body = scene.Cut(sheet, bead(0.7, 1));
+  const double rim = 0.7 + 2 * Round - middle, height = 1 - Round + middle;
+  const auto erase = Erase(body, {{rim, 10, height},
+                                  {-rim, 10, height},
+                                  {0, -rim, height},
+                                  {rim * std::sqrt(0.5), Length + rim * std::sqrt(0.5), height}});
+  const ZavBody* rest = erase->Run() == 0 ? erase->GetResult() : body;
+  EXPECT_GT(Area(rest), 0.99 * Area(body));
 }
 
 // As files store it whose sketches were not exact.

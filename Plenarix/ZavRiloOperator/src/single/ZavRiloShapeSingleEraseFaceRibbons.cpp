@@ -285,12 +285,20 @@ static double AreaOf(const ZavListPtrZavFace& faces) {
   return std::accumulate(faces.begin(), faces.end(), 0., [](double sum, auto* face) { return sum + face->GetArea(); });
 }
 
-// Rounds and bevels hold nothing: the pocket that they lie in stays without them. Small things on them may go.
+// Rounds and bevels hold nothing: the pocket that they lie in stays without them, also where its walls are all round.
+// Small things on them may go.
 static ZavListPtrZavFace FindLostSides(const ZavLiveBody* live, const ZavListPtrZavFace& selected,
                                        const ZavListPtrZavFace& gone) {
   if (selected.IsEmpty() || ZavRiloBoneUtilities::GetRibbons(live, selected).Size() != selected.Size()) return {};
   const ZavListPtrZavFace sides = gone.Difference(ZavRiloBoneUtilities::GetRibbons(live, gone));
-  return AreaOf(sides) <= AreaOf(selected) ? ZavListPtrZavFace() : sides;
+  if (sides.IsEmpty()) return {};
+  ZavListPtrZavFace others = gone.Difference(selected);
+  for (ZavFace* face : selected) {
+    ZavListPtrZavFace whole;
+    live->GetDeclarativeManifold(face)->GetFaces(whole);
+    others.Remove(whole);
+  }
+  return AreaOf(others) <= AreaOf(selected) ? ZavListPtrZavFace() : sides;
 }
 
 // Who erases one small round does not mean the whole outline that it belongs to. Empty when no more went than that.
