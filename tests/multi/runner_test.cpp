@@ -88,7 +88,11 @@ TEST_F(Runner, NewValuesOfFeaturesComeAfterOtherEdits) {
       if (value->GetKey() == ZavManifoldParameter::FilletRadius) value->GetAsValue()->SetValue(8);
     const auto runner = Run({move.get(), editor.get()}, {&system});
     ASSERT_EQ(runner->Run(), 0) << runner->GetLastErrorText();
-    EXPECT_NEAR(Volume(system.GetBody(4)), (100 * 60 - (1 - std::numbers::pi / 4) * 64) * 50, 1e-3) << isKnown;
+    const double wanted = (100 * 60 - (1 - std::numbers::pi / 4) * 64) * 50;
+    EXPECT_NEAR(Volume(system.GetBody(4)), wanted, 1e-3) << isKnown;
+    ZavMathStream record;
+    runner->WriteInput(record);
+    EXPECT_NEAR(VolumeOfReplay(record, ZavLoadRiloShapeRunner), wanted, 1e-3) << isKnown;
   }
 }
 

@@ -64,6 +64,7 @@ class ZavRiloShapeRunnerImpl : public ZavRiloShapeExtVectorialOperator {
   void Prepare(ZavRiloShapeOperator& op) const;
   int RunStoppable(ZavRiloShapeOperator& op) const;
   bool IsChanged(const ZavBody* body) const;
+  ZavBody* GetBodyOfSystems(ZavBody* body) const;
   void FindImages(ZavGeometry& object, ZavListPtrZavGeometry& images) const;
   void FindCellImages(ZavCell& cell, ZavListPtrZavCell& images) const;
   ZavListPtrZavBody GetBodiesInSessionNow() const;

@@ -97,7 +97,6 @@ static ZavListPtrZavBody InputsOf(const ZavRiloShapeOperator& op) {
 // The operator once more on what earlier ones made of anything that it works on: bodies, blades, targets, cells. Null
 // when none of that has changed.
 std::unique_ptr<ZavHoxReplay> Impl::RepeatOnImages(ZavRiloShapeOperator& given) const {
-  if (_Edits.empty()) return nullptr;
   const auto imagesOf = [&](ZavGeometry& object) {
     ZavListPtrZavGeometry images;
     FindImages(object, images);
@@ -106,6 +105,7 @@ std::unique_ptr<ZavHoxReplay> Impl::RepeatOnImages(ZavRiloShapeOperator& given) 
   if (auto* live = dynamic_cast<RepeatedOnImages*>(given.GetLiveImplementation()))
     if (auto again = live->RepeatOn(imagesOf))
       return std::make_unique<ZavHoxReplay>(SharedPtr<ZavExtHoxReplay>(), std::move(again));
+  if (_Edits.empty()) return nullptr;
   bool isAnyChanged = false;
   const auto session = SharedPtr<ZavSessionReplay>::Take(new ZavSessionReplay(
       *GetFactory(), GetSoftwareConfiguration(), [&](ZavGeometry& object, ZavListPtrZavGeometry& images) {
@@ -191,8 +191,25 @@ bool Impl::IsChanged(const ZavBody* body) const {
   });
 }
 
+// The body of a system, for a copy that knows its features and shares all cells.
+ZavBody* Impl::GetBodyOfSystems(ZavBody* body) const {
+  ZavListPtrZavBody known;
+  ZavListPtrZavFace faces;
+  ZavfynBodySystemUtil::GetBodyList(_Systems, known);
+  ZavfynBodySystemUtil::GetBodyList(_Session, known);
+  body->GetAllFaces(faces);
+  const auto isSame = [&](const ZavBody* each) {
+    ZavListPtrZavFace own;
+    if (!faces.IsEmpty() && each->Contains(faces[1])) each->GetAllFaces(own);
+    return !own.IsEmpty() && own == faces;
+  };
+  const auto found = std::ranges::find_if(known, isSame);
+  return known.Contains(body) || found == known.end() ? body : *found;
+}
+
 void Impl::FindImages(ZavGeometry& object, ZavListPtrZavGeometry& images) const {
-  if (ZavBody* body = ZavCast<ZavBody>(&object)) {
+  if (ZavBody* given = ZavCast<ZavBody>(&object)) {
+    ZavBody* const body = GetBodyOfSystems(given);
     for (const Edit& edit : _Edits)
       for (const ZavPersistentBody* each : edit.copied)
         if (each->GetBody() == body) return void(images.Append(edit.newest->GetBody()));
@@ -400,6 +417,9 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
   ZavListPtrZavBody bodies;
   ZavfynBodySystemUtil::GetBodyList(_InputSystems.Get(), bodies);
   for (ZavBody* body : bodies) AddInputBody(body, 33);
+  for (ZavRiloShapeOperator* op : _Operators)  // values are those of features that only a copy may have
+    if (op && dynamic_cast<RepeatedOnImages*>(op->GetLiveImplementation()))
+      AddInputBody(op->GetLiveImplementation()->GetInputBody(), 33);
   ZavRiloShapeExtVectorialOperator::RequireDefinitionOfInputAndOutputObjects();
 }
 
