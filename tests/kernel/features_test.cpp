@@ -486,6 +486,21 @@ TEST(Chamfers, AreNotTheSidesOfAWeb) {
   EXPECT_EQ(filled(15), 1u) << "without the room behind it";
 }
 
+// The wall of a housing has a flange outside.
+TEST(Chamfers, AreOnBothSidesOfABendAboveAFlange) {
+  const auto outline = [](const std::vector<gp_Pnt>& outside, double height) {
+    BRepBuilderAPI_MakePolygon around;
+    for (const gp_Pnt& corner : outside) around.Add(corner);
+    for (const gp_Pnt& corner : {gp_Pnt(60, 3, 0), {11, 3, 0}, {3, 11, 0}, {3, 60, 0}}) around.Add(corner);
+    around.Close();
+    return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(around.Wire()).Face(), gp_Vec(0, 0, height)).Shape();
+  };
+  const TopoDS_Shape wall = outline({{0, 60, 0}, {0, 10, 0}, {10, 0, 0}, {60, 0, 0}}, 30);
+  const TopoDS_Shape flange = outline({{-5, 60, 0}, {-5, -5, 0}, {60, -5, 0}}, 3);
+  EXPECT_EQ(ChamfersOf(wall).chamfers.size(), 2u);
+  EXPECT_EQ(ChamfersOf(Boolean(BooleanKind::Union, wall, flange).shape).chamfers.size(), 2u);
+}
+
 TEST(Chamfers, LeaveALandThatIsNone) {
   const TopoDS_Shape plate = Block(100, 60, 10);
   const TopoDS_Shape bevelled = Chamfer(plate, {{{EdgeAt(plate, 50, 0, 0), EdgeAt(plate, 50, 0, 10)}, 4}}).shape;

@@ -507,15 +507,21 @@ bool ChamferRecogniser::IsTipOfPin(int face, const Bevel& strip) const {
 }
 
 // A thin wall that stands across an inner corner, as the ribs within a profile, fills none: behind it there is room
-// again, before the sides meet. Where a wall bends, it has a bevel on its other side.
+// again, before the sides meet. Where a wall bends, it has a bevel on its other side, and may have a flange or a pocket
+// there.
 bool ChamferRecogniser::IsSideOfWeb(int face, const Bevel& strip) const {
   if (strip.convex || _Forms[face].kind != SurfaceKind::Plane) return false;
   const gp_Pnt inside = InnerPoint(_Graph.Face(face));
   const gp_Dir normal = OutwardNormal(_Graph.Face(face), inside);
   const double depth = strip.lengths[0] * std::sin(strip.angles[0]);
+  const auto normalOf = [&](const TopoDS_Face& side) { return OutwardNormal(side, InnerPoint(side)); };
   const auto isBetweenSides = [&](int back) {
     return std::ranges::any_of(_Graph.LinksOf(back), [&](int link) {
-      return _Graph.Across(link, back) >= 0 && BendAt(_Graph, link) < -SmoothAngle;
+      const int side = _Graph.Across(link, back);
+      return side >= 0 && BendAt(_Graph, link) < -SmoothAngle &&
+             std::ranges::any_of(strip.supports, [&](const std::vector<TopoDS_Face>& support) {
+               return normalOf(_Graph.Face(side)).IsEqual(normalOf(support.front()), SmoothAngle);
+             });
     });
   };
   for (int back = 0; back < _Graph.NbFaces(); ++back) {
