@@ -198,6 +198,19 @@ TEST(SweepPlanOf, ANutAboveABoreThatIsAsWideSweeps) {
   ExpectSweptLayers(scene.Cut(block, ZavBodyOf(scene.factory, nut)));
 }
 
+// What goes on from the eye would graze them.
+TEST(CutSurfacesOf, ALeverWithRoundUprightsLeaveTheseSquareToTheWeb) {
+  Scene scene;
+  ZavBody* body = scene.Joined(scene.Block({0, -8, 5}, {60, 8, 15}), scene.Cylinder(0, 0, 18, 20));
+  body = scene.Filleted(body, {{16.1, 8, 10}, {16.1, -8, 10}}, 3);
+  const double end = std::sqrt(21 * 21 - 11 * 11);
+  EXPECT_TRUE(std::ranges::any_of(FindCutSurfaces(ZavShapeOf(*body), CutSurfaces::Plain), [&](const CutSurface& each) {
+    const gp_Pnt at = each.frame.Location();
+    return each.kind == SurfaceKind::Plane && each.frame.Direction().IsParallel(gp::DX(), 1e-6) &&
+           std::abs(at.X() - end) < 1e-6;
+  }));
+}
+
 static CutSurface PlaneAt(const gp_Pnt& point, const gp_Dir& normal) {
   return {{SurfaceKind::Plane, gp_Ax3(point, normal), 0, 0, 0}};
 }

@@ -75,6 +75,7 @@ class Search {
     CutBetweenPlaces();
     if (which == CutSurfaces::Pockets) GoOnBelowPockets();
     if (which == CutSurfaces::All || which == CutSurfaces::Openings) GoAcrossFromSlants();
+    LeaveFillets();
     if (which == CutSurfaces::Main)
       std::stable_sort(_Found.begin(), _Found.end(), [](const auto& a, const auto& b) { return a.places > b.places; });
     return GetFound();
@@ -471,6 +472,31 @@ class Search {
         Add(Cylinder(gp_Ax3(curve.frame), curve.radius));
       else
         GoThroughFrom(link.edge, DirectionOf(link.first));
+    }
+  }
+
+  // What goes on from a wall beside an inner fillet grazes that. Square to the walls, where they meet it, nothing does.
+  void LeaveFillets() {
+    const auto isCut = [&](int wall) {
+      return std::ranges::any_of(_Found, [&](const Found& found) {
+        return found.surface.outline.IsNull() && SameSurface(found.surface, _Forms[wall]);
+      });
+    };
+    for (int fillet = 0; fillet < _Graph.NbFaces(); ++fillet) {
+      if (_Forms[fillet].kind != SurfaceKind::Cylinder || IsHalfRound(fillet) || !LooksInwards(fillet)) continue;
+      std::vector<std::pair<int, int>> sides;  // links, with the walls behind them
+      for (const int link : _Graph.LinksOf(fillet))
+        if (const int wall = _Graph.Across(link, fillet); wall >= 0 && !_Graph.Links()[link].crowded &&
+                                                          _Curves[link].kind == CurveKind::Line &&
+                                                          KindOfEdge(_Graph, link) == EdgeKind::Smooth)
+          sides.emplace_back(link, wall);
+      if (std::ranges::none_of(sides, [&](const auto& side) { return isCut(side.second); })) continue;
+      for (const auto& [link, wall] : sides) {
+        if (!IsFlat(wall) && !IsRound(wall)) continue;
+        const gp_Pnt at = _Curves[link].frame.Location();
+        const gp_Dir out = IsFlat(wall) ? DirectionOf(wall) : gp_Dir(gp_Vec(_Forms[wall].frame.Location(), at));
+        Add(Plane(at, out.Crossed(_Curves[link].frame.Direction())));
+      }
     }
   }
 

@@ -253,7 +253,7 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
   if (makesOnePartition) return CutByRules(body, toCut, EnoughEffort);
   std::optional<CuttingEffort> all(std::in_place, MostEffort);
   constexpr std::size_t FewVolumes = 2;
-  constexpr double Promising = 0.25, Much = 0.5, Good = 0.85, NearlyWhole = 0.95, Speck = 0.002;  // shares swept
+  constexpr double Promising = 0.25, Much = 0.5, Good = 0.87, NearlyWhole = 0.95, Speck = 0.002;  // shares swept
   Partition best = CutByRules(body, toCut, LittleEffort);
   // Turned parts are cut for a better mesh, which is not always what comes out.
   const bool couldStay = best.tree->GetStep() > 0 && best.tree->GetRoot().IsSweepable();
