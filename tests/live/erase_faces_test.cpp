@@ -25,6 +25,7 @@
 #include "Solids.h"
 #include "ZavBodyKernel.h"
 #include "ZavCompatibleForHox.h"
+#include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavMathStream.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
@@ -878,4 +879,44 @@ TEST_F(EraseFaces, AHubGoesAroundItsHole) {
   const auto erase = Erase(scene.Cut(scene.Cut(hub, bore), ZavBodyOf(scene.factory, thread)), {{50, 40, 18}});
   ASSERT_EQ(erase->Run(), 0) << erase->GetLastErrorText();
   EXPECT_NEAR(Volume(erase->GetResult()), Volume(scene.Cut(plate, bore)), 0.01);
+}
+
+TEST_F(EraseFaces, WhereNeighboursNeverMeetTheyRunOnUpToTheNextFace) {
+  const ZavBody* block = scene.Block(100, 60, 40);
+  const ZavBody* lintel = scene.Cut(block, scene.Block({-1, -1, 10}, {80, 61, 30}));
+  const ZavBody* drill = scene.Joined(scene.Cylinder(50, 30, 3, 20, 30), scene.Cone(50, 30, 0, 3, 2, 28));
+  const ZavBody* hole = scene.Cut(block, scene.Cylinder(50, 30, 3, 42, -1));
+  const auto slotFrom = [&](double x) { return scene.Cut(block, scene.Block({x, 27, 20}, {101, 33, 41})); };
+  struct Case {
+    const char* what;
+    ZavBody* body;
+    ZavMathPoint face;
+    const ZavBody* result;
+  };
+  for (const Case& each : std::vector<Case>{
+           {"a blind hole's floor", scene.Cut(block, scene.Cylinder(50, 30, 3, 20, 30)), {50, 30, 30}, hole},
+           {"the tip that a drill left", scene.Cut(block, drill), {51.5, 30, 29}, hole},
+           {"a slot's end", slotFrom(60), {60, 30, 30}, slotFrom(-1)},
+           {"the top of a pin below a lintel",
+            scene.Joined(lintel, scene.Cylinder(40, 30, 2, 8, 9)),
+            {40, 30, 17},
+            scene.Joined(lintel, scene.Cylinder(40, 30, 2, 22, 9))},
+           {"a step's riser", scene.Cut(block, scene.Block({-1, -1, 30}, {50, 61, 41})), {50, 30, 35}, nullptr}}) {
+    SCOPED_TRACE(each.what);
+    const auto erase = Erase(each.body, {each.face});
+    EXPECT_EQ(erase->Run() == 0, each.result != nullptr) << erase->GetLastErrorText();
+    if (!each.result) continue;
+    EXPECT_TRUE(IsSolid(erase->GetResult(), Volume(each.result), FaceCount(each.result)));
+  }
+}
+
+TEST_F(EraseFaces, EachOfSeveralEqualPocketsLosesItsFloor) {
+  ZavBody* pockets = scene.Block(120, 60, 20);
+  for (const double x : {20., 52., 84.}) pockets = scene.Cut(pockets, scene.Block({x, 24, 12}, {x + 16, 36, 21}));
+  const auto recognise =
+      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, pockets, ZavDRepBehavior::Patterns);
+  ASSERT_EQ(recognise->Run(), 0);
+  const auto erase = Erase(recognise->GetResult(), {{28, 30, 12}});
+  ASSERT_EQ(erase->Run(), 0) << erase->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(erase->GetResult(), 20. * (120 * 60 - 3 * 16 * 12), 18));
 }

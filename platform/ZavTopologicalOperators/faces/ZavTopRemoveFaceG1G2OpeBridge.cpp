@@ -14,6 +14,7 @@
 #include "FaceGraph.h"
 #include "LevelKernel.h"
 #include "OperatorKernel.h"
+#include "OrNoneKernel.h"
 #include "RemoveFacesKernel.h"
 #include "SimpleFormsKernel.h"
 #include "SkinAsSolidKernel.h"
@@ -156,16 +157,21 @@ KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const TopoDS_Shape& body, con
                     : RemoveFaces(from, those, _Partial ? &stuck : nullptr, _ForNow);
   };
   if (isForNow) return RemoveAmongSimpleForms(body, faces, left, remove);
+  const auto removeOtherwise = [&](const TopoDS_Shape& from, const std::vector<TopoDS_Face>& those) {
+    std::optional<KernelResult> removed;
+    if (_Deviation) removed = RemoveStep(from, those, _Deviation);
+    if (!removed && _RunsOn) removed = OrNone([&] { return std::optional(RemoveUpToOthers(from, those)); });
+    return removed;
+  };
   try {
     KernelResult removed = RemoveAmongSimpleForms(body, faces, left, remove);
-    if (left.empty() || !_Deviation) return removed;
+    if (left.empty()) return removed;
     const std::vector<TopoDS_Face> now = ImagesOf(left, *removed.history);
     if (now.empty()) return left.clear(), removed;
-    if (const auto level = RemoveStep(removed.shape, now, _Deviation)) removed.Then(*level), left.clear();
+    if (const auto rest = removeOtherwise(removed.shape, now)) removed.Then(*rest), left.clear();
     return removed;
   } catch (const KernelFailure& failure) {
-    if (_Deviation)
-      if (const auto level = RemoveStep(body, faces, _Deviation)) return left.clear(), *level;
+    if (const auto all = removeOtherwise(body, faces)) return left.clear(), *all;
     if (dynamic_cast<const CrossingFailure*>(&failure))
       throw ZavErrorOf(failure, GetFactory(), "TopOpInShellTwistInsideExtrapolatedFace_ERR_8451");
     throw;

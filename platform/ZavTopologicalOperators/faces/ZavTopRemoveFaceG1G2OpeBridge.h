@@ -26,6 +26,9 @@ class ZavTopRemoveFaceG1G2OpeBridge : public ZavBodyOperator {
   // Steps between faces that continue each other up to this distance go as well: the smaller face moves onto the
   // surface of the larger one. 0 unless set: gaps are closed exactly.
   void SetLocalRegularization(double deviation) { _Deviation = deviation; }
+  // Where the neighbours never meet, as those of a blind hole without its floor, they run on up to the next face. Off
+  // unless set.
+  void LetNeighboursRunOn() { _RunsOn = true; }
   // Also after a refusal: then the faces that it is about, or all of them when it cannot tell.
   void GetNotRemovedFaces(ZavListPtrZavFace& faces) const { faces.Append(_NotRemoved); }
 
@@ -38,7 +41,7 @@ class ZavTopRemoveFaceG1G2OpeBridge : public ZavBodyOperator {
 
   ZavBody* _Body;
   ZavListPtrZavFace _Faces, _NotRemoved;
-  bool _Partial = false, _ForNow = false, _NamesAll = true;
+  bool _Partial = false, _ForNow = false, _NamesAll = true, _RunsOn = false;
   double _Deviation = 0;
 };
 

@@ -2,11 +2,13 @@
 
 #include <BOPAlgo_MakerVolume.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <Bnd_Box.hxx>
 #include <ElSLib.hxx>
 #include <GeomAdaptor_Surface.hxx>
 #include <Geom_ElementarySurface.hxx>
 #include <TopTools_MapOfShape.hxx>
+#include <set>
 
 #include "BordersOnPlanes.h"
 #include "Cells.h"
@@ -21,6 +23,7 @@
 #include "OneSurface.h"
 #include "OrNoneKernel.h"
 #include "Patience.h"
+#include "RaysKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -97,15 +100,19 @@ class Turn {
   std::vector<double> _Cuts;
 };
 
-// The surface of a side as far as the gap reaches.
+Bnd_Box BoxOfAll(const std::vector<TopoDS_Face>& faces) {
+  Bnd_Box box;
+  for (const TopoDS_Face& face : faces) box.Add(BoxOf(face));
+  return box;
+}
+
+// The surface of a side as far as a gap reaches.
 class Sheets {
  public:
-  Sheets(const FaceGraph& graph, const std::vector<TopoDS_Face>& removed) : _Graph(graph) {
-    Bnd_Box box;
-    for (const TopoDS_Face& face : removed) box.Add(BoxOf(face));
-    _Centre = (box.CornerMin().XYZ() + box.CornerMax().XYZ()) / 2;
-    _Reach = std::sqrt(box.SquareExtent());
-  }
+  Sheets(const FaceGraph& graph, const Bnd_Box& gap)
+      : _Graph(graph),
+        _Centre((gap.CornerMin().XYZ() + gap.CornerMax().XYZ()) / 2),
+        _Reach(std::sqrt(gap.SquareExtent())) {}
 
   std::vector<TopoDS_Face> Through(const TopoDS_Face& face) const {
     const Handle(Geom_Surface) surface = WholeSurfaceOf(face);
@@ -167,8 +174,8 @@ class Sheets {
   }
 
   const FaceGraph& _Graph;
-  gp_Pnt _Centre;
-  double _Reach = 0;
+  const gp_Pnt _Centre;
+  const double _Reach;
 };
 
 class Cells {
@@ -269,32 +276,118 @@ bool GainsAll(const SolidChange& change, const TopoDS_Face& removed, double volu
   return std::abs(MeasureVolume(change.after).amount - MeasureVolume(change.before).amount - volume) < slack;
 }
 
+std::vector<TopoDS_Face> AllThrough(const std::vector<TopoDS_Face>& sides, const Sheets& sheets) {
+  std::vector<TopoDS_Face> through;
+  for (const TopoDS_Face& side : sides)
+    for (const TopoDS_Face& sheet : sheets.Through(side)) through.push_back(sheet);
+  return through;
+}
+
+bool IsRight(const SolidChange& change, const std::vector<TopoDS_Face>& removed, double gain) {
+  return GoesOnFromOthers(change.exchanged, removed) && GainsAll(change, removed.front(), gain);
+}
+
+// Whether none of the sides has gone with the gap, as the tread behind the riser of a step.
+bool KeepsAll(const FacesOfTwo& exchanged, const std::vector<TopoDS_Face>& sides) {
+  return std::ranges::all_of(sides, [&](const TopoDS_Face& side) {
+    const auto continues = [&](const TopoDS_Face& face) { return Continues(face, side); };
+    return !HasCell(exchanged.gone, side) || std::ranges::any_of(exchanged.come, continues);
+  });
+}
+
+// The solid that ends at a face, or null.
+TopoDS_Shape PieceAt(const TopoDS_Shape& pieces, const TopoDS_Face& face) {
+  const gp_Pnt inside = InnerPoint(face);
+  for (const TopoDS_Shape& piece : EachSolid(pieces))
+    for (const TopoDS_Face& wall : EachFace(piece))
+      if (OnSameSurface(wall, face) && LocateInFace(wall, inside) <= 0) return piece;
+  return {};
+}
+
+// What all surfaces around a gap need to know of it.
+struct Gap {
+  Gap(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) : solid(solid), graph(solid) {
+    for (const TopoDS_Face& face : faces) removed.push_back(graph.Face(graph.FindFace(face)));
+    sides = SidesOf(graph, removed);
+  }
+  // Among many surfaces, cells are many and small. Free forms take seconds to be cut by others, and may not reach
+  // through the gap.
+  bool IsSimple() const {
+    constexpr size_t MOST = 12;
+    const auto isFree = [](const TopoDS_Face& face) { return IsFree(face); };
+    return sides.size() <= MOST && !HasPiecesOf(removed, sides) && std::ranges::none_of(sides, isFree) &&
+           std::ranges::none_of(removed, isFree);
+  }
+  // Whether the sides may run on in front of the removed faces, or behind them, and still be there.
+  bool MayRunOn(bool inFront) const {
+    std::set<EdgeKind> kinds;
+    for (const TopoDS_Face& face : removed)
+      for (const auto [link, other] : graph.Around(graph.FindFace(face)))
+        if (other >= 0 && !HasCell(removed, graph.Face(other))) kinds.insert(KindOfEdge(graph, link));
+    if (!inFront) return kinds.contains(EdgeKind::Concave);
+    const gp_Pnt start = InnerPoint(removed.front());
+    const gp_Dir out = OutwardNormal(removed.front(), start);
+    const auto leans = [&](const TopoDS_Face& side) { return !IsUpright(side, out); };
+    const auto isBlocked = [&] {
+      const double far = std::sqrt(BoxOf(solid).SquareExtent());
+      return !RaysThrough(solid)->Cross(gp_Lin(start, out), LengthTolerance, far).empty();
+    };
+    return kinds.contains(EdgeKind::Convex) && (std::ranges::any_of(sides, leans) || isBlocked());
+  }
+
+  const TopoDS_Shape solid;
+  const FaceGraph graph;
+  std::vector<TopoDS_Face> removed, sides;  // as they look out of the solid
+};
+
 }  // namespace
 
 std::optional<KernelResult> CloseByCells(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
-  constexpr size_t MOST = 12;  // surfaces: among more, cells are many and small
   return OrNone([&]() -> std::optional<KernelResult> {
-    const FaceGraph graph(solid);
-    std::vector<TopoDS_Face> removed;  // as they look out of the solid
-    for (const TopoDS_Face& face : faces) removed.push_back(graph.Face(graph.FindFace(face)));
-    const std::vector<TopoDS_Face> sides = SidesOf(graph, removed);
-    if (sides.size() > MOST || HasPiecesOf(removed, sides)) return {};
-    // Free forms take seconds to be cut by others, and may not reach through the gap.
-    const auto isFree = [](const TopoDS_Face& face) { return IsFree(face); };
-    if (std::ranges::any_of(sides, isFree) || std::ranges::any_of(removed, isFree)) return {};
-    const Sheets sheets(graph, removed);
-    std::vector<TopoDS_Face> through;
-    for (const TopoDS_Face& side : sides)
-      for (const TopoDS_Face& sheet : sheets.Through(side)) through.push_back(sheet);
-    const Cells cells(removed, through);
+    const Gap gap(solid, faces);
+    if (!gap.IsSimple()) return {};
+    const Cells cells(gap.removed, AllThrough(gap.sides, Sheets(gap.graph, BoxOfAll(gap.removed))));
     const std::vector<TopoDS_Shape> filled = cells.Beside(true), taken = cells.Beside(false);
     if (filled.empty() && taken.empty()) return {};
     const bool fills = taken.empty() || (!filled.empty() && VolumeOf(filled) < VolumeOf(taken));
     const KernelResult closed = Exchanged(solid, fills ? filled : taken, fills);
     const double gain = fills ? VolumeOf(filled) : -VolumeOf(taken);
-    const SolidChange change(solid, closed.shape);
-    const bool isRight = GoesOnFromOthers(change.exchanged, removed) && GainsAll(change, removed.front(), gain);
-    return isRight ? std::optional(closed) : std::nullopt;
+    return IsRight(SolidChange(solid, closed.shape), gap.removed, gain) ? std::optional(closed) : std::nullopt;
+  });
+}
+
+std::optional<KernelResult> CloseUpToOthers(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  return OrNone([&]() -> std::optional<KernelResult> {
+    const Gap gap(solid, faces);
+    std::vector<bool> ways;
+    for (const bool fills : {false, true})
+      if (gap.IsSimple() && gap.MayRunOn(fills)) ways.push_back(fills);
+    if (ways.empty()) return {};
+    Bnd_Box own = BoxOf(solid), room = own;
+    own.Enlarge(LengthTolerance);
+    room.Enlarge(std::sqrt(room.SquareExtent()));
+    Bnd_Box reach = BoxOfAll(gap.removed);
+    reach.Enlarge(std::sqrt(room.SquareExtent()));
+    std::vector<TopoDS_Face> through = AllThrough(gap.sides, Sheets(gap.graph, reach));
+    const TopoDS_Shape walls = BRepPrimAPI_MakeBox(room.CornerMin(), room.CornerMax()).Solid();
+    for (const TopoDS_Face& wall : EachFace(walls)) through.push_back(wall);
+    const Cells cells(gap.removed, through);
+    const auto isOutside = [&](const TopoDS_Shape& piece) {
+      const Bnd_Box box = BoxOf(piece);
+      return own.IsOut(box.CornerMin()) || own.IsOut(box.CornerMax());
+    };
+    for (const bool fills : ways) {
+      const std::vector<TopoDS_Shape> beside = cells.Beside(fills);
+      if (std::ranges::none_of(beside, isOutside)) continue;  // the sides meet, though maybe beyond others
+      const BooleanKind kind = fills ? BooleanKind::Difference : BooleanKind::Intersection;
+      const TopoDS_Shape piece = PieceAt(Boolean(kind, Join(beside).shape, solid).shape, gap.removed.front());
+      if (piece.IsNull() || isOutside(piece)) continue;
+      const KernelResult closed = Exchanged(solid, {piece}, fills);
+      const SolidChange change(solid, closed.shape);
+      const double gain = VolumeOf({piece}) * (fills ? 1 : -1);
+      if (KeepsAll(change.exchanged, gap.sides) && IsRight(change, gap.removed, gain)) return closed;
+    }
+    return {};
   });
 }
 

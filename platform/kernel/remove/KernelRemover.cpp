@@ -81,6 +81,22 @@ class Remover : public BOPAlgo_RemoveFeatures {
   bool HasFailed() const { return HasErrors() || HasWarnings(); }
 };
 
+// What became of a cell. Where the surface of a face runs on through another face, as along a row of pockets, the
+// remover takes that one for a part of it.
+TopTools_ListOfShape OwnImagesOf(const TopoDS_Shape& cell, const TopTools_ListOfShape& images,
+                                 const TopoDS_Shape& solid) {
+  if (cell.ShapeType() != TopAbs_FACE || images.Size() < 2) return images;
+  const auto covers = [](const TopoDS_Shape& image, const TopoDS_Face& face) {
+    return OnSameSurface(TopoDS::Face(image), face) && LocateInFace(TopoDS::Face(image), InnerPoint(face)) <= 0;
+  };
+  TopTools_ListOfShape own;
+  for (const TopoDS_Shape& image : images) {
+    const auto isOther = [&](const TopoDS_Face& face) { return !face.IsSame(cell) && covers(image, face); };
+    if (covers(image, TopoDS::Face(cell)) || std::ranges::none_of(EachFace(solid), isOther)) own.Append(image);
+  }
+  return own;
+}
+
 // The kernel's own remover, for gaps whose neighbours vanish or split.
 std::optional<KernelResult> RunRemover(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
   try {
@@ -96,9 +112,10 @@ std::optional<KernelResult> RunRemover(const TopoDS_Shape& solid, const std::vec
     remover.JoinTornFaces();
     const TopoDS_Shape result = OnlySolidOf(remover.Shape());
     if (remover.HasFailed() || result.IsNull() || !ChangeIsSound(solid, result)) return {};
-    const KernelResult outcome = OutcomeOf({solid}, result,
-                                           {[&](const TopoDS_Shape& cell) { return remover.Modified(cell); },
-                                            [&](const TopoDS_Shape& cell) { return remover.Generated(cell); }});
+    const KernelResult outcome =
+        OutcomeOf({solid}, result,
+                  {[&](const TopoDS_Shape& cell) { return OwnImagesOf(cell, remover.Modified(cell), solid); },
+                   [&](const TopoDS_Shape& cell) { return remover.Generated(cell); }});
     // The remover merges halves of round faces, and not all can be parted again.
     if (!ChangeIsSound(solid, outcome.shape) || !fillsGap(outcome.shape) || SpoilsOthers(solid, faces, outcome) ||
         !RemovalIsSound(solid, outcome, false))

@@ -699,6 +699,25 @@ KernelResult RemoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
   return (WorkTask("RemoveFaces") << solid << faces << (left != nullptr) << comeBack).Answer(remove, left);
 }
 
+KernelResult RemoveUpToOthers(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  return (WorkTask("RemoveUpToOthers") << solid << faces).Answer([&] {
+    const KernelFailure refusal("the faces around cannot close the gap", {faces.begin(), faces.end()});
+    const TopoDS_Shape only = OnlySolidOf(solid);
+    if (only.IsNull() || IsSkin(solid)) throw refusal;
+    const FaceNet net(only);
+    KernelResult result{solid};
+    for (const Group& group : GroupsOf(net, NumbersIn(net, faces))) {
+      std::vector<TopoDS_Face> own;
+      for (const int face : group.faces) own.push_back(net.Face(face));
+      const auto closed = CloseUpToOthers(result.shape, ImagesOf(own, *result.history));
+      if (!closed || OnlySolidOf(closed->shape).IsNull() || !ChangeIsSound(result.shape, closed->shape)) throw refusal;
+      result.Then(*closed);
+    }
+    if (!RemovalIsSound(solid, result, false)) throw refusal;
+    return result;
+  });
+}
+
 KernelResult RemoveFacesForNow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, bool namesAll) {
   std::vector<TopoDS_Face> inAnyOrder = faces;  // the ways of an edit name the same ones in another
   std::ranges::sort(inAnyOrder, {}, [](const TopoDS_Face& face) { return face.TShape().get(); });

@@ -21,6 +21,10 @@ class CrossingFailure : public KernelFailure {
 KernelResult RemoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                          std::vector<TopoDS_Face>* left = nullptr, bool comeBack = false);
 
+// For faces that RemoveFaces refuses, because their neighbours never meet: they run on up to the next face, so that a
+// blind hole that loses its floor goes right through.
+KernelResult RemoveUpToOthers(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces);
+
 // Takes free edges off an open skin: the borders beside them run on over the surfaces of the skin until they meet. A
 // hole that loses its whole border is closed. Edges that cannot go are refused, or listed in `left`, as faces are.
 KernelResult RemoveBorder(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& edges,

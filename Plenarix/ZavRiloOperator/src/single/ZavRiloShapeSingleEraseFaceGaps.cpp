@@ -106,6 +106,7 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CloseGap(ZavPersistentBody* 
     const ZavTopData data(GetSoftwareConfiguration(), &journal);
     const auto remover = ZavCreateTopRemoveFaceG1G2OpeBridge(GetFactory(), &data, body->GetBody(), those);
     remover->AllowPartialRemoval();
+    remover->LetNeighboursRunOn();
     if (options.allowLocalRegularization) remover->SetLocalRegularization(options.maxDeviationAllowed);
     ZavPersistentBody* closed = nullptr;
     try {
