@@ -347,6 +347,28 @@ TEST_F(FeatureValues, OfAPatternMayChangeTogetherWithItsCount) {
   }
 }
 
+// They alone hold hub and rim together.
+TEST_F(FeatureValues, OfSpokesMayChangeTheirNumber) {
+  const auto wheelWith = [&](int count) {
+    ZavBody* wheel = scene.Cut(scene.Cylinder(0, 0, 50, 10), scene.Cylinder(0, 0, 42, 12, -1));
+    wheel = scene.Joined(wheel, scene.Cylinder(0, 0, 12, 14));
+    const TopoDS_Shape spoke = ZavShapeOf(*scene.Block({5, -3, 2}, {45, 3, 8}));
+    for (int i = 0; i < count; ++i) {
+      gp_Trsf turn;
+      turn.SetRotation(gp::OZ(), 2 * pi * i / count);
+      wheel = scene.Joined(wheel, ZavBodyOf(scene.factory, spoke.Moved(turn)));
+    }
+    return wheel;
+  };
+  ZavBody* wheel = Recognised(wheelWith(5), ZavDRepBehavior::Patterns);
+  for (const int count : {3, 6}) {
+    const auto editor = Edit(wheel, {30, 3, 5});
+    SetCount(*editor, count);
+    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    EXPECT_NEAR(Volume(editor->GetResult()), Volume(wheelWith(count)), 0.01);
+  }
+}
+
 // Nor one that a shorter number would take for 3.
 TEST_F(FeatureValues, OfAPatternRefuseCountsBeyondAny) {
   const auto editor = Edit(Recognised(Row(scene), ZavDRepBehavior::Patterns), {25, 30, 5});

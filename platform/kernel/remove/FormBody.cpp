@@ -196,10 +196,18 @@ std::optional<ClosedForm> FormFromFaces(const TopoDS_Shape& solid, const std::ve
   return ClosedForm{form, BoundedAPocket(skin, form) ? BooleanKind::Difference : BooleanKind::Union};
 }
 
+TopoDS_Shape Without(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  try {
+    return RemoveFaces(solid, faces).shape;
+  } catch (const ApartFailure& failure) {
+    return failure.parts;
+  }
+}
+
 std::vector<ClosedForm> ClosedForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
   if (faces.size() == FacesIn(solid).size()) return {{{solid}, BooleanKind::Union}};
   if (const auto form = FormFromFaces(solid, faces)) return {*form};
-  const TopoDS_Shape without = RemoveFaces(solid, faces).shape;
+  const TopoDS_Shape without = Without(solid, faces);
   std::vector<ClosedForm> forms{{Boolean(BooleanKind::Difference, without, solid, false), BooleanKind::Difference},
                                 {Boolean(BooleanKind::Difference, solid, without, false), BooleanKind::Union}};
   std::erase_if(forms, [](const ClosedForm& each) { return FacesIn(each.body.shape).empty(); });

@@ -1,8 +1,10 @@
 #include "RemoveFacesKernel.h"
 
+#include <BRepBuilderAPI_MakeSolid.hxx>
 #include <exception>
 
 #include "Cells.h"
+#include "CombineKernel.h"
 #include "CompoundKernel.h"
 #include "EditEffort.h"
 #include "FaceGraph.h"
@@ -229,11 +231,6 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
 
 constexpr double PATIENCE_FOR_ALL = 10;  // of the gaps that one removal leaves
 
-class ApartFailure : public KernelFailure {
- public:
-  using KernelFailure::KernelFailure;
-};
-
 // What the neighbours have closed spoils the solid.
 class SpoiltFailure : public CrossingFailure {
  public:
@@ -241,11 +238,18 @@ class SpoiltFailure : public CrossingFailure {
 };
 
 // A rod that held two eyes together leaves them as two solids.
-bool FellApart(const TopoDS_Shape& before, const TopoDS_Shape& after) {
-  if (after.NbChildren() <= before.NbChildren()) return false;
-  int outer = 0;
-  for (const TopoDS_Shape& shell : EachPart(after)) outer += MeasureVolume(shell).amount > 0;
-  return outer > 1;
+void RefuseToPart(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vector<TopoDS_Face>& faces) {
+  if (after.NbChildren() <= before.NbChildren()) return;
+  std::vector<TopoDS_Shape> solids, voids;
+  for (const TopoDS_Shape& shell : EachPart(after)) {
+    const bool isOuter = MeasureVolume(shell).amount > 0;
+    const TopoDS_Shape outwards = isOuter ? shell : shell.Reversed();
+    (isOuter ? solids : voids).push_back(BRepBuilderAPI_MakeSolid(TopoDS::Shell(outwards)).Solid());
+  }
+  if (solids.size() < 2) return;
+  TopoDS_Shape parts = CompoundOf(solids);
+  for (const TopoDS_Shape& inside : voids) parts = Boolean(BooleanKind::Difference, parts, inside).shape;
+  throw ApartFailure(faces, parts);
 }
 
 constexpr const char* Crossing = "the faces around would run through others";
@@ -285,7 +289,7 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
     const TopTools_IndexedMapOfShape edges = CellsIn(steps.shape, TopAbs_EDGE);
     std::ranges::copy_if(beside, std::back_inserter(parted), [&](const auto& edge) { return edges.Contains(edge); });
   }
-  if (FellApart(solid, steps.shape)) throw ApartFailure("the solid would fall apart", {faces.begin(), faces.end()});
+  RefuseToPart(solid, steps.shape, faces);
   if (!parted.empty()) steps.Then(Simplify(steps.shape, SameSurfaceGap, parted));
   if (isJudged && hard.size() < groups.size()) {
     effort.reset();
@@ -709,7 +713,9 @@ KernelResult RemoveUpToOthers(const TopoDS_Shape& solid, const std::vector<TopoD
     for (const Group& group : GroupsOf(net, NumbersIn(net, faces))) {
       std::vector<TopoDS_Face> own;
       for (const int face : group.faces) own.push_back(net.Face(face));
-      const auto closed = CloseUpToOthers(result.shape, ImagesOf(own, *result.history));
+      const std::vector<TopoDS_Face> now = ImagesOf(own, *result.history);
+      if (now.empty()) continue;  // gone with an earlier gap, as the other side of a slit
+      const auto closed = CloseUpToOthers(result.shape, now);
       if (!closed || OnlySolidOf(closed->shape).IsNull() || !ChangeIsSound(result.shape, closed->shape)) throw refusal;
       result.Then(*closed);
     }

@@ -13,6 +13,15 @@ class CrossingFailure : public KernelFailure {
   using KernelFailure::KernelFailure;
 };
 
+// Refuses what holds the solid together, as a spoke between hub and rim. The parts that would be left are two solids or
+// more.
+class ApartFailure : public KernelFailure {
+ public:
+  ApartFailure(const std::vector<TopoDS_Face>& faces, const TopoDS_Shape& parts)
+      : KernelFailure("the solid would fall apart", {faces.begin(), faces.end()}), parts(parts) {}
+  const TopoDS_Shape parts;
+};
+
 // The neighbours of the removed faces are extended until they meet; faces that touch nothing but removed ones vanish
 // with them. Connected groups are closed one by one. The history generates edges that come back (the edge under a
 // fillet) from the faces that stood there. A group that cannot be closed is refused by name; with `left`, it stays in
