@@ -920,3 +920,13 @@ TEST_F(EraseFaces, EachOfSeveralEqualPocketsLosesItsFloor) {
   ASSERT_EQ(erase->Run(), 0) << erase->GetLastErrorText();
   EXPECT_TRUE(IsSolid(erase->GetResult(), 20. * (120 * 60 - 3 * 16 * 12), 18));
 }
+
+TEST_F(EraseFaces, TheSidesOfASlitGoTogether) {
+  const ZavBody* clamp = scene.Cut(scene.Block(50, 40, 20), scene.Cylinder(25, 16, 9, 22, -1));
+  const ZavBody* ring = scene.Cut(scene.Cylinder(25, 16, 14, 20), scene.Cylinder(25, 16, 9, 22, -1));
+  for (const ZavBody* whole : {clamp, ring}) {
+    const auto erase = Erase(scene.Cut(whole, scene.Block({24, 16, -1}, {26, 41, 21})), {{24, 27, 10}, {26, 27, 10}});
+    ASSERT_EQ(erase->Run(), 0) << erase->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(erase->GetResult(), Volume(whole), FaceCount(whole)));
+  }
+}

@@ -482,6 +482,33 @@ std::vector<std::vector<int>> PartedWalls(const FaceNet& net, const std::vector<
   return walls;
 }
 
+// Pairs of flat walls that look at each other, as those of a slit that opens into a bore: neither goes alone.
+std::vector<std::vector<int>> FacingWalls(const FaceNet& net, const std::vector<std::vector<int>>& groups) {
+  std::vector<std::vector<int>> pairs;
+  std::set<size_t> joined;
+  for (size_t i = 0; i < groups.size(); i++) {
+    const TopoDS_Face& wall = net.Face(groups[i].front());
+    if (joined.contains(i) || !IsFlat(wall)) continue;
+    const gp_Pnt from = InnerPoint(wall);
+    const gp_Dir out = OutwardNormal(wall, from);
+    double nearest = std::numeric_limits<double>::max();
+    size_t opposite = i;
+    for (size_t j = i + 1; j < groups.size(); j++) {
+      const TopoDS_Face& other = net.Face(groups[j].front());
+      if (joined.contains(j) || !IsFlat(other) || !out.IsOpposite(PlaneNear(other).Axis().Direction(), SameDirection))
+        continue;
+      const double apart = gp_Vec(from, InnerPoint(other)) * gp_Vec(out);
+      if (apart <= 0 || apart >= nearest || LocateInFace(other, from.Translated(gp_Vec(out) * apart)) > 0) continue;
+      nearest = apart, opposite = j;
+    }
+    if (opposite == i) continue;
+    joined.insert(opposite);
+    pairs.push_back(groups[i]);
+    pairs.back().insert(pairs.back().end(), groups[opposite].begin(), groups[opposite].end());
+  }
+  return pairs;
+}
+
 // For gaps that the neighbours do not close: `left` keeps those that `close` does not close either. It gets the solid
 // as it is now, its net and the faces in there.
 template <class Close>
@@ -512,8 +539,10 @@ void RemoveRest(const TopoDS_Shape& before, KernelResult& removed, std::vector<T
   const std::vector<Group> groups = GroupsOf(net, waiting);
   for (const Group& group : groups)
     if (!closes(group.faces, groups.size())) standing.push_back(group.faces);
-  const std::vector<std::vector<int>> walls = PartedWalls(net, standing);
-  for (const std::vector<int>& wall : walls) closes(wall, walls.size());
+  for (const auto& join : {PartedWalls, FacingWalls}) {
+    const std::vector<std::vector<int>> walls = join(net, standing);
+    for (const std::vector<int>& wall : walls) closes(wall, walls.size());
+  }
   left = FacesOf(net, {waiting.begin(), waiting.end()});
 }
 
