@@ -85,6 +85,22 @@ TEST_F(CrossingHoles, AllOfADrillGetsTheRadiusOfAPieceAndKeepsItsBevel) {
   }
 }
 
+TEST_F(CrossingHoles, TheOtherEarOfAForkKeepsItsHole) {
+  const auto fork = [&](double radius, double other) {
+    ZavBody* body = Block({{{0, 25, 28}, gp::DX(), radius, 50},
+                           {{50, 25, 28}, gp::DX(), other, 50},
+                           {{15, 25, 0}, gp::DZ(), 7, 40},
+                           {{85, 25, 0}, gp::DZ(), 7, 40}});
+    return scene.Cut(body, scene.Block({30, 0, 10}, {70, 50, 40}));
+  };
+  ZavBody* body = fork(5, 5);
+  for (const double radius : {4., 6.}) {
+    const ZavListPtrZavFace wall = {FaceAt(body, {3, 25, 33})};
+    const auto offset = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, wall, 5 - radius);
+    EXPECT_TRUE(Becomes(*offset, fork(radius, 5))) << radius;
+  }
+}
+
 // The crossing one has left two slivers of its floor, or all but a line of it.
 TEST_F(CrossingHoles, AFloorWithinAnotherHoleStaysWhereItIs) {
   for (const double floor : {19., 15.}) {

@@ -41,13 +41,16 @@ bool IsCrossed(const FaceGraph& graph, int face) {
   });
 }
 
+bool IsStraight(const DrilledHole& hole) {
+  return hole.form.radii.size() == 1 && hole.extrusion.blends.empty();
+}
+
 // The body that drilled a hole.
 FormBody DrillOf(const DrilledHole& hole) {
   const TopoDS_Face profile = FlatFaceIn(hole.extrusion.profile);
-  const bool isStraight = hole.form.radii.size() == 1 && hole.extrusion.blends.empty();
   const TopoDS_Shape body =
-      isStraight ? BRepPrimAPI_MakePrism(profile, gp_Vec(hole.extrusion.direction) * hole.extrusion.depth).Shape()
-                 : BRepPrimAPI_MakeRevol(profile, hole.axis).Shape();
+      IsStraight(hole) ? BRepPrimAPI_MakePrism(profile, gp_Vec(hole.extrusion.direction) * hole.extrusion.depth).Shape()
+                       : BRepPrimAPI_MakeRevol(profile, hole.axis).Shape();
   FormBody drill{ToNormalForm(body).shape, BooleanKind::Difference, {}};
   const std::vector<TopoDS_Face> own = FacesIn(drill.shape);
   for (const TopoDS_Face& face : hole.form.faces) {
@@ -73,6 +76,55 @@ bool Meet(const FaceGraph& graph, const DrilledHole& hole, const DrilledHole& ot
   return &hole != &other && std::ranges::any_of(hole.form.faces, [&](const TopoDS_Face& face) {
     return std::ranges::any_of(graph.NeighboursOf(graph.FindFace(face)), [&](int beyond) {
       return beyond >= 0 && HasCell(other.form.faces, graph.Face(beyond));
+    });
+  });
+}
+
+using Faces = std::vector<TopoDS_Face>;
+
+// What doesn't hang together with some faces of a hole, through it and what crosses it: beyond a gap, as in the other
+// ear of a fork, lies another hole on the same axis.
+Faces BeyondGaps(const FaceGraph& graph, const DrilledHole& hole, const Faces& faces) {
+  std::vector<int> reached;
+  for (const TopoDS_Face& face : faces) reached.push_back(graph.FindFace(face));
+  for (size_t i = 0; i < reached.size(); i++)
+    for (const int next : graph.NeighboursOf(reached[i]))
+      if (next >= 0 && std::ranges::count(reached, next) == 0 && AxisOfHollow(graph.Face(next)))
+        reached.push_back(next);
+  Faces beyond = hole.form.faces;
+  std::erase_if(beyond, [&](const TopoDS_Face& face) {
+    return !AxisOfHollow(face) || std::ranges::count(reached, graph.FindFace(face)) > 0;
+  });
+  return beyond;
+}
+
+// Lets the drill end in the gaps. False where they tell no place for that.
+bool EndBefore(const Faces& beyond, DrilledHole& hole) {
+  if (beyond.empty()) return true;
+  if (!IsStraight(hole)) return false;
+  std::erase_if(hole.form.faces, [&](const TopoDS_Face& face) { return HasCell(beyond, face); });
+  Extrusion& drill = hole.extrusion;
+  const gp_Pnt start = PointAt(FlatFaceIn(drill.profile), gp_Pnt2d());
+  const auto [first, last] = ExtentOf(hole.form.faces, start, drill.direction);
+  double from = 0, to = drill.depth;
+  for (const TopoDS_Face& face : beyond) {
+    const auto [low, high] = ExtentOf({face}, start, drill.direction);
+    if (high > first && low < last) return false;
+    if (high <= first)
+      from = std::max(from, (high + first) / 2);
+    else
+      to = std::min(to, (last + low) / 2);
+  }
+  drill.profile = TopoDS::Wire(drill.profile.Moved(ShiftBy(gp_Vec(drill.direction) * from)));
+  drill.depth = to - from;
+  return true;
+}
+
+// Its ends in the gaps stay there, however wide it gets.
+void LeaveAlone(const Faces& beyond, FormBody& drill) {
+  std::erase_if(drill.ends, [&](const OpenEnd& end) {
+    return std::ranges::any_of(beyond, [&](const TopoDS_Face& face) {
+      return ExtentOf({face}, InnerPoint(end.face), end.outwards).first > 0;
     });
   });
 }
@@ -109,9 +161,11 @@ KernelResult Drilled(KernelResult solid, const std::vector<FormBody>& drills, co
 
 std::optional<KernelResult> ChangeOne(const FaceGraph& graph, const TopoDS_Shape& solid,
                                       const std::vector<TopoDS_Face>& faces, const std::vector<DrilledHole>& holes,
-                                      const DrilledHole& hole, const DrillChange& change, const gp_Vec& shift) {
+                                      const DrilledHole& hole, const Faces& beyond, const DrillChange& change,
+                                      const gp_Vec& shift) {
   std::vector<FormBody> drills = {DrillOf(hole)};
   EndGround(solid).FindEnds(drills[0]);
+  LeaveAlone(beyond, drills[0]);
   std::vector<gp_Dir> axes = {hole.axis.Direction()};
   bool hasEnd = false;  // of another hole
   for (const DrilledHole& other : holes) {
@@ -150,14 +204,16 @@ std::optional<KernelResult> ChangeCrossedHoles(const TopoDS_Shape& solid, const 
   KernelResult result{solid};
   for (std::vector<TopoDS_Face> rest = faces; !rest.empty();) {
     const FaceGraph graph(result.shape);
-    const std::vector<DrilledHole> holes = DrilledHoles(graph, RecogniseForms(graph));
+    std::vector<DrilledHole> holes = DrilledHoles(graph, RecogniseForms(graph));
     const auto hole =
         std::ranges::find_if(holes, [&](const DrilledHole& each) { return HasCell(each.form.faces, rest.front()); });
     if (hole == holes.end()) return {};
     const auto others =
         std::ranges::partition(rest, [&](const TopoDS_Face& face) { return HasCell(hole->form.faces, face); });
     const std::vector<TopoDS_Face> own(rest.begin(), others.begin()), left(others.begin(), others.end());
-    const std::optional<KernelResult> next = ChangeOne(graph, result.shape, own, holes, *hole, change, shift);
+    const Faces beyond = BeyondGaps(graph, *hole, own);
+    if (!EndBefore(beyond, *hole)) return {};
+    const std::optional<KernelResult> next = ChangeOne(graph, result.shape, own, holes, *hole, beyond, change, shift);
     if (!next) return {};
     result.Then(*next);
     rest = ImagesOf(left, *next->history);
