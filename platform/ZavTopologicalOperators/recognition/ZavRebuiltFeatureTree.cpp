@@ -860,6 +860,7 @@ struct ZavRebuiltFeatureTree::Kernel {
     constexpr int Many = 8;
     constexpr double Little = 0.6;
     if ((last - first <= Many || EditEffort::Left(2 * Little) > Little) && OrNone(combine)) return;
+    if (!_Known.empty()) return void(unbuilt.insert(first->place));  // halves of them would be of no use
     const auto middle = first + (last - first) / 2;
     Combine(first, middle), Combine(middle, last);
   }

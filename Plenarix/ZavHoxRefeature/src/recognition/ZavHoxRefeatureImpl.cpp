@@ -42,7 +42,8 @@ constexpr double MostSecondsForRelief = 4.5;      // or as it looks along one di
 constexpr double MostSecondsForLastWay = 2.5;     // the same for small solids, after all else
 constexpr double MostSecondsWithoutRounds = 1.5;  // for the solid before its edges were rounded
 constexpr double MostSecondsForPieces = 2;        // to explain where a tree that nearly gives the solid differs: of a
-constexpr double MostSecondsForMany = 1;          // large one each takes longer, and there are more
+constexpr double MostSecondsForSome = 1.4;        // large one each takes longer, and there are more
+constexpr double MostSecondsForMany = 1;          // of a very large one
 constexpr double MostSecondsToBuild = 2.2;        // a tree again, to compare it with the solid
 constexpr double MostSecondsOfThread = 3;         // to cut one into the solid
 constexpr double MostSecondsToCompare = 0.3;      // to show where both differ
@@ -226,7 +227,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   if (hasRelief && !isVeryLarge && !IsExact(_Outcome)) takeRelief();
   if (!isNear && !IsExact(_Outcome) && RoughErrorOf(_Outcome) > NearEnough) BringNearer(FindUncoveredFaces());
   if (stack && !IsExact(_Outcome) && IsNearer(*stack, _Outcome)) static_cast<Attempt&>(_Outcome) = std::move(*stack);
-  const double forPieces = _TrianglesOf.size() > VeryManyFaces ? MostSecondsForMany : MostSecondsForPieces;
+  const double forPieces = isVeryLarge ? MostSecondsForMany : isLarge ? MostSecondsForSome : MostSecondsForPieces;
   const double toGive = MostSecondsToGive - WorkOfFace * static_cast<double>(_TrianglesOf.size());
   restart(std::max(forPieces, toGive - EditEffort::Worked() - LeastSecondsToFinish));
   for (int i = 0; i < MostDifferences && !IsExact(_Outcome) && AddDifferences(); ++i) continue;
