@@ -296,7 +296,7 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
     constexpr int Most = 4;
     const bool isPromising = getSwept() > Promising;
     if (!isPromising) planLong();
-    if (isPromising || getSwept() < Much) leaveAtLeast(LeastForPlans);
+    if (isPromising || getSwept() < Much) leaveAtLeast(isPromising ? LeastForPlans : EffortForEnd);
     for (int beginning = 0; beginning < Most && getSwept() < NearlyWhole && CuttingEffort::GetLeft() > EffortForRest;
          ++beginning)
       isPlanned |= plan(ShortestPlan, beginning);
