@@ -310,3 +310,22 @@ TEST(SweepCellsOf, AHollowBallIsNotSwept) {
       BRepAlgoAPI_Cut(BRepPrimAPI_MakeSphere(10).Solid(), BRepPrimAPI_MakeSphere(6).Solid()).Shape();
   EXPECT_EQ(VolumeMerge(SweepCells(ball, {})).FindUnswept().size(), 1u);
 }
+
+// Blocks above and ridges below print on the plate between them, so that it has no plain end. What they print is
+// carried on through it, and then through the feet below the ridges.
+TEST(SweepPlanOf, APartitionIsImprovedAsAWhole) {
+  Scene scene;
+  ZavBody* body = scene.Block({0, 0, 20}, {60, 40, 30});
+  for (const double x : {5., 35.}) body = scene.Joined(body, scene.Block({x, 5, 30}, {x + 20, 35, 45}));
+  for (const double y : {8., 24.}) body = scene.Joined(body, scene.Block({0, y, 10}, {60, y + 8, 20}));
+  for (const double x : {12., 40.}) body = scene.Joined(body, scene.Block({x, 2, 0}, {x + 9, 38, 10}));
+  const auto levelAt = [](double z) {
+    return CutSurface{{SurfaceKind::Plane, gp_Ax3(gp_Pnt(0, 0, z), gp::DZ()), 0, 0, 0}};
+  };
+  const SweepCells cells(ZavShapeOf(*body), {levelAt(10), levelAt(20), levelAt(30)});
+  std::vector<TopoDS_Shape> volumes;
+  for (int cell = 0; cell < cells.Count(); ++cell) volumes.push_back(cells.ShapeOf(cell));
+  EXPECT_EQ(volumes.size(), 7u);
+  EXPECT_FALSE(VolumeMerge(SweepCells(volumes)).FindUnswept().empty());
+  EXPECT_TRUE(ImproveSweeps(volumes, 2000).isWhole);
+}

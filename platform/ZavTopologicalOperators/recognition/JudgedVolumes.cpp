@@ -101,7 +101,7 @@ JudgedVolumes::Volume JudgedVolumes::Judge(const Cells& cells) {
   for (const VolumeOutline::Face& face : outline.faces) _NbPieces += static_cast<double>(face.pieces.size());
   const std::vector<SweepWay> ways = _AreLayers ? FindSweepWays(_Cells.Net(), outline) : FindWaysBesideOthers(outline);
   const bool isPoor = std::all_of(ways.begin(), ways.end(), [](const SweepWay& way) { return way.grade < Poor; });
-  return {cells, ways.empty() ? FindTrouble(outline) : 0, IsFlawed(outline), isPoor};
+  return {cells, ways.empty() ? FindTrouble(outline) : 0, !_Cells.IsGiven(cells) && IsFlawed(outline), isPoor};
 }
 
 std::vector<SweepWay> JudgedVolumes::FindWaysBesideOthers(const VolumeOutline& outline) const {

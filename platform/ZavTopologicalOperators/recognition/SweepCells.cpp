@@ -2,6 +2,7 @@
 
 #include <BRepAlgoAPI_Splitter.hxx>
 #include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_DataMapOfShapeInteger.hxx>
@@ -16,6 +17,7 @@
 #include "EditEffort.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
+#include "GuardedKernel.h"
 #include "Patience.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
@@ -67,14 +69,46 @@ struct CutPieces {
   }
 
  private:
+  // Which ones the tools might touch.
+  std::vector<bool> FindReached(const std::vector<Face>& tools) const {
+    std::vector<Bnd_Box> boxes;
+    for (const Face& tool : tools) boxes.push_back(BoxOf(tool.shape)), boxes.back().Enlarge(ShortestEdge);
+    std::vector<bool> isReached;
+    for (const TopoDS_Shape& solid : solids)
+      isReached.push_back(
+          std::ranges::any_of(boxes, [box = BoxOf(solid)](const Bnd_Box& tool) { return !tool.IsOut(box); }));
+    return isReached;
+  }
+  // Whether solids that were left out lost nothing that they share with the others.
+  static bool StaysWhole(BRepAlgoAPI_Splitter& cut, const std::vector<TopoDS_Shape>& leftOut) {
+    for (const TopoDS_Shape& solid : leftOut)
+      for (const TopAbs_ShapeEnum kind : {TopAbs_FACE, TopAbs_EDGE, TopAbs_VERTEX})
+        for (TopExp_Explorer part(solid, kind); part.More(); part.Next())
+          if (!cut.Modified(part.Current()).IsEmpty() || cut.IsDeleted(part.Current())) return false;
+    return true;
+  }
+
   bool TryToCutBy(const std::vector<Face>& tools) {
+    std::vector<bool> isReached;
+    try {
+      isReached = FindReached(tools);
+    } catch (const Standard_Failure& failure) {
+      return Heed(failure), false;
+    }
+    const auto nbReached = std::ranges::count(isReached, true);
+    return (nbReached > 0 && nbReached < std::ssize(solids) && TryToCutBy(tools, isReached)) ||
+           TryToCutBy(tools, std::vector<bool>(solids.size(), true));
+  }
+  bool TryToCutBy(const std::vector<Face>& tools, const std::vector<bool>& isReached) {
     constexpr double Tolerable = 1e-4;  // new edges follow free-form walls to a few digits only
+    std::vector<TopoDS_Shape> reached, leftOut;
+    for (size_t i = 0; i < solids.size(); ++i) (isReached[i] ? reached : leftOut).push_back(solids[i]);
     TopTools_ListOfShape all;
     for (const Face& tool : tools) all.Append(tool.shape);
     BRepAlgoAPI_Splitter cut;
     cut.SetFuzzyValue(gap);
     try {
-      kernel::Cut(cut, CompoundOf(solids), all);
+      kernel::Cut(cut, CompoundOf(reached), all);
     } catch (const KernelFailure&) {
       if (EditEffort::IsSpent()) throw;
       return false;
@@ -84,6 +118,9 @@ struct CutPieces {
       made.solids.push_back(solid.Current());
       made.sizes.push_back(MeasureVolume(solid.Current()).amount);
     }
+    if (!StaysWhole(cut, leftOut)) return false;
+    for (size_t i = 0; i < solids.size(); ++i)
+      if (!isReached[i]) made.solids.push_back(solids[i]), made.sizes.push_back(sizes[i]);
     const double size = SumOf(sizes);
     if (std::abs(SumOf(made.sizes) - size) > Tolerable * size) return false;
     const auto imagesOf = [&](const TopoDS_Shape& shape) {
@@ -143,7 +180,7 @@ SweepCells::SweepCells(const TopoDS_Shape& solid, const std::vector<CutSurface>&
 }
 
 SweepCells::SweepCells(const SweepCells& before, const std::vector<CutSurface>& surfaces, double gap)
-    : _SurfaceOf(before._SurfaceOf), _IsSliver(before._IsSliver), _IsRound(before._IsRound) {
+    : _SurfaceOf(before._SurfaceOf), _IsSliver(before._IsSliver), _IsRound(before._IsRound), _Given(before._Given) {
   const VolumeNet& net = before.Net();
   CutPieces given{before._Shapes, before._Sizes, std::vector<int>(before._Shapes.size()), gap};
   std::iota(given.cells.begin(), given.cells.end(), 0);
@@ -153,6 +190,26 @@ SweepCells::SweepCells(const SweepCells& before, const std::vector<CutSurface>& 
     if (net.edges[i].whole > 0)
       given.edges.push_back({net.edgeShapes(static_cast<int>(i) + 1), net.edges[i].whole, net.edges[i].isGiven});
   Cut(std::move(given), surfaces);
+}
+
+SweepCells::SweepCells(const std::vector<TopoDS_Shape>& volumes) {
+  CutPieces given{volumes, {}, std::vector<int>(volumes.size())};
+  std::iota(given.cells.begin(), given.cells.end(), 0);
+  TopTools_IndexedMapOfShape faces, edges;
+  for (const TopoDS_Shape& volume : volumes) {
+    _Given.Add(volume);
+    given.sizes.push_back(MeasureVolume(volume).amount);
+    TopExp::MapShapes(volume, TopAbs_FACE, faces), TopExp::MapShapes(volume, TopAbs_EDGE, edges);
+  }
+  std::map<const Geom_Surface*, int> wholes;  // pieces of a face keep its surface
+  for (int i = 1; i <= faces.Extent(); ++i) {
+    const TopoDS_Face& face = TopoDS::Face(faces(i));
+    const auto [known, isNew] = wholes.emplace(BRep_Tool::Surface(face).get(), static_cast<int>(_SurfaceOf.size()));
+    given.faces.push_back({face, {known->second}});
+    if (isNew) _SurfaceOf.push_back(-1), _IsSliver.push_back(IsSliver(face));
+  }
+  for (int i = 1; i <= edges.Extent(); ++i) given.edges.push_back({edges(i), i, true});
+  Cut(std::move(given), {});
 }
 
 void SweepCells::Cut(CutPieces pieces, const std::vector<CutSurface>& surfaces) {

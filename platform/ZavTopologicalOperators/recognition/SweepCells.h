@@ -1,6 +1,7 @@
 #pragma once
 // A solid cut by many surfaces at once, and what any of its parts would be cut into by one of them.
 
+#include <TopTools_MapOfShape.hxx>
 #include <memory>
 
 #include "CutSurfacesKernel.h"
@@ -32,6 +33,8 @@ class SweepCells {
              double gap = 0);
   // The same, cut by some more: that takes less than to begin anew.
   SweepCells(const SweepCells& before, const std::vector<CutSurface>& surfaces, double gap = 0);
+  // Volumes that share their walls, as they are.
+  explicit SweepCells(const std::vector<TopoDS_Shape>& volumes);
 
   // What the walls that came last left of volumes made of the cells before: the first cell of each, by cell.
   std::vector<int> FindVolumes(const std::vector<int>& volumeBefore) const;
@@ -48,6 +51,9 @@ class SweepCells {
   double SizeOf(const Cells& volume) const;
   double SizeOfAll() const;
   const TopoDS_Shape& ShapeOf(int cell) const { return _Shapes[cell]; }
+  bool AreVolumes() const { return !_Given.IsEmpty(); }  // of a partition, perhaps cut further
+  // One of the volumes that all began with, whose borders are as good as they are.
+  bool IsGiven(const Cells& volume) const { return volume.size() == 1 && _Given.Contains(_Shapes[volume[0]]); }
   bool IsPieceOfSliver(int face) const { return _IsSliver[_Net->faces[face].origin.whole]; }
   // By one surface, or by a single part of it where that is enough.
   struct Way {
@@ -67,9 +73,10 @@ class SweepCells {
   std::vector<std::vector<int>> FindSections(const std::vector<int>& faces) const;
 
   std::unique_ptr<VolumeNet> _Net;
-  std::vector<int> _SurfaceOf;        // by what the faces are pieces of
-  std::vector<bool> _IsSliver;        // likewise
-  std::vector<bool> _IsRound;         // by surface
+  std::vector<int> _SurfaceOf;  // by what the faces are pieces of
+  std::vector<bool> _IsSliver;  // likewise
+  std::vector<bool> _IsRound;   // by surface
+  TopTools_MapOfShape _Given;
   std::vector<TopoDS_Shape> _Shapes;  // by cell
   std::vector<double> _Sizes;         // their volumes
   std::vector<int> _CellBefore;       // by cell: what it is a part of, as it was before the last cut; or -1

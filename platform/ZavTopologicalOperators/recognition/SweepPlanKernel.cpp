@@ -4,12 +4,14 @@
 #include <algorithm>
 #include <deque>
 #include <functional>
+#include <limits>
 #include <map>
 #include <numeric>
 #include <optional>
 #include <queue>
 #include <set>
 
+#include "CompoundKernel.h"
 #include "EditEffort.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
@@ -629,6 +631,89 @@ SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbours& neighbour
   plan.work += WorkOfChecks(solid);
   if (plan.work < enough) TryTo(solid, [&] { PlanHalves(solid, neighbours, plan); });
   return plan;
+}
+
+namespace {
+
+// Volumes are cut by what their neighbours print on them, round by round, until nothing is printed on an end any more.
+class Improvement {
+ public:
+  Improvement(const std::vector<TopoDS_Shape>& volumes, double enough)
+      : _All(CompoundOf(volumes)), _Enough(enough), _Cells(std::make_unique<SweepCells>(volumes)) {}
+
+  SweepPlan Find() {
+    constexpr int MostRounds = 16;
+    constexpr double Worthwhile = 0.5;  // of what was left
+    double before = 0, least = std::numeric_limits<double>::infinity();
+    for (int round = 0; round < MostRounds; ++round) {
+      VolumeMerge volumes(*_Cells);
+      const double unswept = volumes.SizeOfUnswept();
+      if (round == 0) before = unswept;
+      if (unswept < least) least = unswept, _NbBest = _Walls.size();
+      if (unswept == 0 || _Plan.work > _Enough || EditEffort::IsStopped() || !CutOnce(volumes)) break;
+    }
+    _Plan.isWhole = least == 0;
+    if (_NbBest > 0 && least < Worthwhile * before)
+      _Plan.skin = CompoundOf(std::vector<TopoDS_Shape>(_Walls.begin(), _Walls.begin() + _NbBest));
+    return _Plan;
+  }
+
+ private:
+  bool CutOnce(VolumeMerge& volumes) {
+    _Cut.clear();
+    const size_t nbBefore = _Walls.size();
+    for (const int volume : volumes.FindUnswept()) {
+      if (volumes.IsFlawed(volume) || Take(volume, [&] { return volumes.CarryPrintsThrough(volume); })) continue;
+      bool turns = false;  // those that end on it could start there but for what is printed on their own start
+      for (const int other : volumes.FindBlocking(volume))
+        turns = Take(other, [&] { return volumes.CarryPrintsThrough(other); }) || turns;
+      if (!turns && _Tried.Add(_Cells->ShapeOf(volume))) Take(volume, [&] { return PlanAlone(volumes, volume); });
+    }
+    std::vector<CutSurface> surfaces;
+    for (size_t i = nbBefore; i < _Walls.size(); ++i) surfaces.push_back({FormOf(_Walls[i]), {}, 0, _Walls[i]});
+    bool isCut = false;
+    if (!surfaces.empty())
+      TryTo(_All, [&] {
+        const CountedCut cut(static_cast<double>(surfaces.size()), _Plan);
+        _Cells = std::make_unique<SweepCells>(*_Cells, surfaces);
+        isCut = true;
+      });
+    return isCut;
+  }
+
+  template <class Find>
+  bool Take(int volume, Find find) {
+    if (_Cut.contains(volume)) return false;
+    std::vector<TopoDS_Face> walls;
+    TryTo(_All, [&] { walls = find(); });
+    if (walls.empty()) return false;
+    _Cut.insert(volume), _Walls.insert(_Walls.end(), walls.begin(), walls.end());
+    return true;
+  }
+
+  std::vector<TopoDS_Face> PlanAlone(const VolumeMerge& volumes, int volume) {
+    constexpr double Enough = 400;
+    const auto [cells, solid, neighbours] = volumes.AsOne({volume});
+    PlanByCuts byCuts(solid, neighbours);
+    byCuts.GoOn(Enough, Enough), byCuts.TryMain(Enough);
+    _Plan.work += byCuts.plan.work;
+    return byCuts.plan.skin.IsNull() ? std::vector<TopoDS_Face>() : FacesIn(byCuts.plan.skin);
+  }
+
+  const TopoDS_Shape _All;
+  const double _Enough;
+  SweepPlan _Plan;
+  std::unique_ptr<SweepCells> _Cells;
+  std::vector<TopoDS_Face> _Walls;  // of all rounds
+  size_t _NbBest = 0;               // that it is best to stop with
+  std::set<int> _Cut;               // volumes of this round that get walls
+  TopTools_MapOfShape _Tried;       // solids that had a plan of their own
+};
+
+}  // namespace
+
+SweepPlan ImproveSweeps(const std::vector<TopoDS_Shape>& volumes, double enough) {
+  return Improvement(volumes, enough).Find();
 }
 
 SweepPlan PlanBeginning(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, int number) {

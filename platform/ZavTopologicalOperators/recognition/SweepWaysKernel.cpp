@@ -322,7 +322,7 @@ bool LeavesNeighboursTheirWays(const VolumeNet& net, const VolumeOutline& volume
   });
 }
 
-std::vector<SweepWay> FindRoughWays(const VolumeNet& net, const VolumeOutline& volume) {
+std::vector<SweepWay> FindRoughWays(const VolumeNet& net, const VolumeOutline& volume, bool betweenAll) {
   constexpr size_t Many = 60;  // ends, of which few volumes that can be swept so have as many
   std::set<int> onlyEnds;
   std::vector<gp_XYZ> areas(volume.nbPatches);
@@ -336,7 +336,8 @@ std::vector<SweepWay> FindRoughWays(const VolumeNet& net, const VolumeOutline& v
     alone[patch] = true;
     const Patches bent = FindBentEnd(net, volume, areas, patch);
     for (const Patches& end : {alone, bent})
-      if (onlyEnds.empty() || std::any_of(onlyEnds.begin(), onlyEnds.end(), [&](int each) { return end[each]; }))
+      if (betweenAll || onlyEnds.empty() ||
+          std::any_of(onlyEnds.begin(), onlyEnds.end(), [&](int each) { return end[each]; }))
         ends.insert(end);
   }
   std::vector<SweepWay> ways;

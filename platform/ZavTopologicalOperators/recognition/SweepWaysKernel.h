@@ -24,7 +24,8 @@ std::vector<SweepWay> FindSweepWays(const VolumeNet& net, const VolumeOutline& v
 // A settled volume that touches a face from outside the net may only be swept along it: then all pieces of it need four
 // sides. Or he ends there, where nothing may be printed.
 bool LeavesNeighboursTheirWays(const VolumeNet& net, const VolumeOutline& volume);
-// Those that would do if targets could have ridges and prints, too.
-std::vector<SweepWay> FindRoughWays(const VolumeNet& net, const VolumeOutline& volume);
+// Those that would do if targets could have ridges and prints, too. Where a single face can only be an end, there are
+// none unless `betweenAll` asks for them: volumes of a partition need these, but plans for a solid do better without.
+std::vector<SweepWay> FindRoughWays(const VolumeNet& net, const VolumeOutline& volume, bool betweenAll);
 
 }  // namespace kernel

@@ -126,7 +126,7 @@ std::vector<TopoDS_Face> VolumeMerge::CarryPrintsThrough(int volume) const {
   std::vector<int> prints;
   std::pair<size_t, size_t> least;  // neighbours that get them, too, and edges
   gp_XYZ out;
-  for (const SweepWay& way : FindRoughWays(net, outline)) {
+  for (const SweepWay& way : FindRoughWays(net, outline, _Cells.AreVolumes())) {
     const auto isTarget = [&](int face) { return way.ends[face] == SweepEnd::Target; };
     std::vector<int> edges;
     for (const VolumeOutline::Link& link : outline.links)
@@ -152,6 +152,22 @@ std::vector<TopoDS_Face> VolumeMerge::CarryPrintsThrough(int volume) const {
     surfaces.push_back({FormOf(wall), {}, 0, wall});
   }
   return CutApart(solid, surfaces).walls;
+}
+
+std::set<int> VolumeMerge::FindBlocking(int volume) const {
+  const VolumeOutline outline(_Cells.Net(), _Members[volume].cells, _OwnerOf);
+  std::set<int> fewest;
+  for (const SweepWay& way : FindRoughWays(_Cells.Net(), outline, _Cells.AreVolumes())) {
+    std::set<int> blocking;
+    for (size_t face = 0; face < outline.faces.size(); ++face) {
+      const int other = outline.faces[face].behind;
+      if (other < 0) continue;
+      const unsigned roles = RolesLeftBy(other, outline.faces[face].pieces[0]);
+      if ((roles >> static_cast<int>(way.ends[face]) & 1) == 0) blocking.insert(other);
+    }
+    if (!blocking.empty() && (fewest.empty() || blocking.size() < fewest.size())) fewest = blocking;
+  }
+  return fewest;
 }
 
 std::vector<int> VolumeMerge::VolumesWith(const std::vector<std::set<int>>& joined) const {

@@ -34,6 +34,8 @@ class VolumeMerge : public JudgedVolumes {
   // Where only ridges of its ends, or what neighbours print on them, keep a volume from being swept: walls that carry
   // those of one end on to the other.
   std::vector<TopoDS_Face> CarryPrintsThrough(int volume) const;
+  // The neighbours whose own ways keep a volume from being swept: as few as forbid one of its ways.
+  std::set<int> FindBlocking(int volume) const;
   // By cell, where those of each set are one.
   std::vector<int> VolumesWith(const std::vector<std::set<int>>& joined) const;
 

@@ -2,6 +2,7 @@
 
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
+#include "ShapeBasics.h"
 #include "SoundWallsKernel.h"
 #include "SweepPlanKernel.h"
 #include "SweepWaysKernel.h"
@@ -78,6 +79,19 @@ ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbou
     plan.work = found.work;
     if (!found.skin.IsNull()) plan.skin = ZavBodyOf(*volume.GetFactory(), found.skin);
   } catch (const KernelFailure&) {  // others may cut it
+  }
+  return plan;
+}
+
+ZavSweepPlan ZavImproveSweeps(const ZavBody& partition, double enough) {
+  ZavSweepPlan plan;
+  try {
+    const SweepPlan found = Guarded("the partition cannot be cut", {ZavShapeOf(partition)}, [&] {
+      return ImproveSweeps(CellListOf(ZavShapeOf(partition), TopAbs_SOLID), enough);
+    });
+    plan.work = found.work;
+    if (!found.skin.IsNull()) plan.skin = ZavBodyOf(*partition.GetFactory(), found.skin);
+  } catch (const KernelFailure&) {  // it stays as it is
   }
   return plan;
 }

@@ -40,8 +40,11 @@ struct ZavSweepRoles {
 using ZavSweepRolesOf = std::function<ZavSweepRoles(const ZavFace*)>;
 // With a beginning it is just one surface, by its number from 0, among those that would help in most places.
 constexpr int ZavWholePlan = -1;
+constexpr int ZavPlanForAll = -2;  // no beginning either, but what the other volumes of the partition need, too
 ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbourOf, const ZavSweepRolesOf& rolesOf,
                            double enough, int beginning = ZavWholePlan);
+// More walls for all volumes of a partition, so that these agree on their ways.
+ZavSweepPlan ZavImproveSweeps(const ZavBody& partition, double enough);
 
 // The walls between the pieces that an unsound cut left of a volume, without those that have to go for the others to be
 // sound.

@@ -56,6 +56,9 @@ class ZavfynBodyPartitionAdvancedTree {
   // The first volume that can only not be swept beside its neighbours, or that no cut helps: as one with each of those
   // that it shares most with, then with several at once, until there is a plan for them.
   Node* CutOneWithNeighbour();
+  // All volumes at once, so that those agree on their ways that could be swept but for their neighbours. False where no
+  // plan does that, or some are not to be cut.
+  bool LetAllAgree();
   int GetStep() const { return static_cast<int>(_Steps.size()) - 1; }
   ZavPersistentBody* GetGlobalBody(int step) const {
     return _Steps[step];

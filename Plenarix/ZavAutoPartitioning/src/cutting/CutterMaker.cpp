@@ -266,6 +266,12 @@ ZavBody* CutterMaker::MakePlanned(const ZavNeighbourOf& neighbourOf, const ZavSw
   return Keep(plan.skin);
 }
 
+ZavBody* CutterMaker::MakeImprovement(const ZavBody& partition) {
+  const ZavSweepPlan plan = ZavImproveSweeps(partition, CuttingEffort::GetLeft());
+  CuttingEffort::Spend(plan.work);
+  return Keep(plan.skin);
+}
+
 const std::vector<ZavMathPlane>& CutterMaker::GetMirrorPlanes() {
   if (!_MirrorPlanes)
     _MirrorPlanes = ZavCreateBodyAnalyzer(_Volume.GetFactory(), _Configuration, {&_Volume})->GetSymmetryPlanes();

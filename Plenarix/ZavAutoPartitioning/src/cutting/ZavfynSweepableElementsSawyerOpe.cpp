@@ -106,7 +106,8 @@ int ZavfynSweepableElementsSawyerImpl::RunPersistentOperator() {
     return works;
   };
   const auto makePlanned = [&](auto&, CutterMaker& own) {
-    return own.MakePlanned(FindNeighbours(), FindRoles(), beginning);
+    return beginning == ZavPlanForAll ? own.MakeImprovement(*partition->GetBody())
+                                      : own.MakePlanned(FindNeighbours(), FindRoles(), beginning);
   };
   const bool works = configuration == Configuration::Planned
                          ? cutAll(makePlanned, "Global_Planned")
@@ -348,11 +349,13 @@ ZavListPtrZavCell ZavfynSweepableElementsSawyerImpl::GetPieces(ZavPersistentBody
   const ZavListPtrZavCell made = VolumesOnlyIn(*result->GetBody(), *partition->GetBody()),
                           replaced = VolumesOnlyIn(*partition->GetBody(), *result->GetBody());
   const int place = replaced.Locate(_Volume);
-  if (!place || LosesMaterial(made, replaced)) return {};
+  const bool isForAll = beginning == ZavPlanForAll;
+  if ((!place && !isForAll) || LosesMaterial(made, replaced)) return {};
   const std::vector<ZavListPtrZavCell> pieces = FindPieces(replaced, made);
   int nbPieces = 0;
   for (const ZavListPtrZavCell& each : pieces) nbPieces += each.Size();
-  return nbPieces == made.Size() ? pieces[place - 1] : ZavListPtrZavCell();
+  if (nbPieces != made.Size()) return {};
+  return isForAll ? made : pieces[place - 1];
 }
 
 static bool IsTooShort(double length) {

@@ -102,6 +102,7 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
   void CutOneByOne(Partition& partition, double enough, CutOne cutOne);
   void CutRest(Partition& partition, CutOne cutOne);
   static void Judge(Partition& partition);
+  static bool LetAllAgree(Partition& partition);
   Partition CutInTheBestWay(ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
   Partition CutUnlessStopped(ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
   void CutUntilDone(Tree& tree);
@@ -253,6 +254,7 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
   if (makesOnePartition) return CutByRules(body, toCut, EnoughEffort);
   std::optional<CuttingEffort> all(std::in_place, MostEffort);
   constexpr std::size_t FewVolumes = 2;
+  constexpr int MostTimes = 3;
   constexpr double Promising = 0.25, Much = 0.5, Good = 0.87, NearlyWhole = 0.95, Speck = 0.002;  // shares swept
   Partition best = CutByRules(body, toCut, LittleEffort);
   // Turned parts are cut for a better mesh, which is not always what comes out.
@@ -310,6 +312,16 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
     isPlanned = false;
   if (getSwept() > Promising) leaveAtLeast(EffortForEnd);
   if (!best.HasNoRest()) CutRest(best, isPlanned ? &Tree::CutOneAsPlanned : &Tree::CutOneByRules);
+  bool doMoreAgree = getSwept() > Much;
+  const int before = best.tree->GetStep();
+  for (int time = 0; time < MostTimes && doMoreAgree && !best.HasNoRest(); ++time) {
+    leaveAtLeast(EffortForEnd);
+    doMoreAgree = LetAllAgree(best);
+  }
+  if (best.tree->GetStep() > before) {
+    best.isMerged = MergeSoundly(*best.tree);
+    Judge(best);
+  }
   if (getSwept() > NearlyWhole && getSwept() < 1 - Speck) {  // where a long plan is worth its time
     leaveAtLeast(LeastForPlans);
     if (plan(CuttingEffort::GetLeft() - EffortForRest) && !best.HasNoRest()) {
@@ -318,6 +330,19 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
     }
   }
   return best;
+}
+
+// Volumes that were planned one after the other leave some that fit none of their neighbours.
+bool ZavfynAutoPartitioningImpl::LetAllAgree(Partition& partition) {
+  Tree& tree = *partition.tree;
+  const int before = tree.GetStep();
+  const double worth = partition.GetWorth();
+  if (!tree.LetAllAgree()) return false;
+  Judge(partition);
+  if (partition.GetWorth() > worth) return true;
+  tree.RollBack(before);
+  Judge(partition);
+  return false;
 }
 
 // Each step asks the caller on its own, and one that is stopped may just leave its volume as it is. So the first yes

@@ -166,6 +166,19 @@ Node* Tree::CutOneWithNeighbour() {
   return nullptr;
 }
 
+bool Tree::LetAllAgree() {
+  const std::vector<Node*> leaves = GetLeaves();
+  const auto isLeft = [](const Node* leaf) { return !leaf->IsSwept(); };
+  const auto first = std::ranges::find_if(leaves, isLeft);
+  if (first == leaves.end() || std::ranges::any_of(leaves, &Node::isFrozen)) return false;
+  _Configuration = Configuration::Planned;
+  _Beginning = ZavPlanForAll;
+  if (!(*first)->elements) CheckSweepability(**first);
+  const bool isCut = Saw(**first);
+  _Beginning = ZavWholePlan;
+  return isCut;
+}
+
 // There are about four elements for each cut. Only a finished run is at 100 percent.
 void Tree::ReportProgress() {
   int expected = 0;
