@@ -162,6 +162,33 @@ TEST_F(Walls, AreRoundedAndBevelledOnBothSides) {
   EXPECT_NEAR(Volume(Run(op)), sharp - 25 * 40 / 2 + inside * inside / 2 * 38, 0.01);
 }
 
+// The inner round may run out at one end. It cannot begin on the way: then the inner edge stays sharp, with a warning.
+TEST_F(Walls, AreRoundedInsideWhereTheRadiusVaries) {
+  ZavBody* box = Hollow(block, 0, 2);
+  const auto round = [&](ZavBody* body, double from, double to) {
+    auto op = ZavCreateRiloShapeFilletOpe(&scene.factory, &scene.topData, body);
+    ZavDynFilletRadius first(from, VertexNear(body, {0, 0, 0})), last(to, VertexNear(body, {100, 0, 0}));
+    auto* ribbon = new ZavDynEdgeFilletRibbon({EdgeNear(body, {50, 0, 0})}, {&first, &last});
+    ribbon->SetVariable();
+    EXPECT_EQ(op->AppendRibbon(ribbon), S_OK);
+    return op;
+  };
+  const struct {
+    double from, to;
+    bool follows;
+  } cases[] = {{3, 6, true}, {2, 6, true}, {6, 2, true}, {1, 5, false}};
+  for (const auto& [from, to, follows] : cases) {
+    SCOPED_TRACE(testing::Message() << from << " to " << to);
+    const auto op = round(box, from, to);
+    ZavBody *result = Run(op), *solid = Run(round(block, from, to));
+    const double expected = follows ? Volume(Hollow(solid, 0, 2)) : Volume(solid) - 96 * 56 * 38;
+    EXPECT_NEAR(Volume(result), expected, follows ? 5 : 0.01);  // a sharp edge is 100 off
+    EXPECT_EQ(op->GetLastWarning() == nullptr, follows);
+    const ZavListPtrZavCell sharp = follows ? ZavListPtrZavCell() : ZavListPtrZavCell{EdgeNear(box, {50, 2, 2})};
+    EXPECT_TRUE(op->GetLastWarningCells().IsSameSet(sharp));
+  }
+}
+
 TEST_F(Walls, LoseTheInnerRoundThatAnOffsetLeavesNothingOf) {
   ZavBody* box = Hollow(scene.Filleted(block, {{100, 0, 20}}, 5), 0, 2);
   for (const double radius : {2.5, 1.5}) {

@@ -33,6 +33,7 @@ class ZavRiloShapeFilletImpl : public ZavRiloShapeRibbonsImpl {
  protected:
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(int part, const ZavListPtrZavEdge& edges) override;
   void HandOver(int part, ZavRiloShapeOperator& son) override;
+  int RunAllPassSpecificPart() override;
 
  private:
   ZavListPtrZavDynFilletRibbon GetRibbons() const;

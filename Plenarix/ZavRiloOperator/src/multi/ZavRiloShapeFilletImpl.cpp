@@ -10,6 +10,7 @@
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeSingleFilletOpe.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavTopOpInError.h"
 
 using Impl = ZavRiloShapeFilletImpl;
 using Ribbons = ZavListPtrZavDynFilletRibbon;
@@ -166,6 +167,23 @@ void Impl::HandOver(int i, ZavRiloShapeOperator& op) {
   son.SetMultiRibbonSafeMode(_Inputs.safeMode);
   son.SetVertexRibbonOrderList(GetLocalOrders(i));
   HandOverRibbons(_Rounds, i, son);
+}
+
+// Across a wall a fillet may have room from somewhere along the edge on: it cannot begin there, and the edge stays
+// sharp.
+int Impl::RunAllPassSpecificPart() {
+  ZavListPtrZavEdge sharp;
+  for (int i = 1; i <= _Rounds.Size(); ++i) {
+    const ZavDynEdgeFilletRibbon& ribbon = *_Rounds[i].ribbon;
+    const auto hasRoom = [](const ZavDynFilletRadius* radius) { return radius && radius->GetRadius() > 0; };
+    if (ribbon.GetIsVanished() && std::ranges::any_of(ribbon.GetRadii(), hasRoom))
+      sharp.AppendIfAbsent(ribbon.GetSupport());
+  }
+  if (sharp.IsEmpty()) return 0;
+  ZavTopOpInError lost("TopOpInWarningRedoFeatureLost_WNG_8807");
+  lost.AddReason("the other side of the wall stays sharp");
+  GetLiveInfra().SetLastWarning(lost.Clone(), ZavListPtrZavCell(sharp));
+  return 0;
 }
 
 // --- Records ----------------------------------------------------------------------------------------------------

@@ -15,6 +15,7 @@
 #include "ZavRiloMirrorUtilities.h"
 #include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloPatternUtilities.h"
+#include "ZavRiloRibbonUtilities.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavThick.h"
 #include "ZavTopOpIntError.h"
@@ -393,12 +394,16 @@ std::unique_ptr<ZavDynEdgeFilletRibbon> ZavRiloShapeHyperNavigator::ReplicateEdg
   if (edges.IsEmpty() || edges.IsSameSet(ribbon.GetSupport())) return nullptr;
   auto image = std::make_unique<ZavDynEdgeFilletRibbon>(ribbon);
   image->MoveTo(edges, GetTransformation(ZavListPtrZavCell(ribbon.GetSupport())));
+  if (!_Offset) return image;
+  const ZavGeoFactory& factory = *_Offset->GetLiveBody()->GetBody()->GetFactory();
   for (ZavDynFilletRadius* radius : image->GetRadii()) {
-    if (!radius || !_Offset) continue;
-    radius->SetRadius(ReplicateRadius(radius->GetRadius(), ribbon.GetSupport()));
-    if (radius->GetRadius() <= _Offset->GetLiveBody()->GetBody()->GetFactory()->GetResolution())
-      image->SetIsVanished(true);
+    if (!radius) continue;
+    const double there = ReplicateRadius(radius->GetRadius(), ribbon.GetSupport());
+    const bool isSharp = std::abs(there) <= factory.GetResolution();  // a fillet may run out at one end
+    radius->SetRadius(isSharp ? 0 : there);
+    if (!isSharp && there < 0) image->SetIsVanished(true);
   }
+  if (ZavRiloRibbonUtilities::AllRadiiNull(image.get(), factory)) image->SetIsVanished(true);
   return image;
 }
 
