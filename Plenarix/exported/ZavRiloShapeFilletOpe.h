@@ -12,7 +12,8 @@ class ZavRiloInfra;
 // second one adds nothing; fillets that meet get a corner between them. Narrower ones that meet at the end of an edge
 // run around its fillet afterwards. When one of them cannot be built, or its radius lies outside of what the kind of
 // part allows, Run answers non-zero, there is no result, the last error tells why, and the input is as it was. A radius
-// of zero leaves the edge sharp. Sections may be arcs of conics, but not at corners where three of them meet.
+// of zero leaves the edge sharp. Sections may be arcs of conics, but not at corners where three of them meet. On the
+// walls of a hollowed body, whose other side follows, only round fillets that are given by their radius can be built.
 //
 //   ZavDynFilletRadius five(5);
 //   auto op = ZavCreateRiloShapeFilletOpe(&factory, &data, body);
