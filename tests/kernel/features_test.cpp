@@ -630,6 +630,7 @@ TEST(Chamfers, StayChamfersWhereWallsAreCut) {
     return Boolean(BooleanKind::Difference, body, BRepPrimAPI_MakeBox(from, to).Solid()).shape;
   };
   const TopoDS_Shape slot = cut(cube, {5, 0, 7}, {9, 10, 10});
+  const TopoDS_Shape angle = cut(cube, {3, 3, 0}, {10, 10, 10});
   BRepBuilderAPI_MakePolygon corner(gp_Pnt(4, 10, 10), gp_Pnt(4, 7, 10), gp_Pnt(4, 10, 7), Standard_True);
   const TopoDS_Shape wedge = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(corner.Wire()).Face(), gp_Vec(6, 0, 0));
   const struct {
@@ -643,6 +644,8 @@ TEST(Chamfers, StayChamfersWhereWallsAreCut) {
        Chamfer(slot, {{{EdgeAt(slot, 5, 5, 10)}, 0.7}, {{EdgeAt(slot, 9, 5, 10)}, 0.7}}).shape, 2},
       {"with a passage in it", cut(bevelled, {4, 7.5, 0}, {6, 8.5, 10}), 1},
       {"above a groove", cut(bevelled, {0, 8, 4}, {10, 10, 6}), 1},
+      {"inside, beside a notch that leaves little of its border",
+       cut(Chamfer(angle, {{{EdgeAt(angle, 3, 3, 5)}, 2}}).shape, {0, 3, 3}, {10, 4, 10}), 1},
       {"a step that ends inside is none", Boolean(BooleanKind::Difference, cube, wedge).shape, 0},
   };
   for (const auto& [name, solid, count] : cases) EXPECT_EQ(ChamfersOf(solid).chamfers.size(), count) << name;

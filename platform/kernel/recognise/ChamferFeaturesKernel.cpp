@@ -317,9 +317,9 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<St
       chamfer.tracks[side].push_back(edge);
       AddOnce(chamfer.supports[side], _Graph.Face(border->support));
     }
-    std::erase_if(hidden[side], [&](const StripBorder* slope) {
-      return std::abs(slope->bend) > SmoothAngle && std::abs(slope->bend) < std::abs(most.bend) &&
-             AreLevel(*slope, most, direction);
+    std::erase_if(hidden[side], [&](const StripBorder* wall) {
+      if (!AreLevel(*wall, most, direction)) return !isConvex && wall->bend > SmoothAngle;  // of a notch in the strip
+      return std::abs(wall->bend) > SmoothAngle && std::abs(wall->bend) < std::abs(most.bend);
     });
   }
   const double bends[2] = {first[0]->bend, first[1]->bend};
