@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <optional>
 
 #include "LeanedBody.h"
 #include "Solids.h"
@@ -32,9 +33,11 @@ namespace {
 
 class Drafts : public testing::Test {
  protected:
-  ZavBody* Lean(ZavBody* body, const ZavListPtrZavFace& faces, double degrees) {
+  ZavBody* Lean(ZavBody* body, const ZavListPtrZavFace& faces, double degrees,
+                const ZavMathPoint& neutral = {50, 30, 0}, const std::optional<ZavMathDirection>& pull = {}) {
     const auto op = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, body, faces, 0);
-    op->SetNeutral({FaceAt(body, {50, 30, 0})});
+    op->SetNeutral({FaceAt(body, neutral)});
+    if (pull) op->SetPullDir(*pull);
     op->SetAngle(degrees * ZavDegreeToRadian);
     op->SetDRepBehavior(&scene.behavior);
     EXPECT_EQ(op->Run(), 0);
@@ -265,6 +268,36 @@ TEST_F(Drafts, OfOneWallOfARoundedSlotTakeTheOthersAlong) {
   alone->SetInitialFacePropag(0);
   alone->SetDRepBehavior(&scene.behavior);
   EXPECT_NE(alone->Run(), 0);
+}
+
+// Leaning along a slanting direction, a boss has a wall of free form in two halves: each takes the other along.
+TEST_F(Drafts, OfABossFollowAnotherDirection) {
+  const ZavMathPoint ground{5, 5, 40};
+  ZavBody* body = scene.Joined(block, scene.Cylinder(50, 30, 12, 15, 40));
+  for (const auto& [degrees, along] : {std::pair{3., 0.05}, {4., -0.03}, {6., 0.}, {2., 0.}}) {
+    SCOPED_TRACE(degrees);
+    const ZavMathDirection pull(ZavMathVector(along, 0, 1) * (1 / std::hypot(along, 1)));
+    body = Lean(body, {FaceAt(body, {50, 42, 41})}, degrees, ground, pull);
+    ASSERT_NE(body, nullptr);
+  }
+  const double top = 12 - 15 * std::tan(2 * ZavDegreeToRadian);
+  EXPECT_NEAR(Volume(body), 240000 + 15 * std::numbers::pi / 3 * (144 + 12 * top + top * top), 0.01);
+}
+
+// The rounds at the foot of a pad meet in arcs that begin where both touch the ground: there the way is hard to find.
+TEST_F(Drafts, LeanAPadAboveItsRoundFootTheOtherWay) {
+  const ZavMathPoint ground{3, 3, 20};
+  ZavBody* sharp = scene.Joined(scene.Block(80, 60, 20), scene.Block({20, 15, 10}, {60, 45, 32}));
+  ZavBody* pad = scene.Filleted(sharp, {{20, 30, 20}, {60, 30, 20}, {40, 15, 20}, {40, 45, 20}}, 2);
+  const auto lean = [&](ZavBody* body, double degrees) {
+    const ZavListPtrZavFace sides{FaceAt(body, {20, 30, 27}), FaceAt(body, {60, 30, 27}), FaceAt(body, {40, 15, 27}),
+                                  FaceAt(body, {40, 45, 27})};
+    return Lean(body, sides, degrees, ground, ZavMathDirection(0, 0, 1));
+  };
+  ZavBody* result = lean(lean(pad, 3), -2);
+  ASSERT_NE(result, nullptr);
+  EXPECT_NEAR(Volume(result), Volume(lean(pad, -2)), 0.001);
+  EXPECT_EQ(FaceCount(result), 15);
 }
 
 // A hole touches a slot: between them there is a wall without thickness.

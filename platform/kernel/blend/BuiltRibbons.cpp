@@ -4,14 +4,18 @@
 #include <BRepLib.hxx>
 #include <BRep_TEdge.hxx>
 #include <BRep_TVertex.hxx>
+#include <Geom_CylindricalSurface.hxx>
+#include <Geom_Ellipse.hxx>
 #include <TopTools_MapOfShape.hxx>
 
 #include "BoxKernel.h"
 #include "Cells.h"
 #include "CompoundKernel.h"
 #include "CrashGuard.h"
+#include "CrossingKernel.h"
 #include "DivideClosedKernel.h"
 #include "EditEffort.h"
+#include "ExactFormsKernel.h"
 #include "FaceGraph.h"
 #include "FacePatches.h"
 #include "GainKernel.h"
@@ -39,11 +43,31 @@ bool IsAstray(const TopoDS_Edge& edge) {
          DeviationOf(edge) >= LengthTolerance;
 }
 
+// In a corner, two rounds of one size meet in an arc of an ellipse. It begins where both touch the ground, and there
+// the builder may lose its way, and run to and fro. Nothing where the curve is good, or other forms meet.
+std::optional<CurvePiece> ArcInCorner(const TopoDS_Edge& edge, const TopTools_ListOfShape& faces) {
+  if (faces.Extent() != 2 || BRep_Tool::Tolerance(edge) < LengthTolerance || !IsFree(WholeCurveOf(edge))) return {};
+  const auto one = Handle(Geom_CylindricalSurface)::DownCast(WholeSurfaceOf(TopoDS::Face(faces.First())));
+  const auto other = Handle(Geom_CylindricalSurface)::DownCast(WholeSurfaceOf(TopoDS::Face(faces.Last())));
+  if (one.IsNull() || other.IsNull() || std::abs(one->Radius() - other->Radius()) > VertexSize) return {};
+  for (const Handle(Geom_Curve) & curve : CrossingsOf(one, other, WideBoxOf(edge))) {
+    if (!curve->IsKind(STANDARD_TYPE(Geom_Ellipse))) continue;
+    const auto from = ParameterOn(curve, PointAt(edge, 0.), LengthTolerance),
+               to = ParameterOn(curve, PointAt(edge, 1.), LengthTolerance);
+    if (!from || !to) continue;
+    const double middle = *from + std::remainder(*to - *from, 2 * M_PI) / 2;
+    return PieceOf(curve, curve->Value(*from), curve->Value(middle), curve->Value(*to));
+  }
+  return {};
+}
+
 // Where two rounds end on a bevel, the builder may lead the arc between them the wrong way round its ellipse and call
 // the difference a tolerance. The images of the arc on the faces are right.
 void MendArcs(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   const TopTools_IndexedMapOfShape known = CellsIn(before);
   const std::vector<TopoDS_Shape> edges = CellListOf(after, TopAbs_EDGE);
+  TopTools_IndexedDataMapOfShapeListOfShape faces;
+  TopExp::MapShapesAndAncestors(after, TopAbs_EDGE, TopAbs_FACE, faces);
   TopTools_MapOfShape ends;
   const auto setTolerance = [](const TopoDS_Vertex& vertex, const TopoDS_Edge& edge) {
     const BRepAdaptor_Curve curve(edge);
@@ -56,11 +80,19 @@ void MendArcs(const TopoDS_Shape& before, const TopoDS_Shape& after) {
     const TopoDS_Edge& edge = TopoDS::Edge(each);
     // Others have an image only, as if they were the pole of a sphere.
     const bool isMissing = BRep_Tool::Degenerated(edge) && !TopExp::FirstVertex(edge).IsSame(TopExp::LastVertex(edge));
-    if (known.Contains(edge) || (!isMissing && (BRep_Tool::Degenerated(edge) || !IsAstray(edge)))) continue;
-    BRep_Builder().Degenerated(edge, false);
-    BRep_Builder().UpdateEdge(edge, Handle(Geom_Curve)(), Precision::Confusion());
-    Handle(BRep_TEdge)::DownCast(edge.TShape())->Tolerance(Precision::Confusion());
-    BRepLib::BuildCurve3d(edge);
+    if (known.Contains(edge) || (!isMissing && BRep_Tool::Degenerated(edge))) continue;
+    const auto forget = [&] { Handle(BRep_TEdge)::DownCast(edge.TShape())->Tolerance(Precision::Confusion()); };
+    const auto arc = isMissing ? std::nullopt : ArcInCorner(edge, faces.FindFromKey(edge));
+    if (arc && LeadAlong(*arc, edge, faces.FindFromKey(edge))) {
+      forget();
+    } else if (isMissing || IsAstray(edge)) {
+      BRep_Builder().Degenerated(edge, false);
+      BRep_Builder().UpdateEdge(edge, Handle(Geom_Curve)(), Precision::Confusion());
+      forget();
+      BRepLib::BuildCurve3d(edge);
+    } else {
+      continue;
+    }
     BRep_Builder().UpdateEdge(edge, 1.01 * DeviationOf(edge));
     for (const TopoDS_Shape& end : EachPart(edge))
       if (!known.Contains(end) && ends.Add(end))

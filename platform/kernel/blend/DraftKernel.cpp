@@ -54,7 +54,9 @@ Handle(Geom_Surface) LeaningCone(const TopoDS_Face& face, const SurfaceForm& for
   const double radius = form.radius + along * std::tan(form.halfAngle);
   if (radius <= 0) return {};
   const gp_Pnt centre = origin.Translated(gp_Vec(up) * rise);
-  const double half = BulgesOut(face) ? -pull.angle : pull.angle;
+  const gp_Pnt inside = InnerPoint(face);  // the form may be that of a spline
+  const bool bulgesOut = AwayFrom(form.frame.Axis(), inside).Dot(OutwardNormal(face, inside)) > 0;
+  const double half = bulgesOut ? -pull.angle : pull.angle;
   const gp_Ax3 frame(centre, up, form.frame.XDirection());
   if (std::abs(half) < 1e-9) return new Geom_CylindricalSurface(frame, radius);
   return new Geom_ConicalSurface(frame, half, radius);
@@ -177,11 +179,15 @@ std::vector<FaceDraft> WithSmoothWalls(const TopoDS_Shape& solid, std::vector<Fa
       if (form.kind == SurfaceKind::Free) return std::abs(LeanOf(face, draft.direction).value_or(M_PI)) < M_PI / 4;
       return form.kind == SurfaceKind::Plane && !form.frame.Direction().IsParallel(draft.direction, M_PI / 4);
     };
+    const auto isOtherHalf = [&](int face, int next) {  // of a wall that goes all around, however it leans
+      const auto meets = [&](const auto& beside) { return beside.second == next; };
+      return std::ranges::count_if(graph.Around(face), meets) > 1 && IsWall(graph.Face(next), draft.direction);
+    };
     for (size_t i = 0; i < draft.faces.size(); i++) {
       const int face = graph.FindFace(draft.faces[i]);
       for (const auto [link, next] : graph.Around(face)) {
         if (next < 0 || KindOfEdge(graph, link) != EdgeKind::Smooth || HasCell(draft.faces, graph.Face(next)) ||
-            HasCell(draft.still, graph.Face(next)) || !isWall(graph.Face(next)))
+            HasCell(draft.still, graph.Face(next)) || !(isWall(graph.Face(next)) || isOtherHalf(face, next)))
           continue;
         draft.faces.push_back(graph.Face(next));
         for (const int foot : graph.LinksOf(next))  // it stands on the same round ground

@@ -21,16 +21,6 @@ inline namespace kernel {
 
 namespace {
 
-// Anything else has no side that could lean.
-bool IsWall(const TopoDS_Face& face, const gp_Dir& direction) {
-  constexpr double STEEP = 0.7;
-  const FaceRange range(face);
-  for (const double i : {0.05, 0.5, 0.95})
-    for (const double j : {0.05, 0.5, 0.95})
-      if (std::abs(OutwardNormal(face, range.At(i, j)).Dot(direction)) > STEEP) return false;
-  return true;
-}
-
 // A wall as lines that run up and down: each has a number, and places on it have heights, in whatever measure the
 // surface has for them.
 class WallLines {
@@ -247,6 +237,15 @@ Handle(Geom_BoundedSurface) SurfaceThrough(const LeaningLines& lines, double low
 }
 
 }  // namespace
+
+bool IsWall(const TopoDS_Face& face, const gp_Dir& direction) {
+  constexpr double STEEP = 0.7;
+  const FaceRange range(face);
+  for (const double i : {0.05, 0.5, 0.95})
+    for (const double j : {0.05, 0.5, 0.95})
+      if (std::abs(OutwardNormal(face, range.At(i, j)).Dot(direction)) > STEEP) return false;
+  return true;
+}
 
 gp_Dir SlopeNormal(const gp_Vec& hinge, const gp_Vec& outward, const gp_Dir& direction, double angle) {
   const gp_Vec along = hinge.Normalized(), up = direction, across = up - along * up.Dot(along);

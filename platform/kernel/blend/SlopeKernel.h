@@ -17,6 +17,9 @@ struct SlopeHinge {
   std::vector<TopoDS_Edge> edges;  // count before the plane
 };
 
+// Whether a face is steep all over, so that it can lean.
+bool IsWall(const TopoDS_Face& face, const gp_Dir& direction);
+
 // Gives a wall the surface whose normal rises by `angle` (radians) along `direction` all over. It runs on beyond the
 // face, and walls that meet smoothly do so afterwards when their hinges meet, too. Refused where the hinge is as steep
 // as the wall would be, or where the wall does not reach it.

@@ -126,42 +126,44 @@ void MakeFormsPlain(const TopoDS_Shape& fresh, const TopoDS_Shape& before) {
       for (const TopoDS_Edge& edge : EachEdge(face)) BRepLib::BuildPCurveForEdgeOnPlane(edge, face);
 }
 
+bool LeadAlong(const CurvePiece& piece, const TopoDS_Edge& edge, const TopTools_ListOfShape& faces) {
+  struct Image {
+    TopoDS_Edge edge;  // as the face has it: halves of one surface may see it on either side of a seam
+    Handle(Geom_Surface) surface;
+    Handle(Geom2d_Curve) curve;
+  };
+  std::vector<Image> images;
+  for (const TopoDS_Shape& face : faces)
+    for (TopExp_Explorer own(face.Oriented(TopAbs_FORWARD), TopAbs_EDGE); own.More(); own.Next()) {
+      if (!own.Current().IsSame(edge)) continue;
+      const TopoDS_Edge& there = TopoDS::Edge(own.Current());
+      const Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(face));
+      double first = 0, last = 0;
+      const Handle(Geom2d_Curve) old =
+          BRep_Tool::CurveOnSurface(there, TopoDS::Face(face.Oriented(TopAbs_FORWARD)), first, last);
+      images.push_back({there, surface, ImageOn(Sheet(surface), piece, old->Value((first + last) / 2))});
+    }
+  const double tolerance = BRep_Tool::Tolerance(edge);
+  const auto fits = [&](const Image& image) {  // a free form may end a little beside the curve
+    return GapOf(piece, image.curve, image.surface) <= std::max(Round, tolerance);
+  };
+  if (!std::ranges::all_of(images, fits)) return false;
+  DropImages(edge);
+  BRep_Builder().UpdateEdge(edge, piece.curve, tolerance);
+  for (const Image& image : images) AddImage(image.edge, image.curve, image.surface, {});
+  BRep_Builder().Range(edge, piece.first, piece.last);
+  AdmitDeviation(edge);
+  return true;
+}
+
 void MakeArcsRound(const TopoDS_Shape& fresh, const TopoDS_Shape& before) {
   const TopTools_IndexedMapOfShape old = CellsIn(before, TopAbs_EDGE);
   TopTools_IndexedDataMapOfShapeListOfShape edges;
   TopExp::MapShapesAndAncestors(fresh, TopAbs_EDGE, TopAbs_FACE, edges);
-  const BRep_Builder builder;
   for (int i = 1; i <= edges.Extent(); i++) {
     const TopoDS_Edge& edge = TopoDS::Edge(edges.FindKey(i));
-    const bool stays = BRep_Tool::Degenerated(edge) || old.Contains(edge);
-    const std::optional<CurvePiece> arc = stays ? std::nullopt : ArcOf(edge);
-    if (!arc) continue;
-    struct Image {
-      TopoDS_Edge edge;  // as the face has it: halves of one surface may see it on either side of a seam
-      Handle(Geom_Surface) surface;
-      Handle(Geom2d_Curve) curve;
-    };
-    std::vector<Image> images;
-    for (const TopoDS_Shape& face : edges(i))
-      for (TopExp_Explorer own(face.Oriented(TopAbs_FORWARD), TopAbs_EDGE); own.More(); own.Next()) {
-        if (!own.Current().IsSame(edge)) continue;
-        const TopoDS_Edge& there = TopoDS::Edge(own.Current());
-        const Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(face));
-        double first = 0, last = 0;
-        const Handle(Geom2d_Curve) old =
-            BRep_Tool::CurveOnSurface(there, TopoDS::Face(face.Oriented(TopAbs_FORWARD)), first, last);
-        images.push_back({there, surface, ImageOn(Sheet(surface), *arc, old->Value((first + last) / 2))});
-      }
-    const double tolerance = BRep_Tool::Tolerance(edge);
-    const auto fits = [&](const Image& image) {  // a free form may end a little beside the arc
-      return GapOf(*arc, image.curve, image.surface) <= std::max(Round, tolerance);
-    };
-    if (!std::ranges::all_of(images, fits)) continue;
-    DropImages(edge);
-    builder.UpdateEdge(edge, arc->curve, tolerance);
-    for (const Image& image : images) AddImage(image.edge, image.curve, image.surface, {});
-    builder.Range(edge, arc->first, arc->last);
-    AdmitDeviation(edge);
+    if (BRep_Tool::Degenerated(edge) || old.Contains(edge)) continue;
+    if (const std::optional<CurvePiece> arc = ArcOf(edge)) LeadAlong(*arc, edge, edges(i));
   }
 }
 

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "ResurfaceKernel.h"
+#include "SheetKernel.h"
 
 inline namespace kernel {
 
@@ -13,6 +14,8 @@ inline namespace kernel {
 void MakeFormsPlain(const TopoDS_Shape& fresh, const TopoDS_Shape& before);
 // The same for arcs, which get circles.
 void MakeArcsRound(const TopoDS_Shape& fresh, const TopoDS_Shape& before);
+// Gives an edge another curve, with images on the faces around it. False where it would not lie on them.
+bool LeadAlong(const CurvePiece& piece, const TopoDS_Edge& edge, const TopTools_ListOfShape& faces);
 
 // Many systems write planes, cylinders, cones, balls and tori as free forms. Where these are exact, they become what
 // they are, and so do the lines and arcs between them; every border stays where it is. A solid that needs nothing is
