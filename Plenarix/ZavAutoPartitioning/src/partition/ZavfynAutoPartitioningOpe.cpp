@@ -247,15 +247,15 @@ void ZavfynAutoPartitioningImpl::Judge(Partition& partition) {
 }
 
 // Rules cut ordinary solids at once. What they leave, or cut into many pieces, may be better cut by a plan for the
-// whole. A short one mostly does better than a long one: what it leaves gets plans of its own. Where it does little,
-// several that each begin with another cut may do more. Then the rules get more time, and plans for what is left.
+// whole. A short one mostly does better than a long one: what it leaves gets plans of its own. So do several that each
+// begin with another cut. Then the rules get more time, and plans for what is left.
 ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWay(ZavPersistentBody& body,
                                                                                   const ZavListPtrZavCell& toCut) {
   if (makesOnePartition) return CutByRules(body, toCut, EnoughEffort);
   std::optional<CuttingEffort> all(std::in_place, MostEffort);
   constexpr std::size_t FewVolumes = 2;
   constexpr int MostTimes = 3;
-  constexpr double Promising = 0.25, Much = 0.5, Good = 0.87, NearlyWhole = 0.95, Speck = 0.002;  // shares swept
+  constexpr double Promising = 0.25, Much = 0.5, NearlyWhole = 0.95, Speck = 0.002;  // shares swept
   Partition best = CutByRules(body, toCut, LittleEffort);
   // Turned parts are cut for a better mesh, which is not always what comes out.
   const bool couldStay = best.tree->GetStep() > 0 && best.tree->GetRoot().IsSweepable();
@@ -290,19 +290,17 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
   };
   const auto getSwept = [&] { return best.tree->GetSweptShare(); };
   bool isPlanned = plan(isDone ? LittleEffort : ShortPlan);
-  const auto planLong = [&] {
-    leaveAtLeast(LeastForPlans);
-    isPlanned |= plan(CuttingEffort::GetLeft() - EffortForRest);
-  };
-  if (!isDone && getSwept() < Good) {  // else others hardly do better
+  if (!isDone && !best.IsWhole()) {
     constexpr int Most = 4;
     const bool isPromising = getSwept() > Promising;
-    if (!isPromising) planLong();
-    if (isPromising || getSwept() < Much) leaveAtLeast(isPromising ? LeastForPlans : EffortForEnd);
-    for (int beginning = 0; beginning < Most && getSwept() < NearlyWhole && CuttingEffort::GetLeft() > EffortForRest;
+    leaveAtLeast(isPromising ? LeastForPlans : EffortForEnd);
+    for (int beginning = 0; beginning < Most && !best.IsWhole() && CuttingEffort::GetLeft() > EffortForRest;
          ++beginning)
       isPlanned |= plan(ShortestPlan, beginning);
-    if (isPromising && getSwept() < Much) planLong();
+    if (getSwept() < (isPromising ? Much : NearlyWhole)) {
+      leaveAtLeast(LeastForPlans);
+      isPlanned |= plan(CuttingEffort::GetLeft() - EffortForRest);
+    }
   }
   leaveAtLeast(EffortForRest);        // the last step of a plan may take more than it was given
   constexpr double Worthwhile = 0.1;  // of what the plan did: with less the rules never caught up
