@@ -3,8 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include "Recognised.h"
 #include "Solids.h"
-#include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDynEdgeFilletRibbon.h"
 #include "ZavError.h"
 #include "ZavHVertex.h"
@@ -18,13 +18,15 @@ using Key = ZavManifoldParameter::Key;
 class FeatureValues : public testing::Test {
  protected:
   ZavBody* Recognised(ZavBody* body, int application = ZavDRepBehavior::DirectEditing) {
-    const auto op = ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, body, application);
-    EXPECT_EQ(op->Run(), 0);
-    return op->GetResult();
+    ZavBody* recognised = ::Recognised(scene, body, application);
+    EXPECT_TRUE(recognised);
+    return recognised;
   }
-  std::unique_ptr<ZavManifoldEditor> Edit(ZavBody* body, const ZavMathPoint& at) {
+  std::unique_ptr<ZavManifoldEditor> Edit(ZavBody* body, const ZavMathPoint& at,
+                                          ZavWumBaseServices* services = nullptr) {
     auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, body);
     editor->SetDRepBehavior(&scene.behavior);
+    if (services) editor->SetWumBaseServices(services);
     EXPECT_EQ(editor->RetrieveManifoldUpdaters({body->GetLiveBody()->GetCellManifold(FaceAt(body, at))}), S_OK);
     return editor;
   }

@@ -4,9 +4,9 @@
 
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 
+#include "Recognised.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
-#include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloShapeCleanGeomOpe.h"
@@ -20,9 +20,9 @@ namespace {
 class OwnEdits : public testing::Test {
  protected:
   ZavBody* Recognised(ZavBody* body, int application = ZavDRepBehavior::DirectEditing) {
-    const auto op = ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, body, application);
-    EXPECT_EQ(op->Run(), 0);
-    return op->GetResult();
+    ZavBody* recognised = ::Recognised(scene, body, application);
+    EXPECT_TRUE(recognised);
+    return recognised;
   }
   Scene scene;
 };

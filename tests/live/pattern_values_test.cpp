@@ -38,11 +38,7 @@ TEST_F(FeatureValues, OfAPatternReachItsMirrorImage) {
   ZavBody* plate = WithRows(scene.Block(100, 60, 10), {{20, 15, 5}, {20, 45, 5}}, 25);
   ZavWumBaseServices services;
   services.AppendMirrorPlane(ZavMathPlane({0, 30, 0}, {0, 1, 0}));
-  auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, plate);
-  editor->SetDRepBehavior(&scene.behavior);
-  editor->SetWumBaseServices(&services);
-  ASSERT_EQ(editor->RetrieveManifoldUpdaters({plate->GetLiveBody()->GetCellManifold(FaceAt(plate, {50, 15, 5}))}),
-            S_OK);
+  const auto editor = Edit(plate, {50, 15, 5}, &services);
   ZavListPtrZavManifoldParameter parameters;
   editor->GetManifoldParameters(parameters);
   for (ZavManifoldParameter* each : parameters)
@@ -534,11 +530,7 @@ TEST_F(FeatureValues, OfAPatternReachAnImageThatCountsBackwards) {
   ZavBody* plate = WithRows(scene.Block(300, 60, 10), {{20, 30, 5}, {220, 30, 5}}, 30);
   ZavWumBaseServices services;
   services.AppendMirrorPlane(ZavMathPlane({150, 0, 0}, {1, 0, 0}));
-  auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, plate);
-  editor->SetDRepBehavior(&scene.behavior);
-  editor->SetWumBaseServices(&services);
-  ASSERT_EQ(editor->RetrieveManifoldUpdaters({plate->GetLiveBody()->GetCellManifold(FaceAt(plate, {25, 30, 5}))}),
-            S_OK);
+  const auto editor = Edit(plate, {25, 30, 5}, &services);
   ZavListPtrZavManifoldParameter parameters;
   editor->GetManifoldParameters(parameters);
   for (ZavManifoldParameter* each : parameters) {
@@ -586,11 +578,7 @@ TEST_F(FeatureValues, OfARingReachAnImageThatBeginsElsewhere) {
     plate = Repeated(plate, {x + 30, 50, 5}, ZavMathTransformation(ZavMathLine({x, 50, 0}, {0, 0, 1}), pi / 2), 3);
   ZavWumBaseServices services;
   services.AppendMirrorPlane(ZavMathPlane({130, 0, 0}, {1, 0, 0}));
-  auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, plate);
-  editor->SetDRepBehavior(&scene.behavior);
-  editor->SetWumBaseServices(&services);
-  ASSERT_EQ(editor->RetrieveManifoldUpdaters({plate->GetLiveBody()->GetCellManifold(FaceAt(plate, {95, 50, 5}))}),
-            S_OK);
+  const auto editor = Edit(plate, {95, 50, 5}, &services);
   SetCount(*editor, 3);
   ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
   const ZavBody* result = editor->GetResult();

@@ -42,11 +42,7 @@ TEST_F(FeatureValues, AreTheSameBeyondAMirror) {
   ZavBody* plate = Recognised(scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}, {75, 30, 5}}));
   ZavWumBaseServices services;
   services.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));
-  auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, plate);
-  editor->SetDRepBehavior(&scene.behavior);
-  editor->SetWumBaseServices(&services);
-  ASSERT_EQ(editor->RetrieveManifoldUpdaters({plate->GetLiveBody()->GetCellManifold(FaceAt(plate, {30, 30, 5}))}),
-            S_OK);
+  const auto editor = Edit(plate, {30, 30, 5}, &services);
   for (const double radius : {7, 6}) {
     ValueOf(*editor, Key::CylinderRadius)->SetValue(radius);
     ASSERT_EQ(editor->Run(), 0);
@@ -67,11 +63,7 @@ TEST_F(FeatureValues, AreTheSameBeyondADiagonal) {
   ZavBody* plate = Recognised(scene.Drilled(scene.Block(60, 60, 10), {{20, 40, 5}, {40, 20, 5}}));
   ZavWumBaseServices services;
   services.AppendMirrorPlane(ZavMathPlane({0, 0, 0}, {1, -1, 0}));
-  auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, plate);
-  editor->SetDRepBehavior(&scene.behavior);
-  editor->SetWumBaseServices(&services);
-  ASSERT_EQ(editor->RetrieveManifoldUpdaters({plate->GetLiveBody()->GetCellManifold(FaceAt(plate, {25, 40, 5}))}),
-            S_OK);
+  const auto editor = Edit(plate, {25, 40, 5}, &services);
   ValueOf(*editor, Key::CylinderRadius)->SetValue(6);
   ASSERT_EQ(editor->Run(), 0);
   EXPECT_NEAR(Volume(editor->GetResult()), 36000 - 720 * pi, 0.01);
@@ -98,11 +90,7 @@ TEST_F(FeatureValues, AlongAFilletReachItsMirrorImage) {
   services.AppendMirrorPlane(ZavMathPlane({0, 30, 0}, {0, 1, 0}));
   for (const auto& [x, radius] : {std::pair{100, 8}, {25, 3}}) {
     SCOPED_TRACE(x);
-    auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, body);
-    editor->SetDRepBehavior(&scene.behavior);
-    editor->SetWumBaseServices(&services);
-    ASSERT_EQ(editor->RetrieveManifoldUpdaters({body->GetLiveBody()->GetCellManifold(FaceAt(body, {50, 1.4, 38.6}))}),
-              S_OK);
+    const auto editor = Edit(body, {50, 1.4, 38.6}, &services);
     ZavManifoldHValue* there = RadiusAt(*editor, x);
     ASSERT_TRUE(there);
     there->SetValue(radius);
