@@ -1670,6 +1670,11 @@ TEST_F(MovedFaces, SeveralGoTogetherAsIfTheSolidWereBuiltAnew) {
   const auto post = [&](double radius, double height) {
     return scene.Joined(scene.Block({0, 0, -10}, {60, 60, 0}), scene.Cylinder(30, 30, radius, height));
   };
+  const auto foot = [&](double size) {
+    ZavBody* block =
+        scene.Filleted(scene.Block(40 * size, 30 * size, 20 * size), {{40 * size, 0, 10 * size}}, 5 * size);
+    return scene.Chamfered(block, {{0, 15 * size, 20 * size}}, 2 * size);
+  };
   std::vector<ZavMathPoint> slots;
   for (const double at : {10., 25.})
     for (const ZavMathPoint& face : {ZavMathPoint(5, 15, 5), {0, 15, 7}, {10, 15, 7}, {5, 10, 7}, {5, 20, 7}})
@@ -1679,18 +1684,24 @@ TEST_F(MovedFaces, SeveralGoTogetherAsIfTheSolidWereBuiltAnew) {
     ZavBody *before, *after;
     std::vector<ZavMathPoint> faces;
     ZavMathTransformation way;
-  } cases[] = {{"pockets in a row", slotted(10), slotted(30), slots, By(20, 0)},
-               {"floor and round end", bar(20, 60), bar(25, 65), {{20, 15, 5}, {75, 14, 5}, {75, 16, 5}}, By(5, 0)},
-               {"scaled side",
-                scene.Block(100, 60, 40),
-                scene.Block(150, 60, 40),
-                {{100, 30, 20}},
-                {ZavMathPoint(0, 0, 0), 1.5}},
-               {"scaled post",
-                post(8, 20),
-                post(12, 30),
-                {{30, 38, 10}, {30, 22, 10}, {30, 30, 20}},
-                {ZavMathPoint(30, 30, 0), 1.5}}};
+  } cases[] = {
+      {"pockets in a row", slotted(10), slotted(30), slots, By(20, 0)},
+      {"floor and round end", bar(20, 60), bar(25, 65), {{20, 15, 5}, {75, 14, 5}, {75, 16, 5}}, By(5, 0)},
+      {"scaled side",
+       scene.Block(100, 60, 40),
+       scene.Block(150, 60, 40),
+       {{100, 30, 20}},
+       {ZavMathPoint(0, 0, 0), 1.5}},
+      {"scaled post",
+       post(8, 20),
+       post(12, 30),
+       {{30, 38, 10}, {30, 22, 10}, {30, 30, 20}},
+       {ZavMathPoint(30, 30, 0), 1.5}},
+      {"scaled solid with its round and its bevel",
+       foot(1),
+       foot(1.5),
+       {{0, 15, 9}, {40, 15, 9}, {20, 0, 9}, {20, 30, 9}, {20, 15, 0}, {20, 15, 20}, {38.5, 1.5, 9}, {1, 15, 19}},
+       {ZavMathPoint(0, 0, 0), 1.5}}};
   for (const auto& [name, before, after, faces, way] : cases) {
     SCOPED_TRACE(name);
     const auto move = Move(before, faces, way);

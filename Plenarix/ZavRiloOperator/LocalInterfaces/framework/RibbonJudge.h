@@ -62,6 +62,7 @@ class RibbonJudge {
   bool HasGoneElsewhere(const Ribbon& round) const;
   bool OutlivesASide(const Ribbon& ribbon) const;
   bool OutlivesAMovedSide(const Ribbon& ribbon) const;
+  double ScaleOf(const Ribbon& ribbon) const;
   bool HasItsWidths(const Ribbon& ribbon) const;
   bool HasLeftItsCorner(const Ribbon& bevel) const;
   bool HasLeftItsSides(const Ribbon& fillet) const;

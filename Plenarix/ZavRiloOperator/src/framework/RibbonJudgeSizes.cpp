@@ -270,6 +270,21 @@ static short BendOf(const ZavFace& face, const ZavBody& body) {
   return (point - ZavMathLine(axis.GetOrigin(), axis.GetThirdDirection()).Project(point)).Dot(outwards) > 0 ? 1 : -1;
 }
 
+// A ribbon that is enlarged with its sides is so as a whole. Beside one that stays, it keeps its size.
+double RibbonJudge::ScaleOf(const Ribbon& ribbon) const {
+  std::optional<double> scale;
+  Faces faces = ribbon.own;
+  faces.Append(ribbon.along);
+  for (const ZavFace* face : faces) {
+    const std::optional<ZavMathTransformation> way = _Expected.WayOf(face);
+    ZavMathPoint centre;
+    double ratio = 1;
+    if (!way || !way->IsScaling(centre, ratio) || (scale && !IsSameSize(*scale, ratio))) return 1;
+    scale = ratio;
+  }
+  return std::abs(scale.value_or(1));
+}
+
 bool RibbonJudge::HasItsSize(const Ribbon& ribbon) const {
   const ZavBoneFillet* fillet = ribbon.feature.GetAsBoneFillet();
   if (!fillet || ZavRiloFilletUtilities::IsBackOfWall(fillet)) return true;  // the back of a wall is as wide as that
@@ -287,7 +302,8 @@ bool RibbonJudge::HasItsSize(const Ribbon& ribbon) const {
   const ZavJexSpecInfra* edited = _Op.GetPersistentCellInfra()->GetSpecInfra();
   if (edited && edited->FindParameter(fillet, ZavManifoldParameter::FilletLocalRadius, _Op.GetNumOperatorId()))
     return true;  // from now on it varies
-  const double wanted = ZavRiloFilletUtilities::GetTargetRadius(fillet, _Op.GetNumOperatorId(), edited);
+  const double scale = ScaleOf(ribbon);
+  const double wanted = scale * ZavRiloFilletUtilities::GetTargetRadius(fillet, _Op.GetNumOperatorId(), edited);
   const bool wasRolled = std::all_of(own.begin(), own.end(), [&](const ZavFace* face) {
     return ZavRiloFilletUtilities::IsRolled(*face, fillet->GetRadius());
   });
@@ -299,13 +315,13 @@ bool RibbonJudge::HasItsSize(const Ribbon& ribbon) const {
                              BendOf(*face, _After) == ZavRiloFilletUtilities::GetFilletBoneConvexity(fillet, &_Before))
         tight.Append(face);
   // Pieces of a rough chain differ a little: each is to stay as it was.
-  const bool isKept = wanted == fillet->GetRadius();
+  const bool isKept = wanted == scale * fillet->GetRadius();
   const auto wantedOf = [&](ZavFace* piece) {
     const Faces before = _Change.OriginsOf(Faces{piece}).Intersection(own);
     double major = 0, radius = 0;
     const bool isKnown = before.Size() == 1 && (before[1]->GetSurface()->GetTorus(major, radius) ||
                                                 before[1]->GetSurface()->GetRadius(radius));
-    return isKnown && isKept ? radius : wanted;
+    return isKnown && isKept ? scale * radius : wanted;
   };
   return std::all_of(now.begin(), now.end(), [&](ZavFace* face) {
     double major = 0, radius = 0;
