@@ -10,7 +10,7 @@ class ZavMathStream;
 enum ZavCleanGeomType : int { ZavCleanGeom_Default = 0, ZavCleanGeom_Planes = 1, ZavCleanGeom_Cylinders = 2 };
 
 // Finds faces that are planes, cylinders, cones, tori or spheres but are stored as free forms, as converters leave
-// them, and puts exact planes or cylinders under them. The body must know its features.
+// them, and puts exact planes or cylinders under them.
 //
 //   auto op = ZavCreateRiloCleanGeomOpe(&factory, &topData, body);
 //   if (op->Run() == 0) result = op->GetResult();

@@ -123,6 +123,19 @@ TEST_F(OwnEdits, FindFreeFormsThatArePlanes) {
   ASSERT_EQ(ZavRiloShapeCleanGeom(&scene.factory, &scene.configuration, Recognised(splines), result, detected), S_OK);
   EXPECT_TRUE(FaceAt(result, {10, 5, 5})->GetSurface()->IsPlane()) << "the wall between two volumes";
 
+  const ZavBody* finished =
+      scene.Chamfered(scene.Filleted(scene.Block(100, 60, 40), {{0, 0, 20}}, 8), {{100, 30, 40}}, 3);
+  ZavBody* file = ZavBodyOf(scene.factory, BRepBuilderAPI_NurbsConvert(ZavShapeOf(*finished)).Shape());
+  for (ZavBody* body : {file, Recognised(file)}) {
+    ASSERT_EQ(ZavRiloShapeCleanGeom(&scene.factory, &scene.configuration, body, result, detected), S_OK);
+    EXPECT_TRUE(FaceAt(result, {98.5, 30, 38.5})->GetSurface()->IsPlane()) << "the bevel";
+    const auto rounds = ZavCreateRiloCleanGeomOpe(&scene.factory, &scene.topData, body);
+    rounds->SetCleanGeomType(ZavCleanGeom_Cylinders);
+    ASSERT_EQ(rounds->Run(), 0) << rounds->GetLastErrorText();
+    EXPECT_EQ(FaceAt(rounds->GetResult(), {2.343, 2.343, 20})->GetSurface()->GetType(), ZavTypeId_Cylinder);
+    EXPECT_NEAR(Volume(rounds->GetResult()), Volume(finished), 0.01);
+  }
+
   ZavHoxOutput text;
   const auto op = ZavCreateRiloCleanGeomOpe(&scene.factory, &scene.topData, Recognised(scene.Block(100, 60, 40)));
   op->SetDetectionOnly(true);

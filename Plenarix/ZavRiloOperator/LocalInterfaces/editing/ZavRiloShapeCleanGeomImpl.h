@@ -33,10 +33,11 @@ class ZavRiloShapeCleanGeomImpl : public ZavRiloShapeExtTopOperator {
 
  private:
   bool Detect();
+  void Count(const ZavListPtrZavFace& form);  // the faces of one form
   int Clean();
 
   struct Kind {
-    int count = 0;            // of features
+    int count = 0;            // of forms
     int toClean = 0;          // of these
     ZavListPtrZavFace faces;  // to clean
   };

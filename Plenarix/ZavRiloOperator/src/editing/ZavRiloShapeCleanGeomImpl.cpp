@@ -34,28 +34,38 @@ int Impl::RunPersistentOperator() {
   return 0;
 }
 
+// Rounds and bevels are no forms of their own to a body that knows its features; a plain body knows none. Their faces
+// count one by one.
 bool Impl::Detect() {
-  const ZavLiveBody* live = GetLiveBodyHox();
-  if (_IsDetected || !live) return _IsDetected;
+  if (_IsDetected || !GetInputBody()) return _IsDetected;
+  ZavListPtrZavFace others;
+  GetInputBody()->GetAllFaces(others);
   ZavListPtrZavDeclarativeManifold features;
-  live->GetDeclarativeManifolds(features);
+  if (const ZavLiveBody* live = GetLiveBodyHox()) live->GetDeclarativeManifolds(features);
   for (const ZavDeclarativeManifold* feature : features) {
+    if (!feature->IsATypeOf(ZavTypeId_CanonicManifold)) continue;
     ZavListPtrZavFace faces;
     feature->GetFaces(faces);
-    if (!feature->IsATypeOf(ZavTypeId_CanonicManifold) || faces.IsEmpty()) continue;
-    const int surface = faces[1]->GetSurface()->GetCanonicalType();
-    const auto kind =
-        std::find_if(std::begin(Kinds), std::end(Kinds), [&](auto& each) { return each.surface == surface; });
-    if (kind == std::end(Kinds)) continue;
-    Kind& own = _Kinds[kind - std::begin(Kinds)];
-    ++own.count;
-    if (std::all_of(faces.begin(), faces.end(),
-                    [&](ZavFace* face) { return face->GetSurface()->GetBasicSurface()->GetType() == surface; }))
-      continue;
-    ++own.toClean;
-    own.faces.Append(faces);
+    Count(faces);
+    others.Remove(faces);
   }
+  for (ZavFace* face : others) Count({face});
   return _IsDetected = true;
+}
+
+void Impl::Count(const ZavListPtrZavFace& form) {
+  if (form.IsEmpty()) return;
+  const int surface = form[1]->GetSurface()->GetCanonicalType();
+  const auto kind =
+      std::find_if(std::begin(Kinds), std::end(Kinds), [&](auto& each) { return each.surface == surface; });
+  if (kind == std::end(Kinds)) return;
+  Kind& own = _Kinds[kind - std::begin(Kinds)];
+  ++own.count;
+  if (std::all_of(form.begin(), form.end(),
+                  [&](ZavFace* face) { return face->GetSurface()->GetBasicSurface()->GetType() == surface; }))
+    return;
+  ++own.toClean;
+  own.faces.Append(form);
 }
 
 int Impl::Clean() {
