@@ -1675,6 +1675,7 @@ TEST_F(MovedFaces, SeveralGoTogetherAsIfTheSolidWereBuiltAnew) {
         scene.Filleted(scene.Block(40 * size, 30 * size, 20 * size), {{40 * size, 0, 10 * size}}, 5 * size);
     return scene.Chamfered(block, {{0, 15 * size, 20 * size}}, 2 * size);
   };
+  ZavBody* stepped = scene.Drilled(scene.Cut(scene.Block(60, 60, 10), scene.Cylinder(30, 30, 7, 9, 8)), {{30, 30, 4}});
   std::vector<ZavMathPoint> slots;
   for (const double at : {10., 25.})
     for (const ZavMathPoint& face : {ZavMathPoint(5, 15, 5), {0, 15, 7}, {10, 15, 7}, {5, 10, 7}, {5, 20, 7}})
@@ -1697,6 +1698,11 @@ TEST_F(MovedFaces, SeveralGoTogetherAsIfTheSolidWereBuiltAnew) {
        post(12, 30),
        {{30, 38, 10}, {30, 22, 10}, {30, 30, 20}},
        {ZavMathPoint(30, 30, 0), 1.5}},
+      {"stepped hole that is its own image",
+       stepped,
+       stepped,
+       {{34, 30, 3}, {26, 30, 3}, {37, 30, 9}, {23, 30, 9}, {35, 30, 8}},
+       ZavMathTransformation(ZavMathPlane({30, 30, 0}, {1, 0, 0}))},
       {"scaled solid with its round and its bevel",
        foot(1),
        foot(1.5),

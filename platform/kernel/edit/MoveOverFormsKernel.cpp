@@ -341,6 +341,9 @@ KernelResult MoveOverForms(const TopoDS_Shape& solid, const std::vector<FacesToM
                            const std::function<Bevels()>& all, bool onlyOrderly) {
   std::vector<FacesToMove> groups = given;
   for (FacesToMove& group : groups) group.motion = WithoutMirror(group.faces, group.motion);
+  std::erase_if(groups, [](const FacesToMove& group) {  // what is its own mirror image
+    return group.motion.Form() == gp_Translation && group.motion.TranslationPart().Modulus() < LengthTolerance;
+  });
   const bool isSkin = IsSkin(solid);
   const auto shiftOf = [&](const FacesToMove& group) -> std::optional<gp_Vec> {
     if (isSkin || group.motion.Form() != gp_Translation) return {};
