@@ -1,3 +1,4 @@
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <BRepAlgoAPI_Cut.hxx>
@@ -213,6 +214,18 @@ TEST(Fillets, MayVary) {
   ASSERT_GE(ribbon.radii.size(), 2u);
   EXPECT_NEAR(std::min(ribbon.radii.front().second, ribbon.radii.back().second), 4, 0.01);
   EXPECT_NEAR(ribbon.radius, 8, 0.01);
+}
+
+// The radii are those at the ends of the sharp edges, which neither fillet reaches.
+TEST(Fillets, VaryUpToACornerThatTheyShare) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const std::vector<FilletRibbon> both{{{EdgeAt(block, {50, 0, 40})}, 0, {{0, 4}, {1, 8}}},
+                                       {{EdgeAt(block, {0, 0, 20})}, 0, {{0, 3}, {1, 6}}}};
+  std::vector<double> ends;
+  for (const Ribbon& ribbon : RecogniseFillets(Fillet(block, both).shape).ribbons)
+    ends.insert(ends.end(), {ribbon.radii.front().second, ribbon.radii.back().second});
+  std::ranges::sort(ends);
+  EXPECT_THAT(ends, testing::Pointwise(testing::DoubleNear(0.01), {3, 4, 6, 8}));
 }
 
 TEST(Fillets, AreNotHolesShaftsOrSlotEnds) {

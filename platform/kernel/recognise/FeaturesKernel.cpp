@@ -633,18 +633,35 @@ std::optional<gp_Pnt> FilletRecogniser::CornerAt(const Bone& bone, const gp_Pnt&
     around.merge(_Graph.FacesAt(TopExp::LastVertex(edge)));
   }
   for (const TopoDS_Face& face : bone.faces) around.erase(_Graph.FindFace(face));
-  std::list<Sheet> sheets;
-  std::vector<SheetNear> sides, beyond;
+  const auto isSide = [&](const TopoDS_Face& face) {
+    return HasCell(bone.supports[0], face) || HasCell(bone.supports[1], face);
+  };
+  std::vector<TopoDS_Face> ending, beside;
   for (const int index : around) {
     const TopoDS_Face& face = _Graph.Face(index);
-    sheets.emplace_back(BRep_Tool::Surface(face));
-    const bool isSide = HasCell(bone.supports[0], face) || HasCell(bone.supports[1], face);
-    (isSide ? sides : beyond).push_back({&sheets.back(), ProjectOnSurface(face, end).parameter});
+    const std::vector<int> rounds = _JointOf[index] >= 0  ? _Found.joints[_JointOf[index]].bones
+                                    : _BoneOf[index] >= 0 ? std::vector{_BoneOf[index]}
+                                                          : std::vector<int>{};
+    if (isSide(face))
+      beside.push_back(face);
+    else if (rounds.empty())
+      AddOnce(ending, face);
+    // Another fillet took that corner's place, too: its own sides meet there.
+    for (const int other : rounds)
+      for (const std::vector<TopoDS_Face>& side : _Found.bones[other].supports)
+        for (const TopoDS_Face& its : side)
+          if (!isSide(its) && !isSide(face)) AddOnce(ending, its);
   }
-  if (sides.size() != 2) return {};
+  if (beside.size() != 2) return {};
+  std::list<Sheet> sheets;
+  const auto near = [&](const TopoDS_Face& face) {
+    sheets.emplace_back(BRep_Tool::Surface(face));
+    return SheetNear{&sheets.back(), ProjectOnSurface(face, end).parameter};
+  };
+  const SheetNear sides[] = {near(beside[0]), near(beside[1])};
   std::optional<gp_Pnt> first;
-  for (const SheetNear& face : beyond) {
-    const std::optional<gp_Pnt> corner = MeetingPoint(end, {sides[0], sides[1], face}, {});
+  for (const TopoDS_Face& face : ending) {
+    const std::optional<gp_Pnt> corner = MeetingPoint(end, {sides[0], sides[1], near(face)}, {});
     if (corner && (!first || corner->Distance(otherEnd) < first->Distance(otherEnd))) first = corner;
   }
   return first;
