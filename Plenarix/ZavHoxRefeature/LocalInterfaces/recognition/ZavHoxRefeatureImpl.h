@@ -14,7 +14,8 @@
 class ZavRebuiltFeatureTree;
 
 // From a solid to its feature tree: a mesh of the solid, candidates for its features, the best sequence of them. Keeps
-// everything that the tree refers to.
+// everything that the tree refers to. Its source has the run itself; the others, named after their topics, have simpler
+// forms of the solid (`ZavHoxRefeatureForms`), ways to come nearer to it (`…Ways`) and the end (`…Finish`).
 class ZavHoxRefeatureImpl : public ZavExtTopOperator {
  public:
   ZavHoxRefeatureImpl(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body);
@@ -89,6 +90,8 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   bool TakeShortest();
   bool AddThinTurn(const ZavRefeatureVolume::Sequence& known);  // that makes such a tree exact
   QelFeatureSequence SequenceOf(const Outcome& outcome, const std::vector<unsigned>& places) const;  // of candidates
+  // Of those that are among the candidates: splits that were tried on a finished tree are not.
+  static ZavRefeatureVolume::Sequence PlacesOf(const QelCandidateList& features, const QelCandidateList& candidates);
   ZavListPtrZavFace FindUncoveredFaces() const;
   // Puts the body first, builds the tree again and warns when that does not give the solid.
   void FinishTree();

@@ -1,0 +1,17 @@
+#pragma once
+// Joins many tools with a body, or cuts them from it, and looks whether the kernel lost something on the way.
+
+#include <BOPAlgo_Operation.hxx>
+#include <TopTools_ListOfShape.hxx>
+#include <TopoDS_Shape.hxx>
+
+inline namespace kernel {
+
+constexpr double MostSecondsToCombine = 10;  // of work, at once; sound tools take far less
+constexpr double UnevenPlanes = 2e-5;        // mm: so far apart, files may keep the planes of one side
+
+// Null where the kernel cannot combine them. `isCareful` also asks whether borders cross each other, which takes long.
+TopoDS_Shape CombinedWithTools(BOPAlgo_Operation operation, const TopoDS_Shape& body, const TopTools_ListOfShape& tools,
+                               bool isCareful);
+
+}  // namespace kernel

@@ -1,0 +1,292 @@
+#include "FeatureSolidKernel.h"
+
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepAlgoAPI_Splitter.hxx>
+#include <BRepBuilderAPI_Copy.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
+#include <BRepLib.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeRevol.hxx>
+#include <BRepTools.hxx>
+#include <BRep_Tool.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_ListOfShape.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <cmath>
+#include <gp_Pln.hxx>
+#include <utility>
+
+#include "BordersOnPlanes.h"
+#include "CombineKernel.h"
+#include "CombineToolsKernel.h"
+#include "CompoundKernel.h"
+#include "CrossingSearchKernel.h"
+#include "DraftKernel.h"
+#include "EnclosureKernel.h"
+#include "FeatureProfileKernel.h"
+#include "OrNoneKernel.h"
+#include "Patience.h"
+#include "PrismKernel.h"
+#include "ProfilesKernel.h"
+#include "ShapeBasics.h"
+#include "ShapeQueriesKernel.h"
+#include "SkinAsSolidKernel.h"
+#include "SkinsKernel.h"
+#include "SurfaceFormKernel.h"
+#include "SweptFeaturesKernel.h"
+#include "ThreadsKernel.h"
+#include "ZavBodyKernel.h"
+#include "ZavCellManifoldHoleNavigatorInterface.h"
+#include "ZavIPJexFeatureTree.h"
+#include "ZavMathKernel.h"
+#include "ZavMathLine.h"
+
+inline namespace kernel {
+
+namespace {
+
+TopoDS_Shape ExtrudedSolid(const TopoDS_Face& profile, const ZavMathVector& direction, double along, double against) {
+  const gp_Dir way = KernelDirection(direction);
+  Require(!way.IsNormal(FormOf(profile).frame.Direction(), SmoothAngle), "its direction lies in its profile's plane");
+  return Extruded(profile, way, along, against);
+}
+
+// With sides that lean about the profile's border.
+TopoDS_Shape DraftedSolid(const TopoDS_Face& profile, const ZavMathVector& direction, double along, double against,
+                          double angle) {
+  constexpr const char* TooMuch = "its sides lean too much";
+  Require(AreFinite(angle) && std::abs(angle) < ZavMathPI / 2 - SmoothAngle, TooMuch);
+  const TopoDS_Shape drafted = OrNone([&] {
+    return WithLeaningSides(ExtrudedSolid(profile, direction, along, against), gp_Pln(FormOf(profile).frame),
+                            KernelDirection(direction), angle);
+  });
+  Require(!drafted.IsNull(), TooMuch);
+  return drafted;
+}
+
+// The profile lies beside the axis, in one plane with it.
+void CheckAxis(const TopoDS_Face& profile, const gp_Ax1& axis) {
+  const gp_Ax3 plane = FormOf(profile).frame;
+  Require(plane.Direction().IsNormal(axis.Direction(), SmoothAngle) &&
+              gp_Pln(plane).Distance(axis.Location()) <= FlatWithin,
+          "its axis does not lie in its profile's plane");
+  const gp_Vec aside(axis.Direction().Crossed(plane.Direction()));
+  double low = 0, high = 0;
+  for (TopExp_Explorer it(profile, TopAbs_EDGE); it.More(); it.Next())
+    for (const double fraction : {0.0, 0.25, 0.5, 0.75}) {
+      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+      const gp_Pnt place = BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction));
+      low = std::min(low, gp_Vec(axis.Location(), place) * aside);
+      high = std::max(high, gp_Vec(axis.Location(), place) * aside);
+    }
+  Require(low >= -FlatWithin || high <= FlatWithin, "its axis runs through its profile");
+}
+// With a corner where a round side touches the axis, as that of a rod does which is bent about its own side: the kernel
+// combines nothing that closes up between two corners.
+TopoDS_Face WithCornersOnAxis(const TopoDS_Face& profile, const gp_Ax1& axis) {
+  std::vector<TopoDS_Edge> edges;
+  bool isSame = true;
+  for (TopExp_Explorer it(profile, TopAbs_EDGE); it.More(); it.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    edges.push_back(edge);
+    const CurveForm form = FormOf(edge);
+    if (form.kind != CurveKind::Circle) continue;
+    const gp_Vec from(axis.Location(), form.frame.Location());
+    const gp_Pnt foot = axis.Location().Translated(from * gp_Vec(axis.Direction()) * gp_Vec(axis.Direction()));
+    if (std::abs(foot.Distance(form.frame.Location()) - form.radius) > LengthTolerance) continue;
+    const EdgeFoot touch = ProjectOnEdge(edge, foot);
+    double first = 0, last = 0;
+    const Handle(Geom_Curve) line = BRep_Tool::Curve(edge, first, last);
+    if (touch.distance > LengthTolerance || std::min(touch.parameter - first, last - touch.parameter) < SmoothAngle)
+      continue;
+    isSame = false;
+    edges.back() = BRepBuilderAPI_MakeEdge(line, first, touch.parameter);
+    edges.push_back(BRepBuilderAPI_MakeEdge(line, touch.parameter, last));
+  }
+  return isSame ? profile : FlatFaceIn(ClosedWireOf(edges));
+}
+TopoDS_Shape Turned(const TopoDS_Face& profile, const gp_Ax1& axis, double from, double to) {
+  constexpr double NearlyAll = 359.9, Least = 1e-3;
+  Require(AreFinite(from, to) && std::abs(to - from) > Least, "it has no angle");
+  CheckAxis(profile, axis);
+  const TopoDS_Face own = WithCornersOnAxis(profile, axis);
+  if (std::abs(to - from) > NearlyAll) return BRepPrimAPI_MakeRevol(own, axis);
+  gp_Trsf start;
+  start.SetRotation(axis, from * ZavDegreeToRadian);
+  return BRepPrimAPI_MakeRevol(BRepBuilderAPI_Transform(own, start).Shape(), axis, (to - from) * ZavDegreeToRadian);
+}
+
+TopoDS_Shape SheetOf(ZavIPJexFeature_3D* limit) {
+  ZavMathVector direction;
+  double first = 0, second = 0;
+  auto* extrude = limit ? limit->GetAsDigitizationExtrude() : nullptr;
+  auto* revolve = limit ? limit->GetAsDigitizationRevolve() : nullptr;
+  Require(extrude || revolve, "it is to end at a surface that is none");
+  BRepBuilderAPI_MakeWire line;
+  TopTools_ListOfShape edges;
+  for (const TopoDS_Edge& edge : extrude ? ProfileEdgesOf(*extrude) : ProfileEdgesOf(*revolve)) edges.Append(edge);
+  line.Add(edges);
+  if (extrude) {
+    extrude->GetDirection(direction), extrude->GetHeightLimits(first, second);
+    return Extruded(line.Wire(), KernelDirection(direction), first, second);
+  }
+  ZavMathPoint center;
+  revolve->GetAxis(center, direction), revolve->GetAngleLimits(first, second);
+  const gp_Ax1 axis(KernelPoint(center), KernelDirection(direction));
+  gp_Trsf start;
+  start.SetRotation(axis, first * ZavDegreeToRadian);
+  return BRepPrimAPI_MakeRevol(BRepBuilderAPI_Transform(line.Wire(), start).Shape(), axis,
+                               (second - first) * ZavDegreeToRadian);
+}
+
+// What is left between surfaces, without the pieces beyond them.
+template <class IsBeyond>
+TopoDS_Shape PieceBetween(const TopTools_ListOfShape& sheets, const TopoDS_Shape& whole, const IsBeyond& isBeyond) {
+  // Where a surface runs into an edge of the whole, the kernel finds a border only if they may lie a hair apart.
+  for (const double tolerance : {0., 1e-5}) {
+    BRepAlgoAPI_Splitter splitter;
+    splitter.SetArguments(ListOf({whole})), splitter.SetTools(sheets);
+    splitter.SetFuzzyValue(tolerance), splitter.SetNonDestructive(true);
+    BuildInTime(splitter, MostSecondsToCombine);
+    Require(splitter.IsDone(), "the surface at which it is to end does not meet it");
+    std::vector<TopoDS_Shape> left;
+    for (const TopoDS_Shape& piece : EachSolid(splitter.Shape()))
+      if (!isBeyond(piece)) left.push_back(piece);
+    if (left.size() == 1) return left[0];
+  }
+  throw KernelFailure("the surfaces at which it is to end leave no single piece");
+}
+
+// A surface that nothing sweeps has no height; null for others.
+TopoDS_Shape SkinOf(ZavIPJexFeature_3D* limit) {
+  auto* extrude = limit ? limit->GetAsDigitizationExtrude() : nullptr;
+  double first = 0, second = 0;
+  ZavBody* skin = nullptr;
+  if (!extrude || FAILED(extrude->GetHeightLimits(first, second)) || first + second > ZavResolution) return {};
+  extrude->GetProfileBody(skin);
+  return skin && IsSkin(ZavShapeOf(*skin)) ? ZavShapeOf(*skin) : TopoDS_Shape();
+}
+// What stands on a profile up to such a surface, whose border lies over that of the profile: so nothing has to be cut
+// where it lies.
+TopoDS_Shape SolidBelow(const TopoDS_Shape& given, const TopoDS_Face& profile, const gp_Dir& way, double length) {
+  const TopoDS_Shape skin = BRepBuilderAPI_Copy(given);  // walls leave traces on its edges
+  BRepPrimAPI_MakePrism prism(skin, gp_Vec(way) * (-2 * length));
+  std::vector<TopoDS_Shape> faces;
+  for (const TopoDS_Shape& end : {prism.FirstShape(), prism.LastShape()})
+    for (const TopoDS_Face& face : EachFace(end)) faces.push_back(face);
+  for (const TopoDS_Edge& edge : FreeEdges(skin))
+    for (const TopoDS_Shape& wall : prism.Generated(edge)) {
+      // An arc that begins upright makes no sound surface, where the wall is a plane.
+      BRepBuilderAPI_MakeFace flat(BRepTools::OuterWire(TopoDS::Face(wall)), true);
+      faces.push_back(flat.IsDone() ? flat.Shape() : wall);
+    }
+  TopoDS_Solid closed = TopoDS::Solid(WithClosedShells(CompoundOf(faces)));
+  BRepLib::OrientClosedSolid(closed);
+  const gp_Ax3 plane = FormOf(profile).frame;
+  const double foot = Along(plane.Location(), way);
+  return PieceBetween(ListOf({PlaneThrough(plane, BoxOf(closed))}), closed,
+                      [&](const TopoDS_Shape& piece) { return ReachAlong(piece, way).first < foot - LengthTolerance; });
+}
+
+// What an extrusion has between surfaces. Where one ends it, its length is what it takes to get there.
+TopoDS_Shape SolidUpTo(bool first, bool second, const ZavIPJexProfileSurface& surface, const TopoDS_Face& profile,
+                       const ZavMathVector& direction, double along, double against) {
+  const double beyond = 0.1 * (along + against);
+  ZavIPJexFeature_3D *ahead = nullptr, *behind = nullptr;
+  surface.GetLimitingFeatures(ahead, behind);
+  if (const TopoDS_Shape skin = first ? SkinOf(ahead) : TopoDS_Shape(); !skin.IsNull() && !second)
+    return SolidBelow(skin, profile, KernelDirection(direction), along);
+  along += first * beyond, against += second * beyond;
+  TopTools_ListOfShape sheets;
+  if (first) sheets.Append(SheetOf(ahead));
+  if (second) sheets.Append(SheetOf(behind));
+  // The pieces beyond the surfaces have the ends of the whole.
+  const gp_Dir way = KernelDirection(direction);
+  const double foot = Along(FormOf(profile).frame.Location(), way);
+  const auto isBeyond = [&](const TopoDS_Shape& piece) {
+    return std::ranges::any_of(FacesIn(piece), [&](const TopoDS_Face& face) {
+      const SurfaceForm form = FormOf(face);
+      const double height = IsAcross(form, way) ? Along(form.frame.Location(), way) - foot : 0;
+      return IsAcross(form, way) &&
+             ((first && height > along - beyond / 2) || (second && height < beyond / 2 - against));
+    });
+  };
+  return PieceBetween(sheets, ExtrudedSolid(profile, direction, along, against), isBeyond);
+}
+
+// What a profile passes through that keeps its place beside a guide which winds about an axis.
+TopoDS_Shape WoundSolid(const ZavIPJexDigitizationSweep& sweep, const TopoDS_Face& profile) {
+  ZavBody* guide = nullptr;
+  ZavMathPoint center;
+  ZavMathVector direction;
+  Require(!FAILED(sweep.GetGuideBody(guide)) && guide && !FAILED(sweep.GetAxis(center, direction)), "it has no guide");
+  const gp_Ax1 axis(KernelPoint(center), KernelDirection(direction));
+  const ScrewWay way = ScrewWayOf(TopoDS::Edge(TopExp_Explorer(ZavShapeOf(*guide), TopAbs_EDGE).Current()), axis);
+  Require(way.turns != 0, "its guide does not wind about an axis");
+  const TopoDS_Shape whole = SweptAlong(profile, way);
+  bool endsAhead = false, endsBehind = false;
+  sweep.IsUpToSurface(endsAhead, endsBehind);
+  if (!endsAhead && !endsBehind) return whole;
+  ZavIPJexFeature_3D *ahead = nullptr, *behind = nullptr;
+  sweep.GetLimitingFeatures(ahead, behind);
+  TopTools_ListOfShape sheets;
+  if (endsAhead) sheets.Append(SheetOf(ahead));
+  if (endsBehind) sheets.Append(SheetOf(behind));
+  // The pieces beyond the surfaces have the whole's ends: its last two faces.
+  const std::vector<TopoDS_Face> faces = FacesIn(whole);
+  const auto isBeyond = [&](const TopoDS_Shape& piece) {
+    const auto has = [&](const TopoDS_Face& end) { return LocateInSolid(piece, InnerPoint(end)) == 0; };
+    return (endsAhead && has(faces.back())) || (endsBehind && has(faces[faces.size() - 2]));
+  };
+  return PieceBetween(sheets, whole, isBeyond);
+}
+
+}  // namespace
+
+FeatureFoot FootOfFeature(ZavIPJexFeature& feature, const ZavIPJexProfileSurface& surface) {
+  auto* extrude = feature.GetAsDigitizationDraftedExtrude() ? nullptr : feature.GetAsDigitizationExtrude();
+  ZavMathVector direction;
+  double first = 0, second = 0;
+  if (!extrude || FAILED(extrude->GetHeightLimits(first, second)) || second != 0) return {};
+  extrude->GetDirection(direction);
+  return {ProfileFaceOf(surface), KernelDirection(direction)};
+}
+
+TopoDS_Shape SolidOfFeature(ZavIPJexFeature& feature, const ZavIPJexProfileSurface& surface) {
+  const TopoDS_Face profile = ProfileFaceOf(surface);
+  bool endsAtOne = false, endsAtOther = false;
+  surface.IsUpToSurface(endsAtOne, endsAtOther);
+  ZavMathVector direction;
+  double first = 0, second = 0;
+  if (auto* extrude = feature.GetAsDigitizationExtrude()) {
+    extrude->GetDirection(direction), extrude->GetHeightLimits(first, second);
+    if (endsAtOne || endsAtOther) return SolidUpTo(endsAtOne, endsAtOther, surface, profile, direction, first, second);
+    return ExtrudedSolid(profile, direction, first, second);
+  }
+  if (const auto* sweep = feature.GetAsDigitizationSweep()) return WoundSolid(*sweep, profile);
+  Require(!endsAtOne && !endsAtOther, "it is to end at a surface, not at a length");
+  if (auto* extrude = feature.GetAsDigitizationDraftedExtrude()) {
+    double angle = 0;
+    extrude->GetDirection(direction), extrude->GetHeightLimits(first, second), extrude->GetDraftAngle(angle);
+    return DraftedSolid(profile, direction, first, second, angle);
+  }
+  if (auto* revolve = feature.GetAsDigitizationRevolve()) {
+    ZavMathPoint center;
+    revolve->GetAxis(center, direction), revolve->GetAngleLimits(first, second);
+    return Turned(profile, gp_Ax1(KernelPoint(center), KernelDirection(direction)), first, second);
+  }
+  ZavIPJexDigitizationHole* hole = feature.GetAsDigitizationHole();
+  if (bool one = false, other = false; FAILED(hole->IsUpToSurface(one, other))) {  // turned
+    ZavMathLine axis;
+    Require(hole->GetHoleNavigator() && !FAILED(hole->GetHoleNavigator()->GetAxis(axis, first)), "it has no axis");
+    return Turned(profile, gp_Ax1(KernelPoint(axis.GetOrigin()), KernelDirection(axis.GetDirection())), 0, 360);
+  }
+  hole->GetDirection(direction), hole->GetHeightLimits(first, second);
+  return ExtrudedSolid(profile, direction, first, second);
+}
+
+}  // namespace kernel
