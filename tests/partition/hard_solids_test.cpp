@@ -99,6 +99,17 @@ const Solid Solids[] = {
        return s.Chamfered(s.Drilled(s.Block(60, 40, 10), {{15, 20, 4}, {45, 20, 4}}), edges, 1);
      },
      11},
+    // A ring around one of its ends takes the balls in its corners. Only a long plan has time for it, which is worth it
+    // for the few specks that others leave, too.
+    {"DrilledBlockThatIsRoundedAllOver",
+     [](Scene& s) {
+       std::vector<EdgeAt> edges{{17, 12, 0}, {17, 12, 32}};
+       for (const double a : {0., 1.})
+         for (const double b : {0., 1.})
+           edges.insert(edges.end(), {{12, 24 * a, 32 * b}, {24 * a, 12, 32 * b}, {24 * a, 24 * b, 16}});
+       return s.Filleted(s.Drilled(s.Block(24, 24, 32), {{12, 12, 5}}), edges, 0.5);
+     },
+     6},
     // Their floors are no planes, but can be starts as they are.
     {"BlockWithADrilledHoleAndAPointedSocket",
      [](Scene& s) {

@@ -255,7 +255,7 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
   std::optional<CuttingEffort> all(std::in_place, MostEffort);
   constexpr std::size_t FewVolumes = 2;
   constexpr int MostTimes = 3;
-  constexpr double Promising = 0.25, Much = 0.5, NearlyWhole = 0.95, Speck = 0.002;  // shares swept
+  constexpr double Promising = 0.25, Much = 0.5, NearlyWhole = 0.95;  // shares swept
   Partition best = CutByRules(body, toCut, LittleEffort);
   // Turned parts are cut for a better mesh, which is not always what comes out.
   const bool couldStay = best.tree->GetStep() > 0 && best.tree->GetRoot().IsSweepable();
@@ -320,7 +320,7 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
     best.isMerged = MergeSoundly(*best.tree);
     Judge(best);
   }
-  if (getSwept() > NearlyWhole && getSwept() < 1 - Speck) {  // where a long plan is worth its time
+  if (getSwept() > NearlyWhole && !best.HasNoRest()) {  // where a long plan is worth its time
     leaveAtLeast(LeastForPlans);
     if (plan(CuttingEffort::GetLeft() - EffortForRest) && !best.HasNoRest()) {
       leaveAtLeast(EffortForEnd);
