@@ -10,6 +10,7 @@
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepFilletAPI_MakeChamfer.hxx>
+#include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepOffsetAPI_DraftAngle.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
@@ -226,6 +227,14 @@ TEST(Fillets, VaryUpToACornerThatTheyShare) {
     ends.insert(ends.end(), {ribbon.radii.front().second, ribbon.radii.back().second});
   std::ranges::sort(ends);
   EXPECT_THAT(ends, testing::Pointwise(testing::DoubleNear(0.01), {3, 4, 6, 8}));
+}
+
+TEST(Fillets, GoOnAroundABendWhereTheyVaryOnOneSideOfIt) {
+  const TopoDS_Shape bent = Filleted(Block(100, 60, 40), {{100, 0, 20}}, 10);
+  BRepFilletAPI_MakeFillet rim(bent);
+  rim.Add(EdgeAt(bent, {50, 0, 40}));
+  rim.SetRadius(6, 3, 1, 1);
+  EXPECT_EQ(RecogniseFillets(rim.Shape()).ribbons.size(), 2u);
 }
 
 TEST(Fillets, AreNotHolesShaftsOrSlotEnds) {

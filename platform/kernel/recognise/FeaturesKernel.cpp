@@ -153,6 +153,7 @@ class FilletRecogniser {
   void FindRibbons();
   void MakeRibbon(const std::vector<int>& bones, const std::vector<std::vector<int>>& endLinks);
   void AlignSides(int before, int bone, int link);
+  bool SharesCorner(const Bone& bone, int other) const;
   std::optional<gp_Pnt> CornerAt(const Bone& bone, const gp_Pnt& end, const gp_Pnt& otherEnd) const;
   gp_Pnt EdgeAt(const Bone& bone, const Strip& strip, double along) const;
   std::pair<double, double> WayThrough(const Passage& passage, const Strip& strip) const;
@@ -390,8 +391,9 @@ void FilletRecogniser::DropCorners() {
   std::vector<Bone> kept;
   for (size_t i = 0; i < _Found.bones.size(); ++i) {
     const std::vector<double>& radii = radiiBeside[i];
-    const bool corner =
-        crosses[i] && radii.size() == 2 && std::abs(radii[0] - radii[1]) > SameMeasuredSize * _Found.bones[i].radius;
+    const Bone& bone = _Found.bones[i];
+    const bool corner = crosses[i] && radii.size() == 2 && !IsSameSize(bone.radius, bone.leastRadius) &&
+                        std::abs(radii[0] - radii[1]) > SameMeasuredSize * bone.radius;
     for (const TopoDS_Face& face : _Found.bones[i].faces)
       _BoneOf[_Graph.FindFace(face)] = corner ? -1 : static_cast<int>(kept.size());
     if (!corner) kept.push_back(std::move(_Found.bones[i]));
@@ -622,6 +624,22 @@ void FilletRecogniser::AlignSides(int before, int bone, int link) {
   std::swap(next.supports[0], next.supports[1]);
 }
 
+// Whether two fillets end in one corner, and neither was there before the other: on each other, or at one patch.
+bool FilletRecogniser::SharesCorner(const Bone& bone, int other) const {
+  const int own = _BoneOf[_Graph.FindFace(bone.faces[0])];
+  const auto stepOf = [](const Joint& joint, int its) {
+    const auto found = std::ranges::find(joint.bones, its);
+    return found == joint.bones.end() ? 0 : joint.steps[found - joint.bones.begin()];
+  };
+  const auto endsOnIt = [&](const TopoDS_Edge& edge) {
+    const FaceGraph::Link& at = _Graph.Links()[_Graph.FindLink(edge)];
+    return at.second >= 0 && (_BoneOf[at.first] == other || _BoneOf[at.second] == other);
+  };
+  return std::ranges::any_of(bone.ends, endsOnIt) || std::ranges::any_of(_Found.joints, [&](const Joint& joint) {
+           return stepOf(joint, own) > 0 && stepOf(joint, other) >= stepOf(joint, own);
+         });
+}
+
 // Where the edge ended that a fillet rounds: its sides meet the first face beyond its end there. The fillet may run on
 // over a flat bend, down to the next one.
 std::optional<gp_Pnt> FilletRecogniser::CornerAt(const Bone& bone, const gp_Pnt& end, const gp_Pnt& otherEnd) const {
@@ -636,22 +654,21 @@ std::optional<gp_Pnt> FilletRecogniser::CornerAt(const Bone& bone, const gp_Pnt&
   const auto isSide = [&](const TopoDS_Face& face) {
     return HasCell(bone.supports[0], face) || HasCell(bone.supports[1], face);
   };
+  // What was rounded together with it took that corner's place, too: its own sides meet there.
+  const auto sidesThere = [&](int face) {
+    std::vector<TopoDS_Face> sides;
+    if (_JointOf[face] >= 0) return sides;
+    if (_BoneOf[face] < 0 || !SharesCorner(bone, _BoneOf[face])) return std::vector{_Graph.Face(face)};
+    for (const std::vector<TopoDS_Face>& side : _Found.bones[_BoneOf[face]].supports)
+      std::ranges::copy_if(side, std::back_inserter(sides), [&](const TopoDS_Face& its) { return !isSide(its); });
+    return sides;
+  };
   std::vector<TopoDS_Face> ending, beside;
-  for (const int index : around) {
-    const TopoDS_Face& face = _Graph.Face(index);
-    const std::vector<int> rounds = _JointOf[index] >= 0  ? _Found.joints[_JointOf[index]].bones
-                                    : _BoneOf[index] >= 0 ? std::vector{_BoneOf[index]}
-                                                          : std::vector<int>{};
-    if (isSide(face))
-      beside.push_back(face);
-    else if (rounds.empty())
-      AddOnce(ending, face);
-    // Another fillet took that corner's place, too: its own sides meet there.
-    for (const int other : rounds)
-      for (const std::vector<TopoDS_Face>& side : _Found.bones[other].supports)
-        for (const TopoDS_Face& its : side)
-          if (!isSide(its) && !isSide(face)) AddOnce(ending, its);
-  }
+  for (const int index : around)
+    if (isSide(_Graph.Face(index)))
+      beside.push_back(_Graph.Face(index));
+    else
+      for (const TopoDS_Face& face : sidesThere(index)) AddOnce(ending, face);
   if (beside.size() != 2) return {};
   std::list<Sheet> sheets;
   const auto near = [&](const TopoDS_Face& face) {
