@@ -110,6 +110,16 @@ const Solid Solids[] = {
        return s.Filleted(s.Drilled(s.Block(24, 24, 32), {{12, 12, 5}}), edges, 0.5);
      },
      6},
+    // The ring goes around the profile, though other faces are larger.
+    {"AngleThatIsRoundedAllOver",
+     [](Scene& s) {
+       std::vector<EdgeAt> edges;
+       for (const double y : {0., 20.})
+         edges.insert(edges.end(), {{20, y, 0}, {40, y, 3}, {25, y, 6}, {6, y, 15}, {3, y, 30}, {0, y, 15}});
+       edges.insert(edges.end(), {{0, 10, 0}, {40, 10, 0}, {40, 10, 6}, {6, 10, 6}, {6, 10, 30}, {0, 10, 30}});
+       return s.Filleted(s.Joined(s.Block(40, 20, 6), s.Block(6, 20, 30)), edges, 1);
+     },
+     3},
     // Their floors are no planes, but can be starts as they are.
     {"BlockWithADrilledHoleAndAPointedSocket",
      [](Scene& s) {

@@ -182,15 +182,17 @@ static bool IsMetBy(const RoundedBorder& other, const RoundedBorder& border, dou
 }
 
 std::vector<RoundedBorder> FindRoundedBorders(const FaceGraph& graph, bool alsoLeaning) {
-  std::vector<std::tuple<int, double, int>> grounds;  // how many borders, how large, which face
+  std::vector<std::tuple<int, int, double, int>> grounds;  // how many sides and borders, how large, which face
   for (int face = 0; face < graph.NbFaces(); ++face)
     if (IsFlat(graph.Face(face)))
-      grounds.emplace_back(-graph.Face(face).NbChildren(), -RoughAreaOf(graph.Face(face)), face);
+      grounds.emplace_back(-BRepTools::OuterWire(graph.Face(face)).NbChildren(), -graph.Face(face).NbChildren(),
+                           -RoughAreaOf(graph.Face(face)), face);
   std::ranges::sort(grounds);
-  // Three flat faces end at a ball, and it needs a ring around one of them: that with the bores, or else the largest.
+  // Three flat faces end at a ball, and it needs a ring around one of them: that with most sides, which the solid has
+  // in all of its depth, that with the bores, or else the largest.
   std::map<int, gp_Dir> ringed;
   std::vector<RoundedBorder> found;
-  for (const auto& [borders, size, ground] : grounds)
+  for (const auto& [sides, borders, size, ground] : grounds)
     for (TopExp_Explorer wire(graph.Face(ground), TopAbs_WIRE); wire.More(); wire.Next()) {
       auto border = BorderAlong(graph, TopoDS::Wire(wire.Current()), ground, alsoLeaning);
       if (!border) continue;
