@@ -17,6 +17,7 @@
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
 #include <BRep_Builder.hxx>
+#include <GC_MakeArcOfCircle.hxx>
 #include <Geom2d_Curve.hxx>
 #include <GeomAPI_PointsToBSplineSurface.hxx>
 #include <Geom_BSplineSurface.hxx>
@@ -826,6 +827,58 @@ TEST(RemoveFaces, RoundsBetweenTheTeethOfAWheelGoInOnePass) {
   const EditEffort effort(1);
   std::vector<TopoDS_Face> left;
   EXPECT_NEAR(Volume(RemoveFaces(rounded, rounds, &left).shape), Volume(wheel(0)), 1e-6);
+  EXPECT_TRUE(left.empty());
+}
+
+// Their flanks are drawn as splines, and only down to where the rounds begin.
+TEST(RemoveFaces, RoundsGoFromTheFeetOfBentTeeth) {
+  constexpr int Teeth = 10;
+  constexpr double Pitch = 4, Foot = 2, High = 3, Long = Teeth * Pitch, Wide = 5;
+  // Bent inwards towards its top.
+  const auto flankAt = [](double x, int side, double height) {
+    return gp_Pnt(x + side * (Foot / 2 - 0.05 * height * height), height, 0);
+  };
+  const auto rack = [&](double radius) {
+    BRepBuilderAPI_MakeWire outline;
+    gp_Pnt last;
+    const auto lineTo = [&](const gp_Pnt& next) {
+      outline.Add(BRepBuilderAPI_MakeEdge(last, next));
+      last = next;
+    };
+    const auto addFlank = [&](double x, int side) {
+      TColgp_Array1OfPnt poles(1, 3);
+      poles(1) = flankAt(x, side, radius), poles(3) = flankAt(x, side, High);
+      poles(2) = gp_Pnt(poles(1).X() - side * 0.05 * radius * (High - radius), (radius + High) / 2, 0);
+      outline.Add(BRepBuilderAPI_MakeEdge(Handle(Geom_Curve)(new Geom_BezierCurve(poles))));
+    };
+    const auto addRound = [&](double x, int side) {
+      const gp_Pnt above = flankAt(x, side, radius), foot = flankAt(x, side, 0);
+      const gp_Pnt beside = foot.Translated({side * radius, 0, 0});
+      const gp_Pnt middle = foot.Translated({side * 0.3 * radius, 0.3 * radius, 0});
+      if (side < 0) lineTo(beside);
+      if (radius > 0) outline.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(above, middle, beside).Value()));
+      last = beside;
+    };
+    for (int i = 0; i < Teeth; i++) {
+      const double x = (i + 0.5) * Pitch;
+      addRound(x, -1), addFlank(x, -1);
+      last = flankAt(x, -1, High);
+      lineTo(flankAt(x, 1, High));
+      addFlank(x, 1), addRound(x, 1);
+    }
+    for (const gp_Pnt& corner : {gp_Pnt(Long, 0, 0), gp_Pnt(Long, -3, 0), gp_Pnt(0, -3, 0), gp_Pnt(0, 0, 0)})
+      lineTo(corner);
+    return ToNormalForm(
+               BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, Wide)).Shape())
+        .shape;
+  };
+  const TopoDS_Shape rounded = rack(0.5);
+  std::vector<TopoDS_Face> rounds = RoundFaces(rounded);
+  std::erase_if(rounds, [](const auto& face) { return BRepAdaptor_Surface(face).GetType() != GeomAbs_Cylinder; });
+  ASSERT_EQ(rounds.size(), 2 * Teeth);
+  const EditEffort effort(1);
+  std::vector<TopoDS_Face> left;
+  EXPECT_NEAR(Volume(RemoveFaces(rounded, rounds, &left).shape), Volume(rack(0)), 1e-3);
   EXPECT_TRUE(left.empty());
 }
 

@@ -3,7 +3,7 @@
 #include <GeomLib.hxx>
 #include <Geom_BoundedCurve.hxx>
 #include <Geom_BoundedSurface.hxx>
-#include <Geom_SurfaceOfRevolution.hxx>
+#include <Geom_SweptSurface.hxx>
 #include <Standard_ErrorHandler.hxx>
 
 #include "CrossingKernel.h"
@@ -50,12 +50,12 @@ std::optional<ClosedGap> Close(const GapRim& rim, bool forNow, bool* twists, boo
 
 using Surface = Handle(Geom_Surface);
 
-// Null where the surface is no free form, and none that is turned about an axis.
+// Null where the surface is no free form, and none that a free outline leaves on its way or around an axis.
 Surface FreeSurfaceOf(const TopoDS_Face& face) {
   const Surface surface = WholeSurfaceOf(face);
-  const auto turned = Handle(Geom_SurfaceOfRevolution)::DownCast(surface);
-  const bool isFree = turned.IsNull() ? surface->IsKind(STANDARD_TYPE(Geom_BoundedSurface))
-                                      : Untrimmed(turned->BasisCurve())->IsKind(STANDARD_TYPE(Geom_BoundedCurve));
+  const auto swept = Handle(Geom_SweptSurface)::DownCast(surface);
+  const bool isFree = swept.IsNull() ? surface->IsKind(STANDARD_TYPE(Geom_BoundedSurface))
+                                     : Untrimmed(swept->BasisCurve())->IsKind(STANDARD_TYPE(Geom_BoundedCurve));
   return isFree ? surface : Surface();
 }
 
@@ -153,11 +153,11 @@ static Surface Longer(const Surface& surface, double by, const Side& side) {
   }
   SurfacePiece piece{surface, 0, 0, 0, 0};
   surface->Bounds(piece.left, piece.right, piece.below, piece.above);
-  double& end = side.after ? piece.above : piece.below;
+  double& end = side.inU ? (side.after ? piece.right : piece.left) : (side.after ? piece.above : piece.below);
   gp_Pnt point;
-  gp_Vec around, along;
-  surface->D1(piece.left, end, point, around, along);
-  end += (side.after ? by : -by) / along.Magnitude();
+  gp_Vec alongU, alongV;
+  surface->D1(side.inU ? end : piece.left, side.inU ? 0 : end, point, alongU, alongV);  // a straight way is endless
+  end += (side.after ? by : -by) / (side.inU ? alongU : alongV).Magnitude();
   return SurfaceThatReaches(piece);
 }
 

@@ -12,10 +12,13 @@
 #include "FaceBorderKernel.h"
 #include "GainKernel.h"
 #include "GapKernel.h"
+#include "GapRim.h"
+#include "PrismsKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SoundKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
@@ -118,8 +121,10 @@ constexpr int NONE = -1;
 // An edge between a side and an end of the ribbon. It grows up to the new corner.
 struct Leading {
   TopoDS_Edge edge;
-  TopoDS_Vertex from;  // where it touches the ribbon
-  double t = 0;        // of the corner, on its whole curve
+  TopoDS_Vertex from;        // where it touches the ribbon
+  Handle(Geom_Curve) curve;  // its own, or the same one with a longer reach
+  double range[2] = {0, 0};  // of the old edge there
+  double t = 0;              // of the corner
 };
 
 struct Ribbon {
@@ -144,19 +149,40 @@ std::optional<TopoDS_Edge> EdgeBetween(const FaceNet& net, int side, int end, co
   return found;
 }
 
+// An edge on a curve that reaches as far as the faces beside it do: its own is no longer than itself where a file
+// stores it as a spline.
+std::optional<Leading> OnLongerCurve(const FaceNet& net, const Leading& leading, int side, int end) {
+  const Handle(Geom_Surface) one = WholeSurfaceOf(net.Face(side)), other = WholeSurfaceOf(net.Face(end));
+  std::vector<Handle(Geom_Curve)> curves = CrossingsOfPrism(one, other);
+  if (curves.empty()) curves = CrossingsOfPrism(other, one);
+  for (const Handle(Geom_Curve) & curve : curves) {
+    const auto first = ParameterOn(curve, BRep_Tool::Pnt(TopExp::FirstVertex(leading.edge)), 10 * VertexSize);
+    const auto last = ParameterOn(curve, BRep_Tool::Pnt(TopExp::LastVertex(leading.edge)), 10 * VertexSize);
+    if (!first || !last || curve->IsClosed()) continue;
+    if (*first < *last) return Leading{leading.edge, leading.from, curve, {*first, *last}};
+    return Leading{leading.edge,
+                   leading.from,
+                   curve->Reversed(),
+                   {curve->ReversedParameter(*first), curve->ReversedParameter(*last)}};
+  }
+  return {};
+}
+
 // Nothing when the edge would get shorter, or does not run through the point.
-std::optional<Leading> LeadTo(const TopoDS_Edge& edge, const TopoDS_Vertex& from, const gp_Pnt& corner) {
-  const Handle(Geom_Curve) curve = WholeCurveOf(edge);
-  if (IsFree(curve)) return {};
-  std::optional<double> t = ParameterOn(curve, corner, 10 * VertexSize);
+std::optional<Leading> LeadTo(const FaceNet& net, const TopoDS_Edge& edge, const TopoDS_Vertex& from, int side, int end,
+                              const gp_Pnt& corner) {
+  std::optional<Leading> leading = Leading{edge, from, WholeCurveOf(edge)};
+  BRep_Tool::Range(edge, leading->range[0], leading->range[1]);
+  if (IsFree(leading->curve)) leading = OnLongerCurve(net, *leading, side, end);
+  if (!leading) return {};
+  std::optional<double> t = ParameterOn(leading->curve, corner, 10 * VertexSize);
   if (!t) return {};
-  double first = 0, last = 0;
-  BRep_Tool::Range(edge, first, last);
   const bool isFirst = TopExp::FirstVertex(edge).IsSame(from);
-  const double old = isFirst ? first : last, period = PeriodOf(curve);
+  const double old = leading->range[isFirst ? 0 : 1], period = PeriodOf(leading->curve);
   if (period > 0) *t += std::round((old - *t) / period) * period;
   if ((isFirst ? old - *t : *t - old) <= 0) return {};
-  return Leading{edge, from, *t};
+  leading->t = *t;
+  return leading;
 }
 
 gp_Pnt NearestOn(const Handle(Geom_Curve) & curve, const gp_Pnt& point) {
@@ -180,13 +206,20 @@ Handle(Geom_Curve)
   const auto isSimple = [](const BRepAdaptor_Surface& side) { return side.GetType() <= GeomAbs_Sphere; };
   const bool isPlain = (a.GetType() == GeomAbs_Plane && isSimple(b)) || (b.GetType() == GeomAbs_Plane && isSimple(a)) ||
                        (isTube(a) && isTube(b) && a.Cylinder().Axis().IsParallel(b.Cylinder().Axis(), 1e-9));
-  if (!isPlain) return {};
-  Bnd_Box region;
-  for (const TopoDS_Vertex& corner : EachVertex(ribbon)) region.Add(BRep_Tool::Pnt(corner));
-  region.Enlarge(3 * std::sqrt(region.SquareExtent()));
+  const Handle(Geom_Surface) first = WholeSurfaceOf(one), second = WholeSurfaceOf(other);
+  std::vector<Handle(Geom_Curve)> curves;
+  if (isPlain) {
+    Bnd_Box region;
+    for (const TopoDS_Vertex& corner : EachVertex(ribbon)) region.Add(BRep_Tool::Pnt(corner));
+    region.Enlarge(3 * std::sqrt(region.SquareExtent()));
+    curves = CrossingsOf(first, second, region);
+  } else {
+    curves = CrossingsOfPrism(first, second);
+    if (curves.empty()) curves = CrossingsOfPrism(second, first);
+  }
   Handle(Geom_Curve) nearest;
   double least = 1e100;
-  for (const Handle(Geom_Curve) & curve : CrossingsOf(WholeSurfaceOf(one), WholeSurfaceOf(other), region))
+  for (const Handle(Geom_Curve) & curve : curves)
     if (const double off = NearestOn(curve, middle).Distance(middle); !IsFree(curve) && off < least)
       least = off, nearest = curve;
   if (nearest.IsNull()) return {};
@@ -222,7 +255,8 @@ std::optional<Ribbon> RibbonAlong(const FaceNet& net, int face, const std::array
       TopoDS_Vertex corner;
       if (!TopExp::CommonVertex(ribbon.tracks[side], ribbon.tips[end], corner)) return {};
       const auto edge = EdgeBetween(net, ribbon.sides[side], ribbon.ends[end], corner, ribbon.tracks[side]);
-      const auto leading = edge ? LeadTo(*edge, corner, ribbon.corners[end]) : std::nullopt;
+      const auto leading =
+          edge ? LeadTo(net, *edge, corner, ribbon.sides[side], ribbon.ends[end], ribbon.corners[end]) : std::nullopt;
       if (!leading) return {};
       ribbon.leading[end][side] = *leading;
     }
@@ -245,12 +279,15 @@ double HeightOf(const Ribbon& ribbon) {
 std::optional<Ribbon> RibbonOf(const FaceNet& net, int face) {
   const TopoDS_Face& at = net.Face(face);
   const GeomAbs_SurfaceType type = BRepAdaptor_Surface(at, false).GetType();
-  if ((type != GeomAbs_Plane && type != GeomAbs_Cylinder) || at.NbChildren() != 1) return {};
+  if ((type != GeomAbs_Plane && type != GeomAbs_Cylinder && type != GeomAbs_BSplineSurface &&
+       type != GeomAbs_SurfaceOfExtrusion) ||
+      at.NbChildren() != 1)
+    return {};
   const RunningEdges border = RunningEdgesOf(at, TopoDS::Wire(TopoDS_Iterator(at, false).Value()));
   if (border.size() != 4) return {};
   const std::array<TopoDS_Edge, 4> edges{border[0], border[1], border[2], border[3]};
-  if (type == GeomAbs_Cylinder) {
-    const auto isLine = [&](int i) { return BRepAdaptor_Curve(edges[i]).GetType() == GeomAbs_Line; };
+  if (type != GeomAbs_Plane) {
+    const auto isLine = [&](int i) { return FormOf(edges[i]).kind == CurveKind::Line; };
     const int first = isLine(0) ? 0 : 1;
     if (!isLine(first) || !isLine(first + 2) || isLine(1 - first)) return {};
     return RibbonAlong(net, face, edges, first);
@@ -261,6 +298,17 @@ std::optional<Ribbon> RibbonOf(const FaceNet& net, int face) {
   if (!along || !across) return along ? along : across;
   if (HeightOf(*along) * Nearer < HeightOf(*across)) return along;
   return HeightOf(*across) * Nearer < HeightOf(*along) ? across : std::nullopt;
+}
+
+// The flank of a tooth often ends where its round begins.
+bool LengthenPrisms(FaceNet& net, int ribbon) {
+  const auto isPrism = [&](const TopoDS_Edge& edge) {
+    const int side = net.Across(edge, ribbon);
+    return side != NONE && PrismOf(WholeSurfaceOf(net.Face(side)));
+  };
+  BRepTools_History whole;  // who closes the gap tells it in one step
+  return std::ranges::any_of(EachEdge(net.Face(ribbon)), isPrism) &&
+         LengthenSurfaces(net, GapRim(net, {ribbon}), whole);
 }
 
 // What closes the gaps of some ribbons at once.
@@ -309,6 +357,7 @@ class Closure {
 
  private:
   struct Growth {
+    Handle(Geom_Curve) curve;
     double range[2];
     TopoDS_Vertex ends[2];
     std::array<int, 2> faces;
@@ -324,9 +373,10 @@ class Closure {
         const Leading& leading = ribbon.leading[end][side];
         Growth* growth = _Growing.ChangeSeek(leading.edge);
         if (!growth) {
-          Growth from{{}, {TopExp::FirstVertex(leading.edge), TopExp::LastVertex(leading.edge)}, {}};
-          BRep_Tool::Range(leading.edge, from.range[0], from.range[1]);
-          from.faces = {ribbon.sides[side], ribbon.ends[end]};
+          const Growth from{leading.curve,
+                            {leading.range[0], leading.range[1]},
+                            {TopExp::FirstVertex(leading.edge), TopExp::LastVertex(leading.edge)},
+                            {ribbon.sides[side], ribbon.ends[end]}};
           growth = _Growing.Bound(leading.edge, from);
         }
         const int grows = growth->ends[0].IsSame(leading.from) ? 0 : 1;
@@ -351,8 +401,7 @@ class Closure {
     if (!growth->now.IsNull()) return growth->now;
     const double off = std::max(BRep_Tool::Tolerance(old), VertexSize);
     for (const TopoDS_Vertex& end : growth->ends) BRep_Builder().UpdateVertex(end, off);
-    growth->now =
-        EdgeAlong({WholeCurveOf(old), growth->range[0], growth->range[1]}, growth->ends[0], growth->ends[1], off);
+    growth->now = EdgeAlong({growth->curve, growth->range[0], growth->range[1]}, growth->ends[0], growth->ends[1], off);
     return growth->now;
   }
 
@@ -398,7 +447,7 @@ bool RunsThroughOthers(const FaceNet& net, const Ribbon& ribbon) {
   add(ribbon.edge.curve, ribbon.edge.first, ribbon.edge.last);
   for (const auto& end : ribbon.leading)
     for (const Leading& leading : end)
-      add(WholeCurveOf(leading.edge), BRep_Tool::Parameter(leading.from, leading.edge), leading.t);
+      add(leading.curve, leading.range[TopExp::FirstVertex(leading.edge).IsSame(leading.from) ? 0 : 1], leading.t);
   for (int i : {0, 1}) closed.faces.push_back({ribbon.sides[i], {}}), closed.faces.push_back({ribbon.ends[i], {}});
   return RunsThroughOthers(net, {ribbon.face}, closed);
 }
@@ -424,15 +473,19 @@ void DropTouching(std::vector<Ribbon>& ribbons) {
 
 std::vector<bool> DropPlainRibbons(FaceNet& net, const std::vector<std::vector<int>>& groups, bool forNow,
                                    BRepTools_History& history, bool& onlyFlat) {
+  FaceNet longer = net;
   std::vector<Ribbon> ribbons;
-  for (size_t i = 0; i < groups.size(); i++)
-    if (groups[i].size() == 1)
-      if (auto ribbon = RibbonOf(net, groups[i].front()); ribbon && (forNow || !RunsThroughOthers(net, *ribbon)))
-        ribbon->group = i, ribbons.push_back(*ribbon);
+  for (size_t i = 0; i < groups.size(); i++) {
+    if (groups[i].size() != 1) continue;
+    const int face = groups[i].front();
+    std::optional<Ribbon> ribbon = RibbonOf(longer, face);
+    if (!ribbon && !forNow && LengthenPrisms(longer, face)) ribbon = RibbonOf(longer, face);
+    if (ribbon && (forNow || !RunsThroughOthers(net, *ribbon))) ribbon->group = i, ribbons.push_back(*ribbon);
+  }
   DropTouching(ribbons);
   std::vector<bool> gone(groups.size());
   while (!ribbons.empty()) {
-    const Closure closure(net, ribbons);
+    const Closure closure(longer, ribbons);
     const std::set<int> spoilt = closure.Spoilt();
     if (spoilt.empty()) {
       closure.Apply(net, history);

@@ -23,6 +23,7 @@
 #include <gp_Lin2d.hxx>
 
 #include "EditEffort.h"
+#include "PrismsKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
@@ -376,6 +377,8 @@ std::vector<Handle(Geom_Curve)> CrossingsOf(const Handle(Geom_Surface) & a, cons
   if (curves.empty()) curves = RingsOfOutline(b, a);
   if (curves.empty()) curves = LoopsOfTouching(a, b);
   if (curves.empty()) curves = RingBetweenRounds(a, b);
+  if (curves.empty()) curves = CrossingsOfPrism(a, b);
+  if (curves.empty()) curves = CrossingsOfPrism(b, a);
   if (!curves.empty()) return curves;
   const bool isFlat = a->IsKind(STANDARD_TYPE(Geom_Plane)) || b->IsKind(STANDARD_TYPE(Geom_Plane));
   EditEffort::Spend(CostOfCrossing(a, b));

@@ -129,74 +129,97 @@ bool PassesBeside(const Handle(Geom_Curve) & curve, const Handle(Geom_Surface) &
   return box.IsOut(line.Line());
 }
 
-// Where a stretch of a curve meets a torus. The kernel takes milliseconds for each place, and hundreds where the torus
-// gets through its own axis.
-void AddPlacesOnTorus(const GeomAdaptor_Curve& curve, double from, double to, int steps, const gp_Torus& torus,
-                      std::vector<double>& places) {
-  const auto add = [&](const auto& heightAt) {
-    const double step = (to - from) / steps;
-    std::vector<double> heights;
-    for (int i = 0; i <= steps; i++) heights.push_back(heightAt(from + i * step));
-    if (std::ranges::all_of(heights, [](double height) { return std::abs(height) < Exactly; }))
-      return;  // it runs on it
-    const auto addBetween = [&](double low, double high) {
-      const bool rises = heightAt(low) < 0;
-      while (high - low > Precision::PConfusion() / 10)
-        ((heightAt((low + high) / 2) < 0) == rises ? low : high) = (low + high) / 2;
-      AddUnlessKnown((low + high) / 2, places);
-    };
-    const auto changesSide = [&](int i) { return (heights[i] < 0) != (heights[i + 1] < 0); };
-    for (int i = 0; i < steps; i++) {
-      if (changesSide(i)) addBetween(from + i * step, from + (i + 1) * step);
-      if (i == 0 || changesSide(i) || changesSide(i - 1) || std::abs(heights[i]) > std::abs(heights[i - 1]) ||
-          std::abs(heights[i]) > std::abs(heights[i + 1]))
-        continue;
-      const double side = heights[i] < 0 ? -1 : 1;  // it may touch here, or get through and back
-      double low = from + (i - 1) * step, high = low + 2 * step;
-      while (high - low > Exactly / 10) {
-        const double third = (high - low) / 3;
-        if (side * heightAt(low + third) < side * heightAt(high - third))
-          high -= third;
-        else
-          low += third;
-      }
-      const double nearest = (low + high) / 2, height = side * heightAt(nearest);
-      if (height < -Exactly)
-        addBetween(from + (i - 1) * step, nearest), addBetween(nearest, from + (i + 1) * step);
-      else if (height < Exactly)
-        AddUnlessKnown(nearest, places, Exactly);
-    }
+// How far a point lies over a simple surface; a torus that gets through its own axis has two sheets.
+using Height = std::function<double(const gp_Pnt&)>;
+
+std::vector<Height> HeightsOver(const GeomAdaptor_Surface& surface) {
+  const auto from = [](const gp_Ax1& axis, const gp_Pnt& point) {
+    const gp_Vec way(axis.Location(), point);
+    const double along = way * gp_Vec(axis.Direction());
+    return std::pair(along, std::sqrt(std::max(0., way.SquareMagnitude() - along * along)));
   };
-  for (const int sheet : {1, -1})
-    if (sheet > 0 || torus.MinorRadius() >= torus.MajorRadius())
-      add([&](double t) {
-        const gp_Vec way(torus.Location(), curve.Value(t));
-        const double along = way * gp_Vec(torus.Axis().Direction());
-        const double off = std::sqrt(std::max(0., way.SquareMagnitude() - along * along));
-        return std::hypot(sheet * off - torus.MajorRadius(), along) - torus.MinorRadius();
-      });
+  switch (surface.GetType()) {
+    case GeomAbs_Plane:
+      return {[=, axis = surface.Plane().Axis()](const gp_Pnt& point) { return from(axis, point).first; }};
+    case GeomAbs_Cylinder:
+      return {[=, tube = surface.Cylinder()](const gp_Pnt& point) {
+        return from(tube.Axis(), point).second - tube.Radius();
+      }};
+    case GeomAbs_Sphere:
+      return {
+          [ball = surface.Sphere()](const gp_Pnt& point) { return point.Distance(ball.Location()) - ball.Radius(); }};
+    case GeomAbs_Torus: {
+      std::vector<Height> heights;
+      const gp_Torus torus = surface.Torus();
+      for (const int sheet : {1, -1})
+        if (sheet > 0 || torus.MinorRadius() >= torus.MajorRadius())
+          heights.push_back([=](const gp_Pnt& point) {
+            const auto [along, off] = from(torus.Axis(), point);
+            return std::hypot(sheet * off - torus.MajorRadius(), along) - torus.MinorRadius();
+          });
+      return heights;
+    }
+    default:
+      return {};
+  }
+}
+
+// Where a stretch of a curve gets through a surface, or touches it. The kernel takes milliseconds for each place, and
+// hundreds where a torus gets through its own axis.
+void AddPlaces(const GeomAdaptor_Curve& curve, double from, double to, int steps, const Height& heightOver,
+               std::vector<double>& places) {
+  const auto heightAt = [&](double t) { return heightOver(curve.Value(t)); };
+  const double step = (to - from) / steps;
+  std::vector<double> heights;
+  for (int i = 0; i <= steps; i++) heights.push_back(heightAt(from + i * step));
+  if (std::ranges::all_of(heights, [](double height) { return std::abs(height) < Exactly; })) return;  // it runs on it
+  const auto addBetween = [&](double low, double high) {
+    const bool rises = heightAt(low) < 0;
+    while (high - low > Precision::PConfusion() / 10)
+      ((heightAt((low + high) / 2) < 0) == rises ? low : high) = (low + high) / 2;
+    AddUnlessKnown((low + high) / 2, places);
+  };
+  const auto changesSide = [&](int i) { return (heights[i] < 0) != (heights[i + 1] < 0); };
+  for (int i = 0; i < steps; i++) {
+    if (changesSide(i)) addBetween(from + i * step, from + (i + 1) * step);
+    if (i == 0 || changesSide(i) || changesSide(i - 1) || std::abs(heights[i]) > std::abs(heights[i - 1]) ||
+        std::abs(heights[i]) > std::abs(heights[i + 1]))
+      continue;
+    const double side = heights[i] < 0 ? -1 : 1;  // it may touch here, or get through and back
+    double low = from + (i - 1) * step, high = low + 2 * step;
+    while (high - low > Exactly / 10) {
+      const double third = (high - low) / 3;
+      if (side * heightAt(low + third) < side * heightAt(high - third))
+        high -= third;
+      else
+        low += third;
+    }
+    const double nearest = (low + high) / 2, height = side * heightAt(nearest);
+    if (height < -Exactly)
+      addBetween(from + (i - 1) * step, nearest), addBetween(nearest, from + (i + 1) * step);
+    else if (height < Exactly)
+      AddUnlessKnown(nearest, places, Exactly);
+  }
+}
+
+void AddPlacesOfSpline(const GeomAdaptor_Curve& spline, const Height& heightOver, std::vector<double>& places) {
+  constexpr int Steps = 16;
+  TColStd_Array1OfReal ends(1, spline.NbIntervals(GeomAbs_C2) + 1);
+  spline.Intervals(ends, GeomAbs_C2);
+  for (int i = 1; i < ends.Length(); i++) {
+    const double step = (ends(i + 1) - ends(i)) / Steps;  // it may touch at a knot
+    AddPlaces(spline, std::max(ends(i) - step, ends.First()), ends(i + 1), Steps + 1, heightOver, places);
+  }
 }
 
 // In the first turn of a circle or an ellipse.
-std::vector<double> PlacesOnTorus(const Handle(Geom_Curve) & curve, const gp_Torus& torus) {
-  constexpr int StepsOfConic = 64, StepsOfSpline = 16;
-  const GeomAdaptor_Curve form(curve);
-  std::vector<double> places;
-  if (form.GetType() == GeomAbs_BSplineCurve) {
-    TColStd_Array1OfReal ends(1, form.NbIntervals(GeomAbs_C2) + 1);
-    form.Intervals(ends, GeomAbs_C2);
-    for (int i = 1; i < ends.Length(); i++) {
-      const double step = (ends(i + 1) - ends(i)) / StepsOfSpline;  // it may touch at a knot
-      AddPlacesOnTorus(form, std::max(ends(i) - step, ends.First()), ends(i + 1), StepsOfSpline + 1, torus, places);
-    }
-    return places;
-  }
-  constexpr double Turn = 2 * M_PI, Step = Turn / StepsOfConic;
-  const double first = curve->FirstParameter();
+void AddPlacesOfConic(const GeomAdaptor_Curve& conic, const Height& heightOver, std::vector<double>& places) {
+  constexpr int Steps = 64;
+  constexpr double Turn = 2 * M_PI, Step = Turn / Steps;
+  const double first = conic.FirstParameter();
   std::vector<double> all;  // also where it begins, what lies between two steps is found
-  AddPlacesOnTorus(form, first - Step, first + Turn + Step, StepsOfConic + 2, torus, all);
+  AddPlaces(conic, first - Step, first + Turn + Step, Steps + 2, heightOver, all);
   for (const double place : all) AddUnlessKnown(place - Turn * std::floor((place - first) / Turn), places);
-  return places;
 }
 
 // A curve may end on a simple surface, as the outline of a turned body does where that was cut: by its last digit the
@@ -230,8 +253,18 @@ std::vector<double> CrossingsOf(const Handle(Geom_Curve) & curve, const Handle(G
     return places;
   }
   EditEffort::Spend(CostOfCrossing(curve, surface));
-  if (const GeomAdaptor_Surface form(surface); canBeSampled && form.GetType() == GeomAbs_Torus)
-    return PlacesOnTorus(curve, form.Torus());
+  const GeomAdaptor_Surface form(surface);
+  const GeomAdaptor_Curve whole(curve);
+  if (type == GeomAbs_BSplineCurve)
+    if (const std::vector<Height> heights = HeightsOver(form); !heights.empty()) {
+      for (const Height& height : heights) AddPlacesOfSpline(whole, height, places);
+      AddEndsOn(surface, curve, places);
+      return places;
+    }
+  if (canBeSampled && form.GetType() == GeomAbs_Torus) {
+    for (const Height& height : HeightsOver(form)) AddPlacesOfConic(whole, height, places);
+    return places;
+  }
   const GeomAPI_IntCS crossing(curve, surface);
   for (int i = 1; crossing.IsDone() && i <= crossing.NbPoints(); i++) {
     double u = 0, v = 0, t = 0;
