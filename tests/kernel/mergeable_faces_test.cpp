@@ -80,6 +80,24 @@ TEST(MergeableFaces, BordersOfAPieceMayLieATurnApart) {
   EXPECT_NEAR(MeasureArea(whole).amount, 2 * 10 * 5, 1e-6);
 }
 
+// So may what an earlier merger left of a border: its image on the surface of another piece.
+TEST(MergeableFaces, OldImagesOfBordersMayLieTurnsApart) {
+  const auto piece = [](double from, double to) {
+    return BRepBuilderAPI_MakeFace(new Geom_CylindricalSurface(gp::XOY(), 10), from, to, 0, 5, 1e-7).Face();
+  };
+  const TopoDS_Face first = piece(2, 3), second = piece(1, 2);
+  const TopoDS_Shape skin = Sew({first, second}).shape;
+  const Handle(Geom_Surface) other = BRep_Tool::Surface(FaceAt(skin, {10 * std::cos(2.5), 10 * std::sin(2.5), 2}));
+  for (const double height : {0., 5.}) {
+    const TopoDS_Edge edge = EdgeAt(skin, {10 * std::cos(1.5), 10 * std::sin(1.5), height});
+    const Handle(Geom2d_Curve) image = new Geom2d_Line({4 * M_PI, height}, {1, 0});
+    BRep_Builder().UpdateEdge(edge, image, other, TopLoc_Location(), 1e-7);
+  }
+  const TopoDS_Shape whole = Simplify(skin, 1e-4).shape;
+  EXPECT_EQ(FaceCount(whole), 1);
+  EXPECT_NEAR(MeasureArea(whole).amount, 2 * 10 * 5, 1e-6);
+}
+
 // So may the halves of a ring: at one of their borders they lie two turns apart then.
 TEST(MergeableFaces, HalvesOfARingMayLieTurnsApart) {
   std::vector<TopoDS_Shape> faces;

@@ -1,5 +1,9 @@
 #include "SurfaceMerger.h"
 
+#include <BRep_CurveRepresentation.hxx>
+#include <BRep_GCurve.hxx>
+#include <BRep_ListIteratorOfListOfCurveRepresentation.hxx>
+#include <BRep_TEdge.hxx>
 #include <Geom_ElementarySurface.hxx>
 #include <numbers>
 
@@ -129,6 +133,36 @@ void CloseBorders(const TopoDS_Shape& shape) {
       CloseBorders(surface, joints);
 }
 
+// Images of borders on surfaces that none of their faces lie on, as earlier mergers left them. Where they lie a turn
+// off, the kernel takes them for the place of the border, and would look for the next one without end.
+void ForgetFarImages(const Around& around) {
+  for (int i = 1; i <= around.Extent(); i++) {
+    const TopoDS_Edge& edge = TopoDS::Edge(around.FindKey(i));
+    std::vector<std::pair<const Geom_Surface*, double>> own;  // with the angle where the edge lies there
+    for (const TopoDS_Shape& face : around(i)) {
+      TopLoc_Location place;
+      const Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(face), place);
+      double from = 0, to = 0;
+      const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, TopoDS::Face(face), from, to);
+      if (!image.IsNull()) own.emplace_back(surface.get(), image->Value((from + to) / 2).X());
+    }
+    BRep_ListOfCurveRepresentation& curves = Handle(BRep_TEdge)::DownCast(edge.TShape())->ChangeCurves();
+    for (BRep_ListIteratorOfListOfCurveRepresentation each(curves); each.More();) {
+      const auto curve = Handle(BRep_GCurve)::DownCast(each.Value());
+      const auto isFar = [&](const auto& there) {
+        const double at = curve->PCurve()->Value((curve->First() + curve->Last()) / 2).X();
+        return there.first->DynamicType() == curve->Surface()->DynamicType() && std::abs(at - there.second) > Turn / 2;
+      };
+      const auto isOwn = [&](const auto& there) { return there.first == curve->Surface().get(); };
+      if (!curve.IsNull() && curve->IsCurveOnSurface() && curve->Surface()->IsUPeriodic() &&
+          std::ranges::none_of(own, isOwn) && std::ranges::any_of(own, isFar))
+        curves.Remove(each);
+      else
+        each.Next();
+    }
+  }
+}
+
 // Pieces of a round surface may lie whole turns apart in its parameters, and so may the borders of one piece that
 // another one on the same surface has cut. The kernel's merger bridges one turn between pieces; where there are more,
 // or within a piece, it would search without end. Shifts the images of the borders.
@@ -156,6 +190,7 @@ void BringWithinATurn(const TopoDS_Shape& shape) {
         faces.push_back(other);
       }
   }
+  ForgetFarImages(around);
 }
 
 }  // namespace
