@@ -10,7 +10,7 @@ class ZavMathStream;
 enum ZavCleanGeomType : int { ZavCleanGeom_Default = 0, ZavCleanGeom_Planes = 1, ZavCleanGeom_Cylinders = 2 };
 
 // Finds faces that are planes, cylinders, cones, tori or spheres but are stored as free forms, as converters leave
-// them, and puts exact planes or cylinders under them.
+// them, and puts exact planes or cylinders under them. Faces that are too rough for that stay, and a warning names them.
 //
 //   auto op = ZavCreateRiloCleanGeomOpe(&factory, &topData, body);
 //   if (op->Run() == 0) result = op->GetResult();

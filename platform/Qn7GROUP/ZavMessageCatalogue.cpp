@@ -74,6 +74,7 @@ static const std::map<std::string, const char*>& GetSentences() {
       {"TopOpInWarningClosedVoid", "What was open is a closed void inside the solid now."},
       {"TopOpInWarningFacesInPieces", "Faces stay in pieces that should be joined."},
       {"TopOpInWarningFacesLeftBehind", "Some faces could not follow, and a step is left beside them."},
+      {"TopOpInWarningFacesStayFreeForms", "Some faces are too rough to be made exact, and stay as they are."},
       {"TopOpInWarningFacesWithoutRoom", "Some faces have no room any more and are gone."},
       {"TopOpInWarningLiveCornerFacePartialResult_WNG_8813", "Some corners could not be rounded."},
       {"TopOpInWarningLiveDispatchBodyOpe_WNG_8447", "Some skins could not be closed into a solid."},

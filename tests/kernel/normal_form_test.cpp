@@ -612,6 +612,34 @@ TEST(NormalForm, FreeFormsThatAreSimpleBecomeWhatTheyAre) {
 }
 
 // As booleans leave them where a tool touches a face along a line.
+TEST(NormalForm, OneFreeFormThatIsNotSimpleLeavesTheOthersExact) {
+  const TopoDS_Shape free = ToNormalForm(BRepBuilderAPI_NurbsConvert(DrilledBlock()).Shape()).shape;
+  std::vector<SurfaceChange> changes = SimpleSurfacesOf(FacesIn(free), [](const TopoDS_Face&) { return 1e-6; });
+  ASSERT_EQ(changes.size(), 8);
+  const auto hole = std::ranges::find_if(
+      changes, [](auto& each) { return each.surface->IsKind(STANDARD_TYPE(Geom_CylindricalSurface)); });
+  hole->surface = new Geom_CylindricalSurface(gp_Ax3(), 500);  // far away
+  std::vector<TopoDS_Face> left;
+  const TopoDS_Shape result = WithFittingSurfaces(free, changes, 2e-6, &left).shape;
+  ASSERT_EQ(left.size(), 1);
+  EXPECT_TRUE(left[0].IsSame(hole->face));
+  EXPECT_EQ(std::ranges::count_if(FacesIn(result), IsFree), 1);
+  EXPECT_NEAR(Volume(result), Volume(free), 1e-3);
+}
+
+TEST(NormalForm, ArcsOnPlanesHaveOneImageThere) {
+  const gp_Circ circle(gp::XOY(), 10);
+  const TopoDS_Edge arc = BRepBuilderAPI_MakeEdge(circle, 5, 6);  // its parameters begin elsewhere than the new ones
+  const TopoDS_Edge chord = BRepBuilderAPI_MakeEdge(TopExp::LastVertex(arc), TopExp::FirstVertex(arc));
+  const TopoDS_Face face = BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(arc, chord).Wire(), true);
+  TopTools_ListOfShape faces;
+  faces.Append(face);
+  ASSERT_TRUE(LeadAlong({new Geom_Circle(circle.Rotated(gp::OZ(), 5)), 0, 1}, arc, faces));
+  double first = 0, last = 0;
+  EXPECT_EQ(BRep_Tool::CurveOnSurface(TopoDS::Edge(arc.Reversed()), face, first, last),
+            BRep_Tool::CurveOnSurface(arc, face, first, last));
+}
+
 TEST(NormalForm, EdgesMayRememberSurfacesThatTheyHaveLeft) {
   const TopoDS_Shape notch = BRepPrimAPI_MakeBox(gp_Pnt(8, -20, 10), gp_Pnt(20, 20, 20)).Solid();
   const TopoDS_Shape shaft = BRepAlgoAPI_Cut(BRepPrimAPI_MakeCylinder(10, 50).Solid(), notch).Shape();

@@ -192,6 +192,13 @@ TEST_F(BodyOperators, GiveFacesAnotherPlace) {
   EXPECT_NEAR(Volume(replace->GetResult()), 300000, 0.01);
   EXPECT_EQ(FaceAt(replace->GetResult(), {50, 30, 0}), FaceAt(block, {50, 30, 0})) << "untouched";
 
+  const auto some = ZavCreateFaceReplaceSurfaceOperator(&scene.factory, &scene.topData, block);
+  some->SetMayLeaveSome(true);
+  some->Append(top, top->GetSurface());
+  some->Append(side, scene.factory.CreateSphere({{500, 0, 0}, {0, 0, 1}}, 10));  // far away
+  some->Run();
+  EXPECT_EQ(some->GetFacesLeft(), ZavListPtrZavFace{side});
+
   ZavThick thick(&scene.factory, nullptr, block);
   thick.Append({top}, 10);
   thick.Append({side}, -10);

@@ -11,6 +11,9 @@ class ZavTopFaceReplaceSurface : public ZavBodyOperator {
 
   // The direction of the surface does not matter.
   void Append(ZavFace* face, ZavSurface* surface) { _Changes.push_back({face, surface}); }
+  // Faces that their surface does not fit keep the old one. Default: one that does not fit refuses all.
+  void SetMayLeaveSome(bool may) { _MayLeaveSome = may; }
+  const ZavListPtrZavFace& GetFacesLeft() const { return _Left; }  // of the input
 
  protected:
   ZavBody* Compute() override;  // without any change none
@@ -22,6 +25,8 @@ class ZavTopFaceReplaceSurface : public ZavBodyOperator {
   };
   ZavBody* _Body;
   std::vector<Change> _Changes;
+  bool _MayLeaveSome = false;
+  ZavListPtrZavFace _Left;
 };
 
 inline std::unique_ptr<ZavTopFaceReplaceSurface> ZavCreateFaceReplaceSurfaceOperator(ZavGeoFactory* factory,

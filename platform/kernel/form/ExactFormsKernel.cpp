@@ -16,6 +16,7 @@
 #include <TColStd_Array1OfReal.hxx>
 #include <gce_MakeCirc.hxx>
 #include <numbers>
+#include <span>
 
 #include "Cells.h"
 #include "CrossingKernel.h"
@@ -268,10 +269,52 @@ KernelResult WithSurfacesBelowEdges(const TopoDS_Shape& solid, const std::vector
       .value_or(same);
 }
 
+namespace {
+
+class FittingSurfaces {
+ public:
+  FittingSurfaces(const TopoDS_Shape& solid, double allowed)
+      : _Result{solid}, _Allowed(allowed), _Attempts(Effort / CellsIn(solid, TopAbs_FACE).Extent()) {}
+
+  void Put(std::span<const SurfaceChange> changes) {
+    std::vector<SurfaceChange> now;
+    for (const SurfaceChange& change : changes)
+      for (const TopoDS_Face& face : ImagesOf(std::vector{change.face}, *_Result.history))
+        now.push_back({face, change.surface});
+    const KernelResult next = _Attempts-- > 0 ? WithSurfacesBelowEdges(_Result.shape, now, _Allowed) : _Result;
+    if (!next.shape.IsSame(_Result.shape)) return _Result.Then(next);
+    if (changes.size() == 1 || _Attempts < 1) {
+      for (const SurfaceChange& change : changes) _Left.push_back(change.face);
+      return;
+    }
+    Put(changes.first(changes.size() / 2));
+    Put(changes.subspan(changes.size() / 2));
+  }
+  const KernelResult& GetResult() const { return _Result; }
+  const std::vector<TopoDS_Face>& GetLeft() const { return _Left; }
+
+ private:
+  static constexpr int Effort = 20000;  // faces that are looked at, those of the whole solid each time
+  KernelResult _Result;
+  double _Allowed;
+  int _Attempts;
+  std::vector<TopoDS_Face> _Left;
+};
+
+}  // namespace
+
+KernelResult WithFittingSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, double allowed,
+                                 std::vector<TopoDS_Face>* left) {
+  FittingSurfaces fitting(solid, allowed);
+  if (!changes.empty()) fitting.Put(changes);
+  if (left) *left = fitting.GetLeft();
+  return fitting.GetResult();
+}
+
 KernelResult WithExactForms(const TopoDS_Shape& solid) {
   std::vector<SurfaceChange> changes = SimpleSurfacesOf(FacesIn(solid), [](const TopoDS_Face&) { return Exact; });
   std::erase_if(changes, [](const SurfaceChange& change) { return !IsExact(change); });
-  return WithSurfacesBelowEdges(solid, changes, 2 * Exact);
+  return WithFittingSurfaces(solid, changes, 2 * Exact);
 }
 
 }  // namespace kernel

@@ -30,9 +30,12 @@ bool IsFree(const TopoDS_Face& face);
 std::vector<SurfaceChange> SimpleSurfacesOf(const std::vector<TopoDS_Face>& faces,
                                             const std::function<double(const TopoDS_Face&)>& toleranceOf);
 
-// The solid with these surfaces below its edges, which stay where they are, and with plain lines and arcs; as it is
-// where it does not bear that. They may lie as far beside the edges as `allowed`.
+// The solid with these surfaces below its edges, which stay where they are, and with plain lines and arcs where it
+// bears them; as it is where it does not bear the surfaces. They may lie as far beside the edges as `allowed`.
 KernelResult WithSurfacesBelowEdges(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes,
                                     double allowed);
+// The same with those that it bears, where it does not bear all; with the faces that keep their surface.
+KernelResult WithFittingSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, double allowed,
+                                 std::vector<TopoDS_Face>* left = nullptr);
 
 }  // namespace kernel

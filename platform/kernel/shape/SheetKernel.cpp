@@ -544,7 +544,9 @@ void AddImage(const TopoDS_Edge& edge, const Handle(Geom2d_Curve) & image, const
               const TopLoc_Location& location) {
   const TopoDS_Edge forward = TopoDS::Edge(edge.Oriented(TopAbs_FORWARD));
   double first = 0, last = 0;
-  const Handle(Geom2d_Curve) other = BRep_Tool::CurveOnSurface(forward, surface, location, first, last);
+  Handle(Geom2d_Curve) other;  // beyond the seam; a plane has none, though the kernel would make an image there
+  if (GeomAdaptor_Surface(surface).GetType() != GeomAbs_Plane)
+    other = BRep_Tool::CurveOnSurface(forward, surface, location, first, last);
   const double tolerance = BRep_Tool::Tolerance(edge);
   if (other.IsNull() || other->Value(first).Distance(image->Value(first)) < 1e-6)
     BRep_Builder().UpdateEdge(forward, image, surface, location, tolerance);

@@ -76,11 +76,14 @@ int Impl::Clean() {
     ZavHoxJournalList journal(GetSoftwareConfiguration());
     const ZavTopData data(GetSoftwareConfiguration(), &journal);
     const auto op = ZavCreateFaceReplaceSurfaceOperator(GetFactory(), &data, input->GetBody());
+    op->SetMayLeaveSome(true);
     for (ZavFace* face : faces) {
       bool created = false;
       op->Append(face, ZavRiloShapeMathUtilities::GetElementarySurface(face, created));
     }
     result = infra.RunTopOperator(op.get(), {input}, GetPersistentContext());
+    if (!op->GetFacesLeft().IsEmpty())
+      infra.SetLastWarning("TopOpInWarningFacesStayFreeForms", ZavListPtrZavCell(op->GetFacesLeft()));
   }
   if (!result || infra.CreateManifolds(result, nullptr, GetPersistentContext(), {input}) == E_FAIL) return 1;
   auto cells = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
