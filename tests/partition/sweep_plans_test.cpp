@@ -329,3 +329,18 @@ TEST(SweepPlanOf, APartitionIsImprovedAsAWhole) {
   EXPECT_FALSE(VolumeMerge(SweepCells(volumes)).FindUnswept().empty());
   EXPECT_TRUE(ImproveSweeps(volumes, 2000).isWhole);
 }
+
+// Most pins ask for the floor that they stand on, but a cut there leaves all of them together. What is too much for one
+// plan is better parted between them.
+TEST(SweepPlanOf, ALongPlateWithManyPinsBeginsWithTheFloorOrIsHalved) {
+  Scene scene;
+  ZavBody* body = scene.Block(200, 40, 10);
+  for (const double x : {15., 35., 55., 140., 160., 180.})
+    body = scene.Joined(body, scene.Block({x, 10, 10}, {x + 8, 30, 20}));
+  const TopoDS_Shape solid = ZavShapeOf(*body);
+  const auto wallOf = [&](int beginning) { return PlanBeginning(solid, {}, beginning).skin; };
+  EXPECT_NEAR(BoxOf(wallOf(0)).CornerMax().Z() - BoxOf(wallOf(0)).CornerMin().Z(), 0, 0.01);
+  const Bnd_Box half = BoxOf(wallOf(HalvingPlans));
+  EXPECT_GT(half.CornerMin().X(), 62);
+  EXPECT_LT(half.CornerMax().X(), 141);
+}

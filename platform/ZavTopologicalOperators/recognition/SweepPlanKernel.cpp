@@ -15,6 +15,7 @@
 #include "EditEffort.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
+#include "PartingSurfacesKernel.h"
 #include "SolidLayers.h"
 #include "VolumeMerge.h"
 
@@ -719,8 +720,10 @@ SweepPlan ImproveSweeps(const std::vector<TopoDS_Shape>& volumes, double enough)
 SweepPlan PlanBeginning(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, int number) {
   constexpr double Least = 0.02;  // of the material
   SweepPlan plan;
-  if (TakesParts(solid)) return plan;  // a single cut would hardly help
-  const std::vector<CutSurface> surfaces = FindCutSurfaces(solid, CutSurfaces::Main);
+  const bool halves = number >= HalvingPlans;
+  if (!halves && TakesParts(solid)) return plan;  // a single cut would hardly help
+  std::vector<CutSurface> surfaces = FindCutSurfaces(solid, CutSurfaces::Main);
+  if (halves) surfaces = SortByParting(surfaces, solid), number -= HalvingPlans;
   if (number < static_cast<int>(surfaces.size()))
     TryTo(solid, [&] { PlanParts(surfaces[number], solid, neighbours, Least, plan); });
   return plan;

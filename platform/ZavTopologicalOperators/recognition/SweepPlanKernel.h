@@ -23,6 +23,8 @@ struct SweepPlan {
 SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, double enough);
 // Just one of the surfaces that would help in most places, by its number from 0: its parts are for plans of their own.
 // No skin where it leaves hardly anything on one side, where there are no more, or where boxes do better.
+// From `HalvingPlans` on, those come first that leave the fewest faces together.
+constexpr int HalvingPlans = 100;
 SweepPlan PlanBeginning(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, int number);
 // More walls for volumes that share theirs and fill a solid, so that these agree on their ways: what one prints on
 // another is carried on through it, and through those behind it. `skin` has just these walls; null where they help

@@ -62,6 +62,8 @@ bool ZavSweepJudge::CanSweep(const ZavListPtrZavFace& start, const ZavListPtrZav
   return GradeSweep(_Kernel->net, _Kernel->outline, ends) > 0;
 }
 
+static_assert(ZavHalvingPlans == HalvingPlans);
+
 ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbourOf, const ZavSweepRolesOf& rolesOf,
                            double enough, int beginning) {
   ZavSweepPlan plan;

@@ -40,7 +40,8 @@ struct ZavSweepRoles {
 using ZavSweepRolesOf = std::function<ZavSweepRoles(const ZavFace*)>;
 // With a beginning it is just one surface, by its number from 0, among those that would help in most places.
 constexpr int ZavWholePlan = -1;
-constexpr int ZavPlanForAll = -2;  // no beginning either, but what the other volumes of the partition need, too
+constexpr int ZavHalvingPlans = 100;  // from here on, first those that leave the fewest faces together
+constexpr int ZavPlanForAll = -2;     // no beginning either, but what the other volumes of the partition need, too
 ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbourOf, const ZavSweepRolesOf& rolesOf,
                            double enough, int beginning = ZavWholePlan);
 // More walls for all volumes of a partition, so that these agree on their ways.

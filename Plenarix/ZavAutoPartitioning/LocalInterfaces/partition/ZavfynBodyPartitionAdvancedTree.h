@@ -31,6 +31,7 @@ class ZavfynBodyPartitionAdvancedTree {
     double plannedWith = 0;                                                   // effort that a plan had, in vain
     bool hadRules = false;                                                    // for itself, as far as they go
     size_t nbJoined = 0;                                                      // neighbours that it was planned with
+    int nbBegun = 0;                                                          // plans with a beginning of their own
     std::unique_ptr<ZavfynSweepableElementContext> elements, filletElements;  // the second ones run out into fillets
     ZavfynBodyPartitionSignature cut;  // without element where none, or no single one, led to the pieces
     std::vector<ZavfynBodyPartitionSignature> forbidden;
@@ -51,6 +52,8 @@ class ZavfynBodyPartitionAdvancedTree {
   Node* CutOneAsPlanned();
   // The same, by a single surface for a beginning: the best one is 0. What it parts goes on as planned.
   Node* Begin(int beginning);
+  // The same for the largest volume that cannot be swept, each time with its next surface. Null when none is left.
+  Node* BeginLargest();
   // The first volume that needs it and that the rules cut, with all of its pieces; each is looked at once.
   Node* CutOneByRules();
   // The first volume that can only not be swept beside its neighbours, or that no cut helps: as one with each of those

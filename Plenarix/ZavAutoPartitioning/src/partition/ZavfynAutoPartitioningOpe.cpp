@@ -101,6 +101,7 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
   using CutOne = Tree::Node* (Tree::*)();
   void CutOneByOne(Partition& partition, double enough, CutOne cutOne);
   void CutRest(Partition& partition, CutOne cutOne);
+  void CutLargest(Partition& partition);
   static void Judge(Partition& partition);
   static bool LetAllAgree(Partition& partition);
   Partition CutInTheBestWay(ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
@@ -241,6 +242,24 @@ void ZavfynAutoPartitioningImpl::CutOneByOne(Partition& partition, double enough
   }
 }
 
+// What is too much for one plan is parted step by step: a cut stays when the plans for its pieces bring something.
+void ZavfynAutoPartitioningImpl::CutLargest(Partition& partition) {
+  constexpr double Least = 2;  // percent
+  constexpr int MostInVain = 7;
+  Tree& tree = *partition.tree;
+  for (int inVain = 0; inVain < MostInVain && CuttingEffort::GetLeft() > LittleEffort;) {
+    const int before = tree.GetStep();
+    const double worth = partition.GetWorth();
+    if (!tree.BeginLargest()) return;
+    Judge(partition);
+    CutOneByOne(partition, ShortestPlan, &Tree::CutOneAsPlanned);
+    inVain = partition.GetWorth() > worth + Least ? 0 : inVain + 1;
+    if (inVain == 0) continue;
+    tree.RollBack(before);
+    Judge(partition);
+  }
+}
+
 void ZavfynAutoPartitioningImpl::Judge(Partition& partition) {
   partition.inconsistent = partition.tree->ComputeInconsistentInterfaces();
   partition.tree->GradeSweepableBodies();
@@ -310,6 +329,10 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
     isPlanned = false;
   if (getSwept() > Promising) leaveAtLeast(EffortForEnd);
   if (!best.HasNoRest()) CutRest(best, isPlanned ? &Tree::CutOneAsPlanned : &Tree::CutOneByRules);
+  if (getSwept() < Much) {
+    leaveAtLeast(LeastForPlans);
+    CutLargest(best);
+  }
   bool doMoreAgree = getSwept() > Much;
   const int before = best.tree->GetStep();
   for (int time = 0; time < MostTimes && doMoreAgree && !best.HasNoRest(); ++time) {

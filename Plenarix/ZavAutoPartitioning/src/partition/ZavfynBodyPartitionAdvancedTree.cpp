@@ -115,6 +115,28 @@ Node* Tree::Begin(int beginning) {
   return begun;
 }
 
+Node* Tree::BeginLargest() {
+  constexpr int Most = 4;
+  for (;;) {
+    Node* largest = nullptr;
+    double size = 0;
+    for (Node* leaf : GetLeaves()) {
+      if (leaf->isFrozen || leaf->IsSwept() || leaf->nbBegun == Most) continue;
+      if (const double own = static_cast<const ZavVolume*>(leaf->volume)->GetVolume(); own > size)
+        size = own, largest = leaf;
+    }
+    if (!largest || CuttingEffort::IsSpent()) return nullptr;
+    if (_Run.IsStopped()) ZAV_THROW(Interrupt);
+    if (!largest->sweepable || !largest->elements) CheckSweepability(*largest);
+    const int number = largest->nbBegun++;
+    _Configuration = Configuration::Planned;
+    _Beginning = number / 2 + (number % 2 == 0 ? 0 : ZavHalvingPlans);  // in turn
+    const bool isCut = Saw(*largest);
+    _Beginning = ZavWholePlan;
+    if (isCut) return largest;
+  }
+}
+
 Node* Tree::CutOneByRules() {
   const int before = GetStep();
   for (Node* leaf : GetLeaves()) {
