@@ -14,8 +14,10 @@
 #include <GC_MakeArcOfCircle.hxx>
 #include <GeomAPI_Interpolate.hxx>
 #include <Geom_BSplineCurve.hxx>
+#include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <TColStd_HArray1OfReal.hxx>
 #include <TColgp_HArray1OfPnt.hxx>
+#include <TopExp_Explorer.hxx>
 #include <algorithm>
 #include <cmath>
 #include <functional>
@@ -1714,6 +1716,39 @@ TEST_F(MovedFaces, SeveralGoTogetherAsIfTheSolidWereBuiltAnew) {
     ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
     EXPECT_TRUE(IsSolid(move->GetResult(), Volume(after), FaceCount(after)));
   }
+}
+
+// It gets past the top of the lower eye by a little: the last bit of the way was left out, as a success.
+TEST_F(MovedFaces, TheWebOfALeverGetsAboveItsEye) {
+  const auto join = [](const TopoDS_Shape& one, const TopoDS_Shape& other) {
+    ShapeUpgrade_UnifySameDomain whole(BRepAlgoAPI_Fuse(one, other).Shape());
+    whole.Build();
+    return TopExp_Explorer(whole.Shape(), TopAbs_SOLID).Current();
+  };
+  const TopoDS_Shape bar = BRepPrimAPI_MakeBox(gp_Pnt(0, -7, 0), gp_Pnt(90, 7, 8)).Solid();
+  const auto eye = BRepPrimAPI_MakeCylinder(gp_Ax2({90, 0, 0}, gp::DZ()), 12, 16).Solid();
+  ZavBody* lever = ZavBodyOf(scene.factory, join(join(bar, BRepPrimAPI_MakeCylinder(18, 20).Solid()), eye));
+  const double web = FaceAt(lever, {45, 0, 8})->GetArea();
+  for (const auto mode : {ZavRiloShapeRevolPrismMode_None, ZavRiloShapeRevolPrismMode_Prism}) {
+    const auto move = Move(lever, {{45, 0, 8}}, By(0, 0, 8.1), mode);
+    ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+    EXPECT_NEAR(Volume(move->GetResult()), Volume(lever) + web * 8.1, 0.1);
+  }
+}
+
+// The kernel misses where the ring's slanted inner side crosses the shaft that it begins at.
+TEST_F(MovedFaces, AShoulderThatSlantsOutwardsCountsNoSpaceTwice) {
+  ZavBody* shaft = scene.Joined(scene.Cylinder(0, 0, 20, 10), scene.Cylinder(0, 0, 12, 40));
+  const auto move = Move(shaft, {{0, 16, 10}}, By(-2.4, 1.8, 10), ZavRiloShapeRevolPrismMode_Prism);
+  if (move->Run() != 0) return;  // it may be refused
+  double shared = 0;             // of ring and shaft, layer by layer
+  constexpr int Layers = 1000;
+  for (int i = 0; i < Layers; i++) {
+    const double aside = 3 * (i + 0.5) / Layers;
+    const double lens = 288 * std::acos(aside / 24) - aside / 2 * std::sqrt(576 - aside * aside);
+    shared += (144 * std::numbers::pi - lens) * 10 / Layers;
+  }
+  EXPECT_NEAR(Volume(move->GetResult()), Volume(shaft) + 2560 * std::numbers::pi - shared, 1);
 }
 
 // A hole in the plate bites into the ear. Where the ear's own hole touches that one in a line, no solid is better than

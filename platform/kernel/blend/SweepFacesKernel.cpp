@@ -18,6 +18,7 @@
 #include "DriftKernel.h"
 #include "ExtendKernel.h"
 #include "FaceGraph.h"
+#include "FaceRange.h"
 #include "FarSpaceKernel.h"
 #include "FormBody.h"
 #include "FormFeaturesKernel.h"
@@ -32,6 +33,7 @@
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
+#include "SolidLocator.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
@@ -239,34 +241,68 @@ bool TurnToWay(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
   return std::abs(area.Dot(way)) > Exact * all * way.Magnitude();
 }
 
+// What the faces add and take away.
+static std::vector<FormBody> FormsSwept(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                        const FaceSweep& sweep) {
+  std::vector<FormBody> tools;
+  for (const TopoDS_Face& face : AsUsedIn(solid, faces)) {
+    FaceSweep own = sweep;
+    if (!sweep.upTo.IsNull() && sweep.along.Magnitude() < LengthTolerance)
+      own.along = OutwardNormal(face, InnerParameter(face));
+    const int side = SideOfWay(face, own);
+    if (side == 0) continue;
+    FormBody tool = sweep.upTo.IsNull() ? SweptFace(face, own) : SweptUpTo(face, own);
+    tool.kind = side > 0 ? BooleanKind::Union : BooleanKind::Difference;
+    tools.push_back(tool);
+    if (sweep.mirror) tools.push_back(MirrorImage(tool, *sweep.mirror));
+  }
+  return Disjoint(tools);
+}
+
+// What is added is all of material then, and nothing is left of what is taken away. A moved face may take the walls of
+// a hole along that it covers, and the kernel misses where a slanted wall crosses the round one that it begins at.
+static bool IsSweptEvenly(const std::vector<FormBody>& tools, const TopoDS_Shape& result) {
+  constexpr int Dense = 5;  // such a wall may be left in it by a small part
+  return std::ranges::none_of(tools, [&](const FormBody& tool) {
+    const Bnd_Box room = BoxOf(tool.shape);
+    SolidLocator inside(tool.shape);
+    return std::ranges::any_of(EachFace(result), [&](const TopoDS_Face& face) {
+      if (room.IsOut(BoxOf(face))) return false;
+      std::vector<gp_Pnt2d> places = FaceRange(face).Spread(Dense);
+      places.push_back(InnerParameter(face));
+      return std::ranges::any_of(places, [&](const gp_Pnt2d& at) {
+        const gp_Pnt place = PointAt(face, at);
+        return !room.IsOut(place) && inside.Locate(place, 10 * LengthTolerance) < 0 && LocateInFace(face, at) < 0;
+      });
+    });
+  });
+}
+
+// Where the faces around them run along the way, these just follow. Nothing where that comes to more or less.
+static std::optional<KernelResult> MovedStraight(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                                 const FaceSweep& sweep) {
+  const bool isPlain = !sweep.angle && !sweep.draft && sweep.upTo.IsNull() && !sweep.mirror && !sweep.keepSeams;
+  if (!isPlain || !NeighboursRunAlong(FaceGraph(solid), faces, sweep.along)) return {};
+  const auto moved = OrNone([&] { return std::optional(MoveFaces(solid, faces, ShiftBy(sweep.along))); });
+  const auto tools = OrNone([&] { return std::optional(FormsSwept(solid, faces, sweep)); });  // bent ones may have none
+  return moved && (!tools || IsSweptEvenly(*tools, moved->shape)) ? moved : std::nullopt;
+}
+
 KernelResult SweepFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const FaceSweep& sweep) {
   if (faces.empty()) throw KernelFailure("there are no faces to move", {solid});
   KernelResult result{solid};
   Traces traces;
+  const KernelFailure noBody("the way of the faces makes no body", {faces.begin(), faces.end()});
   try {
     OCC_CATCH_SIGNALS
     if (IsSkin(solid)) return SweepSkin(solid, faces, sweep);
-    const bool plain = !sweep.angle && !sweep.draft && sweep.upTo.IsNull() && !sweep.mirror && !sweep.keepSeams;
-    if (plain && NeighboursRunAlong(FaceGraph(solid), faces, sweep.along)) {
-      const gp_Trsf move = ShiftBy(sweep.along);
-      if (const auto moved = OrNone([&] { return std::optional(MoveFaces(solid, faces, move)); })) return *moved;
-    }
-    std::vector<FormBody> tools;
-    for (const TopoDS_Face& face : AsUsedIn(solid, faces)) {
-      FaceSweep own = sweep;
-      if (!sweep.upTo.IsNull() && sweep.along.Magnitude() < LengthTolerance)
-        own.along = OutwardNormal(face, InnerParameter(face));
-      const int side = SideOfWay(face, own);
-      if (side == 0) continue;
-      FormBody tool = sweep.upTo.IsNull() ? SweptFace(face, own) : SweptUpTo(face, own);
-      tool.kind = side > 0 ? BooleanKind::Union : BooleanKind::Difference;
-      tools.push_back(tool);
-      if (sweep.mirror) tools.push_back(MirrorImage(tool, *sweep.mirror));
-    }
-    for (const FormBody& tool : Disjoint(tools)) Put(tool, result, traces, !sweep.keepSeams);
+    if (const auto moved = MovedStraight(solid, faces, sweep)) return *moved;
+    const std::vector<FormBody> tools = FormsSwept(solid, faces, sweep);
+    for (const FormBody& tool : tools) Put(tool, result, traces, !sweep.keepSeams);
+    if (!IsSweptEvenly(tools, result.shape)) throw noBody;
   } catch (const Standard_Failure& failure) {
     Heed(failure);
-    throw KernelFailure("the way of the faces makes no body", {faces.begin(), faces.end()});
+    throw noBody;
   }
   if (FacesIn(result.shape).empty())
     throw KernelFailure("nothing would be left of the solid", {faces.begin(), faces.end()});

@@ -79,6 +79,7 @@ class Reintersection {
   bool Open(const std::set<int>& gone, std::set<int>& touched);
   bool IsNarrow(int face);
   bool TurnsOver(const KernelResult& result) const;
+  bool LeavesBehind(const KernelResult& result) const;
   std::vector<TopoDS_Face> FacesThatTakeIn(int splinter, const BRepTools_History& steps) const;
   bool Swallow(int face, std::set<int>& touched);
   bool SwallowFaceAt(const TopoDS_Vertex& vertex, std::set<int>& touched);

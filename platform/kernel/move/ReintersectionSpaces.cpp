@@ -351,6 +351,19 @@ bool Reintersection::TurnsOver(const KernelResult& result) const {
   return std::ranges::any_of(std::views::iota(0, changes.graph.NbFaces()), isTurned);
 }
 
+// Whether a flat face is left where it was, as a thin space above it was not found.
+bool Reintersection::LeavesBehind(const KernelResult& result) const {
+  return std::ranges::any_of(changes.All(), [&](const auto& changed) {
+    const TopoDS_Face& old = changes.graph.Face(changed.first);
+    if (!IsFlat(old)) return false;
+    const gp_Pln plane = PlaneNear(old);
+    const double rise = plane.Distance(changed.second.carry(InnerPoint(old)));
+    const std::vector<TopoDS_Face> now = ImagesOf(std::vector{old}, *result.history);
+    return rise > LengthTolerance && !now.empty() &&
+           std::ranges::all_of(now, [&](const TopoDS_Face& image) { return OnSameSurface(image, old); });
+  });
+}
+
 std::optional<KernelResult> Reintersection::RearrangedOrderly() {
   if (!rules.mayCross || SweepsOverOthers(changes)) return {};
   constexpr double Soon = 2.5;  // seconds as they are counted: most take some hundredths of one
@@ -361,7 +374,7 @@ std::optional<KernelResult> Reintersection::RearrangedOrderly() {
       RunsThroughItself();
     }
     std::optional<KernelResult> result = WithCells();
-    if (!result || TurnsOver(*result)) return {};
+    if (!result || TurnsOver(*result) || LeavesBehind(*result)) return {};
     int count = changes.graph.NbFaces();
     for (int face = 0; face < changes.graph.NbFaces(); face++) {
       if (!ImagesOf(std::vector{changes.graph.Face(face)}, *result->history).empty()) continue;
