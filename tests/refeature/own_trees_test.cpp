@@ -3,9 +3,11 @@
 #include <gtest/gtest.h>
 
 #include <BRepAdaptor_Surface.hxx>
+#include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <BRep_Builder.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
@@ -15,6 +17,7 @@
 #include <limits>
 #include <numbers>
 
+#include "SolidDifferenceKernel.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
 #include "ZavHoxOutput.h"
@@ -221,6 +224,15 @@ TEST_F(OwnTrees, NameWhatCannotBeBuilt) {
   EXPECT_EQ(text, "Feature 2 cannot be built: it takes the whole body away\n");
   base.removes = true;
   EXPECT_EQ(Build({&base}), nullptr);  // from nothing
+}
+
+// The kernel ties corners together where surfaces nearly coincide: as much volume may be missing as it put elsewhere.
+TEST(RebuiltSolids, AreOthersWhereCornersAreTiedTogether) {
+  constexpr double Same = 1e-7;
+  const TopoDS_Shape block = BRepPrimAPI_MakeBox(10, 10, 10).Shape(), torn = BRepBuilderAPI_Copy(block).Shape();
+  EXPECT_LE(DifferenceBetween(block, torn, Same), Same);
+  BRep_Builder().UpdateVertex(TopoDS::Vertex(TopExp_Explorer(torn, TopAbs_VERTEX).Current()), 0.1);
+  EXPECT_GT(DifferenceBetween(block, torn, Same), Same);
 }
 
 }  // namespace

@@ -136,6 +136,7 @@ bool LeavesFilm(const TopoDS_Shape& body, const TopTools_ListOfShape& tools) {
 // surfaces count as one.
 TopoDS_Shape Combined(BOPAlgo_Operation operation, const TopoDS_Shape& body, const TopTools_ListOfShape& tools,
                       bool isCareful) {
+  TopoDS_Shape torn;  // better than nothing
   for (const double tolerance : {LeavesFilm(body, tools) ? UnevenPlanes : 0., 1e-3}) {
     if (EditEffort::IsSpent()) break;
     const TopoDS_Shape made = OrNone([&] {
@@ -155,9 +156,11 @@ TopoDS_Shape Combined(BOPAlgo_Operation operation, const TopoDS_Shape& body, con
                            !ForgetsTool(boolean.Shape(), operation, tools);
       return isSound ? boolean.Shape() : TopoDS_Shape();
     });
-    if (!made.IsNull()) return made;
+    if (made.IsNull()) continue;
+    if (!HasTornCorner(made)) return made;
+    if (torn.IsNull()) torn = made;
   }
-  return {};
+  return torn;
 }
 
 // Where many tools run through each other, the kernel looks for all the borders between them: those that lie apart go
@@ -181,6 +184,11 @@ std::vector<TopTools_ListOfShape> LotsOf(const TopTools_ListOfShape& tools) {
 }
 
 }  // namespace
+
+bool HasTornCorner(const TopoDS_Shape& made) {
+  constexpr double Apart = 0.05;  // mm: files themselves tie some over half of that
+  return std::ranges::any_of(EachVertex(made), [](const auto& corner) { return BRep_Tool::Tolerance(corner) > Apart; });
+}
 
 TopoDS_Shape CombinedWithTools(BOPAlgo_Operation operation, const TopoDS_Shape& body, const TopTools_ListOfShape& tools,
                                bool isCareful) {

@@ -10,6 +10,10 @@ inline namespace kernel {
 constexpr double MostSecondsToCombine = 10;  // of work, at once; sound tools take far less
 constexpr double UnevenPlanes = 2e-5;        // mm: so far apart, files may keep the planes of one side
 
+// Where surfaces nearly coincide, the kernel may tie corners together that lie apart. What is between them is lost, and
+// neither its own check nor the volume tells. Such a result counts only where no other can be had.
+bool HasTornCorner(const TopoDS_Shape& made);
+
 // Null where the kernel cannot combine them. `isCareful` also asks whether borders cross each other, which takes long.
 TopoDS_Shape CombinedWithTools(BOPAlgo_Operation operation, const TopoDS_Shape& body, const TopTools_ListOfShape& tools,
                                bool isCareful);

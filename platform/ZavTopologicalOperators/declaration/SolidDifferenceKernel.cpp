@@ -10,6 +10,7 @@
 #include <gp_Pln.hxx>
 #include <utility>
 
+#include "CombineToolsKernel.h"
 #include "FaceGraph.h"
 #include "OrNoneKernel.h"
 #include "ShapeBasics.h"
@@ -111,7 +112,7 @@ double DifferenceBetween(const TopoDS_Shape& solid, const TopoDS_Shape& rebuilt,
   constexpr double Surely = 1e-9;
   constexpr double Doubtful = 5;  // times as much: inertia is measured less exactly than volume and area
   // Where the kernel left a wall between two features, they enclose as much as one solid.
-  if (NbSolidsIn(rebuilt) > NbSolidsIn(solid)) return std::max(difference, Doubtful * same);
+  if (NbSolidsIn(rebuilt) > NbSolidsIn(solid) || HasTornCorner(rebuilt)) return std::max(difference, Doubtful * same);
   // Files keep the planes of one side this far apart, in mm: where walls are thin, that is much of the volume.
   constexpr double OnAverage = 4e-6;
   const double area = MeasureArea(solid).amount, uneven = OnAverage * area / wanted.Mass();

@@ -85,7 +85,8 @@ struct ZavRebuiltFeatureTree::Kernel {
   // Whether borders cross each other takes long to find out. So it is asked when all is done, and only if they do after
   // each step.
   bool MakeSound() {
-    if (_IsCareful || shape.IsNull() || BRepCheck_Analyzer(shape).IsValid()) return true;
+    if (_IsCareful || _IsSound || shape.IsNull()) return true;
+    if (BRepCheck_Analyzer(shape).IsValid()) return _IsSound = true;
     _IsCareful = true;
     BuildAnew();
     return unbuilt.empty();
@@ -260,6 +261,7 @@ struct ZavRebuiltFeatureTree::Kernel {
     const Handle(Patience) patience = new Patience(MostSecondsToCombine, Share * CostOfStep(all));
     glue.Build(patience->Start());
     const bool isSound = glue.IsDone() && BRepCheck_Analyzer(glue.Shape(), false).IsValid() &&
+                         !HasTornCorner(glue.Shape()) &&
                          std::abs(EnclosedBy(glue.Shape()).Mass() - volume) <= Same * volume;
     return isSound ? glue.Shape() : TopoDS_Shape();
   }
@@ -267,7 +269,7 @@ struct ZavRebuiltFeatureTree::Kernel {
   FeatureFoot _Ground;               // on which what was glued stands
   std::vector<TopoDS_Shape> _Known;  // what the features add or take away, where that was asked first
   Tools _Tools;                      // to combine with the shape, with their places
-  bool _Removes = false, _IsCareful = false, _MayGlue = true;
+  bool _Removes = false, _IsCareful = false, _IsSound = false, _MayGlue = true;
 };
 
 static std::vector<ZavIPJexFeature*> FeaturesOf(const ZavIPJexFeatureTree& tree) {

@@ -74,7 +74,7 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   // What a tree that is nearly right lacks or has too much: as small features at the end. False when that does not
   // help.
   bool AddDifferences();
-  bool AddDifferences(bool atFreeForms);
+  bool AddDifferences(const ZavBody& made, bool atFreeForms);  // to what the tree made
   // The solid as a stack of layers, on which holes, rounds and bevels follow as steps. False unless that is exact: then
   // the tree stays as it was. Before other ways are tried, small pieces may tell what differs.
   bool TakeStack(std::optional<Attempt>& nearly, bool addsPieces, double mostError);

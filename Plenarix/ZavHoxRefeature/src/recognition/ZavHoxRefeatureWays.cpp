@@ -254,21 +254,20 @@ bool ZavHoxRefeatureImpl::TakeRelief() {
 // Free forms come first: where bodies differ by some, it takes long to find out what else does.
 bool ZavHoxRefeatureImpl::AddDifferences() {
   if (RoughErrorOf(_Outcome) > FewPieces) return false;
-  _TakesFreeForms = _TakesFreeForms && AddDifferences(true);
-  return _TakesFreeForms || AddDifferences(false);
+  const Temporary made(GetFactory(), RebuiltFrom(_Outcome)->CreateBody(*GetFactory()));
+  if (!made.body) return false;
+  _TakesFreeForms = _TakesFreeForms && AddDifferences(*made.body, true);
+  return _TakesFreeForms || AddDifferences(*made.body, false);
 }
 
-bool ZavHoxRefeatureImpl::AddDifferences(bool atFreeForms) {
-  ZavBody* made = RebuiltFrom(_Outcome)->CreateBody(*GetFactory());
-  if (!made) return false;
+bool ZavHoxRefeatureImpl::AddDifferences(const ZavBody& made, bool atFreeForms) {
   const QelCandidateList& candidates = _Recognition->GetCandidates();
   auto place = static_cast<unsigned>(candidates.size());
   const bool findsSome = [&] {
     constexpr double ToFind = 0.7;  // the rest is left to build them
     const EditEffort effort(ToFind * EditEffort::Left(MostSecondsToBuild));
-    return _Recognition->RecognizeDifferences(*made, atFreeForms);
+    return _Recognition->RecognizeDifferences(made, atFreeForms);
   }();
-  GetFactory()->Remove(made);
   if (!findsSome) return false;
   Outcome outcome = CreateFeatureTree(false);
   ZavRefeatureVolume::Sequence places = PlacesOf(_Outcome.sequence.getSequenceFeatures(), candidates);
