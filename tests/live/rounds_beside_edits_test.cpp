@@ -1240,4 +1240,19 @@ TEST_F(RoundsBesideEdits, StayOneWhereSomethingPartsThem) {
   EXPECT_NEAR(Volume(Without(sawn(15), edge)), Volume(sawn(0)), 0.01);
 }
 
+// Where a trench and a hole cut an upright round off from its front side, some of that comes to light beside them as
+// the end moves, or goes.
+TEST_F(RoundsBesideEdits, ReachTheirSidesAgainBesideATrench) {
+  const auto block = [&](double length) {
+    const ZavBody* round = scene.Filleted(scene.Block(length, 40, 20), {{length, 0, 10}}, 8);
+    const ZavBody* open = scene.Cut(round, scene.Block({40, -1, 10}, {52.2, 41, 21}));
+    return scene.Cut(open, scene.Cylinder(52, 1, 3, 40, -1));
+  };
+  for (const double length : {57, 66}) {
+    const auto move = Move(block(60), {60, 30, 5}, By(length - 60, 0));
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(block(length)), FaceCount(block(length)))) << length;
+    EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
+  }
+}
+
 }  // namespace

@@ -5,6 +5,7 @@
 #include "Cells.h"
 #include "CompoundKernel.h"
 #include "CrossedHolesKernel.h"
+#include "CutRoundsKernel.h"
 #include "EditSearch.h"
 #include "FaceGraph.h"
 #include "FaceRange.h"
@@ -260,6 +261,13 @@ Result AsTheyAre(MovingGroup& group) {
       [&](const KernelResult& bare) { return group.MoveBare(bare); }, move);
 }
 
+Result WithCornersSharp(MovingGroup& group) {
+  if (!group.IsShifted() || IsSkin(group.solid)) return {};
+  const auto changeSharp = [&](const KernelResult& sharp) { return group.MoveBare(sharp, group.onlyOrderly); };
+  return ChangeWithCornersSharp(
+      group.solid, group.faces, group.Shift(), [&] { return AsTheyAre(group); }, changeSharp);
+}
+
 constexpr Way<MovingGroup> WAYS[] = {
     {"walls back", "walls that bevels have swallowed stand again while the floor beside them goes deeper",
      WithWallsBack, AfterRefusal::Stop},
@@ -269,6 +277,8 @@ constexpr Way<MovingGroup> WAYS[] = {
     {"past forms in rounds", "holes and pins that end in the round beside the face lose that end meanwhile",
      PastFormsInRounds, AfterRefusal::Stop},
     {"drilled anew", "a round hole that others cross changes as the body that drilled it", DrilledAnew,
+     AfterRefusal::GoOn},
+    {"corners sharp", "rounds that slots and holes run across leave their corner sharp meanwhile", WithCornersSharp,
      AfterRefusal::GoOn},
     {"with forms as they are", "what stands on the strips beside the face comes off only where it is in the way",
      AsTheyAre, AfterRefusal::Stop},

@@ -391,4 +391,17 @@ std::optional<KernelResult> CloseUpToOthers(const TopoDS_Shape& solid, const std
   });
 }
 
+std::optional<KernelResult> FillUpToSides(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& round,
+                                          const std::vector<TopoDS_Face>& sides, const Bnd_Box& room) {
+  return OrNone([&]() -> std::optional<KernelResult> {
+    Gap gap(solid, round);
+    for (const TopoDS_Face& side : sides)
+      if (!HasSurfaceOf(gap.sides, side)) gap.sides.push_back(side);
+    if (!gap.IsSimple()) return {};
+    const std::vector<TopoDS_Shape> filled =
+        Cells(gap.removed, AllThrough(gap.sides, Sheets(gap.graph, room))).Beside(true);
+    return filled.empty() ? std::nullopt : std::optional(Exchanged(solid, filled, true));
+  });
+}
+
 }  // namespace kernel

@@ -6,6 +6,7 @@
 // front of the removed faces get filled, or those behind them are taken away: only on one side are there cells
 // everywhere.
 
+#include <Bnd_Box.hxx>
 #include <TopoDS_Face.hxx>
 #include <optional>
 #include <vector>
@@ -19,5 +20,10 @@ std::optional<KernelResult> CloseByCells(const TopoDS_Shape& solid, const std::v
 
 // The same where the surfaces never meet, as those of a blind hole without its floor: they run on up to the next face.
 std::optional<KernelResult> CloseUpToOthers(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& removed);
+
+// Fills what lies in front of a round up to its sides, in a room around it. These run on through it, too, also where
+// they don't reach the round, as behind a slot that cuts it off.
+std::optional<KernelResult> FillUpToSides(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& round,
+                                          const std::vector<TopoDS_Face>& sides, const Bnd_Box& room);
 
 }  // namespace kernel

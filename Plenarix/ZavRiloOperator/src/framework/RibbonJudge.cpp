@@ -430,9 +430,16 @@ static bool HasLostItsWall(const RibbonChange& round, const ZavListPtrZavFace& m
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces(faces, &body, beside);
     return beside;
   };
+  // Pieces that a hole has parted are still one round.
+  const auto onSurfaceOf = [](const ZavFace* piece, const Faces& pieces) {
+    Faces same;
+    for (ZavFace* each : pieces)
+      if (each->GetSurface()->IsSameAs(piece->GetSurface())) same.Append(each);
+    return same;
+  };
   const auto areJoined = [&](const Faces& pieces, const Faces& one, const Faces& other, const ZavBody& body) {
-    return std::any_of(pieces.begin(), pieces.end(), [&](ZavFace* piece) {
-      const Faces beside = besideOf({piece}, body);
+    return std::any_of(pieces.begin(), pieces.end(), [&](const ZavFace* piece) {
+      const Faces beside = besideOf(onSurfaceOf(piece, pieces), body);
       return !beside.Intersection(one).IsEmpty() && !beside.Intersection(other).IsEmpty();
     });
   };

@@ -406,13 +406,14 @@ VanishedForms::Faces VanishedForms::GetPassedByRounds(const Faces& gone) const {
     const std::optional<JudgedEdit::FlatMove> move = _Edit.FlatMoveOf(moved);
     if (!move) continue;
     const int emptied = move->way < 0 ? 1 : -1;  // where the passed faces lie now: in the open, or in the new material
-    Faces rounds, beside, sides, sidesNow;
+    Faces rounds, beside, besideNow, sides, sidesNow;
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces({moved}, &_Edit.before, rounds);
     Faces ribbons = rounds;
     ribbons.AppendIfAbsent(GetBevelsBeside({moved}));  // these also close the groove behind them
     ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbons), &_Edit.before, beside);
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces(rounds, &_Edit.before, sides);
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces(_Edit.change.ImagesOf(rounds), &_Edit.after, sidesNow);
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(_Edit.change.ImagesOf(rounds)), &_Edit.after, besideNow);
     double deepest = 0;  // what was cut into a round or a bevel may end below it now
     for (const ZavFace* ribbon : ribbons)
       deepest = std::min(deepest, ExtentAlong(move->normal, ribbon, moved->GetInnerPoint()).from);
@@ -429,13 +430,27 @@ VanishedForms::Faces VanishedForms::GetPassedByRounds(const Faces& gone) const {
       const std::optional<ZavMathVector> own = JudgedEdit::DirectionOf(strip, _Edit.before);
       Faces around;
       ZavRiloShapeUtilities::GetAdjacentFaces({strip}, &_Edit.before, around);
+      const auto goesOn = [&](ZavFace* next) {
+        const std::optional<ZavMathVector> below = JudgedEdit::DirectionOf(next, _Edit.before);
+        const Faces now = _Edit.change.ImagesOf(next);
+        return below && !now.IsEmpty() &&
+               own->Dot(*below) > (now.Intersection(sidesNow).IsEmpty() ? HardlyBent : ALittle);
+      };
+      // The slot that ended the strip, behind which its side goes on.
+      const auto isReachedNow = [&](ZavFace* next) {
+        Faces behind;
+        ZavRiloShapeUtilities::GetAdjacentFaces({next}, &_Edit.before, behind);
+        behind.Append(sides);
+        const auto isOfOneSide = [&](ZavFace* face) {
+          return face != strip && face->GetSurface()->IsSameAs(strip->GetSurface()) &&
+                 !_Edit.change.ImagesOf(face).IsEmpty();
+        };
+        return move->way < 0 && !ZavRiloShapeUtilities::AreConnected(next, rounds) &&
+               !_Edit.change.ImagesOf(next).Intersection(besideNow).IsEmpty() &&
+               std::any_of(behind.begin(), behind.end(), isOfOneSide);
+      };
       if (own && height.to - height.from <= std::abs(move->way) &&
-          std::any_of(around.begin(), around.end(), [&](ZavFace* next) {
-            const std::optional<ZavMathVector> below = JudgedEdit::DirectionOf(next, _Edit.before);
-            const Faces now = _Edit.change.ImagesOf(next);
-            return below && !now.IsEmpty() &&
-                   own->Dot(*below) > (now.Intersection(sidesNow).IsEmpty() ? HardlyBent : ALittle);
-          }))
+          std::any_of(around.begin(), around.end(), [&](ZavFace* next) { return goesOn(next) || isReachedNow(next); }))
         passed.AppendIfAbsent(Faces{strip});
     }
   }
