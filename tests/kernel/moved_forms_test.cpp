@@ -19,10 +19,12 @@
 #include <numbers>
 
 #include "BlendKernel.h"
+#include "Cells.h"
 #include "CombineKernel.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "KernelSolids.h"
+#include "MoveOverFormsKernel.h"
 #include "MovedSolids.h"
 #include "OutcomeKernel.h"
 #include "ReintersectKernel.h"
@@ -39,6 +41,22 @@ TEST(MoveFaces, BothHalvesOfAHoleMoveAndOtherHolesStay) {
   const KernelResult result = MoveFaces(plate, {FaceAt(plate, 25, 35, 5), FaceAt(plate, 25, 25, 5)}, Shift(5, 0, 0));
   EXPECT_TRUE(IsSolid(result.shape, 58429.2037, 10));
   EXPECT_EQ(Shared(plate, result.shape), 6) << "all but top, bottom and the moved hole";
+}
+
+// Below its floor, where wall and side would meet, is nothing.
+TEST(MoveFaces, BlindHolesOpenFurtherIntoALeaningSide) {
+  const TopoDS_Shape block = Leaning({{0, 0, 0}, {0, 30, 0}, {0, 30, 12.5}, {0, 0.8, 12.5}}, {50, 0, 0});
+  const auto drilled = [&](double y) {
+    return Boolean(BooleanKind::Difference, block, Cylinder({25, y, 8.4}, 5.4, 10)).shape;
+  };
+  const TopoDS_Shape before = drilled(6);
+  std::vector<TopoDS_Face> hole{FaceAt(before, {25, 8, 8.4})};
+  for (const gp_Pnt& wall : {gp_Pnt(30.4, 6, 10), gp_Pnt(19.6, 6, 10), gp_Pnt(25, 11.4, 10)})
+    if (const TopoDS_Face face = FaceAt(before, wall); !HasCell(hole, face)) hole.push_back(face);
+  const TopoDS_Shape after =
+      MoveOverForms(before, {{hole, Shift(0, -1.9, 0)}}, {}, [] { return std::vector<BevelToKeep>(); }).shape;
+  EXPECT_TRUE(IsValid(after));
+  EXPECT_NEAR(Volume(after), Volume(drilled(4.1)), 0.01);
 }
 
 TEST(MoveFaces, PocketsBreakThroughAndBossesSinkIn) {

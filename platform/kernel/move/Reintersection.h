@@ -122,6 +122,7 @@ class Reintersection {
   void RefuseWhenGone(const KernelResult& result) const;
   bool FallsApart(const KernelResult& result) const;
   bool ReachesAside(const KernelResult& result) const;
+  bool TurnsOverAside(const KernelResult& result) const;
   bool IsPlausible(const KernelResult& result) const {
     const SolidChange change(_Solid, result.shape);
     return SweepIsPlausible(_Solid, change.exchanged, *result.history, changes, true) && !FoldsBack(change) &&

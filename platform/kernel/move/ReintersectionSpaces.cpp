@@ -500,7 +500,8 @@ void Reintersection::RefuseWhenWrong(const KernelResult& result) const {
   RefuseWhenGone(result);
   // What the faces swept over was tried before. Here a new piece is one whose link to the rest got lost.
   if (FallsApart(result)) throw KernelFailure(ZavRefusal::FallsIntoPieces);
-  if (!IsPlausible(result) || ReachesAside(result)) throw KernelFailure(ZavRefusal::OnTheWrongSide);
+  if (!IsPlausible(result) || ReachesAside(result) || TurnsOverAside(result))
+    throw KernelFailure(ZavRefusal::OnTheWrongSide);
 }
 
 // Whether a face that stays has got into the material, though none that changes its size has passed it: the band above
@@ -522,6 +523,33 @@ bool Reintersection::ReachesAside(const KernelResult& result) const {
     const gp_Pnt inside = InnerPoint(old);
     if (std::ranges::none_of(changes.All(), hasPassed(inside)) && after.Locate(inside) < 0) return true;
   }
+  return false;
+}
+
+// Whether the material is on the other side of a piece of a face, unless a moved one has come by there: a hole that is
+// open at a leaning side would leave its negative below its floor.
+bool Reintersection::TurnsOverAside(const KernelResult& result) const {
+  std::vector<Bnd_Box> ways;
+  for (const auto& [face, change] : changes.All()) {
+    if (!change.motion) return false;
+    const Bnd_Box box = WideBoxOf(changes.graph.Face(face));
+    ways.push_back(box);
+    ways.back().Add(box.Transformed(*change.motion));
+  }
+  const TopTools_IndexedMapOfShape faces = CellsIn(result.shape, TopAbs_FACE);  // histories turn some over
+  const auto isTurned = [&](int face, const TopoDS_Face& now) {
+    const TopoDS_Face& old = changes.graph.Face(face);
+    const gp_Pnt inside = InnerPoint(now);
+    if (const FaceChange* change = changes.Of(face)) {
+      const gp_Pnt before = inside.Transformed(change->motion->Inverted());
+      return OutwardNormal(now, inside).Dot(OutwardNormal(old, before).Transformed(*change->motion)) < 0;
+    }
+    return OutwardNormal(now, inside).Dot(OutwardNormal(old, inside)) < 0 &&
+           std::ranges::all_of(ways, [&](const Bnd_Box& way) { return way.IsOut(inside); });
+  };
+  for (int face = 0; face < changes.graph.NbFaces(); face++)
+    for (const TopoDS_Shape& now : ImagesOf(std::vector{changes.graph.Face(face)}, *result.history))
+      if (const int index = faces.FindIndex(now); index && isTurned(face, TopoDS::Face(faces(index)))) return true;
   return false;
 }
 
