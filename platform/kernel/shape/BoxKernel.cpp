@@ -94,8 +94,9 @@ class Bulges {
       std::vector<std::pair<double, gp_XY>> tops;
       for (int i = 0; i <= _Across; i++)
         for (int k = 0; k <= _Along; k++) {
-          if (MostNear(i, k, height) <= known) continue;
-          const gp_XY top = TopNear(PlaceOf(i, k), height);
+          const double most = MostNear(i, k, height);
+          if (most <= known) continue;
+          const gp_XY top = TopNear(PlaceOf(i, k), height, most, known);
           if (const double reached = height(At(top)); reached > known) tops.emplace_back(reached, top);
         }
       std::ranges::stable_sort(tops, std::greater(), [](const auto& top) { return top.first; });
@@ -126,10 +127,12 @@ class Bulges {
     return 2 * own - lowest;
   }
 
-  // Heights near a top change with the square of the way to it: the last steps leave nothing that counts.
+  // Heights near a top change with the square of the way to it: that tells soon whether it can get above what is known.
   template <class Height>
-  gp_XY TopNear(gp_XY place, const Height& height) const {
+  gp_XY TopNear(gp_XY place, const Height& height, double most, double known) const {
+    constexpr double Enough = 1e-9, Doubt = 4;  // mm; times
     double highest = height(At(place));
+    const double slope = Doubt * (most - highest);
     for (double scale = 0.5; scale > 1e-6;) {
       const gp_XY from = place;
       for (const int i : {-1, 0, 1})
@@ -138,7 +141,9 @@ class Bulges {
           next = {std::clamp(next.X(), _Low.X(), _High.X()), std::clamp(next.Y(), _Low.Y(), _High.Y())};
           if (const double reached = height(At(next)); reached > highest) highest = reached, place = next;
         }
-      if (place.IsEqual(from, 0)) scale /= 2;
+      if (!place.IsEqual(from, 0)) continue;
+      if (const double left = slope * scale * scale; left < Enough || highest + left <= known) break;
+      scale /= 2;
     }
     return place;
   }
