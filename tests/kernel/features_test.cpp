@@ -927,6 +927,8 @@ TEST(Symmetry, PlanesMirrorTheSolidOntoItself) {
   const TopoDS_Shape plate = Block(100, 60, 10), square = Block(60, 60, 10);
   const auto ball = [](double z) { return BRepPrimAPI_MakeSphere(gp_Pnt(50, 30, z - 7.5), 8.5).Shape(); };
   const TopoDS_Shape bumped = BRepAlgoAPI_Cut(BRepAlgoAPI_Fuse(Block(100, 60, 40), ball(40)), ball(0));
+  const auto bore = [](double x) { return BRepPrimAPI_MakeCylinder(gp_Ax2({x, 0, 10}, gp::DY()), 0.5, 540).Solid(); };
+  const TopoDS_Shape bored = BRepAlgoAPI_Cut(BRepAlgoAPI_Cut(Block(20, 540, 30), bore(8.75)), bore(11.25));
   const TopoDS_Wire triangle = BRepBuilderAPI_MakePolygon({0, 0, 0}, {30, 0, 0}, {0, 40, 0}, true);
   const struct {
     const char* name;
@@ -940,6 +942,7 @@ TEST(Symmetry, PlanesMirrorTheSolidOntoItself) {
                {"ring of six in a round plate", DrilledAt(Cylinder({0, 0, 0}, 40, 10), Around(0, 0, 20, 6, 6)), 7},
                {"a bump on top and an equal dimple below", bumped, 2},
                {"one rounded edge", Filleted(plate, {{100, 0, 5}}, 10), 1},
+               {"long thin bores", ToNormalForm(bored).shape, 2},
                {"flat triangle", BRepBuilderAPI_MakeFace(triangle).Face(), 1},
                {"flat square", BRepBuilderAPI_MakeFace(gp_Pln(), 0, 10, 0, 10).Face(), 5},
                {"wire around a triangle", triangle, 1},

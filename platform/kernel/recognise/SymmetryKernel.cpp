@@ -113,8 +113,7 @@ class Skin {
     }
     bool IsInside(const gp_Pnt2d& at) const { return borders.TestOnRestriction(at, blur) == TopAbs_IN; }
     bool Has(const gp_Pnt2d& at) const {
-      const TopAbs_State state = borders.TestOnRestriction(at, blur);
-      return state == TopAbs_ON ? LocateInFace(face, at, Beside) <= 0 : state == TopAbs_IN;
+      return IsInside(at) || LocateInFace(face, at, Beside) <= 0;  // polygons leave out what bulges
     }
     TopoDS_Face face;
     BRepTopAdaptor_FClass2d borders;  // polygons, made once: most places lie well inside or outside
