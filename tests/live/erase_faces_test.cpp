@@ -930,3 +930,27 @@ TEST_F(EraseFaces, TheSidesOfASlitGoTogether) {
     EXPECT_TRUE(IsSolid(erase->GetResult(), Volume(whole), FaceCount(whole)));
   }
 }
+
+// The floor of a dent stays, and the top of a pad: their walls, of which the rounds had left nothing, stand again.
+TEST_F(EraseFaces, ADentOutlivesRoundsAsHighAsItsWalls) {
+  const std::vector<EdgeAt> around{{30, 10, 20}, {30, 30, 20}, {10, 20, 20}, {50, 20, 20}};
+  const auto form = [&](double direction, bool isRound) {  // from z = 20 up or down by 4, and on the other way
+    const double end = 20 + 4 * direction, start = 20 - 6 * direction;
+    ZavBody* box = scene.Block({10, 10, std::min(start, end)}, {50, 30, std::max(start, end)});
+    std::vector<EdgeAt> edges = around;
+    for (EdgeAt& edge : edges) edge.z = end;
+    return isRound ? scene.Filleted(box, edges, 4) : box;
+  };
+  const double in = 4 * (1 - std::sqrt(0.5));  // the middle of a round
+  for (const bool isDent : {true, false}) {
+    SCOPED_TRACE(isDent ? "dent" : "pad");
+    const auto solid = [&](bool isRound) {
+      ZavBody* block = scene.Block(60, 40, 20);
+      return isDent ? scene.Cut(block, form(-1, isRound)) : scene.Joined(block, form(1, isRound));
+    };
+    const double z = isDent ? 16 + in : 24 - in;
+    const auto erase = Erase(solid(true), {{10 + in, 20, z}, {50 - in, 20, z}, {30, 10 + in, z}, {30, 30 - in, z}});
+    ASSERT_EQ(erase->Run(), 0) << erase->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(erase->GetResult(), Volume(solid(false)), FaceCount(solid(false))));
+  }
+}

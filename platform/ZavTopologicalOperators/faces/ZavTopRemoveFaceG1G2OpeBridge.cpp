@@ -141,7 +141,7 @@ KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const TopoDS_Shape& body, con
   std::vector<TopoDS_Face> others = faces;
   const auto removeRounds = [&] {
     const EditEffort effort(EditEffort::Left(EditEffort::Enough) * (_Partial ? 0.25 : 1));  // others wait
-    return RemoveRoundsBeforeWall(body, others);
+    return RemoveRoundsBeforeWall(body, others, !_ForNow);
   };
   if (auto removed = removeRounds()) {
     const BRepTools_History first = *removed->history;

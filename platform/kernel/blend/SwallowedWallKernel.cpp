@@ -102,17 +102,40 @@ bool GoesWithItsSide(const FaceGraph& graph, const std::set<int>& removed, int r
   });
 }
 
-// A bevel may have taken the whole wall and a part of the round, which is not square to its side there, then.
-std::optional<Foot> FootBelowBevel(const FaceGraph& graph, int round) {
-  const TopoDS_Face& face = graph.Face(round);
+// The border at which a round runs on into a flat side, and the sharp one on its other side.
+std::optional<std::pair<int, int>> SideAndEndOf(const FaceGraph& graph, int round) {
   int side = -1, end = -1;
   for (const int link : graph.LinksOf(round)) {
-    if (graph.Across(link, round) < 0 || !RunsAlong(graph.Edge(link), face)) continue;
+    if (graph.Across(link, round) < 0 || !RunsAlong(graph.Edge(link), graph.Face(round))) continue;
     int& known = KindOfEdge(graph, link) == EdgeKind::Smooth ? side : end;
     if (known >= 0) return {};
     known = link;
   }
   if (side < 0 || end < 0 || FormOf(graph.Face(graph.Across(side, round))).kind != SurfaceKind::Plane) return {};
+  return std::pair(side, end);
+}
+
+// Where a round is upright and ends at a face that is parallel to its side.
+std::optional<Foot> FootAtGround(const FaceGraph& graph, int round) {
+  const auto borders = SideAndEndOf(graph, round);
+  if (!borders) return {};
+  const auto [side, end] = *borders;
+  const gp_Pnt place = MiddlePoint(graph.Edge(end));
+  const gp_Dir out = OutwardNormal(graph.Face(round), place);
+  const gp_Dir up = PlaneNear(graph.Face(graph.Across(side, round))).Axis().Direction();
+  const TopoDS_Face& ground = graph.Face(graph.Across(end, round));
+  if (!IsFlat(ground) || !PlaneNear(ground).Axis().Direction().IsEqual(up, SmoothAngle) ||
+      !out.IsNormal(up, SmoothAngle))
+    return {};
+  return Foot{end, place, out};
+}
+
+// A bevel may have taken the whole wall and a part of the round, which is not square to its side there, then.
+std::optional<Foot> FootBelowBevel(const FaceGraph& graph, int round) {
+  const TopoDS_Face& face = graph.Face(round);
+  const auto borders = SideAndEndOf(graph, round);
+  if (!borders) return {};
+  const auto [side, end] = *borders;
   if (IsRound(graph.Face(graph.Across(end, round)))) return {};  // no bevel
   const gp_Pnt last = MiddlePoint(graph.Edge(end));
   const gp_Vec up(OutwardNormal(face, MiddlePoint(graph.Edge(side)))), out(OutwardNormal(face, last));
@@ -182,7 +205,8 @@ KernelResult WithoutRounds(const TopoDS_Shape& solid, const FaceGraph& graph, co
 
 }  // namespace
 
-std::optional<KernelResult> RemoveRoundsBeforeWall(const TopoDS_Shape& solid, std::vector<TopoDS_Face>& faces) {
+std::optional<KernelResult> RemoveRoundsBeforeWall(const TopoDS_Shape& solid, std::vector<TopoDS_Face>& faces,
+                                                   bool endAtGround) {
   if (std::ranges::none_of(faces, IsRound)) return {};
   const FaceGraph graph(solid);
   std::vector<SurfaceChange> walls;
@@ -191,8 +215,9 @@ std::optional<KernelResult> RemoveRoundsBeforeWall(const TopoDS_Shape& solid, st
   for (const TopoDS_Face& face : faces) {
     const int round = graph.FindFace(face);
     if (round < 0 || !IsRound(face)) continue;
-    const std::optional<Foot> atRound = FootAtRound(graph, round),
-                              foot = atRound ? atRound : FootBelowBevel(graph, round);
+    std::optional<Foot> foot = FootAtRound(graph, round);
+    if (!foot) foot = FootBelowBevel(graph, round);
+    if (!foot && endAtGround) foot = FootAtGround(graph, round);
     if (!foot || !meetings.insert(foot->border).second) continue;  // one wall does for both
     const int meeting = foot->border;
     if (const int other = graph.Across(meeting, round);

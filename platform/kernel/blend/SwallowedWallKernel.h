@@ -11,8 +11,10 @@ inline namespace kernel {
 
 // Takes rounds off that end so. The wall comes back, and reaches as far as the removed one did; otherwise what stays
 // would run on in its place, another round until it turns back. `faces` keeps those that are still to go, as they
-// are then. Nothing, and the same faces, where there is no such round.
-std::optional<KernelResult> RemoveRoundsBeforeWall(const TopoDS_Shape& solid, std::vector<TopoDS_Face>& faces);
+// are then. Nothing, and the same faces, where there is no such round. With `endAtGround`, also those that are as high
+// as a step between two parallel faces, as all around the floor of a dent: without its wall, that would be filled.
+std::optional<KernelResult> RemoveRoundsBeforeWall(const TopoDS_Shape& solid, std::vector<TopoDS_Face>& faces,
+                                                   bool endAtGround = false);
 
 // Changes a solid with the walls standing that bevels have swallowed above the rounds beside some faces, as below a
 // floor that goes deeper, or where the bevel is taken off. `change` gets the solid without these rounds; they return
