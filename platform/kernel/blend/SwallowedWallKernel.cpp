@@ -130,6 +130,15 @@ std::optional<Foot> FootAtGround(const FaceGraph& graph, int round) {
   return Foot{end, place, out};
 }
 
+// Whether a round that leads elsewhere ends there, too: the face is the rim of a wall between both.
+bool IsRimOf(const FaceGraph& graph, const std::set<int>& removed, int ground) {
+  return std::ranges::any_of(graph.Around(ground), [&](const auto& each) {
+    const auto [link, other] = each;
+    return removed.contains(other) && IsRound(graph.Face(other)) && KindOfEdge(graph, link) != EdgeKind::Smooth &&
+           !FootAtGround(graph, other);
+  });
+}
+
 // A bevel may have taken the whole wall and a part of the round, which is not square to its side there, then.
 std::optional<Foot> FootBelowBevel(const FaceGraph& graph, int round) {
   const TopoDS_Face& face = graph.Face(round);
@@ -212,12 +221,20 @@ std::optional<KernelResult> RemoveRoundsBeforeWall(const TopoDS_Shape& solid, st
   std::vector<SurfaceChange> walls;
   const std::set<int> removed = NumbersOf(graph, faces);
   std::set<int> rounds, meetings;
+  std::map<int, bool> rims;
+  const auto isRim = [&](int ground) {
+    if (!rims.contains(ground)) rims[ground] = IsRimOf(graph, removed, ground);
+    return rims[ground];
+  };
   for (const TopoDS_Face& face : faces) {
     const int round = graph.FindFace(face);
     if (round < 0 || !IsRound(face)) continue;
     std::optional<Foot> foot = FootAtRound(graph, round);
     if (!foot) foot = FootBelowBevel(graph, round);
-    if (!foot && endAtGround) foot = FootAtGround(graph, round);
+    if (!foot && endAtGround) {
+      foot = FootAtGround(graph, round);
+      if (foot && isRim(graph.Across(foot->border, round))) continue;
+    }
     if (!foot || !meetings.insert(foot->border).second) continue;  // one wall does for both
     const int meeting = foot->border;
     if (const int other = graph.Across(meeting, round);
