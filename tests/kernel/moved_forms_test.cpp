@@ -19,7 +19,6 @@
 #include <numbers>
 
 #include "BlendKernel.h"
-#include "Cells.h"
 #include "CombineKernel.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
@@ -43,20 +42,28 @@ TEST(MoveFaces, BothHalvesOfAHoleMoveAndOtherHolesStay) {
   EXPECT_EQ(Shared(plate, result.shape), 6) << "all but top, bottom and the moved hole";
 }
 
-// Below its floor, where wall and side would meet, is nothing.
-TEST(MoveFaces, BlindHolesOpenFurtherIntoALeaningSide) {
-  const TopoDS_Shape block = Leaning({{0, 0, 0}, {0, 30, 0}, {0, 30, 12.5}, {0, 0.8, 12.5}}, {50, 0, 0});
-  const auto drilled = [&](double y) {
-    return Boolean(BooleanKind::Difference, block, Cylinder({25, y, 8.4}, 5.4, 10)).shape;
-  };
-  const TopoDS_Shape before = drilled(6);
-  std::vector<TopoDS_Face> hole{FaceAt(before, {25, 8, 8.4})};
-  for (const gp_Pnt& wall : {gp_Pnt(30.4, 6, 10), gp_Pnt(19.6, 6, 10), gp_Pnt(25, 11.4, 10)})
-    if (const TopoDS_Face face = FaceAt(before, wall); !HasCell(hole, face)) hole.push_back(face);
-  const TopoDS_Shape after =
-      MoveOverForms(before, {{hole, Shift(0, -1.9, 0)}}, {}, [] { return std::vector<BevelToKeep>(); }).shape;
-  EXPECT_TRUE(IsValid(after));
-  EXPECT_NEAR(Volume(after), Volume(drilled(4.1)), 0.01);
+// Below the floor of a blind hole, where wall and side would meet, is nothing; one that closes is still there.
+TEST(MoveFaces, HolesOpenAndCloseAtALeaningSide) {
+  const struct {
+    const char* name;
+    double lean, radius, floor, from, to;
+  } cases[] = {{"opens further", 0.8, 5.4, 8.4, 6, 4.1}, {"closes", -0.2, 4, -1, 3.4, 5.2}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const TopoDS_Shape block = Leaning({{0, 0, 0}, {0, 30, 0}, {0, 30, 12.5}, {0, c.lean, 12.5}}, {50, 0, 0});
+    const auto drilled = [&](double y) {
+      return Boolean(BooleanKind::Difference, block, Cylinder({25, y, c.floor}, c.radius, 20)).shape;
+    };
+    const TopoDS_Shape before = drilled(c.from);
+    std::vector<TopoDS_Face> hole;
+    for (const TopoDS_Shape& face : CellsOf(before, TopAbs_FACE))
+      if (!IsFlat(TopoDS::Face(face))) hole.push_back(TopoDS::Face(face));
+    if (c.floor > 0) hole.push_back(FaceAt(before, {25, c.from, c.floor}));
+    const std::vector<FacesToMove> move{{hole, Shift(0, c.to - c.from, 0)}};
+    const TopoDS_Shape after = MoveOverForms(before, move, {}, [] { return std::vector<BevelToKeep>(); }).shape;
+    EXPECT_TRUE(IsValid(after));
+    EXPECT_NEAR(Volume(after), Volume(drilled(c.to)), 0.01);
+  }
 }
 
 TEST(MoveFaces, PocketsBreakThroughAndBossesSinkIn) {

@@ -21,6 +21,8 @@
 #include "SkinAsSolidKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SwallowedWallKernel.h"
+#include "SweepCheckKernel.h"
+#include "ZavRefusals.h"
 
 inline namespace kernel {
 
@@ -38,9 +40,25 @@ struct MovingGroup {
 
   gp_Vec Shift() const { return motion.TranslationPart(); }
   bool IsShifted() const { return motion.Form() == gp_Translation; }
-  KernelResult Move(bool orderly) const { return MoveFaces(solid, faces, motion, orderly, bevels); }
+  KernelResult Move(bool orderly) const {
+    KernelResult moved = MoveFaces(solid, faces, motion, orderly, bevels);
+    if (HasLostAHole(moved)) throw KernelFailure(ZavRefusal::DoesNotArrive, {faces.begin(), faces.end()});
+    return moved;
+  }
   KernelResult MoveBare(const KernelResult& bare, bool orderly = true) const {  // after something came off
     return MoveFaces(bare.shape, ImagesOf(faces, *bare.history), motion, orderly, ImagesOf(bevels, *bare.history));
+  }
+
+ private:
+  // Whether a round wall is gone, though there is material where it gets to: as of one that was open at a side.
+  bool HasLostAHole(const KernelResult& moved) const {
+    const auto isGone = [&](const TopoDS_Face& face) {
+      return !IsFlat(face) && ImagesOf(std::vector{face}, *moved.history).empty();
+    };
+    if (IsSkin(solid) || std::ranges::none_of(faces, isGone)) return false;
+    std::vector<Sweep> sweeps;
+    for (const TopoDS_Face& face : faces) sweeps.push_back({face, motion});
+    return !HaveArrived(SolidChange(solid, moved.shape), sweeps);
   }
 };
 

@@ -403,10 +403,11 @@ static bool SlidesOut(SolidLocator& solid, const TopoDS_Face& flat, const gp_Trs
 // Whether a face is the wall of a hole. That of a pin gets lost where there is material, and so does the round at its
 // foot.
 static bool IsOfHole(const TopoDS_Shape& solid, const TopoDS_Face& face) {
-  const SurfacePoint at = EvaluateFace(face, InnerParameter(face));
-  if (std::max(at.curvature[0], at.curvature[1]) <= 0) return false;
   const FaceGraph graph(solid);
   const int own = graph.FindFace(face);
+  const TopoDS_Face& wall = own < 0 ? face : graph.Face(own);  // only there it looks out of the material for sure
+  const SurfacePoint at = EvaluateFace(wall, InnerParameter(wall));
+  if (std::max(at.curvature[0], at.curvature[1]) <= 0) return false;
   return own < 0 || std::ranges::none_of(graph.LinksOf(own), [&](int link) {
            const int beside = graph.Across(link, own);
            return beside >= 0 && !OnSameSurface(graph.Face(beside), face) &&
@@ -471,7 +472,8 @@ const Sweep* FindAstray(const SolidChange& change, const std::vector<Sweep>& swe
       const auto holdsIt = [&](const TopoDS_Face& next) { return LocateInFace(next, there) <= 0; };
       // Of a point on a face the locator sometimes says that it lies beside that.
       const bool isLost =
-          (inBefore.Locate(there) < 0 && IsOfHole(change.before, face)) || HasStayed(exchanged, sweeps, sweep);
+          ((inBefore.Locate(there) < 0 || inAfter.Locate(there) < 0) && IsOfHole(change.before, face)) ||
+          HasStayed(exchanged, sweeps, sweep);
       if (isLost && std::ranges::none_of(exchanged.come, holdsIt) && inAfter.Locate(there) != 0 &&
           !RollsBetween(change.before, sweeps, face))
         return &sweep;
