@@ -110,6 +110,12 @@ const Solid Solids[] = {
        return s.Filleted(s.Drilled(s.Block(24, 24, 32), {{12, 12, 5}}), edges, 0.5);
      },
      6},
+    // A strip along two of them takes the ball between them.
+    {"BlockWithThreeRoundsThatMeetInABall",
+     [](Scene& s) {
+       return s.Filleted(s.Block(30, 20, 10), {{15, 0, 10}, {30, 10, 10}, {30, 0, 5}}, 2);
+     },
+     2},
     // The ring goes around the profile, though other faces are larger.
     {"AngleThatIsRoundedAllOver",
      [](Scene& s) {

@@ -225,6 +225,10 @@ class Search {
       for (const TopoDS_Wire& outline : border.outlines) AddColumn(border.ground, outline);
       HalveRing(border.border);
     }
+    for (const RoundedBorder& corner : FindRoundedCorners(_Graph, _IsInRing)) {
+      for (const int round : corner.rounds) _IsInRing[round] = true;
+      for (const TopoDS_Wire& outline : corner.outlines) AddColumn(corner.ground, outline);
+    }
   }
   // Square to its longest side.
   void HalveRing(const TopoDS_Shape& border) {

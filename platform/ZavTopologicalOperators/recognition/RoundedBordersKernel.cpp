@@ -1,10 +1,12 @@
 #include "RoundedBordersKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepOffsetAPI_MakeOffset.hxx>
 #include <BRepTools.hxx>
+#include <BRepTools_WireExplorer.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
@@ -138,6 +140,10 @@ double RadiusOf(const FaceGraph& graph, int round) {
   return FormOf(graph.Face(round)).radius;
 }
 
+// Where cuts run through balls, away from the flat face, as a part of their radius: leaning walls often lead to a
+// smaller face on the other side.
+constexpr double PartOfBall = 0.35;
+
 // Nothing where no rounds run along it, or where the solid has no room for the ring.
 std::optional<RoundedBorder> BorderAlong(const FaceGraph& graph, const TopoDS_Wire& wire, int ground,
                                          bool alsoLeaning) {
@@ -147,9 +153,8 @@ std::optional<RoundedBorder> BorderAlong(const FaceGraph& graph, const TopoDS_Wi
   const Walls walls = rounds.empty() ? Walls() : WallsBeyond(graph, rounds, ground);
   RoundedBorder border{rounds, balls, FormOf(graph.Face(ground)).frame, wire, {wire}};
   if (!balls.empty()) {
-    constexpr double Part = 0.35;  // of the radius: leaning walls often lead to a smaller face on the other side
     if (!wire.IsSame(BRepTools::OuterWire(graph.Face(ground)))) return {};
-    border.outlines = OutlinesAround(BRepBuilderAPI_MakeFace(wire, true), Part * RadiusOf(graph, balls.front()));
+    border.outlines = OutlinesAround(BRepBuilderAPI_MakeFace(wire, true), PartOfBall * RadiusOf(graph, balls.front()));
   }
   if (walls.section.IsNull()) return alsoLeaning && !balls.empty() ? std::optional(border) : std::nullopt;
   const FlatRegion within(walls.section);
@@ -181,18 +186,23 @@ static bool IsMetBy(const RoundedBorder& other, const RoundedBorder& border, dou
   return away > Least && away < Most && beside.Magnitude() < LengthTolerance;
 }
 
-std::vector<RoundedBorder> FindRoundedBorders(const FaceGraph& graph, bool alsoLeaning) {
-  std::vector<std::tuple<int, int, double, int>> grounds;  // how many sides and borders, how large, which face
+using Ground = std::tuple<int, int, double, int>;  // how many sides and borders, how large, which face
+static std::vector<Ground> FindGrounds(const FaceGraph& graph) {
+  std::vector<Ground> grounds;
   for (int face = 0; face < graph.NbFaces(); ++face)
     if (IsFlat(graph.Face(face)))
       grounds.emplace_back(-BRepTools::OuterWire(graph.Face(face)).NbChildren(), -graph.Face(face).NbChildren(),
                            -RoughAreaOf(graph.Face(face)), face);
   std::ranges::sort(grounds);
+  return grounds;
+}
+
+std::vector<RoundedBorder> FindRoundedBorders(const FaceGraph& graph, bool alsoLeaning) {
   // Three flat faces end at a ball, and it needs a ring around one of them: that with most sides, which the solid has
   // in all of its depth, that with the bores, or else the largest.
   std::map<int, gp_Dir> ringed;
   std::vector<RoundedBorder> found;
-  for (const auto& [sides, borders, size, ground] : grounds)
+  for (const auto& [sides, borders, size, ground] : FindGrounds(graph))
     for (TopExp_Explorer wire(graph.Face(ground), TopAbs_WIRE); wire.More(); wire.Next()) {
       auto border = BorderAlong(graph, TopoDS::Wire(wire.Current()), ground, alsoLeaning);
       if (!border) continue;
@@ -207,6 +217,98 @@ std::vector<RoundedBorder> FindRoundedBorders(const FaceGraph& graph, bool alsoL
       };
       if (!border->balls.empty() && std::ranges::any_of(found, meets)) border->outlines.clear();
       found.push_back(*border);
+    }
+  return found;
+}
+
+namespace {
+
+// Edges around a flat face that follow each other, with the rounds that it runs out into there.
+struct RoundedPart {
+  std::vector<TopoDS_Edge> edges;
+  std::vector<int> rounds;
+};
+
+std::vector<RoundedPart> FindRoundedParts(const FaceGraph& graph, int ground) {
+  std::vector<std::pair<TopoDS_Edge, int>> around;
+  for (BRepTools_WireExplorer it(BRepTools::OuterWire(graph.Face(ground)), graph.Face(ground)); it.More(); it.Next()) {
+    const int link = graph.FindLink(it.Current()), other = link < 0 ? -1 : graph.Across(link, ground);
+    const bool isRound = other >= 0 && KindOfEdge(graph, link) == EdgeKind::Smooth &&
+                         FormOf(graph.Face(other)).kind == SurfaceKind::Cylinder;
+    around.emplace_back(it.Current(), isRound ? other : -1);
+  }
+  const auto sharp = std::ranges::find(around, -1, &std::pair<TopoDS_Edge, int>::second);
+  std::vector<RoundedPart> parts(1);
+  if (sharp == around.end()) return {};
+  std::ranges::rotate(around, sharp);
+  for (const auto& [edge, round] : around)
+    if (round < 0)
+      parts.emplace_back();
+    else
+      parts.back().edges.push_back(edge), parts.back().rounds.push_back(round);
+  return parts;
+}
+
+bool IsConvex(const TopoDS_Face& ball) {
+  const gp_Pnt2d inside = InnerParameter(ball);
+  return gp_Vec(FormOf(ball).frame.Location(), PointAt(ball, inside)).Dot(gp_Vec(OutwardNormal(ball, inside))) > 0;
+}
+
+// Beside the edges, away from the flat face, and straight on by that length at both ends.
+std::optional<TopoDS_Wire> OutlineBeside(const std::vector<TopoDS_Edge>& edges, const TopoDS_Face& ground, double away,
+                                         double length) {
+  const auto beyond = [&](const TopoDS_Edge& edge, bool isFirst) {
+    const bool isAtStart = isFirst == (edge.Orientation() != TopAbs_REVERSED);
+    gp_Pnt end;
+    gp_Vec along;
+    BRepAdaptor_Curve(edge).D1(ParameterAt(edge, isAtStart ? 0 : 1), end, along);
+    return BRepBuilderAPI_MakeEdge(end, end.Translated((isAtStart ? -length : length) * gp_Vec(gp_Dir(along)))).Edge();
+  };
+  BRepBuilderAPI_MakeWire spine(beyond(edges.front(), true));
+  for (const TopoDS_Edge& edge : edges) spine.Add(edge);
+  spine.Add(beyond(edges.back(), false));
+  if (!spine.IsDone()) return {};
+  const FlatRegion within(ground);
+  for (const double side : {away, -away}) {
+    BRepOffsetAPI_MakeOffset beside;
+    beside.Init(GeomAbs_Arc, true);
+    beside.AddWire(spine.Wire());
+    beside.Perform(side);
+    const TopExp_Explorer outline(beside.Shape(), TopAbs_WIRE);
+    if (!outline.More()) continue;
+    const gp_Pnt middle = MiddlePoint(edges.front());
+    double least = std::numeric_limits<double>::infinity();
+    gp_Pnt nearest;
+    for (TopExp_Explorer edge(outline.Current(), TopAbs_EDGE); edge.More(); edge.Next())
+      if (const auto found = ProjectOnEdge(TopoDS::Edge(edge.Current()), middle); found.distance < least)
+        least = found.distance, nearest = found.point;
+    if (within.Locate(nearest) > 0) return TopoDS::Wire(outline.Current());
+  }
+  return {};
+}
+
+}  // namespace
+
+std::vector<RoundedBorder> FindRoundedCorners(const FaceGraph& graph, const std::vector<bool>& ringed) {
+  std::vector<bool> isDone = ringed;
+  std::vector<RoundedBorder> found;
+  for (const auto& [sides, borders, size, ground] : FindGrounds(graph))
+    for (const auto& [edges, rounds] : FindRoundedParts(graph, ground)) {
+      const std::vector<int> balls = BallsBetween(graph, rounds, ground);
+      if (balls.empty() ||
+          std::ranges::any_of(balls, [&](int ball) { return isDone[ball] || !IsConvex(graph.Face(ball)); }))
+        continue;
+      try {
+        const auto outline = OutlineBeside(edges, graph.Face(ground), PartOfBall * RadiusOf(graph, balls.front()),
+                                           std::sqrt(BoxOf(graph.Face(ground)).SquareExtent()));
+        if (!outline) continue;
+        for (const int ball : balls) isDone[ball] = true;
+        RoundedBorder corner{rounds, balls, FormOf(graph.Face(ground)).frame, {}, {*outline}};
+        corner.rounds.insert(corner.rounds.end(), balls.begin(), balls.end());
+        found.push_back(corner);
+      } catch (const Standard_Failure& failure) {
+        Heed(failure);
+      }
     }
   return found;
 }
