@@ -1736,6 +1736,25 @@ TEST_F(MovedFaces, TheWebOfALeverGetsAboveItsEye) {
   }
 }
 
+// The walls of the bore and of its keyway stayed upright, as a success.
+TEST_F(MovedFaces, ARingLeansInsideToo) {
+  ZavBody* ring = scene.Drilled(scene.Cylinder(0, 0, 30, 20), {{0, 0, 12}});
+  ring = scene.Cut(ring, scene.Block({0, -3, -1}, {15, 3, 21}));
+  const auto move = Move(ring, {{0, 20, 20}}, By(0, 0, 5), ZavRiloShapeRevolPrismMode_DraftedExtrude);
+  move->SetExtrudeDraftParam(10 * std::numbers::pi / 180, false, false);
+  ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+  double gained = 0;
+  constexpr int Layers = 1000;
+  for (int i = 0; i < Layers; i++) {
+    const double in = 5 * (i + 0.5) / Layers * std::tan(10 * std::numbers::pi / 180);
+    const double outer = 30 - in, bore = 12 + in, key = 3 + in;
+    const double beside =
+        2 * (15 + in) * key - key * std::sqrt(bore * bore - key * key) - bore * bore * std::asin(key / bore);
+    gained += (std::numbers::pi * (outer * outer - bore * bore) - beside) * 5 / Layers;
+  }
+  EXPECT_NEAR(Volume(move->GetResult()) - Volume(ring), gained, 0.1);
+}
+
 // The kernel misses where the ring's slanted inner side crosses the shaft that it begins at.
 TEST_F(MovedFaces, AShoulderThatSlantsOutwardsCountsNoSpaceTwice) {
   ZavBody* shaft = scene.Joined(scene.Cylinder(0, 0, 20, 10), scene.Cylinder(0, 0, 12, 40));

@@ -129,18 +129,19 @@ bool StaysAsItIs(const SurfaceChange& change) {
 std::optional<KernelResult> DraftByKernel(const TopoDS_Shape& solid, const std::vector<FaceDraft>& drafts) {
   constexpr double Least = 1e-4;  // below it, the kernel leaves the face as it is
   const FaceGraph graph(solid);
-  const auto cutsRounds = [&](const TopoDS_Face& face) {
+  bool anyRound = false;
+  const auto isKnownBeside = [&](const TopoDS_Face& face) {
     const int index = graph.FindFace(face);
-    bool anyRound = false;
-    for (const auto [link, other] : graph.Around(index)) {
+    return std::ranges::all_of(graph.Around(index), [&](const auto& across) {
+      const auto [link, other] = across;
       const SurfaceKind kind = other < 0 ? SurfaceKind::Free : FormOf(graph.Face(other)).kind;
-      if (kind != SurfaceKind::Cylinder && (other < 0 || KindOfEdge(graph, link) == EdgeKind::Smooth)) return false;
       anyRound = anyRound || kind != SurfaceKind::Plane;
-    }
-    return anyRound;
+      return kind == SurfaceKind::Cylinder || (other >= 0 && KindOfEdge(graph, link) != EdgeKind::Smooth);
+    });
   };
   for (const FaceDraft& draft : drafts)
-    if (std::abs(draft.angle) <= Least || !std::ranges::all_of(draft.faces, cutsRounds)) return {};
+    if (std::abs(draft.angle) <= Least || !std::ranges::all_of(draft.faces, isKnownBeside)) return {};
+  if (!anyRound) return {};
   return OrNone([&]() -> std::optional<KernelResult> {
     BRepOffsetAPI_DraftAngle maker(solid);
     for (const FaceDraft& draft : drafts)

@@ -195,7 +195,8 @@ std::optional<KernelResult> Reintersection::Swept() {
       std::ranges::any_of(_Gone, isLost))
     return {};
   try {
-    return WithCells();
+    const std::optional<KernelResult> result = WithCells();
+    return result && LeavesBehind(*result) ? std::nullopt : result;
   } catch (const Hopeless&) {
     throw;
   } catch (const KernelFailure&) {
@@ -351,15 +352,13 @@ bool Reintersection::TurnsOver(const KernelResult& result) const {
   return std::ranges::any_of(std::views::iota(0, changes.graph.NbFaces()), isTurned);
 }
 
-// Whether a flat face is left where it was, as a thin space above it was not found.
+// Whether a face is left where it was, as the space between there and its new place was not found.
 bool Reintersection::LeavesBehind(const KernelResult& result) const {
   return std::ranges::any_of(changes.All(), [&](const auto& changed) {
     const TopoDS_Face& old = changes.graph.Face(changed.first);
-    if (!IsFlat(old)) return false;
-    const gp_Pln plane = PlaneNear(old);
-    const double rise = plane.Distance(changed.second.carry(InnerPoint(old)));
+    const gp_Pnt place = changed.second.carry(InnerPoint(old));
     const std::vector<TopoDS_Face> now = ImagesOf(std::vector{old}, *result.history);
-    return rise > LengthTolerance && !now.empty() &&
+    return !now.empty() && ProjectOnSurface(old, place).distance > LengthTolerance &&
            std::ranges::all_of(now, [&](const TopoDS_Face& image) { return OnSameSurface(image, old); });
   });
 }
