@@ -364,6 +364,13 @@ TEST_F(SkinEdits, CurvesAndSkinsRunBesideOthers) {
   const ZavBody* lining = ResultOf(*inside);
   ASSERT_TRUE(lining);
   EXPECT_NEAR(Area(lining), 2 * M_PI * 8 * 40, 0.01) << "also beside the other half";
+  ZavBody* pin = scene.Chamfered(scene.Cylinder(0, 0, 10, 22), {{0, 10, 22}, {0, -10, 22}}, 2);
+  const auto sleeve = ZavCreateRiloShapeParallelOpe(factory, data);
+  sleeve->AppendFaces(pin, ZavListPtrZavCell{FaceAt(pin, {0, 10, 10}), FaceAt(pin, {0, 9, 21})}, 1, 1);
+  const ZavBody* bevelled = ResultOf(*sleeve);
+  ASSERT_TRUE(bevelled);
+  const double corner = 20 + std::tan(M_PI / 8), end = 8 + std::sqrt(0.5);
+  EXPECT_NEAR(Area(bevelled), M_PI * (22 * corner + std::sqrt(2) * (11 * 11 - end * end)), 0.01);
   const auto around = ZavCreateRiloShapeParallelOpe(factory, data);
   around->AppendEdges(drilled, ZavListPtrZavCell{EdgeNear(drilled, {50, 40, 40})}, 2, 1,
                       ZavListPtrZavCell{FaceAt(drilled, {5, 5, 40})});

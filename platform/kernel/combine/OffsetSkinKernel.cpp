@@ -25,13 +25,19 @@ inline namespace kernel {
 
 namespace {
 
-// There the kernel's builder follows a null pointer every third time, and hardly ever comes to an end.
+// There the kernel's builder follows a null pointer every third time, and hardly ever comes to an end. A bore and its
+// countersink, turned about one axis, meet in a circle and are no trouble.
 bool HasCrossingBores(const TopoDS_Shape& skin) {
   const FaceGraph graph(skin);
   return std::ranges::any_of(graph.Links(), [&](const FaceGraph::Link& link) {
-    const auto isFlat = [&](int face) { return FormOf(graph.Face(face)).kind == SurfaceKind::Plane; };
-    return link.second >= 0 && !isFlat(link.first) && !isFlat(link.second) &&
-           KindOfEdge(link.edge, graph.Face(link.first), graph.Face(link.second)) != EdgeKind::Smooth;
+    if (link.second < 0) return false;
+    const SurfaceForm one = FormOf(graph.Face(link.first)), other = FormOf(graph.Face(link.second));
+    const auto isTurned = [](SurfaceKind kind) {
+      return kind == SurfaceKind::Cylinder || kind == SurfaceKind::Cone || kind == SurfaceKind::Torus;
+    };
+    if (one.kind == SurfaceKind::Plane || other.kind == SurfaceKind::Plane) return false;
+    if (isTurned(one.kind) && isTurned(other.kind) && AreOneAxis(one.frame.Axis(), other.frame.Axis())) return false;
+    return KindOfEdge(link.edge, graph.Face(link.first), graph.Face(link.second)) != EdgeKind::Smooth;
   });
 }
 
