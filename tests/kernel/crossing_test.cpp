@@ -178,6 +178,11 @@ TEST(Crossings, OfALineThatPassesBesideAFreeFormAreNone) {
 }
 
 // The kernel follows hundreds of lines between them.
+TEST(Crossings, OfCurvesThatRunAlmostOnAFreeFormEndWithTheEffort) {
+  const EditEffort effort(0.2);
+  EXPECT_THROW(CrossingsOf(Waves(40, 1e-6)->UIso(20.3), Waves(40)), KernelFailure);
+}
+
 TEST(Crossings, OfFreeFormsThatLieAlmostOnEachOtherEndWithTheEffort) {
   const EditEffort effort(0.2);
   EXPECT_THROW(CrossingsOf(Waves(40), Waves(40, 1e-5), {}), KernelFailure);

@@ -22,6 +22,7 @@
 #include <gp_Circ2d.hxx>
 #include <gp_Lin2d.hxx>
 
+#include "CountedSurface.h"
 #include "EditEffort.h"
 #include "PrismsKernel.h"
 #include "ShapeBasics.h"
@@ -39,43 +40,6 @@ Handle(Geom_Curve) Untrimmed(Handle(Geom_Curve) curve) {
 }
 
 namespace {
-
-// For searches of the kernel that cannot be asked to stop: where free forms lie almost on each other, it follows lines
-// of a hundred thousand points, for half a minute. What such a search works is counted by the points that it asks for,
-// and ends it with a KernelFailure when the effort is spent. The average has been counted before (`WorkCosts.h`): only
-// what goes far beyond that counts here.
-class CountedSurface : public GeomAdaptor_Surface {
- public:
-  explicit CountedSurface(const Handle(Geom_Surface) & surface) : GeomAdaptor_Surface(surface) {}
-
-  gp_Pnt Value(double u, double v) const override {
-    Count();
-    return GeomAdaptor_Surface::Value(u, v);
-  }
-  void D0(double u, double v, gp_Pnt& point) const override {
-    Count();
-    GeomAdaptor_Surface::D0(u, v, point);
-  }
-  void D1(double u, double v, gp_Pnt& point, gp_Vec& alongU, gp_Vec& alongV) const override {
-    Count();
-    GeomAdaptor_Surface::D1(u, v, point, alongU, alongV);
-  }
-  void D2(double u, double v, gp_Pnt& point, gp_Vec& alongU, gp_Vec& alongV, gp_Vec& bendU, gp_Vec& bendV,
-          gp_Vec& twist) const override {
-    Count();
-    GeomAdaptor_Surface::D2(u, v, point, alongU, alongV, bendU, bendV, twist);
-  }
-
- private:
-  void Count() const {
-    constexpr int Usual = 30000, Some = 1000;
-    constexpr double CostOfPoint = 6e-7;
-    if (++_Points <= Usual || _Points % Some != 0) return;
-    EditEffort::Spend(Some * CostOfPoint);
-    EditEffort::RefuseWhenSpent();
-  }
-  mutable int _Points = 0;
-};
 
 constexpr double CROSSING_TOLERANCE = 1e-7;
 constexpr double SAME_POINT = 1e-5;

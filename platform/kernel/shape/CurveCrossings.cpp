@@ -15,6 +15,7 @@
 #include <IntCurveSurface_ThePolygonOfHInter.hxx>
 #include <IntCurveSurface_ThePolyhedronOfHInter.hxx>
 
+#include "CountedSurface.h"
 #include "CrossingKernel.h"
 #include "EditEffort.h"
 #include "KernelBasics.h"
@@ -71,7 +72,7 @@ std::vector<EvenStretch> StretchesOf(const Handle(Geom_Curve) & curve, const Bnd
 class EvenPiece {
  public:
   EvenPiece(const Handle(Geom_Surface) & surface, double u1, double u2, double v1, double v2)
-      : _Form(new GeomAdaptor_Surface(surface, u1, u2, v1, v2)) {
+      : _Form(new CountedSurface(surface, u1, u2, v1, v2)) {
     BndLib_AddSurface::Add(*_Form, u1, u2, v1, v2, Exactly, _Box);
   }
   const Bnd_Box& Box() const { return _Box; }
