@@ -274,7 +274,7 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
   std::optional<CuttingEffort> all(std::in_place, MostEffort);
   constexpr std::size_t FewVolumes = 2;
   constexpr int MostTimes = 3;
-  constexpr double Promising = 0.25, Much = 0.5, NearlyWhole = 0.95;  // shares swept
+  constexpr double Little = 0.1, Promising = 0.25, Much = 0.5, NearlyWhole = 0.95;  // shares swept
   Partition best = CutByRules(body, toCut, LittleEffort);
   // Turned parts are cut for a better mesh, which is not always what comes out.
   const bool couldStay = best.tree->GetStep() > 0 && best.tree->GetRoot().IsSweepable();
@@ -312,11 +312,12 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
   if (!isDone && !best.IsWhole()) {
     constexpr int Most = 4;
     const bool isPromising = getSwept() > Promising;
+    const bool isBegun = isPlanned && getSwept() > Little;  // a longer plan would only find the same again
     leaveAtLeast(isPromising ? LeastForPlans : EffortForEnd);
     for (int beginning = 0; beginning < Most && !best.IsWhole() && CuttingEffort::GetLeft() > EffortForRest;
          ++beginning)
       isPlanned |= plan(ShortestPlan, beginning);
-    if (getSwept() < (isPromising ? Much : NearlyWhole)) {
+    if (!isBegun && getSwept() < (isPromising ? Much : NearlyWhole)) {
       leaveAtLeast(LeastForPlans);
       isPlanned |= plan(CuttingEffort::GetLeft() - EffortForRest);
     }
