@@ -47,7 +47,9 @@ TEST(MoveFaces, HolesOpenAndCloseAtALeaningSide) {
   const struct {
     const char* name;
     double lean, radius, floor, from, to;
-  } cases[] = {{"opens further", 0.8, 5.4, 8.4, 6, 4.1}, {"closes", -0.2, 4, -1, 3.4, 5.2}};
+  } cases[] = {{"opens further", 0.8, 5.4, 8.4, 6, 4.1},
+               {"closes", -0.2, 4, -1, 3.4, 5.2},
+               {"closes at one end", -2.2, 4.9, -1, 1.9, 3.6}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     const TopoDS_Shape block = Leaning({{0, 0, 0}, {0, 30, 0}, {0, 30, 12.5}, {0, c.lean, 12.5}}, {50, 0, 0});

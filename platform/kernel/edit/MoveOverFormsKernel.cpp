@@ -19,6 +19,7 @@
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
+#include "SoundKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SwallowedWallKernel.h"
 #include "SweepCheckKernel.h"
@@ -42,6 +43,8 @@ struct MovingGroup {
   bool IsShifted() const { return motion.Form() == gp_Translation; }
   KernelResult Move(bool orderly) const {
     KernelResult moved = MoveFaces(solid, faces, motion, orderly, bevels);
+    if (IsOpenAtASide() && !ChangeIsSound(solid, moved.shape))  // it closes there in part only: as a form it can
+      throw KernelFailure("The change leaves no sound solid.", {faces.begin(), faces.end()});
     if (HasLostAHole(moved)) throw KernelFailure(ZavRefusal::DoesNotArrive, {faces.begin(), faces.end()});
     return moved;
   }
@@ -50,6 +53,20 @@ struct MovingGroup {
   }
 
  private:
+  // Whether a hole runs out of a side in straight edges.
+  bool IsOpenAtASide() const {
+    if (IsSkin(solid) || std::ranges::all_of(faces, IsFlat)) return false;
+    const FaceGraph graph(solid);
+    const auto endsAlong = [&](const TopoDS_Face& face) {
+      const int own = graph.FindFace(face);
+      return own >= 0 && !IsFlat(face) && std::ranges::any_of(graph.LinksOf(own), [&](int link) {
+               const int beside = graph.Across(link, own);
+               return beside >= 0 && !HasCell(faces, graph.Face(beside)) &&
+                      FormOf(graph.Edge(link)).kind != CurveKind::Circle;
+             });
+    };
+    return std::ranges::any_of(faces, endsAlong);
+  }
   // Whether a round wall is gone, though there is material where it gets to: as of one that was open at a side.
   bool HasLostAHole(const KernelResult& moved) const {
     const auto isGone = [&](const TopoDS_Face& face) {
