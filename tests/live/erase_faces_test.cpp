@@ -954,3 +954,12 @@ TEST_F(EraseFaces, ADentOutlivesRoundsAsHighAsItsWalls) {
     EXPECT_TRUE(IsSolid(erase->GetResult(), Volume(solid(false)), FaceCount(solid(false))));
   }
 }
+
+TEST_F(EraseFaces, AShallowStepLeavesTheBevelOfItsRimBehind) {
+  const ZavBody* bevelled = scene.Chamfered(scene.Block(60, 40, 20), {{30, 0, 20}}, 2);
+  const auto erase =
+      Erase(scene.Cut(bevelled, scene.Block({-1, -1, 19.5}, {61, 8, 21})), {{30, 5, 19.5}, {30, 8, 19.75}});
+  ASSERT_EQ(erase->Run(), 0) << erase->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(erase->GetResult(), 60. * (40 * 20 - 2), 7));
+  EXPECT_EQ(erase->GetLastWarning(), nullptr) << erase->GetLastWarningText();
+}

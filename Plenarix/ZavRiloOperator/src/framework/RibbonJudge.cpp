@@ -27,8 +27,9 @@ static bool StandWithin(const ZavListPtrZavFace& faces, ZavFace* ground) {
   return !borders.IsEmpty() && borders.Intersection(outline).IsEmpty();
 }
 
-ZavListPtrZavFace ZavFindOtherGround(const ZavListPtrZavFace& standing, const ZavListPtrZavFace& ground,
-                                     const ChangeReport& change, const ZavListPtrZavFace& foot) {
+// Those beside a wall now that look the same way as some ground that it has left, and did not lie there before.
+static ZavListPtrZavFace FindNewGround(const ZavListPtrZavFace& standing, const ZavListPtrZavFace& ground,
+                                       const ChangeReport& change) {
   constexpr double SameWay = 0.999;
   const auto up = ground.IsEmpty() ? std::nullopt : JudgedEdit::DirectionOf(ground[1], change.GetBefore());
   if (!up) return {};
@@ -40,6 +41,12 @@ ZavListPtrZavFace ZavFindOtherGround(const ZavListPtrZavFace& standing, const Za
     if (const auto now = JudgedEdit::DirectionOf(face, change.GetAfter());
         now && now->Dot(*up) > SameWay && change.OriginsOf({face}).Intersection(around).IsEmpty())
       other.Append(face);
+  return other;
+}
+
+ZavListPtrZavFace ZavFindOtherGround(const ZavListPtrZavFace& standing, const ZavListPtrZavFace& ground,
+                                     const ChangeReport& change, const ZavListPtrZavFace& foot) {
+  const ZavListPtrZavFace other = FindNewGround(standing, ground, change);
   return other.IsEmpty() || StandWithin(foot.IsEmpty() ? standing : foot, ground[1]) ? other : ZavListPtrZavFace();
 }
 
@@ -61,6 +68,16 @@ bool RibbonChange::HasLostItsGround(const ChangeReport& change) const {
   return now.IsEmpty() && std::ranges::any_of(std::array{0, 1}, [&](int side) {
            return !ZavFindOtherGround(sides[1 - side], sides[side], change, own).IsEmpty();
          });
+}
+
+bool RibbonChange::IsRimOfAStep(const Faces& erased, const ChangeReport& change) const {
+  return std::ranges::any_of(std::array{0, 1}, [&](int side) {
+    const Faces &floor = sides[side], &wall = sides[1 - side];
+    Faces below = wall;
+    below.Append(own);
+    return !floor.IsEmpty() && !wall.IsEmpty() && floor.Difference(erased).IsEmpty() &&
+           wall.Intersection(erased).IsEmpty() && !FindNewGround(below, floor, change).IsEmpty();
+  });
 }
 
 RibbonJudge::RibbonJudge(ZavRiloShapeSingleModifyFaceImpl& op, const Expectation& expected, const Faces& meant,
@@ -110,7 +127,8 @@ bool RibbonJudge::IsTurnedOver(const ZavFace& face, const ZavBody& before, const
 
 // Whether a side goes that it ran along: without the slot there is no rim to be bevelled.
 bool RibbonJudge::OutlivesASide(const Ribbon& ribbon) const {
-  return _Expected.removes && std::any_of(std::begin(ribbon.sides), std::end(ribbon.sides), [&](const Faces& faces) {
+  return _Expected.removes && !ribbon.IsRimOfAStep(_Meant, _Change) &&
+         std::any_of(std::begin(ribbon.sides), std::end(ribbon.sides), [&](const Faces& faces) {
            return !faces.IsEmpty() && faces.Difference(_Meant).IsEmpty() &&
                   ZavRiloBoneUtilities::GetRibbons(_Live, faces).IsEmpty() &&
                   ZavFindOtherGround(ribbon.own, faces, _Change).IsEmpty();
@@ -510,13 +528,14 @@ void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
   const Faces &own = ribbon.own, &now = ribbon.now;
   if (now.IsEmpty()) {
     const bool isMissing = (IsEdgeThere(ribbon.sidesNow[0], ribbon.sidesNow[1], &_After) && !HasTurnedOver(ribbon)) ||
-                           RanIntoAnErasedOne(ribbon) ||
+                           RanIntoAnErasedOne(ribbon) || (_Expected.removes && ribbon.IsRimOfAStep(_Meant, _Change)) ||
                            ((_Expected.MovesFaces() || _Expected.resizes) && ribbon.HasLostItsGround(_Change));
     const bool isOther = _Expected.MovesFaces() && HasGivenWayToAnother(ribbon);
     (isMissing ? faults.lost : isOther ? faults.resized : faults.gone).Append(own);
     return;
   }
-  const bool isOther = !HasItsSize(ribbon) || !HasItsWidths(ribbon) || HasLostAPiece(ribbon);
+  const bool isWhole = _Expected.removes && ribbon.IsRimOfAStep(_Meant, _Change);  // again
+  const bool isOther = !isWhole && (!HasItsSize(ribbon) || !HasItsWidths(ribbon) || HasLostAPiece(ribbon));
   if (OutlivesASide(ribbon) || (isOther && !IsCarriedAlong(ribbon))) {
     faults.resized.Append(own);
     const ZavBoneFillet* fillet = ribbon.feature.GetAsBoneFillet();

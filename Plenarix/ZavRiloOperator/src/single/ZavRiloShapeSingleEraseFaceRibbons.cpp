@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "RibbonCorners.h"
+#include "RibbonJudge.h"
 #include "TopologicalBasic.h"
 #include "ZavCellManifoldPatternNavigator.h"
 #include "ZavDRepNavigator.h"
@@ -384,6 +385,8 @@ void ZavRiloShapeSingleEraseFaceImpl::JudgeFurther(ZavPersistentBody& result, co
     RibbonCorners::VisitRibbonsOn(selected, *live, [&](ZavFace* piece, const ZavFace*) {  // nothing holds it any longer
       ZavListPtrZavPersistentFace identity;
       CreatePersistentFacesList({piece}, identity);
+      ZavDeclarativeManifold* ribbon = live->GetDeclarativeManifold(piece);
+      if (ribbon && RibbonChange(*ribbon, change).IsRimOfAStep(selected, change)) return;
       if (!Represent(identity, &result).IsEmpty()) faults.altered.AppendIfAbsent(piece);
     });
   const Faces slopes = GetSlopesOfTip();  // may stay without the face that they ran along
