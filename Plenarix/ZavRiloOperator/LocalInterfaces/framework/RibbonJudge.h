@@ -12,8 +12,8 @@ struct RibbonChange {
   RibbonChange(ZavDeclarativeManifold& feature, const ChangeReport& change);
   // Whether it has gone with the ground around a hole or stud, which has a mouth or foot on other ground now.
   bool HasLostItsGround(const ChangeReport& change) const;
-  // Whether it ran along the floor of an erased step: what was above that has come down to its other side, and the rim
-  // goes on there.
+  // Whether it ran along the floor of a low step that is erased: what was above that has come down to its other side,
+  // and the rim goes on there.
   bool IsRimOfAStep(const Faces& erased, const ChangeReport& change) const;
   ZavDeclarativeManifold& feature;
   Faces own, now, sides[2], sidesNow[2], along;  // `along` are both sides

@@ -70,13 +70,30 @@ bool RibbonChange::HasLostItsGround(const ChangeReport& change) const {
          });
 }
 
+// From where to where faces reach along a direction.
+static std::pair<double, double> ReachAlong(const ZavMathVector& direction, const ZavListPtrZavFace& faces) {
+  std::pair reach{HUGE_VAL, -HUGE_VAL};
+  for (const ZavFace* face : faces) {
+    double low = 0, high = 0;
+    face->GetExtentAlong(direction, low, high);
+    reach = {std::min(reach.first, low), std::max(reach.second, high)};
+  }
+  return reach;
+}
+
 bool RibbonChange::IsRimOfAStep(const Faces& erased, const ChangeReport& change) const {
   return std::ranges::any_of(std::array{0, 1}, [&](int side) {
     const Faces &floor = sides[side], &wall = sides[1 - side];
     Faces below = wall;
     below.Append(own);
-    return !floor.IsEmpty() && !wall.IsEmpty() && floor.Difference(erased).IsEmpty() &&
-           wall.Intersection(erased).IsEmpty() && !FindNewGround(below, floor, change).IsEmpty();
+    if (floor.IsEmpty() || wall.IsEmpty() || !floor.Difference(erased).IsEmpty() ||
+        !wall.Intersection(erased).IsEmpty())
+      return false;
+    const Faces above = FindNewGround(below, floor, change);
+    const auto up = above.IsEmpty() ? std::nullopt : JudgedEdit::DirectionOf(floor[1], change.GetBefore());
+    if (!up) return false;
+    const auto [low, high] = ReachAlong(*up, own);  // a step higher than that has a rim of its own
+    return up->Dot(above[1]->GetInnerPoint() - floor[1]->GetInnerPoint()) < high - low;
   });
 }
 
@@ -203,17 +220,6 @@ bool RibbonJudge::HasTurnedOver(const Ribbon& ribbon) const {
   return before != 0 && std::all_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) {
            return TopologicalBasic::GetGlobalSharpness(edge, &_After).GetConvexity() == -before;
          });
-}
-
-// From where to where faces reach along a direction.
-static std::pair<double, double> ReachAlong(const ZavMathVector& direction, const ZavListPtrZavFace& faces) {
-  std::pair reach{HUGE_VAL, -HUGE_VAL};
-  for (const ZavFace* face : faces) {
-    double low = 0, high = 0;
-    face->GetExtentAlong(direction, low, high);
-    reach = {std::min(reach.first, low), std::max(reach.second, high)};
-  }
-  return reach;
 }
 
 // Whether a round has jumped to a wall elsewhere, as a moved face has passed all of its own one, such as the end of an
