@@ -244,16 +244,17 @@ void ZavfynAutoPartitioningImpl::CutOneByOne(Partition& partition, double enough
 
 // What is too much for one plan is parted step by step: a cut stays when the plans for its pieces bring something.
 void ZavfynAutoPartitioningImpl::CutLargest(Partition& partition) {
-  constexpr double Least = 2;  // percent
+  constexpr double Least = 0.02;  // of the material
   constexpr int MostInVain = 7;
   Tree& tree = *partition.tree;
   for (int inVain = 0; inVain < MostInVain && CuttingEffort::GetLeft() > LittleEffort;) {
     const int before = tree.GetStep();
-    const double worth = partition.GetWorth();
+    const double worth = partition.GetWorth(), swept = tree.GetSweptShare();
     if (!tree.BeginLargest()) return;
     Judge(partition);
     CutOneByOne(partition, ShortestPlan, &Tree::CutOneAsPlanned);
-    inVain = partition.GetWorth() > worth + Least ? 0 : inVain + 1;
+    const bool isWorthIt = partition.GetWorth() > worth && tree.GetSweptShare() > swept + Least;
+    inVain = isWorthIt ? 0 : inVain + 1;
     if (inVain == 0) continue;
     tree.RollBack(before);
     Judge(partition);
