@@ -98,6 +98,13 @@ TEST_F(MovedFaces, APocketKeepsItsRoundCornersWhereAHumpBegins) {
   EXPECT_NEAR(Volume(op->GetResult()), Volume(with(87)), 0.01);
 }
 
+// Parts drawn in metres have such steps all over.
+TEST_F(MovedFaces, GetThereHoweverShortTheirWayIs) {
+  const auto op = Move(scene.Block(10, 10, 10), {{10, 5, 5}}, ZavMathTransformation(ZavMathVector(5e-4, 0, 0)));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), 1000.05, 1e-4);
+}
+
 TEST_F(MovedFaces, APocketIsCopiedTwiceToTheSide) {
   ZavBody* plate = scene.Cut(scene.Block(100, 60, 10), scene.Block({10, 10, 5}, {20, 20, 15}));
   auto op = Move(plate, pocket, By(25, 0));

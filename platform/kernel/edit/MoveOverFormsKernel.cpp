@@ -384,11 +384,13 @@ gp_Trsf WithoutMirror(const std::vector<TopoDS_Face>& faces, const gp_Trsf& moti
 
 KernelResult MoveOverForms(const TopoDS_Shape& solid, const std::vector<FacesToMove>& given, const Bevels& following,
                            const std::function<Bevels()>& all, bool onlyOrderly) {
-  std::vector<FacesToMove> groups = given;
-  for (FacesToMove& group : groups) group.motion = WithoutMirror(group.faces, group.motion);
-  std::erase_if(groups, [](const FacesToMove& group) {  // what is its own mirror image
-    return group.motion.Form() == gp_Translation && group.motion.TranslationPart().Modulus() < LengthTolerance;
-  });
+  std::vector<FacesToMove> groups;
+  for (const FacesToMove& each : given) {
+    const FacesToMove group{each.faces, WithoutMirror(each.faces, each.motion)};
+    const bool isOwnImage = each.motion.IsNegative() && group.motion.Form() == gp_Translation &&
+                            group.motion.TranslationPart().Modulus() < LengthTolerance;
+    if (!isOwnImage) groups.push_back(group);
+  }
   const bool isSkin = IsSkin(solid);
   const auto shiftOf = [&](const FacesToMove& group) -> std::optional<gp_Vec> {
     if (isSkin || group.motion.Form() != gp_Translation) return {};

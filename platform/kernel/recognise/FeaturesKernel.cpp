@@ -67,9 +67,11 @@ struct Strip {
     return section == Section::U ? (at.X() - u1) / (u2 - u1) : (at.Y() - v1) / (v2 - v1);
   }
   gp_Pnt Point(double across, double along) const { return PointAt(face, Parameter(across, along)); }
-  // The section whose plane holds a place near it, also a little beyond the ends.
-  double SectionThrough(const gp_Pnt& place, double along) const {
+  // The section whose plane holds a place near it, also a little beyond the ends; the given one where none is near.
+  double SectionThrough(const gp_Pnt& place, const double from) const {
     constexpr int Steps = 8;
+    constexpr double Far = 1;  // strip lengths
+    double along = from;
     const gp_Vec ahead(Point(0.5, 0), Point(0.5, 1));
     for (int i = 0; i < Steps; ++i) {
       const gp_Pnt middle = Point(0.5, along);
@@ -77,6 +79,7 @@ struct Strip {
       const double side = (normal * ahead < 0 ? -1 : 1) * normal.Magnitude() * Length();
       if (std::abs(side) < 1e-12) break;  // it runs out in a point there
       along += gp_Vec(middle, place) * normal / side;
+      if (!(std::abs(along - from) < Far)) return from;
     }
     return along;
   }
