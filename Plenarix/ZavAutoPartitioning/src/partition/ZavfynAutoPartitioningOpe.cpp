@@ -104,6 +104,7 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
   void CutLargest(Partition& partition);
   static void Judge(Partition& partition);
   static bool LetAllAgree(Partition& partition);
+  class BestWay;
   Partition CutInTheBestWay(ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
   Partition CutUnlessStopped(ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
   void CutUntilDone(Tree& tree);
@@ -268,91 +269,122 @@ void ZavfynAutoPartitioningImpl::Judge(Partition& partition) {
 
 // Rules cut ordinary solids at once. What they leave, or cut into many pieces, may be better cut by a plan for the
 // whole. A short one mostly does better than a long one: what it leaves gets plans of its own. So do several that each
-// begin with another cut. Then the rules get more time, and plans for what is left.
-ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWay(ZavPersistentBody& body,
-                                                                                  const ZavListPtrZavCell& toCut) {
-  if (makesOnePartition) return CutByRules(body, toCut, EnoughEffort);
-  std::optional<CuttingEffort> all(std::in_place, MostEffort);
-  constexpr std::size_t FewVolumes = 2;
-  constexpr int MostTimes = 3;
-  constexpr double Little = 0.1, Promising = 0.25, Much = 0.5, NearlyWhole = 0.95;  // shares swept
-  Partition best = CutByRules(body, toCut, LittleEffort);
+// begin with another cut. Then the rules get more time, and plans for what is left. The best partition so far is kept;
+// all share one effort, of which each step gets at least what it needs.
+class ZavfynAutoPartitioningImpl::BestWay {
+ public:
+  BestWay(ZavfynAutoPartitioningImpl& run, ZavPersistentBody& body, const ZavListPtrZavCell& toCut)
+      : _Run(run), _Body(body), _ToCut(toCut), _Effort(std::in_place, MostEffort) {}
+
+  Partition Find() {
+    _Best = _Run.CutByRules(_Body, _ToCut, LittleEffort);
+    if (IsGoodEnough()) return std::move(_Best);
+    _SweptByRules = GetSwept();
+    _CouldDoMore = _Best.tree->IsTooComplex() && _Best.tree->GetStep() > 0;
+    LeaveAtLeast(LeastForPlans);  // free forms are counted several times
+    _IsDone = _Best.HasNoRest();  // though a plan may do it in fewer volumes
+    _IsPlanned = Plan(_IsDone ? LittleEffort : ShortPlan);
+    if (!_IsDone && !_Best.IsWhole()) PlanOtherwise();
+    LeaveAtLeast(EffortForRest);  // the last step of a plan may take more than it was given
+    GiveRulesMoreTime();
+    CutWhatIsLeft();
+    LetVolumesAgree();
+    if (GetSwept() > NearlyWhole && !_Best.HasNoRest()) PlanForSpecks();
+    return std::move(_Best);
+  }
+
+ private:
+  static constexpr double Little = 0.1, Promising = 0.25, Much = 0.5, NearlyWhole = 0.95;  // shares swept
+
+  double GetSwept() const { return _Best.tree->GetSweptShare(); }
   // Turned parts are cut for a better mesh, which is not always what comes out.
-  const bool couldStay = best.tree->GetStep() > 0 && best.tree->GetRoot().IsSweepable();
-  if (best.IsWhole() && !couldStay && best.tree->GetLeaves().size() <= FewVolumes) return best;
-  const auto keepBetter = [&](Partition other) {
-    const bool isBetter = other.GetWorth() > best.GetWorth();
-    if (isBetter) std::swap(other, best);
+  bool IsGoodEnough() const {
+    constexpr std::size_t FewVolumes = 2;
+    const bool couldStay = _Best.tree->GetStep() > 0 && _Best.tree->GetRoot().IsSweepable();
+    return _Best.IsWhole() && !couldStay && _Best.tree->GetLeaves().size() <= FewVolumes;
+  }
+  bool KeepBetter(Partition other) {
+    const bool isBetter = other.GetWorth() > _Best.GetWorth();
+    if (isBetter) std::swap(other, _Best);
     other.tree->RollBack(0);
     return isBetter;
-  };
-  const auto leaveAtLeast = [&](double effort) {
+  }
+  void LeaveAtLeast(double effort) {
     const double left = std::max(CuttingEffort::GetLeft(), effort);
-    all.reset(), all.emplace(left);
-  };
-  const double sweptByRules = best.tree->GetSweptShare();
-  const bool couldDoMore = best.tree->IsTooComplex() && best.tree->GetStep() > 0;
-  leaveAtLeast(LeastForPlans);           // free forms are counted several times
-  const bool isDone = best.HasNoRest();  // though a plan may do it in fewer volumes
-  const auto plan = [&](double enough, int beginning = ZavWholePlan) {
-    Partition planned{std::make_unique<Tree>(*this, body, toCut), {}};
+    _Effort.reset(), _Effort.emplace(left);
+  }
+
+  bool Plan(double enough, int beginning = ZavWholePlan) {
+    Partition planned{std::make_unique<Tree>(_Run, _Body, _ToCut), {}};
     if (beginning != ZavWholePlan) {
       if (!planned.tree->Begin(beginning)) return false;
       Judge(planned);
     }
-    CutOneByOne(planned, enough, &Tree::CutOneAsPlanned);
+    _Run.CutOneByOne(planned, enough, &Tree::CutOneAsPlanned);
     const double promising = beginning == ZavWholePlan ? Promising : NearlyWhole;
-    if (!isDone && planned.tree->GetSweptShare() > promising && !planned.HasNoRest()) {
+    if (!_IsDone && planned.tree->GetSweptShare() > promising && !planned.HasNoRest()) {
       const CuttingEffort ofRest(std::min(1.2 * enough, EffortForRest));
-      CutRest(planned, &Tree::CutOneAsPlanned);
+      _Run.CutRest(planned, &Tree::CutOneAsPlanned);
     }
-    return keepBetter(std::move(planned));
-  };
-  const auto getSwept = [&] { return best.tree->GetSweptShare(); };
-  bool isPlanned = plan(isDone ? LittleEffort : ShortPlan);
-  if (!isDone && !best.IsWhole()) {
-    constexpr int Most = 4;
-    const bool isPromising = getSwept() > Promising;
-    const bool isBegun = isPlanned && getSwept() > Little;  // a longer plan would only find the same again
-    leaveAtLeast(isPromising ? LeastForPlans : EffortForEnd);
-    for (int beginning = 0; beginning < Most && !best.IsWhole() && CuttingEffort::GetLeft() > EffortForRest;
+    return KeepBetter(std::move(planned));
+  }
+  // With other cuts to begin with, and then for longer, unless that would only find the same again.
+  void PlanOtherwise() {
+    constexpr int MostBeginnings = 4;
+    const bool isPromising = GetSwept() > Promising, isBegun = _IsPlanned && GetSwept() > Little;
+    LeaveAtLeast(isPromising ? LeastForPlans : EffortForEnd);
+    for (int beginning = 0; beginning < MostBeginnings && !_Best.IsWhole() && CuttingEffort::GetLeft() > EffortForRest;
          ++beginning)
-      isPlanned |= plan(ShortestPlan, beginning);
-    if (!isBegun && getSwept() < (isPromising ? Much : NearlyWhole)) {
-      leaveAtLeast(LeastForPlans);
-      isPlanned |= plan(CuttingEffort::GetLeft() - EffortForRest);
+      _IsPlanned |= Plan(ShortestPlan, beginning);
+    if (isBegun || GetSwept() >= (isPromising ? Much : NearlyWhole)) return;
+    LeaveAtLeast(LeastForPlans);
+    _IsPlanned |= Plan(CuttingEffort::GetLeft() - EffortForRest);
+  }
+  void GiveRulesMoreTime() {
+    constexpr double Worthwhile = 0.1;  // of what the plan did: with less the rules never caught up
+    const double swept = GetSwept();
+    if (_CouldDoMore && swept < Much && _SweptByRules >= Worthwhile * swept &&
+        KeepBetter(_Run.CutByRules(_Body, _ToCut, EnoughEffort)))
+      _IsPlanned = false;
+  }
+  void CutWhatIsLeft() {
+    if (GetSwept() > Promising) LeaveAtLeast(EffortForEnd);
+    if (!_Best.HasNoRest()) _Run.CutRest(_Best, _IsPlanned ? &Tree::CutOneAsPlanned : &Tree::CutOneByRules);
+    if (GetSwept() >= Much) return;
+    LeaveAtLeast(LeastForPlans);
+    _Run.CutLargest(_Best);
+  }
+  void LetVolumesAgree() {
+    constexpr int MostTimes = 3;
+    const int before = _Best.tree->GetStep();
+    bool doMoreAgree = GetSwept() > Much;
+    for (int time = 0; time < MostTimes && doMoreAgree && !_Best.HasNoRest(); ++time) {
+      LeaveAtLeast(EffortForEnd);
+      doMoreAgree = LetAllAgree(_Best);
     }
+    if (_Best.tree->GetStep() == before) return;
+    _Best.isMerged = MergeSoundly(*_Best.tree);
+    Judge(_Best);
   }
-  leaveAtLeast(EffortForRest);        // the last step of a plan may take more than it was given
-  constexpr double Worthwhile = 0.1;  // of what the plan did: with less the rules never caught up
-  const double swept = getSwept();
-  if (couldDoMore && swept < Much && sweptByRules >= Worthwhile * swept &&
-      keepBetter(CutByRules(body, toCut, EnoughEffort)))
-    isPlanned = false;
-  if (getSwept() > Promising) leaveAtLeast(EffortForEnd);
-  if (!best.HasNoRest()) CutRest(best, isPlanned ? &Tree::CutOneAsPlanned : &Tree::CutOneByRules);
-  if (getSwept() < Much) {
-    leaveAtLeast(LeastForPlans);
-    CutLargest(best);
+  void PlanForSpecks() {  // these are worth a long plan
+    LeaveAtLeast(LeastForPlans);
+    if (!Plan(CuttingEffort::GetLeft() - EffortForRest) || _Best.HasNoRest()) return;
+    LeaveAtLeast(EffortForEnd);
+    _Run.CutRest(_Best, &Tree::CutOneAsPlanned);
   }
-  bool doMoreAgree = getSwept() > Much;
-  const int before = best.tree->GetStep();
-  for (int time = 0; time < MostTimes && doMoreAgree && !best.HasNoRest(); ++time) {
-    leaveAtLeast(EffortForEnd);
-    doMoreAgree = LetAllAgree(best);
-  }
-  if (best.tree->GetStep() > before) {
-    best.isMerged = MergeSoundly(*best.tree);
-    Judge(best);
-  }
-  if (getSwept() > NearlyWhole && !best.HasNoRest()) {  // where a long plan is worth its time
-    leaveAtLeast(LeastForPlans);
-    if (plan(CuttingEffort::GetLeft() - EffortForRest) && !best.HasNoRest()) {
-      leaveAtLeast(EffortForEnd);
-      CutRest(best, &Tree::CutOneAsPlanned);
-    }
-  }
-  return best;
+
+  ZavfynAutoPartitioningImpl& _Run;
+  ZavPersistentBody& _Body;
+  const ZavListPtrZavCell& _ToCut;
+  std::optional<CuttingEffort> _Effort;
+  Partition _Best;
+  double _SweptByRules = 0;
+  bool _CouldDoMore = false, _IsDone = false, _IsPlanned = false;
+};
+
+ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWay(ZavPersistentBody& body,
+                                                                                  const ZavListPtrZavCell& toCut) {
+  return makesOnePartition ? CutByRules(body, toCut, EnoughEffort) : BestWay(*this, body, toCut).Find();
 }
 
 // Volumes that were planned one after the other leave some that fit none of their neighbours.
