@@ -74,7 +74,10 @@ TopoDS_Shape WedgeOf(const CornerRound& round, double low, double high) {
 class CutRounds {
  public:
   CutRounds(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& moving, const gp_Vec& shift)
-      : _Graph(solid), _Moving(moving), _Shift(shift) {}
+      : _Graph(solid), _Moving(moving), _Shift(shift) {
+    for (const TopoDS_Face& face : moving)  // which may be given the other way round
+      if (const int own = _Graph.FindFace(face); own >= 0) _Planes.push_back(PlaneNear(_Graph.Face(own)));
+  }
 
   std::vector<CornerRound> Find() const {
     std::vector<CornerRound> found;
@@ -111,11 +114,19 @@ class CutRounds {
     return around;
   }
 
-  // A round face that runs on smoothly into a flat one, and across the way of the others.
+  // Whether a plane lies on it from outside.
+  static bool Touches(const gp_Pln& plane, const SurfaceForm& round) {
+    const gp_Dir normal = plane.Axis().Direction();
+    const double height = gp_Vec(plane.Location(), round.frame.Location()) * gp_Vec(normal);
+    return normal.IsNormal(round.frame.Direction(), SmoothAngle) && std::abs(height + round.radius) < LengthTolerance;
+  }
+
+  // A round face that runs on smoothly into a flat one, and across the way of the others. It touches one that moves.
   bool MayFollow(int number) const {
     const TopoDS_Face& face = _Graph.Face(number);
     const SurfaceForm form = FormOf(face);
     return form.kind == SurfaceKind::Cylinder && !form.frame.Direction().IsParallel(_Shift, SmoothAngle) &&
+           std::ranges::any_of(_Planes, [&](const gp_Pln& plane) { return Touches(plane, form); }) &&
            std::ranges::any_of(_Graph.Around(number),
                                [&](const auto& each) {
                                  const auto [link, other] = each;
@@ -134,10 +145,8 @@ class CutRounds {
       const TopoDS_Face& other = _Graph.Face(number);
       if (!IsFlat(other)) continue;
       const gp_Pln plane = PlaneNear(other);
+      if (!Touches(plane, form)) continue;
       const gp_Dir normal = plane.Axis().Direction();
-      const double height = gp_Vec(plane.Location(), form.frame.Location()) * gp_Vec(normal);
-      if (!normal.IsNormal(form.frame.Direction(), SmoothAngle) || std::abs(height + form.radius) > LengthTolerance)
-        continue;
       const auto known =
           std::ranges::find_if(sides, [&](const auto& each) { return each.second.IsEqual(normal, SmoothAngle); });
       if (known == sides.end())
@@ -187,6 +196,7 @@ class CutRounds {
 
   const FaceGraph _Graph;
   const std::vector<TopoDS_Face>& _Moving;
+  std::vector<gp_Pln> _Planes;  // of these
   const gp_Vec _Shift;
 };
 
