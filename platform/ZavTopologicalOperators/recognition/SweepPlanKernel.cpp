@@ -1,6 +1,7 @@
 #include "SweepPlanKernel.h"
 
 #include <BRepAdaptor_Surface.hxx>
+#include <Geom_BSplineSurface.hxx>
 #include <algorithm>
 #include <deque>
 #include <functional>
@@ -16,6 +17,7 @@
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
 #include "PartingSurfacesKernel.h"
+#include "PrismsKernel.h"
 #include "SolidLayers.h"
 #include "VolumeMerge.h"
 
@@ -271,33 +273,15 @@ static void TryTo(const TopoDS_Shape& solid, Find find) {
   }
 }
 
-// Straight in one direction, as the walls of letters are.
-static bool IsExtruded(const BRepAdaptor_Surface& surface) {
-  const double u[2] = {surface.FirstUParameter(), surface.LastUParameter()},
-               v[2] = {surface.FirstVParameter(), surface.LastVParameter()};
-  const auto leadsAlike = [&](bool alongU) {
-    gp_Vec first;
-    for (const double part : {0., 0.3, 0.5, 0.7, 1.}) {
-      const double at = alongU ? v[0] + part * (v[1] - v[0]) : u[0] + part * (u[1] - u[0]);
-      const gp_Vec way = alongU ? gp_Vec(surface.Value(u[0], at), surface.Value(u[1], at))
-                                : gp_Vec(surface.Value(at, v[0]), surface.Value(at, v[1]));
-      if (part == 0) first = way;
-      if ((way - first).Magnitude() > LengthTolerance) return false;
-    }
-    return true;
-  };
-  return (surface.UDegree() == 1 && surface.NbUKnots() == 2 && leadsAlike(true)) ||
-         (surface.VDegree() == 1 && surface.NbVKnots() == 2 && leadsAlike(false));
-}
-
-// Walls that wind around, as those of screws, take far longer to cut than others.
+// Walls that wind around, as those of screws, take far longer to cut than others. Those of letters are straight in one
+// direction.
 static double WorkOfThreads(const TopoDS_Shape& solid) {
   constexpr int Ordinary = 4;  // patches
   constexpr double OfPatch = 15;
   int patches = 0;
   for (const TopoDS_Face& face : FacesIn(solid))
     if (const BRepAdaptor_Surface surface(face, false);
-        surface.GetType() == GeomAbs_BSplineSurface && !IsExtruded(surface))
+        surface.GetType() == GeomAbs_BSplineSurface && !PrismOf(surface.BSpline()))
       patches += std::max(0, (surface.NbUKnots() - 1) * (surface.NbVKnots() - 1) - Ordinary);
   return OfPatch * patches;
 }
