@@ -284,8 +284,9 @@ static std::optional<KernelResult> MovedStraight(const TopoDS_Shape& solid, cons
   const bool isPlain = !sweep.angle && !sweep.draft && sweep.upTo.IsNull() && !sweep.mirror && !sweep.keepSeams;
   if (!isPlain || !NeighboursRunAlong(FaceGraph(solid), faces, sweep.along)) return {};
   const auto moved = OrNone([&] { return std::optional(MoveFaces(solid, faces, ShiftBy(sweep.along))); });
+  if (!moved) return {};
   const auto tools = OrNone([&] { return std::optional(FormsSwept(solid, faces, sweep)); });  // bent ones may have none
-  return moved && (!tools || IsSweptEvenly(*tools, moved->shape)) ? moved : std::nullopt;
+  return !tools || IsSweptEvenly(*tools, moved->shape) ? moved : std::nullopt;
 }
 
 KernelResult SweepFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const FaceSweep& sweep) {
