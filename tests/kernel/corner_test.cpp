@@ -2,12 +2,14 @@
 
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <GeomAPI_PointsToBSplineSurface.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <TColgp_Array2OfPnt.hxx>
 #include <TopExp_Explorer.hxx>
 #include <cmath>
 
+#include "CombineKernel.h"
 #include "CornerKernel.h"
 #include "KernelSolids.h"
 #include "SewKernel.h"
@@ -63,6 +65,20 @@ TEST(Corners, OfSeveralFacesAreFilledWhereTheyLieInside) {
           .shape;
   const TopoDS_Shape rounded = RoundCorner(bracket, TopoDS::Vertex(CellAt(bracket, notch, TopAbs_VERTEX)), 10).shape;
   EXPECT_NEAR(MeasureArea(rounded).amount, 6400 + 100 * (1 - M_PI / 4), 1e-6);
+  EXPECT_EQ(FaceCount(rounded), 2);
+}
+
+// The arc crosses the edge between two faces, which a window parts besides.
+TEST(Corners, ReachAcrossTheNextFace) {
+  const auto sheetFrom = [](double from, double to) {
+    const TopoDS_Shape whole = BRepPrimAPI_MakeBox(gp_Pnt(from, 0, 0), gp_Pnt(to, 40, 5));
+    const TopoDS_Shape window = BRepPrimAPI_MakeBox(gp_Pnt(42, 15, 0), gp_Pnt(48, 25, 5));
+    return FaceAt(Boolean(BooleanKind::Difference, whole, window).shape, (from + to) / 2, 5, 0);
+  };
+  const TopoDS_Shape sheet = Sew({sheetFrom(0, 45), sheetFrom(45, 60)}).shape;
+  const TopoDS_Vertex corner = TopoDS::Vertex(CellAt(sheet, {60, 0, 0}, TopAbs_VERTEX));
+  const TopoDS_Shape rounded = RoundCorner(sheet, corner, 20).shape;
+  EXPECT_NEAR(MeasureArea(rounded).amount, 2400 - 60 - 400 * (1 - M_PI / 4), 1e-6);
   EXPECT_EQ(FaceCount(rounded), 2);
 }
 

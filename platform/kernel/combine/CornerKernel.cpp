@@ -152,6 +152,62 @@ std::vector<TopoDS_Edge> InnerEdgesAt(const TopoDS_Shape& skin, const TopoDS_Ver
   return edges;
 }
 
+// The edges between faces that end beside a corner, where its two border edges do.
+std::vector<TopoDS_Edge> InnerEdgesBeside(const TopoDS_Shape& skin, const TopoDS_Vertex& vertex) {
+  const FaceGraph graph(skin);
+  std::vector<TopoDS_Edge> edges;
+  for (const int link : graph.LinksAt(vertex))
+    for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(graph.Edge(link)))
+      if (!end.IsSame(vertex)) std::ranges::copy(InnerEdgesAt(skin, end), std::back_inserter(edges));
+  return edges;
+}
+
+KernelResult RoundOnOneFace(const TopoDS_Shape& skin, const TopoDS_Vertex& vertex, double radius) {
+  const Corner corner = CornerOf(FaceGraph(skin), vertex);
+  const gp_Pnt centre = CentreOf(corner, vertex, radius);
+  const Rest before = RestOf(corner.border[0], centre, true), after = RestOf(corner.border[1], centre, false);
+  const TopoDS_Edge arc = ArcBetween(corner.face, centre, radius, before.end, after.end, BRep_Tool::Pnt(vertex));
+  RunningEdges border{arc};
+  if (!after.edge.IsNull()) border.push_back(after.edge);
+  border.insert(border.end(), corner.border.begin() + 2, corner.border.end());
+  if (!before.edge.IsNull()) border.push_back(before.edge);
+
+  std::vector<TopoDS_Shape> otherWires;
+  for (const TopoDS_Shape& wire : EachPart(corner.face))
+    if (!wire.IsSame(corner.wire)) otherWires.push_back(wire);
+  const TopoDS_Face rounded = FaceWithBorders(corner.face, otherWires, {border}, [&](const gp_Pnt& point) {
+    return ProjectOnSurface(corner.face, point).parameter;
+  });
+  if (rounded.IsNull() || !IsSound(rounded, [](auto&) { return false; }))
+    throw KernelFailure("there is no room for the arc", {vertex});
+  BRepTools_ReShape change;
+  change.Replace(corner.face.Oriented(TopAbs_FORWARD), rounded.Oriented(TopAbs_FORWARD));
+  const auto modified = [&](const TopoDS_Shape& cell) {
+    TopTools_ListOfShape images;
+    if (cell.IsSame(corner.face)) images.Append(rounded);
+    if (cell.IsSame(corner.border[0]) && !before.edge.IsNull()) images.Append(before.edge);
+    if (cell.IsSame(corner.border[1]) && !after.edge.IsNull()) images.Append(after.edge);
+    return images;
+  };
+  const auto generated = [&](const TopoDS_Shape& cell) {
+    TopTools_ListOfShape images;
+    if (cell.IsSame(vertex)) images.Append(arc);
+    return images;
+  };
+  return OutcomeOf({skin}, change.Apply(skin), {modified, generated});
+}
+
+KernelResult RoundAcross(const std::vector<TopoDS_Edge>& between, const TopoDS_Shape& skin, const TopoDS_Vertex& vertex,
+                         double radius) {
+  return ChangeAsOneFace(skin, between, [&](const KernelResult& whole) {
+    const std::vector<TopoDS_Vertex> now = ImagesOf(std::vector<TopoDS_Vertex>{vertex}, *whole.history);
+    const bool haveMerged = FacesIn(whole.shape).size() < FacesIn(skin).size();
+    if (!haveMerged || now.size() != 1 || !InnerEdgesAt(whole.shape, now[0]).empty())
+      throw KernelFailure("only a corner of faces on one surface can be rounded", {vertex});
+    return RoundCorner(whole.shape, now[0], radius);
+  });
+}
+
 }  // namespace
 
 KernelResult RoundCorner(const TopoDS_Shape& skin, const TopoDS_Vertex& vertex, double radius) {
@@ -159,44 +215,14 @@ KernelResult RoundCorner(const TopoDS_Shape& skin, const TopoDS_Vertex& vertex, 
   if (!(radius > LengthTolerance)) throw KernelFailure("the radius is not positive", {vertex});
   return Guarded("the corner cannot be rounded", {vertex}, [&] {
     if (const auto between = InnerEdgesAt(skin, vertex); !between.empty())
-      return ChangeAsOneFace(skin, between, [&](const KernelResult& whole) {
-        const std::vector<TopoDS_Vertex> now = ImagesOf(std::vector<TopoDS_Vertex>{vertex}, *whole.history);
-        if (now.size() != 1 || !InnerEdgesAt(whole.shape, now[0]).empty())
-          throw KernelFailure("only a corner of faces on one surface can be rounded", {vertex});
-        return RoundCorner(whole.shape, now[0], radius);
-      });
-    const Corner corner = CornerOf(FaceGraph(skin), vertex);
-    const gp_Pnt centre = CentreOf(corner, vertex, radius);
-    const Rest before = RestOf(corner.border[0], centre, true), after = RestOf(corner.border[1], centre, false);
-    const TopoDS_Edge arc = ArcBetween(corner.face, centre, radius, before.end, after.end, BRep_Tool::Pnt(vertex));
-    RunningEdges border{arc};
-    if (!after.edge.IsNull()) border.push_back(after.edge);
-    border.insert(border.end(), corner.border.begin() + 2, corner.border.end());
-    if (!before.edge.IsNull()) border.push_back(before.edge);
-
-    std::vector<TopoDS_Shape> otherWires;
-    for (const TopoDS_Shape& wire : EachPart(corner.face))
-      if (!wire.IsSame(corner.wire)) otherWires.push_back(wire);
-    const TopoDS_Face rounded = FaceWithBorders(corner.face, otherWires, {border}, [&](const gp_Pnt& point) {
-      return ProjectOnSurface(corner.face, point).parameter;
-    });
-    if (rounded.IsNull() || !IsSound(rounded, [](auto&) { return false; }))
-      throw KernelFailure("there is no room for the arc", {vertex});
-    BRepTools_ReShape change;
-    change.Replace(corner.face.Oriented(TopAbs_FORWARD), rounded.Oriented(TopAbs_FORWARD));
-    const auto modified = [&](const TopoDS_Shape& cell) {
-      TopTools_ListOfShape images;
-      if (cell.IsSame(corner.face)) images.Append(rounded);
-      if (cell.IsSame(corner.border[0]) && !before.edge.IsNull()) images.Append(before.edge);
-      if (cell.IsSame(corner.border[1]) && !after.edge.IsNull()) images.Append(after.edge);
-      return images;
-    };
-    const auto generated = [&](const TopoDS_Shape& cell) {
-      TopTools_ListOfShape images;
-      if (cell.IsSame(vertex)) images.Append(arc);
-      return images;
-    };
-    return OutcomeOf({skin}, change.Apply(skin), {modified, generated});
+      return RoundAcross(between, skin, vertex, radius);
+    try {
+      return RoundOnOneFace(skin, vertex, radius);
+    } catch (const KernelFailure&) {  // the arc may reach the next face on the same surface
+      const std::vector<TopoDS_Edge> beside = InnerEdgesBeside(skin, vertex);
+      if (beside.empty()) throw;
+      return RoundAcross(beside, skin, vertex, radius);
+    }
   });
 }
 

@@ -99,8 +99,27 @@ static TopoDS_Edge RunningOut(TopoDS_Edge edge, const TopoDS_Shape& before, cons
   return edge;
 }
 
-KernelResult ChangeAsOneFace(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& between,
+// Faces merge only across all that they share, also where a hole parts the edge between them.
+static std::vector<TopoDS_Edge> AllEdgesBetweenFacesAt(const std::vector<TopoDS_Edge>& edges,
+                                                       const TopoDS_Shape& skin) {
+  const FaceGraph graph(skin);
+  TopTools_MapOfShape others;
+  for (const FaceGraph::Link& link : graph.Links()) others.Add(link.edge);
+  for (const TopoDS_Edge& edge : edges) others.Remove(edge);
+  std::vector<int> pieceOf(graph.NbFaces());
+  const std::vector<std::vector<int>> pieces = PiecesOf(graph, others);
+  for (size_t i = 0; i < pieces.size(); i++)
+    for (const int face : pieces[i]) pieceOf[face] = static_cast<int>(i);
+  std::vector<TopoDS_Edge> all;
+  for (const FaceGraph::Link& link : graph.Links())
+    if (link.second >= 0 && link.first != link.second && pieceOf[link.first] == pieceOf[link.second])
+      all.push_back(link.edge);
+  return all;
+}
+
+KernelResult ChangeAsOneFace(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& edges,
                              const std::function<KernelResult(const KernelResult&)>& change) {
+  const std::vector<TopoDS_Edge> between = AllEdgesBetweenFacesAt(edges, skin);
   KernelResult steps = Simplify(skin, SameSurfaceGap, {between.begin(), between.end()});
   const KernelResult changed = change(steps);
   const TopoDS_Shape before = FreeBorder(skin).shape;
