@@ -530,6 +530,21 @@ TEST_F(SkinEdits, TargetsAreTrimmedWithTheSkinThatReachesThem) {
   EXPECT_FALSE(ResultOf(*op)) << "a solid";
 }
 
+// Its sides would run together 5 mm behind the target.
+TEST_F(SkinEdits, ReachTargetsThatLieJustBeforeTheirTip) {
+  ZavBody* plate = scene.Chamfered(scene.Block(100, 60, 40), {EdgeAt{100, 0, 20}, EdgeAt{100, 60, 20}}, 20);
+  ZavBody* sheet = Skin(plate, {{50, 30, 40}});
+  ZavBody* wall = Skin(scene.Block({105, 0, 0}, {200, 60, 100}), {{105, 30, 50}});
+  for (const auto& [mode, ofWall] : {std::pair<short, double>{0, 0}, {1, 3600}, {2, 2400}}) {
+    const auto op = ZavCreateRiloShapeExtrapolOpe(factory, data, sheet);
+    op->AppendEdge(EdgeNear(sheet, {100, 30, 40}), wall);
+    op->SetTargetBodiesTrimmingMode(mode);
+    const ZavBody* result = ResultOf(*op);
+    ASSERT_TRUE(result) << op->GetLastErrorText();
+    EXPECT_NEAR(Area(result), 5600 + 75 + ofWall, 0.001) << mode;
+  }
+}
+
 // A lip that grows through the opposite wall of its channel.
 TEST_F(SkinEdits, SkinsThatRunThroughThemselvesShareAnEdgeThere) {
   const ZavBody* solid = scene.Joined(scene.Block({-20, 0, 0}, {0, 60, 60}), scene.Block({0, 0, 0}, {100, 60, 20}));

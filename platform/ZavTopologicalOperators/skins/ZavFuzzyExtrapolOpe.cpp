@@ -59,6 +59,16 @@ std::vector<ZavFuzzyExtrapolOpe::Step> ZavFuzzyExtrapolOpe::GetStepsTogether() c
   return steps;
 }
 
+// Right out of the target; where the sides run together before that, just through it.
+static KernelResult ExtendBeyond(const ZavBody& target, const TopoDS_Shape& skin,
+                                 const std::vector<TopoDS_Edge>& border, const SkinGrowth& growth) {
+  try {
+    return ExtendSkin(skin, border, growth);
+  } catch (const KernelFailure&) {
+    return ExtendSkinThrough(skin, border, ZavShapeOf(target), growth);
+  }
+}
+
 ZavBody* ZavFuzzyExtrapolOpe::Compute() {
   return ZavRunAlgorithm(*this, {_Skin}, "Extrapolation", "TopOpIntBadTopology", [&] {
     KernelResult result{ZavShapeOf(*_Skin)};
@@ -79,8 +89,9 @@ ZavBody* ZavFuzzyExtrapolOpe::Compute() {
                               _Propagates,
                               _EndsSquare,
                               _RemovesHoles};
-      result.Then(isTrimmed ? ExtendSkinUpTo(result.shape, border, ZavShapeOf(*step.target), growth)
-                            : ExtendSkin(result.shape, border, growth));
+      result.Then(isTrimmed     ? ExtendSkinUpTo(result.shape, border, ZavShapeOf(*step.target), growth)
+                  : step.target ? ExtendBeyond(*step.target, result.shape, border, growth)
+                                : ExtendSkin(result.shape, border, growth));
     }
     return result;
   });

@@ -617,42 +617,66 @@ KernelResult ExtendSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>
   });
 }
 
-// The farther a skin grows, the sooner a bent one refuses: it is tried with little first.
-KernelResult ExtendSkinUpTo(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& border,
-                            const TopoDS_Shape& target, const SkinGrowth& growth) {
+namespace {
+
+// Nothing where some of the moved border is still before the target.
+std::optional<KernelResult> CutAtTarget(const TopoDS_Shape& skin, KernelResult grown,
+                                        const std::vector<TopoDS_Edge>& moved, const TopoDS_Shape& target) {
+  std::vector<gp_Pnt> inside;
+  for (const TopoDS_Face& face : EachFace(skin)) inside.push_back(InnerPoint(face));
+  const KernelResult cut = CutSkinAround(grown.shape, {target}, inside);
+  if (cut.shape.IsNull()) return {};
+  TopTools_IndexedMapOfShape left;
+  TopExp::MapShapes(cut.shape, TopAbs_EDGE, left);
+  const auto isLeft = [&](const TopoDS_Shape& edge) { return left.Contains(edge); };
+  for (const TopoDS_Edge& edge : moved)
+    if (std::ranges::any_of(ImagesOf({edge}, *cut.history), isLeft)) return {};
+  if (MeasureArea(cut.shape).amount < MeasureArea(skin).amount) throw KernelFailure("the target cuts the skin", {skin});
+  grown.Then(cut);
+  return grown;
+}
+
+// A skin that is bent, or whose sides run together, can grow only so far: the way to the target lies between what is
+// too short and what is refused.
+KernelResult ExtendTo(const TopoDS_Shape& target, bool endsThere, const TopoDS_Shape& skin,
+                      const std::vector<TopoDS_Edge>& border, const SkinGrowth& growth) {
   CheckGiven({skin, target});
   Bnd_Box both = BoxOf(skin);
   both.Add(BoxOf(target));
   const double most = 2 * std::sqrt(both.SquareExtent());
-  std::vector<gp_Pnt> inside;
-  for (const TopoDS_Face& face : EachFace(skin)) inside.push_back(InnerPoint(face));
+  double tooShort = 0, tooFar = most;
+  KernelFailure refusal("the skin does not end at the target", {skin});
   SkinGrowth tried = growth;
   tried.length = std::max(1.5 * NearestPoints(skin, target).distance, most / 64);
-  for (; tried.length < most; tried.length *= 2) {
+  while (tried.length < most && tooFar - tooShort > most / 10000) {
+    SkinExtension extension(skin, tried);
+    KernelResult grown;
     try {
       OCC_CATCH_SIGNALS
-      SkinExtension extension(skin, tried);
-      KernelResult grown = extension.Run(border);
-      const std::vector<TopoDS_Edge> moved = extension.MovedEdges();
-      const KernelResult cut = CutSkinAround(grown.shape, {target}, inside);
-      TopTools_IndexedMapOfShape left;
-      if (!cut.shape.IsNull()) TopExp::MapShapes(cut.shape, TopAbs_EDGE, left);
-      const auto isLeft = [&](const TopoDS_Shape& edge) { return left.Contains(edge); };
-      if (cut.shape.IsNull() || std::ranges::any_of(moved, [&](const TopoDS_Edge& edge) {
-            const std::vector<TopoDS_Shape> images = ImagesOf({edge}, *cut.history);
-            return std::any_of(images.begin(), images.end(), isLeft);
-          }))
-        continue;
-      if (MeasureArea(cut.shape).amount < MeasureArea(skin).amount)
-        throw KernelFailure("the target cuts the skin", {skin});
-      grown.Then(cut);
-      return grown;
+      grown = extension.Run(border);
+    } catch (const KernelFailure& failure) {
+      refusal = failure;
     } catch (const Standard_Failure& failure) {
       Heed(failure);
-      break;
     }
+    if (!grown.shape.IsNull())
+      if (const auto cut = CutAtTarget(skin, grown, extension.MovedEdges(), target)) return endsThere ? *cut : grown;
+    (grown.shape.IsNull() ? tooFar : tooShort) = tried.length;
+    tried.length = tooFar < most ? (tooShort + tooFar) / 2 : 2 * tried.length;
   }
-  throw KernelFailure("the skin does not end at the target", {skin});
+  throw refusal;
+}
+
+}  // namespace
+
+KernelResult ExtendSkinUpTo(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& border,
+                            const TopoDS_Shape& target, const SkinGrowth& growth) {
+  return ExtendTo(target, true, skin, border, growth);
+}
+
+KernelResult ExtendSkinThrough(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& border,
+                               const TopoDS_Shape& target, const SkinGrowth& growth) {
+  return ExtendTo(target, false, skin, border, growth);
 }
 
 }  // namespace kernel

@@ -29,4 +29,8 @@ KernelResult ExtendSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>
 KernelResult ExtendSkinUpTo(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& border,
                             const TopoDS_Shape& target, const SkinGrowth& growth = {});
 
+// The same, but the skin runs on a little behind the target.
+KernelResult ExtendSkinThrough(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& border,
+                               const TopoDS_Shape& target, const SkinGrowth& growth = {});
+
 }  // namespace kernel
