@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <BRep_Builder.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS_Shell.hxx>
@@ -108,6 +111,14 @@ TEST(OpenSkin, IsClosedWithTheMissingFaces) {
   const TopoDS_Shape padded = Boolean(BooleanKind::Union, block, pad).shape;
   const TopoDS_Shape round = Fillet(block, {{{EdgeAt(block, 0, 0, 20)}, 8}}).shape;
   const TopoDS_Shape holed = Boolean(BooleanKind::Difference, block, Cylinder({50, 30, -1}, 10, 42)).shape;
+  const auto bar = [](std::initializer_list<gp_Pnt> outline) {
+    BRepBuilderAPI_MakePolygon border;
+    for (const gp_Pnt& point : outline) border.Add(point);
+    border.Close();
+    return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(border.Wire()).Face(), gp_Vec(0, 0, 40)).Shape();
+  };
+  const TopoDS_Shape wedge = bar({{0, 0, 0}, {60, 0, 0}, {0, 30, 0}});
+  const TopoDS_Shape five = bar({{0, 0, 0}, {60, 0, 0}, {80, 40, 0}, {30, 70, 0}, {-20, 40, 0}});
   const struct {
     const char* name;
     TopoDS_Shape solid;
@@ -119,6 +130,8 @@ TEST(OpenSkin, IsClosedWithTheMissingFaces) {
       {"around an island", padded, {{5, 5, 40}, {100, 30, 20}}},
       {"running on smoothly", round, {{0, 34, 20}, {50, 60, 20}, {50, 30, 40}}},
       {"half a hole", holed, {{50, 40, 20}}},
+      {"both ends and a side of two", wedge, {{10, 10, 0}, {10, 10, 40}, {30, 15, 20}}},
+      {"both ends and a side of four", five, {{30, 30, 0}, {30, 30, 40}, {30, 0, 20}}},
   };
   for (const auto& [name, solid, missing] : cases) {
     SCOPED_TRACE(name);

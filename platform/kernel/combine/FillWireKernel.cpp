@@ -186,37 +186,106 @@ TopoDS_Face BlendBetween(const TopoDS_Wire& wire) {
   });
 }
 
-// Two flat faces side by side, as over a ridge, where no smooth one has the wire's corners. None for other wires.
-std::vector<TopoDS_Face> FacesOverRidge(const TopoDS_Wire& wire) {
-  constexpr int MostEdges = 32;
+constexpr int MostEdgesToPart = 32;
+
+RunningEdges BorderOf(const TopoDS_Wire& wire) {
   RunningEdges border;
   for (BRepTools_WireExplorer it(wire); it.More(); it.Next()) border.push_back(it.Current());
+  return border;
+}
+
+// Null where a closed run of edges lies in no plane.
+TopoDS_Face FlatFaceOver(const RunningEdges& closed) {
+  BRepBuilderAPI_MakeWire wire;
+  wire.Add(ListOf(closed));
+  const TopoDS_Face face = PlanarFace(wire.Wire());
+  if (face.IsNull() || !BRepCheck_Analyzer(face).IsValid() || MeasureArea(face).amount < LengthTolerance) return {};
+  return EdgeOn(face, closed[0]).Orientation() == closed[0].Orientation() ? face : TopoDS::Face(face.Reversed());
+}
+
+// Closes a run by a straight edge, its last one.
+RunningEdges ClosedStraight(RunningEdges run) {
+  run.push_back(BRepBuilderAPI_MakeEdge(TopExp::LastVertex(run.back(), true), TopExp::FirstVertex(run[0], true)));
+  return run;
+}
+
+// Two flat faces side by side, as over a ridge, where no smooth one has the wire's corners. None for other wires.
+std::vector<TopoDS_Face> FacesOverRidge(const TopoDS_Wire& wire) {
+  const RunningEdges border = BorderOf(wire);
   const int count = static_cast<int>(border.size());
-  const auto flat = [](const RunningEdges& part) {
-    BRepBuilderAPI_MakeWire closed;
-    closed.Add(ListOf(part));
-    const TopoDS_Face face = PlanarFace(closed.Wire());
-    if (face.IsNull() || !BRepCheck_Analyzer(face).IsValid() || MeasureArea(face).amount < LengthTolerance)
-      return TopoDS_Face();
-    return EdgeOn(face, part[0]).Orientation() == part[0].Orientation() ? face : TopoDS::Face(face.Reversed());
-  };
-  for (int first = 0; first < count && count <= MostEdges; first++)
+  for (int first = 0; first < count && count <= MostEdgesToPart; first++)
     for (int last = first + 1; last < count; last++) {
-      RunningEdges one(border.begin() + first, border.begin() + last), other(border.begin() + last, border.end());
-      other.insert(other.end(), border.begin(), border.begin() + first);
       const std::vector<TopoDS_Face> faces = OrNone([&]() -> std::vector<TopoDS_Face> {
-        const TopoDS_Edge ridge =
-            BRepBuilderAPI_MakeEdge(TopExp::LastVertex(one.back(), true), TopExp::FirstVertex(one[0], true));
-        one.push_back(ridge);
-        const TopoDS_Face face = flat(one);
+        const RunningEdges one = ClosedStraight({border.begin() + first, border.begin() + last});
+        const TopoDS_Face face = FlatFaceOver(one);
         if (face.IsNull()) return {};
-        other.push_back(TopoDS::Edge(ridge.Reversed()));
-        const TopoDS_Face beside = flat(other);
+        RunningEdges other(border.begin() + last, border.end());
+        other.insert(other.end(), border.begin(), border.begin() + first);
+        other.push_back(TopoDS::Edge(one.back().Reversed()));
+        const TopoDS_Face beside = FlatFaceOver(other);
         return beside.IsNull() ? std::vector<TopoDS_Face>() : std::vector{face, beside};
       });
       if (!faces.empty()) return faces;
     }
   return {};
+}
+
+// An open end of a folded sheet: edges of several of its faces in one plane, from the first one on.
+struct SheetEnd {
+  int first = 0, count = 0;
+  RunningEdges closed;
+  TopoDS_Face face;
+};
+
+// The longest one that begins at this edge. What lies on a face of the sheet is no end of it.
+std::optional<SheetEnd> EndFrom(int first, const RunningEdges& border, const std::vector<FillingContact>& contacts) {
+  const int count = static_cast<int>(border.size());
+  const auto liesOnSheet = [&](const TopoDS_Face& face, const RunningEdges& run) {
+    return std::ranges::any_of(contacts, [&](const FillingContact& contact) {
+      return std::ranges::any_of(run, [&](const TopoDS_Edge& edge) { return edge.IsSame(contact.edge); }) &&
+             !contact.face.IsNull() && OnSameSurface(face, contact.face);
+    });
+  };
+  for (int length = count - 2; length >= 2; length--) {
+    RunningEdges run;
+    for (int i = 0; i < length; i++) run.push_back(border[(first + i) % count]);
+    const RunningEdges closed = OrNone([&] { return ClosedStraight(run); });
+    const TopoDS_Face face = closed.empty() ? TopoDS_Face() : OrNone([&] { return FlatFaceOver(closed); });
+    if (!face.IsNull() && !liesOnSheet(face, run)) return SheetEnd{first, length, closed, face};
+  }
+  return {};
+}
+
+// A folded sheet that is open at its ends and along its length gets flat ends, and a flat side between them. None for
+// other wires, and where it is open to doubt which edges belong to one end.
+std::vector<TopoDS_Face> EndsAndSideOfSheet(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts) {
+  const RunningEdges border = BorderOf(wire);
+  const int count = static_cast<int>(border.size());
+  if (count < 6 || count > MostEdgesToPart) return {};
+  std::vector<SheetEnd> ends;
+  for (int first = 0; first < count; first++)
+    if (const auto end = EndFrom(first, border, contacts)) ends.push_back(*end);
+  const auto isWithin = [&](const SheetEnd& end, const SheetEnd& other) {
+    const int ahead = (end.first - other.first + count) % count;
+    return end.count < other.count && ahead + end.count <= other.count;
+  };
+  std::vector<SheetEnd> whole;
+  for (const SheetEnd& end : ends)
+    if (std::ranges::none_of(ends, [&](const SheetEnd& other) { return isWithin(end, other); })) whole.push_back(end);
+  std::vector<TopoDS_Face> faces;
+  RunningEdges side;
+  int next = whole.empty() ? 0 : whole[0].first;
+  for (const SheetEnd& end : whole) {
+    if (end.first < next) return {};  // they share edges
+    side.insert(side.end(), border.begin() + next, border.begin() + end.first);
+    side.push_back(TopoDS::Edge(end.closed.back().Reversed()));
+    faces.push_back(end.face);
+    next = end.first + end.count;
+  }
+  if (whole.size() < 2 || next > count + whole[0].first) return {};
+  for (; next < count + whole[0].first; next++) side.push_back(border[next % count]);
+  faces.push_back(OrNone([&] { return FlatFaceOver(side); }));
+  return faces.back().IsNull() ? std::vector<TopoDS_Face>() : faces;
 }
 
 // Where a filling would have to bend far out of the wire's own plane, the kernel gives a sharp one instead.
@@ -344,6 +413,9 @@ KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>
   if (const std::vector<FillingContact> smooth = SmoothContacts(wire, contacts); !smooth.empty())
     if (const KernelResult filling = OrNone([&] { return FillFreely(wire, smooth, {}); }); !filling.shape.IsNull())
       return filling;
+  if (!isSmooth)
+    if (const std::vector<TopoDS_Face> faces = EndsAndSideOfSheet(wire, contacts); !faces.empty())
+      return simple(ShellOf(faces));
   try {
     return FillFreely(wire, contacts, {});
   } catch (const KernelFailure&) {
