@@ -1,10 +1,13 @@
 #include <gtest/gtest.h>
 
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <gp_Pln.hxx>
 
 #include "CombineKernel.h"
 #include "KernelSolids.h"
+#include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinsKernel.h"
 
@@ -38,6 +41,16 @@ TEST(Skins, AreCutBySkinsAndByTheirOwnWires) {
   EXPECT_NEAR(AreaCut(skin, line, CutSide::Inside) + AreaCut(skin, line, CutSide::Outside), 100, 1e-6);
   EXPECT_EQ(AreaCut(skin, PlaneThrough(gp_Ax3({-3, 0, 0}, gp::DX()), box), CutSide::Inside), 0)
       << "a cutter that misses";
+}
+
+// All that lies behind the fold is nearest to its edge.
+TEST(Skins, AreCutByFoldedOnes) {
+  BRepBuilderAPI_MakePolygon strip({0, 1, 0}, {1, 0, 0}, {10, 9, 0}, {9, 10, 0}, true);
+  const TopoDS_Shape skin = BRepBuilderAPI_MakeFace(strip.Wire()).Face();
+  const TopoDS_Shape block = BRepPrimAPI_MakeBox(gp_Pnt(5, 5, -10), gp_Pnt(50, 50, 10));
+  const TopoDS_Shape folded = Sew({FaceAt(block, 5, 20, 0), FaceAt(block, 20, 5, 0)}).shape;
+  EXPECT_NEAR(AreaCut(skin, folded, CutSide::Outside), 9.5, 1e-6);
+  EXPECT_NEAR(AreaCut(skin, folded, CutSide::Inside), 8.5, 1e-6);
 }
 
 TEST(Skins, HaveTheirFreeEdgesAsWires) {

@@ -31,19 +31,34 @@ inline namespace kernel {
 
 namespace {
 
+// Where the normals of a skin point to at one of its points; over a fold between those of both sides. Nowhere on its
+// border and at corners.
+std::optional<gp_Vec> NormalAt(const FaceGraph& skin, const BRepExtrema_DistShapeShape& distance, int solution) {
+  const TopoDS_Shape support = distance.SupportOnShape2(solution);
+  if (distance.SupportTypeShape2(solution) == BRepExtrema_IsInFace) {
+    double u = 0, v = 0;
+    distance.ParOnFaceS2(solution, u, v);
+    return OutwardNormal(TopoDS::Face(support), {u, v});
+  }
+  const int fold = distance.SupportTypeShape2(solution) == BRepExtrema_IsOnEdge ? skin.FindLink(support) : -1;
+  if (fold < 0 || skin.Links()[fold].second < 0) return {};
+  const gp_Pnt point = distance.PointOnShape2(solution);
+  return gp_Vec(OutwardNormal(skin.Face(skin.Links()[fold].first), point)) +
+         gp_Vec(OutwardNormal(skin.Face(skin.Links()[fold].second), point));
+}
+
 // A point of a piece as far from the cutter as its faces have one inside, and how it lies to the cutter's normals.
 bool LiesBehind(const FaceGraph& graph, const std::vector<int>& piece, const TopoDS_Shape& cutter) {
+  const FaceGraph skin(cutter);
   double farthest = -1, side = 0;
   for (const int i : piece) {
     const gp_Pnt point = InnerPoint(graph.Face(i));
     const BRepExtrema_DistShapeShape distance(BRepBuilderAPI_MakeVertex(point), cutter);
     for (int k = 1; k <= distance.NbSolution(); k++) {
-      if (distance.SupportTypeShape2(k) != BRepExtrema_IsInFace || distance.Value() <= farthest) continue;
-      double u = 0, v = 0;
-      distance.ParOnFaceS2(k, u, v);
+      const std::optional<gp_Vec> normal = NormalAt(skin, distance, k);
+      if (!normal || distance.Value() <= farthest) continue;
       farthest = distance.Value();
-      side = gp_Vec(distance.PointOnShape2(k), point)
-                 .Dot(OutwardNormal(TopoDS::Face(distance.SupportOnShape2(k)), {u, v}));
+      side = gp_Vec(distance.PointOnShape2(k), point).Dot(*normal);
     }
   }
   if (farthest < 0) throw KernelFailure("a piece lies beyond the border of what cuts it", {cutter});
