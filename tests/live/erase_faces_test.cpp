@@ -910,6 +910,20 @@ TEST_F(EraseFaces, WhereNeighboursNeverMeetTheyRunOnUpToTheNextFace) {
   }
 }
 
+// Only the wall went, and left a hole.
+TEST_F(EraseFaces, ASlotInAnOpenSkinRunsOnToo) {
+  const ZavBody* block = scene.Block(100, 60, 40);
+  const auto slotFrom = [&](double x) { return scene.Cut(block, scene.Block({x, 27, 20}, {101, 33, 41})); };
+  const ZavBody* solid = slotFrom(60);
+  ZavListPtrZavFace faces;
+  solid->GetAllFaces(faces);
+  faces.Remove({FaceAt(solid, {50, 30, 0})});
+  const auto erase = Erase(ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavCell(faces)), {{60, 30, 30}});
+  ASSERT_EQ(erase->Run(), 0) << erase->GetLastErrorText();
+  EXPECT_TRUE(erase->GetClosureSuccess());
+  EXPECT_NEAR(Area(erase->GetResult()), Area(slotFrom(-1)) - 6000, 0.01);
+}
+
 TEST_F(EraseFaces, EachOfSeveralEqualPocketsLosesItsFloor) {
   ZavBody* pockets = scene.Block(120, 60, 20);
   for (const double x : {20., 52., 84.}) pockets = scene.Cut(pockets, scene.Block({x, 24, 12}, {x + 16, 36, 21}));

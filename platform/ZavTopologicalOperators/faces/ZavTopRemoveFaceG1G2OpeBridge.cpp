@@ -113,6 +113,13 @@ static void RefuseOtherWalls(const TopTools_MapOfShape& walls, const TopoDS_Shap
       throw KernelFailure("the faces around cannot close the gap", {removed.begin(), removed.end()});
 }
 
+static KernelResult CloseByRunningOn(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces) {
+  if (!IsSkin(body)) return RemoveUpToOthers(body, faces);
+  return WorkAsSolid(body, [&](const TopoDS_Shape& solid, const BRepTools_History& way) {
+    return RemoveUpToOthers(solid, ImagesOf(faces, way));
+  });
+}
+
 KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
                                                    std::vector<TopoDS_Face>& left) const {
   const auto removeBelowWalls = [&](const KernelResult& bare) {
@@ -160,7 +167,7 @@ KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const TopoDS_Shape& body, con
   const auto removeOtherwise = [&](const TopoDS_Shape& from, const std::vector<TopoDS_Face>& those) {
     std::optional<KernelResult> removed;
     if (_Deviation) removed = RemoveStep(from, those, _Deviation);
-    if (!removed && _RunsOn) removed = OrNone([&] { return std::optional(RemoveUpToOthers(from, those)); });
+    if (!removed && _RunsOn) removed = OrNone([&] { return std::optional(CloseByRunningOn(from, those)); });
     return removed;
   };
   try {
