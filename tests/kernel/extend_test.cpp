@@ -8,6 +8,7 @@
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <GeomAPI_PointsToBSplineSurface.hxx>
 #include <Geom_BSplineSurface.hxx>
+#include <Geom_ToroidalSurface.hxx>
 #include <cmath>
 #include <gp_Cylinder.hxx>
 #include <gp_Elips.hxx>
@@ -120,6 +121,13 @@ TEST(Extend, KeepsItsDistanceAlongAnyCurve) {
   EXPECT_NEAR(MeasureArea(grown).amount, area + 5 * border + 25 * M_PI, 0.01);
   EXPECT_NEAR(MeasureArea(shrunk).amount, area - 2 * border + 4 * M_PI, 0.01);
   EXPECT_TRUE(IsValid(grown));
+}
+
+TEST(Extend, KeepsItsDistanceAroundABend) {
+  const Handle(Geom_Surface) ring = new Geom_ToroidalSurface(gp_Ax3(), 20, 5);
+  const TopoDS_Shape piece = BRepBuilderAPI_MakeFace(ring, 0, 1, 0, 1, 1e-7).Face();
+  const TopoDS_Shape longer = ExtendSkin(piece, {EdgeAt(piece, ring->Value(0.5, 1))}, {5}).shape;
+  EXPECT_NEAR(MeasureArea(longer).amount, 5 * (20 * 2 + 5 * std::sin(2)), 0.001);
 }
 
 TEST(Extend, EndsWhereATargetStopsTheSkin) {

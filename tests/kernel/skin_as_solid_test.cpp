@@ -2,6 +2,7 @@
 
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRep_Builder.hxx>
 #include <TopExp_Explorer.hxx>
@@ -117,6 +118,8 @@ TEST(OpenSkin, IsClosedWithTheMissingFaces) {
     border.Close();
     return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(border.Wire()).Face(), gp_Vec(0, 0, 40)).Shape();
   };
+  const TopoDS_Shape behind = BRepPrimAPI_MakeBox(gp_Pnt(-20, 0, 0), gp_Pnt(20, 20, 40));
+  const TopoDS_Shape half = Boolean(BooleanKind::Difference, Cylinder({0, 0, 0}, 10, 40), behind).shape;
   const TopoDS_Shape wedge = bar({{0, 0, 0}, {60, 0, 0}, {0, 30, 0}});
   const TopoDS_Shape five = bar({{0, 0, 0}, {60, 0, 0}, {80, 40, 0}, {30, 70, 0}, {-20, 40, 0}});
   const struct {
@@ -130,6 +133,7 @@ TEST(OpenSkin, IsClosedWithTheMissingFaces) {
       {"around an island", padded, {{5, 5, 40}, {100, 30, 20}}},
       {"running on smoothly", round, {{0, 34, 20}, {50, 60, 20}, {50, 30, 40}}},
       {"half a hole", holed, {{50, 40, 20}}},
+      {"all but the round of a shaft", half, {{0, -5, 0}, {0, -5, 40}, {5, 0, 20}}},
       {"both ends and a side of two", wedge, {{10, 10, 0}, {10, 10, 40}, {30, 15, 20}}},
       {"both ends and a side of four", five, {{30, 30, 0}, {30, 30, 40}, {30, 0, 20}}},
   };

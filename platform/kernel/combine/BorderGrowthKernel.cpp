@@ -160,9 +160,12 @@ gp_Pnt BorderGrowth::Walked(const SurfaceForm& form, const Sheet& sheet, const g
   Sheet::Foot at = sheet.FootOf(from, {});
   gp_Vec way = length < 0 ? -out : out;
   constexpr int Steps = 16;
+  const double step = std::abs(length) / Steps;
   for (int i = 0; i < Steps; i++) {
-    const Sheet::Foot next = sheet.FootOf(at.point.Translated(way * (std::abs(length) / Steps)), at.parameter);
+    Sheet::Foot next = sheet.FootOf(at.point.Translated(way * step), at.parameter);
     if (next.point.Distance(at.point) < 1e-12) break;
+    const double bend = gp_Vec(at.normal).Angle(next.normal), chord = step * (1 - bend * bend / 24);
+    next = sheet.FootOf(at.point.Translated(gp_Vec(at.point, next.point).Normalized() * chord), next.parameter);
     way = gp_Vec(at.point, next.point).Normalized();
     at = next;
   }

@@ -230,7 +230,7 @@ std::vector<TopoDS_Face> FacesOverRidge(const TopoDS_Wire& wire) {
   return {};
 }
 
-// An open end of a folded sheet: edges of several of its faces in one plane, from the first one on.
+// An open end of a bent sheet: edges in one plane, from the first one on.
 struct SheetEnd {
   int first = 0, count = 0;
   RunningEdges closed;
@@ -246,7 +246,7 @@ std::optional<SheetEnd> EndFrom(int first, const RunningEdges& border, const std
              !contact.face.IsNull() && OnSameSurface(face, contact.face);
     });
   };
-  for (int length = count - 2; length >= 2; length--) {
+  for (int length = count - 2; length >= 1; length--) {
     RunningEdges run;
     for (int i = 0; i < length; i++) run.push_back(border[(first + i) % count]);
     const RunningEdges closed = OrNone([&] { return ClosedStraight(run); });
@@ -254,38 +254,6 @@ std::optional<SheetEnd> EndFrom(int first, const RunningEdges& border, const std
     if (!face.IsNull() && !liesOnSheet(face, run)) return SheetEnd{first, length, closed, face};
   }
   return {};
-}
-
-// A folded sheet that is open at its ends and along its length gets flat ends, and a flat side between them. None for
-// other wires, and where it is open to doubt which edges belong to one end.
-std::vector<TopoDS_Face> EndsAndSideOfSheet(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts) {
-  const RunningEdges border = BorderOf(wire);
-  const int count = static_cast<int>(border.size());
-  if (count < 6 || count > MostEdgesToPart) return {};
-  std::vector<SheetEnd> ends;
-  for (int first = 0; first < count; first++)
-    if (const auto end = EndFrom(first, border, contacts)) ends.push_back(*end);
-  const auto isWithin = [&](const SheetEnd& end, const SheetEnd& other) {
-    const int ahead = (end.first - other.first + count) % count;
-    return end.count < other.count && ahead + end.count <= other.count;
-  };
-  std::vector<SheetEnd> whole;
-  for (const SheetEnd& end : ends)
-    if (std::ranges::none_of(ends, [&](const SheetEnd& other) { return isWithin(end, other); })) whole.push_back(end);
-  std::vector<TopoDS_Face> faces;
-  RunningEdges side;
-  int next = whole.empty() ? 0 : whole[0].first;
-  for (const SheetEnd& end : whole) {
-    if (end.first < next) return {};  // they share edges
-    side.insert(side.end(), border.begin() + next, border.begin() + end.first);
-    side.push_back(TopoDS::Edge(end.closed.back().Reversed()));
-    faces.push_back(end.face);
-    next = end.first + end.count;
-  }
-  if (whole.size() < 2 || next > count + whole[0].first) return {};
-  for (; next < count + whole[0].first; next++) side.push_back(border[next % count]);
-  faces.push_back(OrNone([&] { return FlatFaceOver(side); }));
-  return faces.back().IsNull() ? std::vector<TopoDS_Face>() : faces;
 }
 
 // Where a filling would have to bend far out of the wire's own plane, the kernel gives a sharp one instead.
@@ -359,6 +327,36 @@ KernelResult FillFreely(const TopoDS_Wire& wire, const std::vector<FillingContac
 
 }  // namespace
 
+std::vector<TopoDS_Face> EndsAndSideOfSheet(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts) {
+  const RunningEdges border = BorderOf(wire);
+  const int count = static_cast<int>(border.size());
+  if (count > MostEdgesToPart) return {};
+  std::vector<SheetEnd> ends;
+  for (int first = 0; first < count; first++)
+    if (const auto end = EndFrom(first, border, contacts)) ends.push_back(*end);
+  const auto isWithin = [&](const SheetEnd& end, const SheetEnd& other) {
+    const int ahead = (end.first - other.first + count) % count;
+    return end.count < other.count && ahead + end.count <= other.count;
+  };
+  std::vector<SheetEnd> whole;
+  for (const SheetEnd& end : ends)
+    if (std::ranges::none_of(ends, [&](const SheetEnd& other) { return isWithin(end, other); })) whole.push_back(end);
+  std::vector<TopoDS_Face> faces;
+  RunningEdges side;
+  int next = whole.empty() ? 0 : whole[0].first;
+  for (const SheetEnd& end : whole) {
+    if (end.first < next) return {};  // they share edges
+    side.insert(side.end(), border.begin() + next, border.begin() + end.first);
+    side.push_back(TopoDS::Edge(end.closed.back().Reversed()));
+    faces.push_back(end.face);
+    next = end.first + end.count;
+  }
+  if (whole.size() < 2 || next > count + whole[0].first) return {};
+  for (; next < count + whole[0].first; next++) side.push_back(border[next % count]);
+  faces.push_back(OrNone([&] { return FlatFaceOver(side); }));
+  return faces.back().IsNull() ? std::vector<TopoDS_Face>() : faces;
+}
+
 TopoDS_Face PlanarFace(const TopoDS_Wire& wire) {
   const BRepLib_FindSurface finder(wire, -1, Standard_True);
   if (!finder.Found()) return {};
@@ -413,9 +411,6 @@ KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>
   if (const std::vector<FillingContact> smooth = SmoothContacts(wire, contacts); !smooth.empty())
     if (const KernelResult filling = OrNone([&] { return FillFreely(wire, smooth, {}); }); !filling.shape.IsNull())
       return filling;
-  if (!isSmooth)
-    if (const std::vector<TopoDS_Face> faces = EndsAndSideOfSheet(wire, contacts); !faces.empty())
-      return simple(ShellOf(faces));
   try {
     return FillFreely(wire, contacts, {});
   } catch (const KernelFailure&) {

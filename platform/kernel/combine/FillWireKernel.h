@@ -22,6 +22,10 @@ struct FillingContact {
 // where neither side does.
 std::vector<FillingContact> WallAround(const TopoDS_Shape& solid, const TopoDS_Wire& rim);
 
+// A bent sheet that is open at its ends and along its length gets flat ends, and a flat side between them. None for
+// other wires, and where it is open to doubt which edges belong to one end.
+std::vector<TopoDS_Face> EndsAndSideOfSheet(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts);
+
 // A face over a closed wire, which may have to pass through further edges. A hole in the faces around it is filled with
 // what is missing of them; a flat wire with a plane where nothing else is asked, a circle that the faces around meet
 // smoothly at one angle with part of a ball.

@@ -2,6 +2,7 @@
 
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeSolid.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepLib.hxx>
@@ -162,6 +163,13 @@ KernelResult JoinNeighbours(const std::vector<std::vector<TopoDS_Shape>>& shells
   return result;
 }
 
+// A bent skin has nothing missing of its own faces but what is there already.
+static bool CoverSkin(const std::vector<TopoDS_Face>& lids, const TopoDS_Shape& skin) {
+  return std::ranges::any_of(lids, [&](const TopoDS_Face& lid) {
+    return NearestPoints(BRepBuilderAPI_MakeVertex(InnerPoint(lid)), skin).distance < LengthTolerance;
+  });
+}
+
 KernelResult CloseShell(const TopoDS_Shape& skin) {
   CheckGiven({skin});
   const ShapeAnalysis_FreeBounds borders(skin);
@@ -174,13 +182,15 @@ KernelResult CloseShell(const TopoDS_Shape& skin) {
     const TopoDS_Face flat = PlanarFace(wire);
     std::vector<TopoDS_Face> faces = flat.IsNull() ? ContinuedFaces(graph, wire) : std::vector{flat};
     if (faces.empty()) faces = MissingFaces(graph, wire);
+    if (CoverSkin(faces, skin)) faces.clear();
     lids.insert(lids.end(), faces.begin(), faces.end());
     if (!faces.empty()) continue;
     std::vector<FillingContact> contacts;
     for (const TopoDS_Edge& edge : EachEdge(wire))
       if (const int link = graph.FindLink(edge); link >= 0)
         contacts.push_back({edge, graph.Face(graph.Links()[link].first)});
-    const std::vector<TopoDS_Face> filling = FacesIn(FillWire(wire, contacts).shape);
+    std::vector<TopoDS_Face> filling = EndsAndSideOfSheet(wire, contacts);
+    if (filling.empty()) filling = FacesIn(FillWire(wire, contacts).shape);
     lids.insert(lids.end(), filling.begin(), filling.end());
   }
   LeaveHoles(lids);
