@@ -525,6 +525,23 @@ TEST(Combine, ThickensAndHollows) {
   EXPECT_THROW(Thicken(top, 1, 1), KernelFailure);
 }
 
+// The round around the end of a pin turns inside out 2 below it. The floor of a hexagonal pocket has no room to follow
+// two of its walls, and a plate loses the hole around a rib.
+TEST(Combine, RefusesParallelsThatDoNotLieBeside) {
+  const TopoDS_Shape pin = Cylinder({0, 0, 0}, 10, 30);
+  const TopoDS_Shape round = Fillet(pin, {{{EdgeAt(pin, {0, 10, 30}), EdgeAt(pin, {0, -10, 30})}, 1}}).shape;
+  std::vector<TopoDS_Shape> sides = CellsOf(round, TopAbs_FACE);
+  std::erase_if(sides, [&](const TopoDS_Shape& side) { return side.IsSame(FaceAt(round, 0, 0, 0)); });
+  const TopoDS_Shape end = Sew(sides).shape;
+  const double ring = M_PI * M_PI * 9 * 0.5 + 2 * M_PI * 0.25;  // of a quarter of a circle of 0.5 around 9
+  EXPECT_NEAR(MeasureArea(OffsetSkin(end, -0.5).shape).amount, 2 * M_PI * 9.5 * 29 + 81 * M_PI + ring, 1e-3);
+  EXPECT_THROW(OffsetSkin(end, -2), KernelFailure);
+
+  const TopoDS_Shape plate = Boolean(BooleanKind::Difference, Block(60, 40, 3), Moved(Block(1, 5, 3), 20, 20, 0)).shape;
+  const std::vector<TopoDS_Shape> around = {FaceAt(plate, 5, 5, 3), FaceAt(plate, 5, 5, 0), FaceAt(plate, 20, 22, 1)};
+  EXPECT_THROW(OffsetSkin(Sew(around).shape, 1.2), KernelFailure);
+}
+
 // The lids over both ends of this sheet would be in pieces, some of them without a border.
 TEST(Combine, DoesNotCloseAFoldedSheetWithLidsWithoutBorder) {
   BRepBuilderAPI_MakePolygon outline;

@@ -1,5 +1,6 @@
 #include "OffsetSkinKernel.h"
 
+#include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepLib.hxx>
 #include <BRepOffset_MakeOffset.hxx>
 #include <TopTools_MapOfOrientedShape.hxx>
@@ -10,6 +11,7 @@
 #include "CompoundKernel.h"
 #include "CrashGuard.h"
 #include "FaceGraph.h"
+#include "FaceRange.h"
 #include "GuardedKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
@@ -57,15 +59,61 @@ KernelResult Offset(const TopoDS_Shape& skin, double distance, bool thick) {
                  [&](const TopoDS_Shape& cell) { return offset.Generated(cell); }});
 }
 
+bool EndsBeside(const TopoDS_Shape& faces, const TopoDS_Shape& others, double gap) {
+  return std::ranges::any_of(EachEdge(faces), [&](const TopoDS_Edge& edge) {
+    return NearestPoints(BRepBuilderAPI_MakeVertex(PointAt(edge, 0.5)), others).distance < gap;
+  });
+}
+
+// Whether faces that meet at an edge have parted.
+bool HasGaps(const KernelResult& offset, const TopoDS_Shape& skin, double distance) {
+  const FaceGraph graph(skin);
+  if (PiecesOf(FaceGraph(offset.shape)).size() == PiecesOf(graph).size()) return false;
+  const auto placeOf = [&](int face) { return CompoundOf(ImagesOf(std::vector{graph.Face(face)}, *offset.history)); };
+  const double gap = 0.01 * distance;  // where it draws free forms, the kernel is off by less
+  return std::ranges::any_of(graph.Links(), [&](const FaceGraph::Link& link) {
+    if (link.second < 0) return false;
+    const TopoDS_Shape one = placeOf(link.first), other = placeOf(link.second);
+    return !EndsBeside(one, other, gap) && !EndsBeside(other, one, gap);
+  });
+}
+
+bool HasLostAHole(const KernelResult& offset, const TopoDS_Shape& skin) {
+  return std::ranges::any_of(EachFace(skin), [&](const TopoDS_Face& face) {
+    const std::vector<TopoDS_Face> now = ImagesOf(std::vector{face}, *offset.history);
+    return now.size() == 1 && now[0].NbChildren() < face.NbChildren();
+  });
+}
+
+// Faces that it cannot bring together the kernel leaves apart, endless or without their holes, or turns them inside
+// out.
+bool LiesBeside(const KernelResult& offset, const TopoDS_Shape& skin, double distance) {
+  Bnd_Box region = BoxOf(skin);
+  region.Enlarge(10 * distance);
+  const Bnd_Box box = BoxOf(offset.shape);
+  if (region.IsOut(box.CornerMin()) || region.IsOut(box.CornerMax())) return false;
+  const auto isWhole = [](const TopoDS_Face& face) {
+    return MeasureArea(face).amount > 0 && IsSound(face, [](auto&) { return false; });
+  };
+  return std::ranges::all_of(EachFace(offset.shape), isWhole) && !HasLostAHole(offset, skin) &&
+         !HasGaps(offset, skin, distance);
+}
+
 // The kernel offsets one piece that hangs together.
 KernelResult OffsetPieces(const TopoDS_Shape& skin, double distance) {
+  const auto offset = [&](const TopoDS_Shape& piece) {
+    KernelResult one = Offset(piece, distance, false);
+    one.Then(ToNormalForm(one.shape));
+    if (!LiesBeside(one, piece, std::abs(distance))) throw KernelFailure("the skin cannot be offset that far", {skin});
+    return one;
+  };
   const FaceGraph graph(skin);
   const std::vector<std::vector<int>> pieces = PiecesOf(graph);
-  if (pieces.size() < 2) return Offset(skin, distance, false);
+  if (pieces.size() < 2) return offset(skin);
   KernelResult all;
   std::vector<TopoDS_Shape> shapes;
   for (const std::vector<int>& piece : pieces) {
-    const KernelResult one = Offset(ShellOf(FacesOf(graph, piece)), distance, false);
+    const KernelResult one = offset(ShellOf(FacesOf(graph, piece)));
     all.history->Merge(one.history);
     shapes.push_back(one.shape);
   }
@@ -73,27 +121,22 @@ KernelResult OffsetPieces(const TopoDS_Shape& skin, double distance) {
   return all;
 }
 
-// A round face that is moved past its axis or centre would come out on the other side, turned inside out.
-bool PassesItsAxis(const TopoDS_Face& face, double distance) {
-  const SurfaceForm form = FormOf(face);
-  if (form.kind != SurfaceKind::Cylinder && form.kind != SurfaceKind::Sphere) return false;
-  const gp_Pnt point = InnerPoint(face);
-  gp_Vec outwards(form.frame.Location(), point);
-  if (form.kind == SurfaceKind::Cylinder)
-    outwards -= gp_Vec(form.frame.Direction()) * outwards.Dot(form.frame.Direction());
-  const bool widens = outwards.Dot(OutwardNormal(face, point)) * distance > 0;
-  return !widens && std::abs(distance) > form.radius - LengthTolerance;
-}
-
-// Between faces that it cannot bring together the kernel leaves endless ones, or some turned inside out.
-bool LiesBeside(const TopoDS_Shape& offset, const TopoDS_Shape& skin, double distance) {
-  Bnd_Box region = BoxOf(skin);
-  region.Enlarge(10 * std::abs(distance));
-  const Bnd_Box box = BoxOf(offset);
-  if (region.IsOut(box.CornerMin()) || region.IsOut(box.CornerMax())) return false;
-  return std::ranges::all_of(EachFace(offset), [](const TopoDS_Face& face) {
-    return MeasureArea(face).amount > 0 && IsSound(face, [](auto&) { return false; });
-  });
+// A face that is moved past what it bends around, as a round past its axis, would come out on the other side, turned
+// inside out.
+bool FoldsOver(const TopoDS_Face& face, double distance) {
+  const auto isNarrow = [&](const gp_Pnt2d& at) {
+    const SurfacePoint place = EvaluateFace(face, at);
+    return std::ranges::any_of(place.curvature, [&](double bend) {
+      return bend * distance > 0 && std::abs(distance) > 1 / std::abs(bend) - LengthTolerance;
+    });
+  };
+  const SurfaceKind kind = FormOf(face).kind;
+  if (kind == SurfaceKind::Plane) return false;
+  if (isNarrow(InnerParameter(face))) return true;
+  if (kind == SurfaceKind::Cylinder || kind == SurfaceKind::Sphere) return false;  // the same all over
+  constexpr int Places = 6;                                                        // along each side
+  return std::ranges::any_of(FaceRange(face).Spread(Places),
+                             [&](const gp_Pnt2d& at) { return isNarrow(at) && LocateInFace(face, at) < 0; });
 }
 
 // Edges between faces that did not come of a face of the skin, where these continue each other.
@@ -116,7 +159,7 @@ std::vector<TopoDS_Shape> SeamsOfRims(const TopoDS_Shape& skin, const KernelResu
 // A round face that cannot be offset that far.
 TopoDS_Face NarrowFace(const TopoDS_Shape& skin, double distance) {
   for (const TopoDS_Face& face : EachFace(skin))
-    if (PassesItsAxis(face, distance)) return face;
+    if (FoldsOver(face, distance)) return face;
   return {};
 }
 constexpr char TooNarrow[] = "a round face is narrower than that";
@@ -160,12 +203,7 @@ KernelResult OffsetSkin(const TopoDS_Shape& skin, double distance) {
   if (std::abs(distance) < LengthTolerance) throw KernelFailure("the distance is zero", {skin});
   RefuseForks(skin);
   if (const TopoDS_Face narrow = NarrowFace(skin, distance); !narrow.IsNull()) throw KernelFailure(TooNarrow, {narrow});
-  return Guarded("the skin cannot be offset that far", {skin}, [&] {
-    KernelResult steps = OffsetPieces(skin, distance);
-    steps.Then(ToNormalForm(steps.shape));
-    if (!LiesBeside(steps.shape, skin, distance)) throw KernelFailure("the skin cannot be offset that far", {skin});
-    return steps;
-  });
+  return Guarded("the skin cannot be offset that far", {skin}, [&] { return OffsetPieces(skin, distance); });
 }
 
 KernelResult Thicken(const TopoDS_Shape& skin, double from, double to) {
