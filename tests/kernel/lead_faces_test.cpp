@@ -9,6 +9,8 @@
 
 #include "KernelSolids.h"
 #include "LeadFacesKernel.h"
+#include "SewKernel.h"
+#include "ShapeQueriesKernel.h"
 
 using namespace kernel_test;
 
@@ -59,4 +61,19 @@ TEST(LeadFaces, RoundFacesRefuseToFollow) {
   const TopoDS_Shape seam = CellAt(cylinder, {10, 0, 20}, TopAbs_EDGE);
   EXPECT_THROW(SurfacesLedBy(cylinder, {Led(seam, By(5, 0, 0))}), KernelFailure);
   EXPECT_TRUE(SurfacesLedBy(cylinder, {Led(seam, By(0, 0, 0))}).empty());
+}
+
+// Nothing moved at all, as a success.
+TEST(MoveBorder, TakesACornerOfSeveralFacesAlong) {
+  const gp_Pnt a(0, 0, 0), b(50, 0, 0), c(50, 40, 0), d(0, 40, 0);
+  const TopoDS_Shape sheet = Sew({BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakePolygon(a, b, c, true).Wire()).Face(),
+                                  BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakePolygon(a, c, d, true).Wire()).Face()})
+                                 .shape;
+  gp_Trsf way;
+  way.SetTranslation({10, 5, 0});
+  const BorderMove move{CellAt(sheet, c, TopAbs_VERTEX), way};
+  ASSERT_TRUE(StaysOnSkin(sheet, move));
+  const TopoDS_Shape moved = MoveBorder(sheet, {move}).shape;
+  EXPECT_NEAR(MeasureArea(moved).amount, 2000 + 10 * 40 / 2. + 5 * 50 / 2., 1e-6);
+  EXPECT_EQ(FaceCount(moved), 2);
 }

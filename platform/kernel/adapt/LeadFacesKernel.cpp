@@ -17,6 +17,7 @@
 #include "ReintersectKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
+#include "SimplifyKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -150,14 +151,23 @@ KernelResult MovePointsOfWires(const TopoDS_Shape& wires, const std::vector<LedC
   return StepOf(wires, exchanged);
 }
 
+static bool IsBorderCorner(const TopoDS_Shape& skin, const TopoDS_Shape& cell) {
+  if (cell.ShapeType() != TopAbs_VERTEX) return false;
+  const FaceGraph graph(skin);
+  return std::ranges::any_of(graph.LinksAt(TopoDS::Vertex(cell)),
+                             [&](int link) { return graph.Links()[link].second < 0; });
+}
+
 bool StaysOnSkin(const TopoDS_Shape& skin, const BorderMove& move) {
   TopTools_IndexedDataMapOfShapeListOfShape around;
   TopExp::MapShapesAndUniqueAncestors(skin, move.cell.ShapeType(), TopAbs_FACE, around);
   const TopTools_ListOfShape* faces = around.Seek(move.cell);
-  if (!faces || faces->Extent() != 1) return false;
+  if (!faces || (faces->Extent() != 1 && !IsBorderCorner(skin, move.cell))) return false;
   const LedCell led = Led(move.cell, move.motion);
-  return std::ranges::all_of(led.to, [&](const gp_Pnt& point) {
-    return ProjectOnSurface(TopoDS::Face(faces->First()), point).distance < LengthTolerance;
+  return std::all_of(faces->begin(), faces->end(), [&](const TopoDS_Shape& face) {
+    return std::ranges::all_of(led.to, [&](const gp_Pnt& point) {
+      return ProjectOnSurface(TopoDS::Face(face), point).distance < LengthTolerance;
+    });
   });
 }
 
@@ -216,6 +226,19 @@ KernelResult GrowAt(const TopoDS_Shape& skin, const BorderMove& move) {
 }  // namespace
 
 KernelResult MoveBorder(const TopoDS_Shape& skin, const std::vector<BorderMove>& moves) {
+  std::vector<TopoDS_Edge> inner;
+  for (const BorderMove& move : moves)
+    if (move.cell.ShapeType() == TopAbs_VERTEX)
+      std::ranges::copy(InnerEdgesAt(skin, TopoDS::Vertex(move.cell)), std::back_inserter(inner));
+  if (!inner.empty())
+    return ChangeAsOneFace(skin, inner, [&](const KernelResult& whole) {
+      std::vector<BorderMove> now = moves;
+      for (BorderMove& move : now) move.cell = ImageOf(move.cell, *whole.history);
+      const bool haveMerged = FacesIn(whole.shape).size() < FacesIn(skin).size();
+      if (!haveMerged || std::ranges::any_of(now, [](const BorderMove& move) { return move.cell.IsNull(); }))
+        throw KernelFailure("the faces cannot follow their border", {moves.front().cell});
+      return MoveBorder(whole.shape, now);
+    });
   const bool wasSound = BRepCheck_Analyzer(skin).IsValid();
   const auto attempt = [&](const auto& way) {
     return OrNone([&] {

@@ -143,15 +143,6 @@ TopoDS_Edge ArcBetween(const TopoDS_Face& face, const gp_Pnt& centre, double rad
   throw KernelFailure("there is no arc on this surface", {face});
 }
 
-// The edges between faces that meet at a vertex.
-std::vector<TopoDS_Edge> InnerEdgesAt(const TopoDS_Shape& skin, const TopoDS_Vertex& vertex) {
-  const FaceGraph graph(skin);
-  std::vector<TopoDS_Edge> edges;
-  for (const int link : graph.LinksAt(vertex))
-    if (graph.Links()[link].second >= 0) edges.push_back(graph.Edge(link));
-  return edges;
-}
-
 // The edges between faces that end beside a corner, where its two border edges do.
 std::vector<TopoDS_Edge> InnerEdgesBeside(const TopoDS_Shape& skin, const TopoDS_Vertex& vertex) {
   const FaceGraph graph(skin);

@@ -84,6 +84,14 @@ TopoDS_Edge Lengthened(const TopoDS_Edge& edge, bool atStart, double length) {
       BRepBuilderAPI_MakeEdge(curve, start, end, range[0], range[1]).Edge().Oriented(edge.Orientation()));
 }
 
+std::vector<TopoDS_Edge> InnerEdgesAt(const TopoDS_Shape& skin, const TopoDS_Vertex& vertex) {
+  const FaceGraph graph(skin);
+  std::vector<TopoDS_Edge> edges;
+  for (const int link : graph.LinksAt(vertex))
+    if (graph.Links()[link].second >= 0) edges.push_back(graph.Edge(link));
+  return edges;
+}
+
 // Where an end was on the border, and the skin has grown there, the edge runs on until it leaves the skin.
 static TopoDS_Edge RunningOut(TopoDS_Edge edge, const TopoDS_Shape& before, const TopoDS_Shape& skin) {
   const TopoDS_Shape border = FreeBorder(skin).shape;

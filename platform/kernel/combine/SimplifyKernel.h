@@ -18,6 +18,9 @@ KernelResult Simplify(const TopoDS_Shape& shape, double tolerance = SameSurfaceG
 // An edge that runs on beyond one of its ends, as it is oriented, where its curve does. Free forms stay.
 TopoDS_Edge Lengthened(const TopoDS_Edge& edge, bool atStart, double length);
 
+// The edges between faces that meet at a vertex.
+std::vector<TopoDS_Edge> InnerEdgesAt(const TopoDS_Shape& skin, const TopoDS_Vertex& vertex);
+
 // The faces beside these edges change as if they were one, and are parted again afterwards: the edges end where the new
 // border is. Refused where they don't part it.
 KernelResult ChangeAsOneFace(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& between,

@@ -56,29 +56,43 @@ void Impl::RefuseLostFixedCells() {
   ZAV_THROW(InternalOperator);
 }
 
-// An edge on the border of a face that stays flat would end up where it was.
+// Whether what has become of an edge or a corner is where that should get.
+static bool HasArrived(ZavCell& cell, const ZavMathTransformation& move, const ZavListPtrZavCell& images,
+                       double tolerance) {
+  if (const ZavVertex* corner = cell.GetAsVertex())
+    return std::ranges::any_of(images, [&](ZavCell* image) {
+      const ZavVertex* now = image->GetAsVertex();
+      return now && now->GetPoint().DistanceTo(move * corner->GetPoint()) <= tolerance;
+    });
+  const ZavEdge& edge = *cell.GetAsEdge();
+  const ZavCrvLimits limits = edge.GetLimits();
+  const ZavMathPoint to = move * edge.GetPointAt((limits.GetLow() + limits.GetHigh()) / 2);
+  return std::ranges::any_of(images, [&](ZavCell* image) {
+    ZavMathPoint foot;
+    double at = 0;
+    const ZavCurve* curve = image->GetAsEdge()->GetCurve();
+    return curve->GetParamOfPoint(to, at) && (curve->Eval(at, foot), true) && foot.DistanceTo(to) <= tolerance;
+  });
+}
+
+// What lies on the border of a face that stays flat would end up where it was.
 void Impl::RefuseMissedMoves() {
   ZavListPtrZavCell missed;
   for (ZavfynBodyFollower& follower : ZavfynInputs<ZavfynBodyFollower>(GetCellContext().GetBodyFollowers())) {
     ZavPersistentBody *before = follower.GetInputPersistentBody(), *after = follower.GetUnifyResult();
     if (!before || !after) continue;
-    for (const auto& list : GetCellContext().GetEdgeLists())
-      for (ZavCell* cell : list.cells) {
-        if (list.LeavesWall() || list.transformation.IsIdentity() || !before->GetBody()->Contains(cell)) continue;
-        const ZavEdge& edge = *cell->GetAsEdge();
-        const ZavCrvLimits limits = edge.GetLimits();
-        const ZavMathPoint to = list.transformation * edge.GetPointAt((limits.GetLow() + limits.GetHigh()) / 2);
-        ZavListPtrZavCell images;
-        GetPersistentCellInfra()->GetCellImages(cell, before, after, images);
-        const auto isThere = [&](ZavCell* image) {
-          ZavMathPoint foot;
-          double at = 0;
-          const ZavCurve* curve = image->GetAsEdge()->GetCurve();
-          return curve->GetParamOfPoint(to, at) && (curve->Eval(at, foot), true) &&
-                 foot.DistanceTo(to) <= GetFactory()->GetResolution();
-        };
-        if (!images.IsEmpty() && std::none_of(images.begin(), images.end(), isThere)) missed.Append(cell);
-      }
+    const auto check = [&](const auto& lists) {
+      for (const auto& list : lists)
+        for (ZavCell* cell : list.cells) {
+          if (list.LeavesWall() || list.transformation.IsIdentity() || !before->GetBody()->Contains(cell)) continue;
+          ZavListPtrZavCell images;
+          GetPersistentCellInfra()->GetCellImages(cell, before, after, images);
+          if (!images.IsEmpty() && !HasArrived(*cell, list.transformation, images, GetFactory()->GetResolution()))
+            missed.Append(cell);
+        }
+    };
+    check(GetCellContext().GetEdgeLists());
+    check(GetCellContext().GetVertexLists());
   }
   if (missed.IsEmpty()) return;
   const ZavVariationalError error("a cell cannot get to its new place", missed);
