@@ -391,6 +391,24 @@ TEST_F(SkinEdits, CurvesAndSkinsRunBesideOthers) {
   }
 }
 
+// Three planes that meet two by two: the front shares just a corner with one of the bevels.
+TEST_F(SkinEdits, SkinsAlsoRunBesideFacesThatShareJustACorner) {
+  ZavBody* block = scene.Chamfered(scene.Block(60, 40, 20), {{30, 0, 20}, {0, 20, 20}}, 3);
+  const double d = 0.4, gain = d * std::tan(M_PI / 8), in = d / std::sqrt(2), width = 3 * std::sqrt(2);
+  const auto bevel = [&](double length, double from) {  // its end runs askew, where the other bevel meets it
+    return (length + in) * (width - from) - (width * width - from * from) / std::sqrt(8);
+  };
+  const auto op = ZavCreateRiloShapeParallelOpe(factory, data);
+  op->AppendFaces(
+      block,
+      ZavListPtrZavCell{FaceAt(block, {30, 0, 10}), FaceAt(block, {30, 1.5, 18.5}), FaceAt(block, {1.5, 20, 18.5})}, d,
+      1);
+  const ZavBody* parallel = ResultOf(*op);
+  ASSERT_TRUE(parallel);
+  EXPECT_EQ(FaceCount(parallel), 3);
+  EXPECT_NEAR(Area(parallel), 60 * (17 + gain) + bevel(60, -gain) + bevel(40, 0), 1e-4);
+}
+
 TEST_F(SkinEdits, CurvesGoByWhatIsTooNarrowForThem) {
   ZavBody* block = scene.Block(100, 60, 40);
   const struct {

@@ -16,11 +16,14 @@
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "ParallelRoomKernel.h"
+#include "ParallelSkinKernel.h"
 #include "Patience.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
 #include "SkinAsSolidKernel.h"
+#include "SolidLocator.h"
+#include "SoundKernel.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
@@ -85,15 +88,30 @@ bool HasLostAHole(const KernelResult& offset, const TopoDS_Shape& skin) {
   });
 }
 
-// Faces that it cannot bring together the kernel leaves apart, endless or without their holes, or turns them inside
-// out.
+// How much farther than the distance a skin can lie off another, in its sharpest corner.
+double MostReach(const TopoDS_Shape& skin) {
+  const FaceGraph graph(skin);
+  double bend = 0;
+  for (int link = 0; link < int(graph.Links().size()); link++)
+    if (graph.Links()[link].second >= 0) bend = std::max(bend, std::abs(BendAt(graph, link)));
+  return 1 / std::max(0.05, std::cos(bend / 2));
+}
+
+// Faces that it cannot bring together the kernel leaves apart, endless, without their holes, nearer or farther off, or
+// turns them inside out.
 bool LiesBeside(const KernelResult& offset, const TopoDS_Shape& skin, double distance) {
+  constexpr double SAME = 1e-3;  // of the distance
   Bnd_Box region = BoxOf(skin);
   region.Enlarge(10 * distance);
   const Bnd_Box box = BoxOf(offset.shape);
-  if (region.IsOut(box.CornerMin()) || region.IsOut(box.CornerMax())) return false;
-  const auto isWhole = [](const TopoDS_Face& face) {
-    return MeasureArea(face).amount > 0 && IsSound(face, [](auto&) { return false; });
+  if (region.IsOut(box.CornerMin()) || region.IsOut(box.CornerMax()) || !NewFacesAreSound(skin, offset.shape))
+    return false;
+  const DepthGauge gauge(FacesIn(skin));
+  const double most = distance * MostReach(skin);
+  const auto isWhole = [&](const TopoDS_Face& face) {
+    if (MeasureArea(face).amount <= 0 || !IsSound(face, [](auto&) { return false; })) return false;
+    const double found = gauge.At(InnerPoint(face), 2 * most);
+    return found > (1 - SAME) * distance - LengthTolerance && found < (1 + SAME) * most + LengthTolerance;
   };
   return std::ranges::all_of(EachFace(offset.shape), isWhole) && !HasLostAHole(offset, skin) &&
          !HasGaps(offset, skin, distance);
@@ -101,11 +119,21 @@ bool LiesBeside(const KernelResult& offset, const TopoDS_Shape& skin, double dis
 
 // The kernel offsets one piece that hangs together.
 KernelResult OffsetPieces(const TopoDS_Shape& skin, double distance) {
+  const auto checked = [&](const TopoDS_Shape& piece, const auto& make) {
+    return Guarded("the skin cannot be offset that far", {skin}, [&] {
+      KernelResult one = make();
+      one.Then(ToNormalForm(one.shape));
+      if (!LiesBeside(one, piece, std::abs(distance)))
+        throw KernelFailure("the skin cannot be offset that far", {skin});
+      return one;
+    });
+  };
   const auto offset = [&](const TopoDS_Shape& piece) {
-    KernelResult one = Offset(piece, distance, false);
-    one.Then(ToNormalForm(one.shape));
-    if (!LiesBeside(one, piece, std::abs(distance))) throw KernelFailure("the skin cannot be offset that far", {skin});
-    return one;
+    try {
+      return checked(piece, [&] { return Offset(piece, distance, false); });
+    } catch (const KernelFailure&) {
+      return checked(piece, [&] { return SkinBetweenParallels(piece, distance); });
+    }
   };
   const FaceGraph graph(skin);
   const std::vector<std::vector<int>> pieces = PiecesOf(graph);
