@@ -315,8 +315,11 @@ bool IsInsideOut(const SolidChange& change) {
     BRepBndLib::Add(change.before, whole);
     if (isLittle(whole)) return false;
   }
-  std::vector<TopoDS_Face> all;
-  for (const TopoDS_Face& face : EachFace(change.after)) all.push_back(face);
+  std::vector<TopoDS_Face> all;  // walls between solids twice, from both sides; skins beside them count for nothing
+  std::vector<TopoDS_Shape> solids = CellListOf(change.after, TopAbs_SOLID);
+  if (solids.empty()) solids.push_back(change.after);
+  for (const TopoDS_Shape& solid : solids)
+    for (const TopoDS_Face& face : EachFace(solid)) all.push_back(face);
   if (all.empty()) return false;
   const Gain volume = GainBetween({}, all, PlaneNear(FewestBorders(all)));
   return volume.Fits(0) ? MeasureVolume(change.after).amount < 0 : volume.amount < 0;
