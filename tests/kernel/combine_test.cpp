@@ -525,8 +525,8 @@ TEST(Combine, ThickensAndHollows) {
   EXPECT_THROW(Thicken(top, 1, 1), KernelFailure);
 }
 
-// The round around the end of a pin turns inside out 2 below it. The floor of a hexagonal pocket has no room to follow
-// two of its walls, and a plate loses the hole around a rib.
+// The round around the end of a pin turns inside out 2 below it. One wall of a slot gets past the other, and the slot
+// would vanish.
 TEST(Combine, RefusesParallelsThatDoNotLieBeside) {
   const TopoDS_Shape pin = Cylinder({0, 0, 0}, 10, 30);
   const TopoDS_Shape round = Fillet(pin, {{{EdgeAt(pin, {0, 10, 30}), EdgeAt(pin, {0, -10, 30})}, 1}}).shape;

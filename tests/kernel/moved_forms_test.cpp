@@ -68,6 +68,20 @@ TEST(MoveFaces, HolesOpenAndCloseAtALeaningSide) {
   }
 }
 
+// A bore along the side covers the upper wall of a slot there, and gets narrower farther out.
+TEST(MoveFaces, TheWallOfASlotComesBackBehindABore) {
+  const auto made = [](double side) {
+    const TopoDS_Shape block = Block(40, 30 - side, 20).Moved(Shift(0, side, 0));
+    const TopoDS_Shape slot = Block(20, 20, 4).Moved(Shift(10, -11, 10));
+    const TopoDS_Shape slotted = Boolean(BooleanKind::Difference, block, slot).shape;
+    return Boolean(BooleanKind::Difference, slotted, Cylinder({-1, 0, 9.5}, 5, 42, gp::DX())).shape;
+  };
+  const TopoDS_Shape before = made(0), wanted = made(-4);
+  const std::vector<FacesToMove> out{{{FaceAt(before, 5, 0, 1), FaceAt(before, 5, 0, 19)}, Shift(0, -4, 0)}};
+  const TopoDS_Shape after = MoveOverForms(before, out, {}, [] { return std::vector<BevelToKeep>(); }).shape;
+  EXPECT_TRUE(IsSolid(after, Volume(wanted), FaceCount(wanted)));
+}
+
 TEST(MoveFaces, PocketsBreakThroughAndBossesSinkIn) {
   gp_Trsf place = Shift(20, 20, 30), above = Shift(20, 20, 40);
   const TopoDS_Shape block = Block(100, 60, 40);

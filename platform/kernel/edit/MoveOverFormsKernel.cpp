@@ -23,6 +23,7 @@
 #include "SurfaceFormKernel.h"
 #include "SwallowedWallKernel.h"
 #include "SweepCheckKernel.h"
+#include "WallsBehindHolesKernel.h"
 #include "ZavRefusals.h"
 
 inline namespace kernel {
@@ -303,6 +304,17 @@ Result WithCornersSharp(MovingGroup& group) {
       group.solid, group.faces, group.Shift(), [&] { return AsTheyAre(group); }, changeSharp);
 }
 
+Result WallsBehindHoles(MovingGroup& group) {
+  if (!group.IsShifted() || IsSkin(group.solid)) return {};
+  return ChangeWithWallsBehindHoles(group.solid, group.faces, group.Shift(), [&](const KernelResult& bare) {
+    const std::vector<TopoDS_Face> faces = ImagesOf(group.faces, *bare.history);
+    const Bevels bevels = ImagesOf(group.bevels, *bare.history);
+    MovingGroup other{bare.shape, faces, group.motion, bevels, group.onlyOrderly};
+    const Result sharp = WithCornersSharp(other);
+    return sharp ? *sharp : AsTheyAre(other).value();
+  });
+}
+
 constexpr Way<MovingGroup> WAYS[] = {
     {"walls back", "walls that bevels have swallowed stand again while the floor beside them goes deeper",
      WithWallsBack, AfterRefusal::Stop},
@@ -312,6 +324,8 @@ constexpr Way<MovingGroup> WAYS[] = {
     {"past forms in rounds", "holes and pins that end in the round beside the face lose that end meanwhile",
      PastFormsInRounds, AfterRefusal::Stop},
     {"drilled anew", "a round hole that others cross changes as the body that drilled it", DrilledAnew,
+     AfterRefusal::GoOn},
+    {"walls behind holes", "a hole comes off where the walls that end in it begin again beyond", WallsBehindHoles,
      AfterRefusal::GoOn},
     {"corners sharp", "rounds that slots and holes run across leave their corner sharp meanwhile", WithCornersSharp,
      AfterRefusal::GoOn},
