@@ -969,6 +969,25 @@ TEST_F(EraseFaces, ADentOutlivesRoundsAsHighAsItsWalls) {
   }
 }
 
+// The border of the dent tells its upright corners, also where a larger round around the floor has swallowed these.
+TEST_F(EraseFaces, ADentKeepsTheCornersOfItsBorder) {
+  for (const double floor : {2., 4.}) {
+    SCOPED_TRACE(floor);
+    ZavBody* box = scene.Block({10, 10, 20 - floor}, {50, 30, 30});
+    box = scene.Filleted(box, {{10, 10, 25}, {50, 10, 25}, {10, 30, 25}, {50, 30, 25}}, 2);
+    ZavBody* dented = scene.Cut(scene.Block(60, 40, 20), scene.Filleted(box, {{30, 10, 20 - floor}}, floor));
+    ZavListPtrZavFace faces;
+    dented->GetAllFaces(faces);
+    std::vector<ZavMathPoint> rounds;
+    for (const ZavFace* face : faces)
+      if (!face->GetSurface()->IsPlane()) rounds.push_back(face->GetInnerPoint());
+    const auto erase = Erase(dented, rounds);
+    ASSERT_EQ(erase->Run(), 0) << erase->GetLastErrorText();
+    const ZavBody* wanted = scene.Cut(scene.Block(60, 40, 20), box);
+    EXPECT_TRUE(IsSolid(erase->GetResult(), Volume(wanted), FaceCount(wanted)));
+  }
+}
+
 TEST_F(EraseFaces, AShallowStepLeavesTheBevelOfItsRimBehind) {
   const ZavBody* bevelled = scene.Chamfered(scene.Block(60, 40, 20), {{30, 0, 20}}, 2);
   const auto erase =

@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <set>
 
+#include "DentsKernel.h"
 #include "EditEffort.h"
 #include "FaceGraph.h"
 #include "LevelKernel.h"
@@ -148,7 +149,8 @@ KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const TopoDS_Shape& body, con
   std::vector<TopoDS_Face> others = faces;
   const auto removeRounds = [&] {
     const EditEffort effort(EditEffort::Left(EditEffort::Enough) * (_Partial ? 0.25 : 1));  // others wait
-    return RemoveRoundsBeforeWall(body, others, !_ForNow);
+    auto removed = RemoveRoundsBeforeWall(body, others, !_ForNow);
+    return removed || _ForNow ? removed : RemoveRoundsOfDents(body, others);
   };
   if (auto removed = removeRounds()) {
     const BRepTools_History first = *removed->history;
