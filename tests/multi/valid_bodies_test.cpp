@@ -146,9 +146,9 @@ TEST_F(ValidBodies, KeepWhatLiesOutsideTheVolumes) {
 
 // None of its faces is left as it was: what the sheet has outside counted against the volume.
 TEST_F(ValidBodies, MayBeARodAndASheetAlongIt) {
-  ZavBody* sheet = FaceOf(scene.Block({-10, -10, -5}, {1, 10, 35}), {1, 0, 15});
+  ZavBody* sheet = FaceOf(scene.Block({-10, -18, -1}, {2, 28, 46}), {2, 0, 15});
   const auto validate =
-      ZavCreateRiloShapeValidate(&scene.factory, &scene.topData, {scene.Cylinder(0, 0, 5, 30), sheet});
+      ZavCreateRiloShapeValidate(&scene.factory, &scene.topData, {scene.Cylinder(0, 0, 9.5, 30), sheet});
   ASSERT_EQ(validate->Run(), 0) << validate->GetLastErrorText();
   EXPECT_EQ(validate->GetResult()->GetNbCells(3), 2);
 }
