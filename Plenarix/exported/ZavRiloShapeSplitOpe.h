@@ -12,8 +12,9 @@
 // touches: it stays when one of them keeps it and none drops it. What one keeps and another drops stays only when
 // nothing else would.
 //
-// A blade has to go right through: one that ends inside a solid is refused, unless it may grow. Run answers non-zero
-// then or throws, there is no result, and the input is as it was. A blade that misses the body leaves a warning.
+// A blade has to go right through, or to close around a core: one that ends inside a solid is refused, unless it may
+// grow. Run answers non-zero then or throws, there is no result, and the input is as it was. A blade that misses the
+// body leaves a warning.
 //
 //   const ZavTopData data;
 //   auto op = ZavCreateRiloShapeSplitOpe(&factory, &data, body, blade, ZavDynSplit_BothSides);

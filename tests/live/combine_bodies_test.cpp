@@ -7,6 +7,7 @@
 
 #include "CombineKernel.h"
 #include "FaceGraph.h"
+#include "IsSolid.h"
 #include "Recognised.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinsKernel.h"
@@ -220,6 +221,20 @@ TEST_F(Combined, ABladeThatEndsInsideIsRefused) {
   const ZavError* error = op->GetLastError();
   ASSERT_TRUE(error);
   EXPECT_EQ(error->GetKey(), "TopOpInDirectEditSplitOpe_ERR_8426");
+}
+
+// It crosses no face.
+TEST_F(Combined, AClosedBladeTakesACoreOut) {
+  ZavListPtrZavFace faces;
+  scene.Block({30, 20, 10}, {60, 40, 30})->GetAllFaces(faces);
+  ZavBody* blade = ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavCell(faces));
+  for (const auto& [type, volume, count] : {std::tuple(ZavDynSplit_BothSides, 240000., 18),
+                                            {ZavDynSplit_FirstSide, 228000., 12},
+                                            {ZavDynSplit_SecondSide, 12000., 6}}) {
+    const auto op = ZavCreateRiloShapeSplitOpe(&scene.factory, &scene.topData, block, blade, type);
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(op->GetResult(), volume, count)) << type;
+  }
 }
 
 TEST_F(Combined, ABladeWithoutEffectIsNamed) {

@@ -40,6 +40,7 @@ class ZavfynSplitInputData : public ZavfynAlgoElt {
 
  private:
   void ForgetExtrapolatedBlade();
+  ZavListPtrZavFace FindFacesCutIn(ZavPersistentBody* body);
   ZavfynLiveContext* _Context;
   ZavPersistentBody* _Extrapolated = nullptr;  // may be the blade itself
 };

@@ -69,16 +69,30 @@ static ZavListPtrZavFace FacesOfDomainsWith(const ZavListPtrZavFace& some, const
   return found;
 }
 
-void Input::UpdateFaces(ZavPersistentBody* bodyToSplit) {
+// A closed skin inside a volume crosses none of its faces, and parts it all the same.
+static bool IsClosedInside(const ZavBody& blade, const ZavBody& body) {
+  ZavListPtrZavEdge border;
+  ZavRiloShapeUtilities::GetBorderEdgeList(&blade, border);
+  ZavListPtrZavFace faces;
+  blade.GetAllFaces(faces);
+  return border.IsEmpty() && !faces.IsEmpty() && body.GetNbCells(3) == 1 && body.Locate(faces[1]->GetInnerPoint()) < 0;
+}
+
+ZavListPtrZavFace Input::FindFacesCutIn(ZavPersistentBody* body) {
+  ZavPersistentBody* cutter = GetExtrapolatedBlade(body);
   ZavListPtrZavFace cut;
-  ZavRiloSplitUtilities::ComputeFacesCutByBlade(GetExtrapolatedBlade(bodyToSplit), bodyToSplit, _Context, cut);
+  ZavRiloSplitUtilities::ComputeFacesCutByBlade(cutter, body, _Context, cut);
+  if (cut.IsEmpty() && IsClosedInside(*cutter->GetBody(), *body->GetBody())) body->GetBody()->GetAllFaces(cut);
+  return cut;
+}
+
+void Input::UpdateFaces(ZavPersistentBody* bodyToSplit) {
+  const ZavListPtrZavFace cut = FindFacesCutIn(bodyToSplit);
   faces = picked.IsEmpty() ? cut : cut.Intersection(FacesOfDomainsWith(picked, *bodyToSplit->GetBody()));
 }
 
 void Input::AppendFacesCutIn(ZavPersistentBody* furtherBody) {
-  ZavListPtrZavFace cut;
-  ZavRiloSplitUtilities::ComputeFacesCutByBlade(GetExtrapolatedBlade(furtherBody), furtherBody, _Context, cut);
-  faces.AppendIfAbsent(cut);
+  faces.AppendIfAbsent(FindFacesCutIn(furtherBody));
 }
 
 void Input::SetModes(const Modes& given, ZavPersistentBody* bodyToSplit) {
