@@ -280,18 +280,25 @@ TEST_F(BevelsBesideEditedFaces, MeetWhereAPlateGetsTooThin) {
   }
 }
 
-// A bridge between two sinks that reach beyond the sides, and the corners behind them.
+// A bridge between two sinks that reach beyond the sides, and the corners behind them. They also stay with the face
+// while the round below another bevel finds its place.
 TEST_F(BevelsBesideEditedFaces, TakeCrumbsOfTheFaceAlong) {
-  const auto bar = [&](double height) {
-    ZavBody* body = scene.Drilled(scene.Block(100, 10, height), {{80, 5, 3}, {93, 5, 3}});
+  const auto bar = [&](double height, bool hasBevel) {
+    const gp_Ax2 frame({100, 0, 0}, gp::DY(), -gp::DX());
+    const double lean = hasBevel ? 0.1 : 0;  // of the end with the bevel
+    ZavBody* body =
+        ZavBodyOf(scene.factory, BRepPrimAPI_MakeWedge(frame, 100, height, 10, 100 - lean * height).Solid());
+    body = scene.Drilled(body, {{80, 5, 3}, {93, 5, 3}});
     for (const double x : {80, 93}) body = scene.Cut(body, scene.Cone(x, 5, 3, 6, 3, height - 3));
-    return body;
+    return hasBevel ? scene.Filleted(scene.Chamfered(body, {{1, 5, height}}, 2), {{1, 5, height - 2}}, 1) : body;
   };
-  ZavBody* body = bar(10);
-  const auto move =
-      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {30, 5, 10})}, Up(0.1));
-  const ZavBody* wanted = bar(10.1);
-  EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted), 1e-4));
+  for (const bool hasBevel : {false, true}) {
+    ZavBody* body = bar(10, hasBevel);
+    const auto move =
+        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {30, 5, 10})}, Up(0.1));
+    const ZavBody* wanted = bar(10.1, hasBevel);
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted), 1e-4)) << hasBevel;
+  }
 }
 
 // Along a free-form wall, and around the round corner of walls that lean alike.

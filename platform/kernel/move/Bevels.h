@@ -65,6 +65,7 @@ class Bevels {
   std::set<int> ThoseToCome() const;  // as their sides change, or rest on others that come
   bool Settle();
   bool HaveRoundsBeside();
+  bool HasCrumb(int face) const { return _Crumbs.contains(face); }  // one that goes along with a side
 
  private:
   // Where a bevel runs between its sides.
@@ -154,6 +155,7 @@ class Bevels {
   std::map<int, int> _StripOf;                        // a face
   std::set<int> _Rough;                               // bevels whose free-form sides are too rough to tell their widths
   std::map<int, std::array<int, 2>> _Ledges;          // between a side and a strip, hardly as wide as anybody sees
+  std::set<int> _Crumbs;
   std::set<int> _Tips;                                // cones between two strips above a round as wide as they are
   std::vector<std::shared_ptr<const gp_Trsf>> _Ways;  // along walls, shared by the strips that go there together
 };

@@ -159,7 +159,10 @@ bool Bevels::TakeCrumbsAlong(const Strip& strip) {
         if (_Changes.Of(piece) || !change.motion || !IsFlat(whole) || !isCrumbOf(piece, whole)) continue;
         taken[piece] = Moved(_Changes.OldSheetOf(piece), change.motion);
       }
-  for (const auto& [piece, change] : taken) _Changes.Set(piece, change);
+  for (const auto& [piece, change] : taken) {
+    _Changes.Set(piece, change);
+    _Crumbs.insert(piece);
+  }
   return !taken.empty();
 }
 
@@ -248,7 +251,7 @@ void LetNeighboursFollow(FaceChanges& changes, const std::vector<BevelToKeep>& b
     // What is round may rest on bevels, and bevels on what is round.
     std::set<int> rounds;
     for (const auto& [face, change] : changes.All())
-      if (!before.contains(face) && !changes.bevels.contains(face)) rounds.insert(face);
+      if (!before.contains(face) && !changes.bevels.contains(face) && !following.HasCrumb(face)) rounds.insert(face);
     for (int face : rounds) changes.Drop(face);
   }
   throw KernelFailure("The rounds and bevels beside the faces find no place.");
