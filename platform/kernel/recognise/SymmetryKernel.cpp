@@ -13,6 +13,7 @@
 #include "GroupsKernel.h"
 #include "MarksKernel.h"
 #include "OneSurface.h"
+#include "PointSearchKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -110,13 +111,23 @@ class Skin {
       double from, to, low, high;
       BRepTools::UVBounds(face, from, to, low, high);
       blur = Bend * std::max(to - from, high - low);
+      if (const auto spline = Handle(Geom_BSplineSurface)::DownCast(BRep_Tool::Surface(face)); !spline.IsNull())
+        search.emplace(spline);
     }
     bool IsInside(const gp_Pnt2d& at) const { return borders.TestOnRestriction(at, blur) == TopAbs_IN; }
-    bool Has(const gp_Pnt2d& at) const {
-      return IsInside(at) || LocateInFace(face, at, Beside) <= 0;  // polygons leave out what bulges
+    bool Has(const gp_Pnt& point) const {
+      const std::optional<gp_Pnt2d> at = FootOf(point);
+      return at && (IsInside(*at) || LocateInFace(face, *at, Beside) <= 0);  // polygons leave out what bulges
+    }
+    // Nothing for a point beside the surface: what lies nearest to it there would take far longer to find.
+    std::optional<gp_Pnt2d> FootOf(const gp_Pnt& point) const {
+      if (search) return search->Find(point, NearMark);
+      const SurfaceFoot foot = ProjectOnSurface(face, point);
+      return foot.distance <= NearMark ? std::optional(foot.parameter) : std::nullopt;
     }
     TopoDS_Face face;
-    BRepTopAdaptor_FClass2d borders;  // polygons, made once: most places lie well inside or outside
+    std::optional<PointSearch> search;  // of a free form
+    BRepTopAdaptor_FClass2d borders;    // polygons, made once: most places lie well inside or outside
     double blur;
     std::vector<gp_Pnt> places;
   };
@@ -139,9 +150,7 @@ class Skin {
   bool Has(const gp_Pnt& point) {
     for (int i = 0; i < _Graph.NbFaces(); ++i) {
       if (_Boxes[i].IsOut(point)) continue;
-      const Part& part = PartOf(i);
-      const SurfaceFoot foot = ProjectOnSurface(part.face, point);
-      if (foot.distance <= NearMark && part.Has(foot.parameter)) return true;
+      if (PartOf(i).Has(point)) return true;
     }
     return false;
   }
