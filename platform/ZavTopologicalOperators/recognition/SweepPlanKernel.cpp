@@ -656,10 +656,11 @@ class Improvement {
     }
     std::vector<CutSurface> surfaces;
     for (size_t i = nbBefore; i < _Walls.size(); ++i) surfaces.push_back({FormOf(_Walls[i]), {}, 0, _Walls[i]});
+    constexpr double MostForCut = 5000;  // the kernel reckons with all volumes, though few are cut
     bool isCut = false;
     if (!surfaces.empty())
       TryTo(_All, [&] {
-        const CountedCut cut(static_cast<double>(surfaces.size()), _Plan);
+        const CountedCut cut(static_cast<double>(surfaces.size()), MostForCut, _Plan);
         _Cells = std::make_unique<SweepCells>(*_Cells, surfaces);
         isCut = true;
       });

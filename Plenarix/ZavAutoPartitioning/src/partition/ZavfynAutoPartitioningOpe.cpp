@@ -294,7 +294,8 @@ class ZavfynAutoPartitioningImpl::BestWay {
   }
 
  private:
-  static constexpr double Little = 0.1, Promising = 0.25, Much = 0.5, NearlyWhole = 0.95;  // shares swept
+  static constexpr double Little = 0.1, Promising = 0.25, Much = 0.5, Great = 0.93,
+                          NearlyWhole = 0.95;  // shares swept
 
   double GetSwept() const { return _Best.tree->GetSweptShare(); }
   // Turned parts are cut for a better mesh, which is not always what comes out.
@@ -314,7 +315,7 @@ class ZavfynAutoPartitioningImpl::BestWay {
     _Effort.reset(), _Effort.emplace(left);
   }
 
-  bool Plan(double enough, int beginning = ZavWholePlan) {
+  bool Plan(double enough, int beginning = ZavWholePlan, bool alsoRest = true) {
     Partition planned{std::make_unique<Tree>(_Run, _Body, _ToCut), {}};
     if (beginning != ZavWholePlan) {
       if (!planned.tree->Begin(beginning)) return false;
@@ -322,7 +323,7 @@ class ZavfynAutoPartitioningImpl::BestWay {
     }
     _Run.CutOneByOne(planned, enough, &Tree::CutOneAsPlanned);
     const double promising = beginning == ZavWholePlan ? Promising : NearlyWhole;
-    if (!_IsDone && planned.tree->GetSweptShare() > promising && !planned.HasNoRest()) {
+    if (alsoRest && !_IsDone && planned.tree->GetSweptShare() > promising && !planned.HasNoRest()) {
       const CuttingEffort ofRest(std::min(1.2 * enough, EffortForRest));
       _Run.CutRest(planned, &Tree::CutOneAsPlanned);
     }
@@ -331,6 +332,7 @@ class ZavfynAutoPartitioningImpl::BestWay {
   // With other cuts to begin with, and then for longer, unless that would only find the same again.
   void PlanOtherwise() {
     constexpr int MostBeginnings = 4;
+    if (GetSwept() > Much && GetSwept() < Great) return;  // others never caught up with such a plan
     const bool isPromising = GetSwept() > Promising, isBegun = _IsPlanned && GetSwept() > Little;
     LeaveAtLeast(isPromising ? LeastForPlans : EffortForEnd);
     for (int beginning = 0; beginning < MostBeginnings && !_Best.IsWhole() && CuttingEffort::GetLeft() > EffortForRest;
@@ -366,9 +368,10 @@ class ZavfynAutoPartitioningImpl::BestWay {
     _Best.isMerged = MergeSoundly(*_Best.tree);
     Judge(_Best);
   }
-  void PlanForSpecks() {  // these are worth a long plan
+  void PlanForSpecks() {  // these are worth a longer plan, but only as a whole: it leaves others
+    constexpr double EnoughForSpecks = 1600;
     LeaveAtLeast(LeastForPlans);
-    if (!Plan(CuttingEffort::GetLeft() - EffortForRest) || _Best.HasNoRest()) return;
+    if (!Plan(EnoughForSpecks, ZavWholePlan, false) || _Best.HasNoRest()) return;
     LeaveAtLeast(EffortForEnd);
     _Run.CutRest(_Best, &Tree::CutOneAsPlanned);
   }
