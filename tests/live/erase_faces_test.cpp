@@ -996,3 +996,27 @@ TEST_F(EraseFaces, AShallowStepLeavesTheBevelOfItsRimBehind) {
   EXPECT_TRUE(IsSolid(erase->GetResult(), 60. * (40 * 20 - 2), 7));
   EXPECT_EQ(erase->GetLastWarning(), nullptr) << erase->GetLastWarningText();
 }
+
+// Its rim is bevelled all around. What the cut has left of the bevel is no higher than the cut is deep, or lies on both
+// sides of it.
+TEST_F(EraseFaces, CutsIntoABevelLeaveItBehind) {
+  const ZavBody* bevelled =
+      scene.Chamfered(scene.Block(60, 40, 20), {{30, 0, 20}, {30, 40, 20}, {0, 20, 20}, {60, 20, 20}}, 3);
+  const struct {
+    const char* what;
+    ZavBody* cut;
+    std::vector<ZavMathPoint> faces;
+  } cases[] = {
+      {"a step", scene.Block({-1, -1, 18.5}, {61, 8, 21}), {{30, 5, 18.5}, {30, 8, 19}}},
+      {"a groove", scene.Block({-1, -1, 18.2}, {61, 2, 21}), {{30, 1.6, 18.2}, {30, 2, 18.6}}},
+      {"a notch",
+       scene.Block({20, -1, 18.2}, {40, 2, 21}),
+       {{30, 1.6, 18.2}, {30, 2, 18.6}, {20, 1.7, 18.5}, {40, 1.7, 18.5}}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const auto erase = Erase(scene.Cut(bevelled, c.cut), c.faces);
+    ASSERT_EQ(erase->Run(), 0) << erase->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(erase->GetResult(), Volume(bevelled), 10));
+  }
+}

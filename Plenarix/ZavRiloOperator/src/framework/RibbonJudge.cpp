@@ -92,7 +92,11 @@ bool RibbonChange::IsRimOfAStep(const Faces& erased, const ChangeReport& change)
     const Faces above = FindNewGround(below, floor, change);
     const auto up = above.IsEmpty() ? std::nullopt : JudgedEdit::DirectionOf(floor[1], change.GetBefore());
     if (!up) return false;
-    const auto [low, high] = ReachAlong(*up, own);  // a step higher than that has a rim of its own
+    Faces rim = own;  // the step may have taken more of it than of those at its ends
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(own), &change.GetBefore(), rim);
+    rim = ZavRiloBoneUtilities::GetRibbons(change.GetBefore().GetLiveBody(), rim);
+    const auto [low, high] = ReachAlong(*up, rim);
+    // A step higher than that has a rim of its own.
     return up->Dot(above[1]->GetInnerPoint() - floor[1]->GetInnerPoint()) < high - low;
   });
 }

@@ -36,6 +36,20 @@ static bool IsWholeForm(const ZavBody* body, const ZavListPtrZavFace& faces) {
   return false;
 }
 
+// Whether some faces are those of a notch or groove in one of the bevels around them.
+static bool IsCutInto(const ZavLiveBody& live, const ZavListPtrZavFace& bevels, const ZavListPtrZavFace& faces) {
+  return std::any_of(bevels.begin(), bevels.end(), [&](ZavFace* bevel) {
+    ZavListPtrZavCellManifold supports[2];
+    ZavRiloBoneUtilities::GetSupports(live.GetDeclarativeManifold(bevel), supports[0], supports[1]);
+    ZavListPtrZavFace sides = ZavfynFaceUtil::FacesOf(supports[0]);
+    sides.Append(ZavfynFaceUtil::FacesOf(supports[1]));
+    const auto isOtherPiece = [&](const ZavFace* other) {
+      return other != bevel && other->GetSurface()->IsPlane() && other->GetSurface()->IsSameAs(bevel->GetSurface());
+    };
+    return sides.Intersection(faces).IsEmpty() || std::any_of(bevels.begin(), bevels.end(), isOtherPiece);
+  });
+}
+
 // The bevels at the foot of a boss or the mouth of a pocket that is selected but for them: left alone they would run on
 // until they meet, as the slopes around the one face of a tip do.
 static ZavListPtrZavFace GetBevelsAround(const ZavBody& body, const ZavListPtrZavFace& selected) {
@@ -51,7 +65,7 @@ static ZavListPtrZavFace GetBevelsAround(const ZavBody& body, const ZavListPtrZa
     return {};
   ZavListPtrZavFace whole = selected;
   whole.Append(around);
-  return IsWholeForm(&body, whole) ? around : ZavListPtrZavFace();
+  return IsWholeForm(&body, whole) && !IsCutInto(*live, around, selected) ? around : ZavListPtrZavFace();
 }
 
 // The top of a boss that loses its walls, where another boss stands on it: that comes down, instead of going as well. A
