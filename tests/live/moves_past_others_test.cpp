@@ -238,6 +238,10 @@ TEST_F(MovedFaces, LeaveTheHolesOpenThatTheyGetOver) {
   const auto clevis = [&](double floor, double length) {
     return scene.Cut(scene.Cut(scene.Block(120, 60, 30), scene.Block({20, 10, floor}, {100, 50, 31})), across(length));
   };
+  const auto collar = [&](double z) {
+    ZavBody* body = scene.Joined(scene.Cylinder(60, 30, 15, 40), scene.Cylinder(60, 30, 25, 40 - z, z));
+    return scene.Cut(body, across(200));
+  };
   const auto pad = [&](double x) {
     ZavBody* body = scene.Joined(scene.Block(100, 60, 10), scene.Block({10, 15, 10}, {x, 45, 25}));
     return scene.Cut(scene.Cut(body, scene.Cylinder(48, 22, 5, 30, -1)), scene.Block({44, 30, 4}, {60, 40, 26}));
@@ -252,6 +256,7 @@ TEST_F(MovedFaces, LeaveTheHolesOpenThatTheyGetOver) {
                {"up to the side", pad(30), pad(100), {30, 30, 18}, {70, 0, 0}},
                {"half of a hole", step(60), step(35), {60, 30, 16}, {-25, 0, 0}},
                {"bore through a clevis", clevis(5, 200), clevis(22, 200), {60, 30, 5}, {0, 0, 17}},
+               {"bore across a shaft", collar(25), collar(13), {60, 10, 25}, {0, 0, -12}},
                {"bevelled mouth", sunk(60, 12), sunk(10, 20), {60, 30, 16}, {-50, 0, 0}},
                {"hole into a pocket", clevis(5, 21), clevis(22, 21), {60, 30, 5}, {0, 0, 17}}};
   for (const auto& [name, before, after, at, way] : cases) {

@@ -1,6 +1,7 @@
 #include "FarSpaceKernel.h"
 
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <ranges>
 
@@ -212,17 +213,82 @@ bool IsMouth(const FaceGraph& graph, int face, const TopoDS_Shape& border, const
   return true;
 }
 
-// Whether the space begins right on the face, somewhere beside a border.
-bool CoversSome(SolidLocator& space, const TopoDS_Shape& border, const gp_Dir& up) {
+// Whether the space begins right on a face, somewhere along an edge of that.
+bool CoversSome(SolidLocator& space, const TopoDS_Edge& edge, const TopoDS_Face& face) {
   constexpr double Above = 10 * LengthTolerance;
   constexpr int Places = 32;
-  for (const TopoDS_Edge& edge : EachPart<TopoDS_Edge>(border)) {
-    for (int i = 1; i < Places; i++) {
-      const gp_Pnt at = PointAt(edge, double(i) / Places);
-      if (space.Locate(at.Translated(gp_Vec(up) * Above)) < 0) return true;
-    }
+  for (int i = 1; i < Places; i++) {
+    const gp_Pnt at = PointAt(edge, double(i) / Places);
+    if (space.Locate(at.Translated(gp_Vec(OutwardNormal(face, at)) * Above)) < 0) return true;
   }
   return false;
+}
+
+// A round hole that leaves the solid anywhere but square through a flat face: there its border has no plane to rise
+// from. It goes on along its axis.
+struct SlantedMouth {
+  gp_Ax1 out;                   // from the middle of the hole: a column that begins just at the border is not cut there
+  double radius = 0, free = 0;  // how far out the border ends
+  std::vector<int> border;
+};
+
+// The mouth at one end of a hole; none where a floor or another hole ends it.
+std::optional<SlantedMouth> MouthAt(const FaceGraph& graph, const std::vector<int>& wall, const gp_Ax1& out) {
+  SlantedMouth mouth{out, 0, 0, {}};
+  const TopoDS_Face& face = graph.Face(wall[0]);
+  const double middle = gp_Vec(out.Location(), InnerPoint(face)) * gp_Vec(out.Direction());
+  double farthest = -RealLast();
+  bool isSquare = true;
+  for (const int index : wall)
+    for (const auto [link, next] : graph.Around(index)) {
+      if (next < 0 || std::ranges::find(wall, next) != wall.end()) continue;
+      const auto heightAt = [&](double share) {
+        return gp_Vec(out.Location(), PointAt(graph.Edge(link), share)) * gp_Vec(out.Direction());
+      };
+      if (heightAt(0.5) < middle) continue;
+      if (KindOfEdge(graph, link) != EdgeKind::Convex) return {};
+      for (const double share : {0., 0.25, 0.5, 0.75, 1.}) farthest = std::max(farthest, heightAt(share));
+      const SurfaceForm form = FormOf(graph.Face(next));
+      isSquare = isSquare && form.kind == SurfaceKind::Plane &&
+                 form.frame.Direction().IsParallel(out.Direction(), SmoothAngle);
+      mouth.border.push_back(link);
+    }
+  if (mouth.border.empty() || isSquare) return {};
+  mouth.out.Translate(gp_Vec(out.Direction()) * middle);
+  mouth.free = farthest - middle;
+  mouth.radius = FormOf(face).radius;
+  return mouth;
+}
+
+std::vector<SlantedMouth> SlantedMouths(const FaceGraph& graph, const Bnd_Box& room) {
+  std::vector<SlantedMouth> mouths;
+  TopTools_MapOfShape known;
+  for (int index = 0; index < graph.NbFaces(); index++) {
+    const TopoDS_Face& face = graph.Face(index);
+    const SurfaceForm form = FormOf(face);
+    if (form.kind != SurfaceKind::Cylinder || known.Contains(face) || BoxOf(face).IsOut(room)) continue;
+    const gp_Pnt inside = InnerPoint(face);
+    const gp_Vec away(form.frame.Location(), inside);
+    const gp_Vec along(form.frame.Direction());
+    if ((away - along * (away * along)) * gp_Vec(OutwardNormal(face, inside)) > 0) continue;  // a shaft
+    std::vector<int> wall{index};
+    for (size_t i = 0; i < wall.size(); i++)
+      for (const int next : graph.NeighboursOf(wall[i]))
+        if (next >= 0 && std::ranges::find(wall, next) == wall.end() && OnSameSurface(graph.Face(next), face))
+          wall.push_back(next);
+    double turn = 0;
+    for (const int each : wall) {
+      known.Add(graph.Face(each));
+      double from = 0, to = 0, low = 0, high = 0;
+      BRepTools::UVBounds(graph.Face(each), from, to, low, high);
+      turn += to - from;
+    }
+    constexpr double NEARLY_ROUND = 1.99 * M_PI;
+    if (turn < NEARLY_ROUND) continue;  // a notch is open at its side
+    for (const gp_Dir& way : {form.frame.Direction(), form.frame.Direction().Reversed()})
+      if (const auto mouth = MouthAt(graph, wall, gp_Ax1(form.frame.Location(), way))) mouths.push_back(*mouth);
+  }
+  return mouths;
 }
 
 }  // namespace
@@ -233,21 +299,46 @@ KernelResult WithMouthsOpen(const TopoDS_Shape& space, const TopoDS_Shape& solid
   const double height = std::sqrt(BoxOf(solid).SquareExtent() + room.SquareExtent());
   SolidLocator inSpace(space);
   KernelResult open{space};
+  const auto moves = [&](int index) {
+    const int known = changes ? changes->graph.FindFace(graph.Face(index)) : -1;
+    return known >= 0 && changes->Of(known);
+  };
+  const auto leaveOpen = [&](const TopoDS_Shape& column, const TopoDS_Shape& beyond) {
+    if (IsWayOut(beyond, solid)) open.Then(Boolean(BooleanKind::Difference, open.shape, column));
+  };
+  TopTools_MapOfShape slanted;
+  for (const SlantedMouth& mouth : SlantedMouths(graph, room)) {
+    for (const int link : mouth.border) slanted.Add(graph.Edge(link));
+    const auto isCovered = [&](int link) {
+      const FaceGraph::Link& edge = graph.Links()[link];
+      return std::ranges::any_of(std::array{edge.first, edge.second}, [&](int side) {
+        return !moves(side) && CoversSome(inSpace, edge.edge, graph.Face(side));
+      });
+    };
+    if (std::ranges::none_of(mouth.border, isCovered)) continue;
+    const auto columnFrom = [&](double start) {
+      const gp_Pnt foot = mouth.out.Location().Translated(gp_Vec(mouth.out.Direction()) * start);
+      return BRepPrimAPI_MakeCylinder(gp_Ax2(foot, mouth.out.Direction()), mouth.radius, height).Shape();
+    };
+    leaveOpen(columnFrom(0), columnFrom(mouth.free));
+  }
+  const auto isSlanted = [&](const TopoDS_Shape& border) {
+    return std::ranges::any_of(EachPart(border), [&](const TopoDS_Shape& edge) { return slanted.Contains(edge); });
+  };
   for (int index = 0; index < graph.NbFaces(); ++index) {
     const TopoDS_Face& face = graph.Face(index);
-    const int known = changes ? changes->graph.FindFace(face) : -1;
-    if (face.NbChildren() < 2 || (known >= 0 && changes->Of(known)) || FormOf(face).kind != SurfaceKind::Plane ||
-        BoxOf(face).IsOut(room))
+    if (face.NbChildren() < 2 || moves(index) || FormOf(face).kind != SurfaceKind::Plane || BoxOf(face).IsOut(room))
       continue;
     const gp_Dir up = OutwardNormal(face, InnerParameter(face));
     const TopoDS_Wire outline = BRepTools::OuterWire(face);
     for (const TopoDS_Wire& border : EachPart<TopoDS_Wire>(face)) {
+      const auto isCovered = [&](const TopoDS_Edge& edge) { return CoversSome(inSpace, edge, face); };
       if (border.IsSame(outline) || BoxOf(border).IsOut(room) || !IsMouth(graph, index, border, up) ||
-          !CoversSome(inSpace, border, up))
+          std::ranges::none_of(EachPart<TopoDS_Edge>(border), isCovered) || isSlanted(border))
         continue;
       const TopoDS_Face mouth = BRepBuilderAPI_MakeFace(FormOf(face).frame, border, true);
       const TopoDS_Shape column = BRepPrimAPI_MakePrism(mouth, gp_Vec(up) * height).Shape();
-      if (IsWayOut(column, solid)) open.Then(Boolean(BooleanKind::Difference, open.shape, column));
+      leaveOpen(column, column);
     }
   }
   return open;
