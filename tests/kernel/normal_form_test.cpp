@@ -35,6 +35,7 @@
 #include <Geom2d_BSplineCurve.hxx>
 #include <Geom2d_Line.hxx>
 #include <GeomConvert.hxx>
+#include <GeomLib.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <Geom_BezierSurface.hxx>
@@ -918,12 +919,16 @@ TEST(NormalForm, SortsShellsAlikeEachTime) {
   EXPECT_EQ(orders.size(), 1u);
 }
 
-// A leaning wall between two curved lines is asked for more of its surface than there is.
-TEST(SurfaceThatReaches, GoesOnAsItEnds) {
+Handle(Geom_BSplineSurface) BowedWall() {
   TColgp_Array2OfPnt poles(1, 3, 1, 2);
   for (int i = 1; i <= 3; i++)
     for (int height : {0, 1}) poles(i, height + 1) = gp_Pnt(2 * i, i == 2 ? 1 : 0, height);
-  const Handle(Geom_Surface) wall = GeomConvert::SurfaceToBSplineSurface(new Geom_BezierSurface(poles));
+  return GeomConvert::SurfaceToBSplineSurface(new Geom_BezierSurface(poles));
+}
+
+// A leaning wall between two curved lines is asked for more of its surface than there is.
+TEST(SurfaceThatReaches, GoesOnAsItEnds) {
+  const Handle(Geom_Surface) wall = BowedWall();
   EXPECT_EQ(SurfaceThatReaches({wall, 0, 1, 0.2, 1}), wall);
 
   const Handle(Geom_Surface) longer = SurfaceThatReaches({wall, -0.1, 1, 0, 3});
@@ -933,4 +938,24 @@ TEST(SurfaceThatReaches, GoesOnAsItEnds) {
   EXPECT_GE(ends[3], 3);
   EXPECT_LT(longer->Value(0.3, 0.7).Distance(wall->Value(0.3, 0.7)), 1e-9);
   EXPECT_LT(longer->Value(0.5, 3).Distance(gp_Pnt(4, 0.5, 3)), 1e-9);
+}
+
+// Where a gap was closed beside it, the edges of a wall also know a surface that goes on straight.
+TEST(SurfaceThatReaches, LeavesTheBordersOnTheFace) {
+  const Handle(Geom_Surface) wall = BowedWall();
+  const Handle(Geom_Surface) bowedOn = SurfaceThatReaches({wall, 0, 1.2, 0, 1});
+  Handle(Geom_BoundedSurface) straightOn = Handle(Geom_BoundedSurface)::DownCast(wall->Copy());
+  GeomLib::ExtendSurfByLength(straightOn, 2, 1, true, true);
+  const TopoDS_Face face = BRepBuilderAPI_MakeFace(bowedOn, 0, 1.2, 0, 1, 1e-7);
+  const BRep_Builder builder;
+  for (const TopoDS_Shape& each : kernel_test::CellsOf(face, TopAbs_EDGE)) {
+    const TopoDS_Edge edge = TopoDS::Edge(each);
+    double first = 0, last = 0;
+    const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
+    builder.UpdateEdge(edge, Handle(Geom2d_Curve)(), bowedOn, {}, 1e-7);
+    for (const Handle(Geom_Surface) & surface : {wall, Handle(Geom_Surface)(straightOn)})
+      builder.UpdateEdge(edge, image, surface, {}, 1e-7);
+  }
+  builder.UpdateFace(face, wall, {}, 1e-7);
+  EXPECT_TRUE(BRepCheck_Analyzer(WithSurfacesThatReach(face, BRepPrimAPI_MakeBox(1, 1, 1).Shape()).shape).IsValid());
 }

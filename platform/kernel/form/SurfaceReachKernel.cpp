@@ -144,6 +144,14 @@ struct ShortSurface {
     return BRep_Tool::Surface(face, own) == surface && own == place;
   }
 
+  // Others may have made the surface longer in another way: the new borders would lie beside that one.
+  bool GoesOnAs(const Handle(Geom_Surface) & longer) const {
+    for (const double u : {range.low[0], (range.low[0] + range.high[0]) / 2, range.high[0]})
+      for (const double v : {range.low[1], (range.low[1] + range.high[1]) / 2, range.high[1]})
+        if (surface->Value(u, v).Distance(longer->Value(u, v)) > Precision::Confusion()) return false;
+    return true;
+  }
+
   // A longer one that an earlier edit has left in the edges: else they would gather one with each step of a drag.
   Handle(Geom_Surface) KnownLonger() const {
     double first = 0, last = 0;
@@ -152,7 +160,7 @@ struct ShortSurface {
         const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
         for (const auto& each : Handle(BRep_TEdge)::DownCast(edge.TShape())->Curves())
           if (each->IsCurveOnSurface() && each->PCurve() == image && range.IsWithin(each->Surface()) &&
-              each->Surface()->DynamicType() == surface->DynamicType())
+              each->Surface()->DynamicType() == surface->DynamicType() && GoesOnAs(each->Surface()))
             return each->Surface();
       }
     return {};
