@@ -553,6 +553,25 @@ TEST(Combine, DoesNotCloseAFoldedSheetWithLidsWithoutBorder) {
   EXPECT_THROW(CloseShell(round), KernelFailure);
 }
 
+// Two sheets at a right angle whose common edge reaches the border askew. Rims stand square on the sheets, and a flat
+// piece closes the corner between them.
+TEST(Combine, ThickensASheetThatIsCutOffAskew) {
+  const TopoDS_Face floor = BRepBuilderAPI_MakeFace(Polygon({{0, 0, 0}, {20, 0, 0}, {20, 50, 0}, {0, 40, 0}})).Face();
+  const TopoDS_Face side = BRepBuilderAPI_MakeFace(Polygon({{0, 0, 0}, {0, 40, 0}, {0, 30, 20}, {0, 0, 20}})).Face();
+  const TopoDS_Shape angle = Sew({floor, side}).shape;
+  const double outside = 2 * (900 + 700) + 160, inside = 2 * (900 + 700) - 160;
+  const bool isTurned = OutwardNormal(TopoDS::Face(FaceAt(angle, 10, 10, 0)), gp_Pnt(10, 10, 0)).Z() > 0;
+  const double out = isTurned ? -1 : 1;
+  EXPECT_TRUE(IsSolid(ThickenPastRounds(angle, std::min(0., 2 * out), std::max(0., 2 * out)).shape, outside, 10));
+  // In the corner inside, one of the sheets has its rim and the other one ends there.
+  EXPECT_NEAR(Volume(ThickenPastRounds(angle, std::min(0., -2 * out), std::max(0., -2 * out)).shape), inside, 1);
+  const TopoDS_Shape both = ThickenPastRounds(angle, -2, 2).shape;
+  EXPECT_NEAR(Volume(both), outside + inside, 1);
+  EXPECT_TRUE(IsValid(both));
+  const double away = outside - (900 + 700) - 40;  // without what is nearer than 1
+  EXPECT_NEAR(Volume(ThickenPastRounds(angle, std::min(out, 2 * out), std::max(out, 2 * out)).shape), away, 1e-3);
+}
+
 // The kernel's own offsets do not get round corners where rounds meet under sharp edges, nor past narrow rounds.
 TEST(Combine, ThickensATrayWithNarrowRoundsAroundItsFloor) {
   const TopoDS_Shape block = Block(60, 40, 20);

@@ -18,6 +18,7 @@
 #include "ParallelRoomKernel.h"
 #include "ParallelSkinKernel.h"
 #include "Patience.h"
+#include "RimsKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
@@ -253,21 +254,56 @@ KernelResult Thicken(const TopoDS_Shape& skin, double from, double to) {
   });
 }
 
+// Its sides are parallels of the skin, and its rims stand on the borders, however these run.
+static KernelResult ThickenWithRims(const TopoDS_Shape& skin, double from, double to) {
+  const auto upTo = [&](double distance) { return SolidUpTo(skin, OffsetSkin(skin, distance), std::abs(distance)); };
+  if (from == 0 || to == 0) {
+    KernelResult wall = upTo(from + to);
+    if (const std::vector<TopoDS_Shape> seams = SeamsOfRims(skin, wall); !seams.empty())
+      wall.Then(Simplify(wall.shape, SameSurfaceGap, seams));
+    return wall;
+  }
+  constexpr double SAME = 1e-4;        // of the volume
+  const bool isAside = from * to > 0;  // then the nearer part comes off
+  if (isAside && std::abs(from) < std::abs(to)) std::swap(from, to);
+  const KernelResult one = upTo(from), other = upTo(to);
+  KernelResult steps;
+  steps.history->Merge(one.history);
+  steps.history->Merge(other.history);
+  steps.Then(Boolean(isAside ? BooleanKind::Difference : BooleanKind::Union, one.shape, other.shape));
+  const double wanted = MeasureVolume(one.shape).amount + MeasureVolume(other.shape).amount * (isAside ? -1 : 1);
+  if (std::abs(MeasureVolume(steps.shape).amount - wanted) > SAME * wanted)
+    throw KernelFailure("the skin cannot be thickened", {skin});
+  return steps;
+}
+
+static bool HasSharpEdges(const TopoDS_Shape& skin) {
+  const FaceGraph graph(skin);
+  for (int link = 0; link < int(graph.Links().size()); link++)
+    if (graph.Links()[link].second >= 0 && KindOfEdge(graph, link) != EdgeKind::Smooth) return true;
+  return false;
+}
+
+// The kernel's own way is the quickest for smooth skins. Where sharp edges reach the border askew it fails.
 KernelResult ThickenPastRounds(const TopoDS_Shape& skin, double from, double to) {
   CheckGiven({skin});
+  if (std::abs(to - from) < LengthTolerance) throw KernelFailure("the thickness is zero", {skin});
+  RefuseForks(skin);
   TopoDS_Face narrow = NarrowFace(skin, from);
   if (narrow.IsNull()) narrow = NarrowFace(skin, to);
   KernelFailure reason(TooNarrow, {narrow});
-  if (narrow.IsNull()) try {
-      return Thicken(skin, from, to);
+  std::vector<KernelResult (*)(const TopoDS_Shape&, double, double)> ways{Thicken, ThickenWithRims};
+  if (!narrow.IsNull())
+    ways.clear();
+  else if (HasSharpEdges(skin))
+    std::swap(ways[0], ways[1]);
+  ways.push_back(ThickenAsWalls);
+  for (const auto way : ways) try {
+      return Guarded("the skin cannot be thickened", {skin}, [&] { return way(skin, from, to); });
     } catch (const KernelFailure& failure) {
-      reason = failure;
+      if (way != ThickenAsWalls) reason = failure;
     }
-  try {
-    return Guarded("the skin cannot be thickened", {skin}, [&] { return ThickenAsWalls(skin, from, to); });
-  } catch (const KernelFailure&) {
-    throw reason;
-  }
+  throw reason;
 }
 
 }  // namespace kernel

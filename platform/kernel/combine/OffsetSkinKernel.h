@@ -15,8 +15,8 @@ KernelResult OffsetSkin(const TopoDS_Shape& skin, double distance);
 
 // The solid between two offsets of a skin along its normals.
 KernelResult Thicken(const TopoDS_Shape& skin, double from, double to);
-// The same also where rounds meet under sharp edges, or are narrower than that, if the border is flat. The history may
-// lose faces of the skin.
+// The same also where sharp edges reach the border askew; and where rounds meet under them, or are narrower than that,
+// if the border is flat. The history may lose faces of the skin.
 KernelResult ThickenPastRounds(const TopoDS_Shape& skin, double from, double to);
 
 }  // namespace kernel
