@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepAlgoAPI_Cut.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
@@ -22,6 +24,7 @@
 #include "IsSolid.h"
 #include "NormalFormKernel.h"
 #include "RecordToRead.h"
+#include "ShapeBasics.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
 #include "ZavCompatibleForHox.h"
@@ -244,6 +247,52 @@ TEST_F(EraseFaces, APressedDimpleGoesAsAWhole) {
   const auto op = Erase(body, faces);
   ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
   EXPECT_TRUE(IsSolid(op->GetResult(), 48000, 6));
+}
+
+// It parts the top of a thin wall. Its halves meet somewhere on the rim, so that a round there is in two pieces.
+TEST_F(EraseFaces, ADimpleGoesWithItsRoundedRim) {
+  ZavBody* wall = scene.Block(60, 8, 40);
+  for (const gp_Dir& axis : {gp_Dir(0, 0, 1), gp_Dir(0.5, 0, 0.9), gp_Dir(0.9, 0, 0.5)}) {
+    const TopoDS_Shape ball = BRepPrimAPI_MakeSphere(gp_Ax2({30.3, 4, 41}, axis, gp::DY()), 6.5).Shape();
+    const TopoDS_Shape dented = BRepAlgoAPI_Cut(ZavShapeOf(*wall), ball).Shape();
+    BRepFilletAPI_MakeFillet rounds(dented);
+    for (const TopoDS_Edge& edge : EachEdge(dented))
+      if (const BRepAdaptor_Curve rim(edge); rim.GetType() == GeomAbs_Circle && rim.Circle().Radius() < 6.45)
+        rounds.Add(1, edge);
+    ZavBody* body = ZavBodyOf(scene.factory, rounds.Shape());
+    ZavListPtrZavFace faces;
+    body->GetAllFaces(faces);
+    std::vector<ZavMathPoint> dimple;
+    for (const ZavFace* face : faces)
+      if (!face->GetSurface()->IsPlane()) dimple.push_back(face->GetInnerPoint());
+    const auto op = Erase(body, dimple);
+    op->SetStraightRemoval(true);
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(op->GetResult(), 60 * 8 * 40, 6));
+  }
+}
+
+// Only what cannot go in any way stays. Of the rounds around a hole one half each was picked: they
+// have to come off as a whole first.
+TEST_F(EraseFaces, WhatMayStayGoesWhereItCan) {
+  ZavBody* tube = scene.Cut(scene.Cylinder(0, 0, 18, 40), scene.Cylinder(0, 0, 10, 40));
+  const TopoDS_Shape drill = BRepPrimAPI_MakeCylinder(gp_Ax2({0, -30, 20}, gp::DY()), 5, 60).Shape();
+  const TopoDS_Shape drilled = BRepAlgoAPI_Cut(ZavShapeOf(*tube), drill).Shape();
+  BRepFilletAPI_MakeFillet rounds(drilled);
+  for (const TopoDS_Edge& edge : EachEdge(drilled))
+    if (BRepAdaptor_Curve(edge).GetType() == GeomAbs_BSplineCurve) rounds.Add(1, edge);
+  ZavBody* body = ZavBodyOf(scene.factory, rounds.Shape());
+  std::vector<ZavMathPoint> faces{{5, 14, 20}, {5, -14, 20}};
+  const double half = 5 * std::sqrt(0.5);
+  for (const double radius : {10., 18.})
+    for (const int side : {-1, 1}) faces.push_back({half, side * std::sqrt(radius * radius - half * half), 20 + half});
+  const auto op = Erase(body, faces);
+  op->SetAllowPartialErase(true);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(tube), FaceCount(tube)));
+  ZavListPtrZavFace left;
+  op->GetNotErasedFaces(left);
+  EXPECT_TRUE(left.IsEmpty());
 }
 
 // Both pieces of its bevel return on one edge, together with those that they meet in a corner.

@@ -32,25 +32,37 @@ bool IsSmooth(const TopoDS_Edge& edge, const TopTools_ListOfShape& faces) {
          KindOfEdge(edge, TopoDS::Face(faces.First()), TopoDS::Face(faces.Last())) == EdgeKind::Smooth;
 }
 
+// Whether a face ends at a round: that bends across their common edge, and the face does not, or the other way.
+bool EndsAtRound(const TopoDS_Face& face, const TopoDS_Edge& edge, const TopoDS_Face& beside) {
+  const double middle = ParameterAt(edge, 0.5);
+  const SurfacePoint own = EvaluateFace(face, ParameterOn(face, edge, middle));
+  const gp_Dir across = own.normal.Crossed(TangentAt(edge, middle));
+  const double round = EvaluateFace(beside, ParameterOn(beside, edge, middle)).CurvatureAlong(across);
+  return std::abs(round) > 1e-9 && own.CurvatureAlong(across) / round < 1e-3;
+}
+
 // The room between a rounded edge and its two sides, made longer until they meet. Nothing for a face that is no such
-// round, as a bevel, which is smooth only where it goes on.
+// round, as a bevel, which is smooth only where it goes on, or a dimple, whose rim alone is rounded.
 std::optional<double> RoomBehindRound(const TopoDS_Face& face, double area, const Neighbours& around,
                                       const TopTools_MapOfShape& removed) {
   std::vector<SurfacePoint> places;
-  int smooth = 0;
+  int smooth = 0, rounds = 0, others = 0;
   bool goesOn = true;
   for (const TopoDS_Edge& edge : EachEdge(face)) {
     const TopTools_ListOfShape& beside = around.FindFromKey(edge);
     if (BRep_Tool::Degenerated(edge)) continue;
-    if (IsSmooth(edge, beside)) {
+    const bool isSmooth = IsSmooth(edge, beside);
+    if (isSmooth) {
       smooth++;
       goesOn = goesOn && removed.Contains(beside.First()) && removed.Contains(beside.Last());
     }
     // Where the round goes on in a ring, its ends say nothing about its sides.
     if (beside.Extent() == 2 && OnSameSurface(TopoDS::Face(beside.First()), TopoDS::Face(beside.Last()))) continue;
+    const TopoDS_Face& next = TopoDS::Face(beside.First().IsSame(face) ? beside.Last() : beside.First());
+    if (isSmooth) (EndsAtRound(face, edge, next) ? rounds : others)++;
     places.push_back(EvaluateFace(face, ParameterOn(face, edge, ParameterAt(edge, 0.5))));
   }
-  if (smooth < 2 || (smooth == 2 && goesOn)) return {};
+  if (smooth < 2 || (goesOn && (smooth == 2 || (rounds > 0 && others == 0)))) return {};
   double radius = 0, turn = 0;
   for (const SurfacePoint& place : places) {
     const double bend = std::max(std::abs(place.curvature[0]), std::abs(place.curvature[1]));

@@ -29,12 +29,13 @@ struct EditFaults {
   ZavListPtrZavFace leftBehind;  // what could not follow a moved side that ran into it, beside a step; no fault either
 
   bool isIncomplete = false;  // features did not all return, as a warning says
+  int leftOver = 0;           // faces that should go and stay, or leave a hole: allowed where nothing better comes
 
   bool IsWrong() const { return !wrong.IsNone(); }
   // Faces may have gone or followed because there is no other way.
   bool MayBeMeant() const {
-    return !IsWrong() && !isIncomplete && roundedEdges.IsEmpty() && resized.IsEmpty() && altered.IsEmpty() &&
-           lost.IsEmpty();
+    return !IsWrong() && !isIncomplete && leftOver == 0 && roundedEdges.IsEmpty() && resized.IsEmpty() &&
+           altered.IsEmpty() && lost.IsEmpty();
   }
   bool AreNone() const { return MayBeMeant() && displaced.IsEmpty() && gone.Difference(swept).IsEmpty(); }
   // Whether a result with these faults is the better one.

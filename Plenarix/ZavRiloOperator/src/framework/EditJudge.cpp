@@ -356,6 +356,7 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
 
 bool EditFaults::AreLessThan(const EditFaults& other) const {
   if (IsWrong() != other.IsWrong()) return !IsWrong();
+  if (leftOver != other.leftOver) return leftOver < other.leftOver;
   // One size that has changed is no worse than a round that is lost.
   const auto changed = [](const EditFaults& faults) { return faults.roundedEdges.Size() + faults.resized.Size(); };
   const auto spoilt = [&](const EditFaults& faults) { return changed(faults) + faults.lost.Size(); };

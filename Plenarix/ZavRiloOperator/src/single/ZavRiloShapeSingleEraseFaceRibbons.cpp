@@ -387,6 +387,8 @@ void ZavRiloShapeSingleEraseFaceImpl::JudgeFurther(ZavPersistentBody& result, co
     faults.wrong = why, faults.refusal = CannotErase, faults.culprits = ZavListPtrZavCell(culprits);
   };
   if (HaveRibbonsComeBack(&result)) return refuse("What was erased came back.", GetFacesToModify());
+  const bool hasHole = GetDimensionChanged() && options.closureMode != ZavRiloShapeEraseOptions::NoClosure;
+  faults.leftOver = hasHole ? GetFacesToModify().Size() : GetNotErasedFaces().Size();
   Faces selected = Represent(GetPersistentFacesToModify(), GetInputPersistentBody()).Difference(GetNotErasedFaces());
   ZavListPtrZavCell borders = GetInputEdgesToModify();
   borders.Append(GetInputVerticesToModify());
