@@ -91,6 +91,23 @@ class SkinEdits : public testing::Test {
   const ZavTopData* data = &scene.topData;
 };
 
+// A circle has vertices, and a tube edges, because neither closes on itself here. Who erases them keeps all.
+TEST_F(SkinEdits, HalvesOfCirclesStayTogether) {
+  ZavBody *disc = Skin(scene.Cylinder(0, 0, 10, 40), {{0, 0, 40}}), *tube = Tube();
+  for (ZavBody* body : {disc, tube}) {
+    auto erase = ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, body, ZavListPtrZavFace());
+    ZavListPtrZavVertex vertices;
+    body->GetAllVertices(vertices);
+    erase->SetVertexToEraseList({vertices[1]});
+    ASSERT_EQ(erase->Run(), 0) << erase->GetLastErrorText();
+    EXPECT_NEAR(Area(erase->GetResult()), Area(body), 1e-6);
+  }
+  auto erase = ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, tube, ZavListPtrZavFace());
+  erase->SetEdgeToEraseList({EdgeNear(tube, {10, 0, 20})});
+  ASSERT_EQ(erase->Run(), 0) << erase->GetLastErrorText();
+  EXPECT_NEAR(Area(erase->GetResult()), Area(tube), 1e-6);
+}
+
 TEST_F(SkinEdits, ABentSheetGetsAnotherRadius) {
   ZavBody* sheet =
       Skin(scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}}, 5), {{50, 30, 40}, {50, 0, 20}, {50, 1, 39}});

@@ -128,6 +128,7 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   ZavPersistentBody* FlattenOnNeighbour(ZavPersistentBody* body, const ZavListPtrZavEdge& edges);
   ZavListPtrZavEdge GetEdgesHere(ZavPersistentBody* body) const;
   ZavListPtrZavVertex GetVerticesHere(ZavPersistentBody* body) const;
+  ZavListPtrZavVertex GetCornersHere(ZavPersistentBody* body) const;  // without those within a circle
 
   // Of the current pass.
   ZavListPtrZavPersistentFace _FacesToErase, _RibbonFaces;

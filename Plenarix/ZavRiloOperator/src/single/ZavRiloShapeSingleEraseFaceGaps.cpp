@@ -218,6 +218,29 @@ ZavListPtrZavVertex ZavRiloShapeSingleEraseFaceImpl::GetVerticesHere(ZavPersiste
   return vertices;
 }
 
+// Edges between the halves of a round skin, and vertices between those of a circle: without them it would close on
+// itself. So they part nothing, and stay.
+static bool PartsHalves(const ZavEdge* edge, const ZavBody* body) {
+  ZavListPtrZavFace sides;
+  body->GetBnddFaces(edge, sides);
+  return sides.Size() == 2 && ZavfynFaceUtil::IsConfused2Surfaces(sides[1]->GetSurface(), sides[2]->GetSurface());
+}
+
+static bool PartsHalves(ZavVertex* vertex, const ZavBody* body) {
+  ZavListPtrZavEdge around, arcs;
+  ZavRiloShapeUtilities::GetAdjacentEdges({vertex}, body, around);
+  for (ZavEdge* edge : around)
+    if (!PartsHalves(edge, body)) arcs.Append(edge);
+  return arcs.Size() == 2 && arcs[1]->GetCurve()->IsSameAs(arcs[2]->GetCurve());
+}
+
+ZavListPtrZavVertex ZavRiloShapeSingleEraseFaceImpl::GetCornersHere(ZavPersistentBody* body) const {
+  ZavListPtrZavVertex corners;
+  for (ZavVertex* vertex : GetVerticesHere(body))
+    if (!PartsHalves(vertex, body->GetBody())) corners.Append(vertex);
+  return corners;
+}
+
 // False when the erase fails. What cannot merge goes with the faces around it.
 bool ZavRiloShapeSingleEraseFaceImpl::EraseEdgesAndVertices(ZavPersistentBody*& body) {
   if (GetPersistentEdgesToModify().IsEmpty() && GetPersistentVerticesToModify().IsEmpty()) return true;
@@ -234,9 +257,9 @@ bool ZavRiloShapeSingleEraseFaceImpl::EraseEdgesAndVertices(ZavPersistentBody*& 
   for (ZavEdge* edge : GetEdgesHere(body))
     if (ZavRiloShapeUtilities::IsBorderEdge(edge, body->GetBody()))
       border.Append(edge);
-    else
+    else if (_Dimension == 3 || !PartsHalves(edge, body->GetBody()))
       inner.Append(edge);
-  inner.Append(GetVerticesHere(body));
+  inner.Append(GetCornersHere(body));
   Faces around;
   ZavRiloShapeUtilities::GetAdjacentFaces(inner, body->GetBody(), around);
   ZavListPtrZavPersistentFace identities;

@@ -148,7 +148,8 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::Erase(ZavPersistentBody* bod
 ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::EraseInWires(ZavPersistentBody* body) {
   ZavPersistentBody* merged = MergeAcross(body, {}, GetVerticesHere(body));
   if (merged) body = merged;
-  const ZavListPtrZavVertex vertices = GetVerticesHere(body);
+  const ZavListPtrZavVertex vertices = GetCornersHere(body);
+  const bool hasNoCorner = vertices.IsEmpty() && !GetVerticesHere(body).IsEmpty();
   ZavListPtrZavCell gone = GetEdgesHere(body), cells;
   gone.Append(vertices);
   ZavListPtrZavEdge around;
@@ -157,8 +158,8 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::EraseInWires(ZavPersistentBo
   body->GetBody()->GetAllCells(_Dimension, cells);
   const ZavListPtrZavCell kept = cells.Difference(gone);
   if (kept.Size() == cells.Size()) {
-    if (!merged) ZAV_THROW(InvalidInternalData);
-    return merged;
+    if (!merged && !hasNoCorner) ZAV_THROW(InvalidInternalData);
+    return body;
   }
   return kept.IsEmpty() ? CreateEmptyBody() : GetPersistentCellInfra()->CreateExtractPersistentBody(body, kept);
 }
