@@ -12,6 +12,7 @@
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepTools.hxx>
+#include <GC_MakeArcOfCircle.hxx>
 #include <GeomAPI_PointsToBSpline.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BezierCurve.hxx>
@@ -964,6 +965,34 @@ TEST_F(Defeature, TheRoundsOfManySlotsGoWhileTheirRimsStayRound) {
   const auto op = Create(Filleted(Filleted(plate, corners, 1), rims, 0.4));
   ExpectResult(*op, Volume(sharp), FaceCount(sharp));
   EXPECT_EQ(CountsOf(*op).NbRemovedFilletRibbons, 4 * Slots);
+}
+
+// All hang together: at once, nothing finds the way to close them.
+TEST_F(Defeature, BevelsGoFromASideWithManyBendsAndTheseAfterThem) {
+  AskForAllFillets();
+  options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
+  options->SetFilletRadiusInterval(0, 2);
+  BRepBuilderAPI_MakeWire outline;
+  gp_Pnt last(0, 20, 0);
+  const auto line = [&](const gp_Pnt& to) { outline.Add(BRepBuilderAPI_MakeEdge(last, to)), last = to; };
+  const auto arc = [&](const gp_Pnt& to, const gp_Vec& way) {
+    outline.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(last, way, to).Value())), last = to;
+  };
+  constexpr int Steps = 6;
+  for (int i = 0; i < Steps; i++) {
+    const double x = 10 * i, up = i % 2 ? -1.5 : 1.5, y = i % 2 ? 23 : 20;
+    line({x + 6, y, 0});
+    arc({x + 7.5, y + up, 0}, {1, 0, 0});
+    arc({x + 9, y + 2 * up, 0}, {0, up, 0});
+  }
+  line({10 * Steps, 20, 0}), line({10 * Steps, 0, 0}), line({0, 0, 0}), line({0, 20, 0});
+  ZavBody* stepped = ZavBodyOf(
+      factory, BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 10)).Shape());
+  const auto op = Create(Chamfered(stepped, {EdgeAt{3, 20, 0}, EdgeAt{3, 20, 10}}, 0.5));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_EQ(CountsOf(*op).NbRemovedChamferRibbons, CountsOf(*op).NbChamferRibbons);
+  EXPECT_EQ(CountsOf(*op).NbRemovedFilletRibbons, CountsOf(*op).NbFilletRibbons);
+  EXPECT_NEAR(Volume(op->GetResult()), Volume(stepped), 0.01);
 }
 
 // Holes of electronic parts have a radius of 10 at most, those of engines 75.

@@ -185,6 +185,8 @@ TEST(Crossings, OfCurvesThatRunAlmostOnAFreeFormEndWithTheEffort) {
 
 TEST(Crossings, OfFreeFormsThatLieAlmostOnEachOtherEndWithTheEffort) {
   const EditEffort effort(0.2);
+  const double start = EditEffort::Worked();
   EXPECT_THROW(CrossingsOf(Waves(40), Waves(40, 1e-5), {}), KernelFailure);
   EXPECT_TRUE(EditEffort::IsSpent());
+  EXPECT_LT(EditEffort::Worked() - start, 0.3) << "the next search needs the rest";
 }

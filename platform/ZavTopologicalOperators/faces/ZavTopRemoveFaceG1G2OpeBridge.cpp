@@ -162,6 +162,7 @@ KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const TopoDS_Shape& body, con
   const bool isForNow = _ForNow && !_Partial;
   const auto remove = [&](const TopoDS_Shape& from, const std::vector<TopoDS_Face>& those,
                           std::vector<TopoDS_Face>& stuck) {
+    if (_Partial && _Quick) return RemoveQuickly(from, those, stuck);
     return isForNow ? RemoveFacesForNow(from, those, _NamesAll)
                     : RemoveFaces(from, those, _Partial ? &stuck : nullptr, _ForNow);
   };

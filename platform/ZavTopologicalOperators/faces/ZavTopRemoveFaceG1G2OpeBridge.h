@@ -18,6 +18,8 @@ class ZavTopRemoveFaceG1G2OpeBridge : public ZavBodyOperator {
 
   // Leaves faces in place whose gap cannot be closed, instead of refusing the whole removal. Off unless set.
   void AllowPartialRemoval(bool partial = true) { _Partial = partial; }
+  // A partial removal of what the neighbours close at once. Off unless set.
+  void SetQuick(bool quick = true) { _Quick = quick; }
   // The faces come back later: until then the neighbours may run through others, as under the inner rounds of a thin
   // wall. Off unless set. Not together with a partial removal.
   void SetForNow(bool forNow = true) { _ForNow = forNow; }
@@ -41,7 +43,7 @@ class ZavTopRemoveFaceG1G2OpeBridge : public ZavBodyOperator {
 
   ZavBody* _Body;
   ZavListPtrZavFace _Faces, _NotRemoved;
-  bool _Partial = false, _ForNow = false, _NamesAll = true, _RunsOn = false;
+  bool _Partial = false, _ForNow = false, _NamesAll = true, _RunsOn = false, _Quick = false;
   double _Deviation = 0;
 };
 

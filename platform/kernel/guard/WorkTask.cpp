@@ -15,23 +15,31 @@ struct Done {
   KernelResult result;
   std::vector<TopoDS_Face> left;
   std::exception_ptr refusal;
-  std::shared_ptr<void> kept = {};
   double given = 0;  // of work, for want of which some faces may have stayed
+};
+
+struct KeptWork {
+  WorkTask task;
+  std::shared_ptr<void> work;
 };
 
 constexpr size_t MOST = 300;  // their shapes stay in memory
 
-thread_local std::optional<std::deque<Done>> Known;
+struct Memory {
+  std::deque<Done> answers;
+  std::map<std::string_view, std::deque<KeptWork>> kept;  // by the name of the task
+};
+thread_local std::optional<Memory> Known;
 
 const Done* Find(const WorkTask& task) {
-  const auto found = std::ranges::find_if(*Known, [&](const Done& done) { return done.task == task; });
-  return found == Known->end() ? nullptr : &*found;
+  const auto found = std::ranges::find(Known->answers, task, &Done::task);
+  return found == Known->answers.end() ? nullptr : &*found;
 }
 
 void Remember(const Done& done) {
   if (EditEffort::IsSpent()) return;  // with more time, it might end otherwise
-  Known->push_back(done);
-  if (Known->size() > MOST) Known->pop_front();
+  Known->answers.push_back(done);
+  if (Known->answers.size() > MOST) Known->answers.pop_front();
 }
 
 // Who gets a result may add steps to its history.
@@ -80,13 +88,13 @@ KernelResult WorkTask::Answer(const std::function<KernelResult()>& work, std::ve
   const auto isWorthMore = [&](const Done& done) {
     return given > Much * done.given && (done.refusal || !done.left.empty()) && done.task == *this;
   };
-  std::erase_if(*Known, isWorthMore);
+  std::erase_if(Known->answers, isWorthMore);
   if (const Done* known = Find(*this)) {
     if (left) *left = known->left;
     if (known->refusal) std::rethrow_exception(known->refusal);
     return CopyOf(known->result);
   }
-  Done done{*this, {}, {}, nullptr, {}, given};
+  Done done{*this, {}, {}, nullptr, given};
   try {
     done.result = work();
   } catch (...) {
@@ -110,17 +118,19 @@ KernelResult WorkTask::AnswerUnlessRefused(const std::function<KernelResult()>& 
 }
 
 std::shared_ptr<void> WorkTask::Kept() const {
-  const Done* known = Known ? Find(*this) : nullptr;
-  return known ? known->kept : nullptr;
+  if (!Known) return {};
+  const std::deque<KeptWork>& alike = Known->kept[_Name];
+  const auto found = std::ranges::find(alike, *this, &KeptWork::task);
+  return found == alike.end() ? nullptr : found->work;
 }
 
 void WorkTask::Keep(std::shared_ptr<void> work, size_t most) const {
   if (!Known) return;
-  size_t kept = 1;
-  for (size_t i = Known->size(); i-- > 0;)
-    if (const Done& done = (*Known)[i]; done.kept && done.task._Name == _Name && (done.task == *this || ++kept > most))
-      Known->erase(Known->begin() + std::ptrdiff_t(i));
-  Remember({*this, {}, {}, nullptr, std::move(work)});
+  std::deque<KeptWork>& alike = Known->kept[_Name];
+  std::erase_if(alike, [&](const auto& kept) { return kept.task == *this; });
+  if (EditEffort::IsSpent()) return;  // with more time, it might end otherwise
+  alike.push_back({*this, std::move(work)});
+  if (alike.size() > most) alike.pop_front();
 }
 
 }  // namespace kernel

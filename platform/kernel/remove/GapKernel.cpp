@@ -12,6 +12,7 @@
 #include "RemovalCheck.h"
 #include "ShapeBasics.h"
 #include "SurfaceReachKernel.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -161,6 +162,16 @@ static Surface Longer(const Surface& surface, double by, const Side& side) {
   return SurfaceThatReaches(piece);
 }
 
+// An edit comes back to the same gap. Crossings of these surfaces are known then.
+static Surface LongerOnce(const Surface& surface, double by, const Side& side) {
+  constexpr size_t Most = 500;
+  const WorkTask task = WorkTask("Longer") << Handle(Standard_Transient)(surface) << by << side.inU << side.after;
+  if (const auto known = std::static_pointer_cast<Surface>(task.Kept())) return *known;
+  const auto longer = std::make_shared<Surface>(Longer(surface, by, side));
+  task.Keep(longer, Most);
+  return *longer;
+}
+
 bool LengthenSurfaces(FaceNet& net, const GapRim& rim, BRepTools_History& history) {
   constexpr double Most = 3;  // of its extent: a surface that gets much longer curls up, and is searched for ever
   const double reach = std::max(2 * rim.Width(), rim.Breadth());
@@ -174,7 +185,7 @@ bool LengthenSurfaces(FaceNet& net, const GapRim& rim, BRepTools_History& histor
     for (const Side& side : Sides) {
       if (std::ranges::none_of(faces, [&](int face) { return EndsBeside(rim, face, surface, side, reach); })) continue;
       const double by = std::min(reach, Most * ExtentOf(surface, side.inU));
-      longer = Longer(longer, by, side);
+      longer = LongerOnce(longer, by, side);
     }
     if (longer == surface) continue;
     any = true;

@@ -116,7 +116,7 @@ bool GapRim::Follow(int start, std::set<int>& seen) {
 // Those of free forms take long, and an edit tries to close the same gap again and again.
 template <class Answer, class Find>
 static Answer RememberedUnless(bool isQuick, const WorkTask& task, const Find& find) {
-  constexpr size_t Most = 50;
+  constexpr size_t Most = 1000;
   if (isQuick) return find();
   if (const auto known = std::static_pointer_cast<Answer>(task.Kept())) return *known;
   const auto answer = std::make_shared<Answer>(find());

@@ -136,21 +136,22 @@ auto RunWithin(double share, const WorkTask& task, const Search& search, bool* h
   const double left = EditEffort::Left(EditEffort::Enough);
   const auto before = std::static_pointer_cast<double>(task.Kept());
   const double given = before && *before >= share * left ? std::min(share, Little) * left : share * left;
-  const EditEffort effort(given);
-  const auto isOver = [&] {
-    const bool isSpent = EditEffort::IsSpent() && !EditEffort::IsStopped();
-    if (isSpent && !(before && *before >= given)) task.Keep(std::make_shared<double>(given), Kept);
-    if (hasRunOut) *hasRunOut = isSpent;
-    return isSpent;
-  };
-  try {
-    auto found = search();
-    if (!found) isOver();
-    return found;
-  } catch (const KernelFailure&) {
-    if (!isOver()) throw;
-    return {};
+  decltype(search()) found{};
+  std::exception_ptr refusal;
+  bool isSpent = false;
+  {
+    const EditEffort effort(given);
+    try {
+      found = search();
+    } catch (const KernelFailure&) {
+      refusal = std::current_exception();
+    }
+    isSpent = !found && EditEffort::IsSpent() && !EditEffort::IsStopped();
   }
+  if (hasRunOut) *hasRunOut = isSpent;
+  if (isSpent && !(before && *before >= given)) task.Keep(std::make_shared<double>(given), Kept);
+  if (refusal && !isSpent) std::rethrow_exception(refusal);
+  return found;
 }
 
 WorkTask TaskOf(const char* name, const FaceNet& net, const std::vector<int>& faces) {
@@ -712,24 +713,38 @@ KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>
 
 }  // namespace
 
+// `removeFrom` takes faces off one solid.
+template <class RemoveFrom>
+static KernelResult RemoveFromOnlySolid(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                        std::vector<TopoDS_Face>* left, const RemoveFrom& removeFrom) {
+  const ToleranceGuard tolerances(solid);
+  KernelResult removed = tolerances.Separated(RemoveBesideOpenings(solid, faces, left, removeFrom));
+  const TopoDS_Shape only = OnlySolidOf(solid);
+  if (only.IsNull() || only.IsSame(solid)) return removed;
+  std::vector<TopoDS_Shape> all{removed.shape};  // wires beside it stay
+  for (const TopoDS_Shape& part : EachPart(solid))
+    if (OnlySolidOf(part).IsNull()) all.push_back(part);
+  if (all.size() > 1) removed.shape = CompoundOf(all);
+  return removed;
+}
+
 KernelResult RemoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                          std::vector<TopoDS_Face>* left, bool comeBack) {
-  const auto remove = [&] {
-    const ToleranceGuard tolerances(solid);
-    const auto removeFrom = [&](const TopoDS_Shape& from, const std::vector<TopoDS_Face>& those,
-                                std::vector<TopoDS_Face>* stuck) {
-      return RemoveFrom(from, those, stuck, false, comeBack);
-    };
-    KernelResult removed = tolerances.Separated(RemoveBesideOpenings(solid, faces, left, removeFrom));
-    const TopoDS_Shape only = OnlySolidOf(solid);
-    if (only.IsNull() || only.IsSame(solid)) return removed;
-    std::vector<TopoDS_Shape> all{removed.shape};  // wires beside it stay
-    for (const TopoDS_Shape& part : EachPart(solid))
-      if (OnlySolidOf(part).IsNull()) all.push_back(part);
-    if (all.size() > 1) removed.shape = CompoundOf(all);
-    return removed;
+  const auto removeFrom = [&](const TopoDS_Shape& from, const std::vector<TopoDS_Face>& those,
+                              std::vector<TopoDS_Face>* stuck) {
+    return RemoveFrom(from, those, stuck, false, comeBack);
   };
+  const auto remove = [&] { return RemoveFromOnlySolid(solid, faces, left, removeFrom); };
   return (WorkTask("RemoveFaces") << solid << faces << (left != nullptr) << comeBack).Answer(remove, left);
+}
+
+KernelResult RemoveQuickly(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                           std::vector<TopoDS_Face>& left) {
+  const auto removeFrom = [&](const TopoDS_Shape& from, const std::vector<TopoDS_Face>& those,
+                              std::vector<TopoDS_Face>* stuck) {
+    return RemoveWhatCanGo(from, those, *stuck, EditEffort::Worked() + PATIENCE_FOR_ALL);
+  };
+  return RemoveFromOnlySolid(solid, faces, &left, removeFrom);
 }
 
 KernelResult RemoveUpToOthers(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {

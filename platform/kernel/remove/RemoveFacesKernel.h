@@ -30,6 +30,11 @@ class ApartFailure : public KernelFailure {
 KernelResult RemoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                          std::vector<TopoDS_Face>* left = nullptr, bool comeBack = false);
 
+// The same with `left`, but only what the neighbours close at once: a small part of the time that it takes to find out
+// that the others cannot go.
+KernelResult RemoveQuickly(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                           std::vector<TopoDS_Face>& left);
+
 // For faces that RemoveFaces refuses, because their neighbours never meet: they run on up to the next face, so that a
 // blind hole that loses its floor goes right through.
 KernelResult RemoveUpToOthers(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces);

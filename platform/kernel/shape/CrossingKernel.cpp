@@ -345,7 +345,8 @@ std::vector<Handle(Geom_Curve)> CrossingsOf(const Handle(Geom_Surface) & a, cons
   if (curves.empty()) curves = CrossingsOfPrism(b, a);
   if (!curves.empty()) return curves;
   const bool isFlat = a->IsKind(STANDARD_TYPE(Geom_Plane)) || b->IsKind(STANDARD_TYPE(Geom_Plane));
-  EditEffort::Spend(CostOfCrossing(a, b));
+  const double cost = CostOfCrossing(a, b);
+  EditEffort::Spend(std::min(cost, EditEffort::Left(cost)));  // more than is left is not searched
   const bool isWhole = isFlat && !LeanAlmostAlike(a, b) && !LeanAlmostAlike(b, a);
   GeomInt_IntSS crossing;
   crossing.Perform(new CountedSurface(isWhole ? BegunBeside(a, b) : Within(a, region)),

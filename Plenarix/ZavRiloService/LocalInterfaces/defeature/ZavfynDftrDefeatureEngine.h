@@ -26,9 +26,11 @@ class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
   bool IsTooMuch(const ZavfynDftrRecognizedFeature& feature) const;  // says so of its faces
   void RemoveFeatures(const Features& features, bool areAlone);
   std::vector<ZavListPtrZavPersistentFace> GetRibbons(const Features& features) const;
-  bool CloseOver(const ZavListPtrZavFace& faces);
-  void RemoveBesideRibbons(const Features& features);
+  bool CloseOver(const ZavListPtrZavFace& faces, bool quick = false);
+  void RemoveBesideRibbons(const Features& features, bool quick);
   void RemoveInTurn(const Features& features);
+  void RemoveQuickly(const Features& features);
+  void RemoveKindByKind(const Features& features);
   void RemoveWithPatience(const Features& features);
   void RemoveWithMouths(const ZavfynDftrRecognizedFeature& feature);
   bool NeedsSplit() const;

@@ -36,10 +36,11 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
   ZavListPtrZavFace TakeHarmless() { return std::exchange(_Harmless, {}); }
 
   // Each null when it cannot be done, or when faces would be lost that nobody asked for. Faces that cannot go stay.
-  ZavfynDftrWorkBody* CloseOver(const ZavListPtrZavFace& faces);  // touches nothing but the faces around: fast
+  // Touches nothing but the faces around: fast. `quick`: also where that is in vain, as only the plain way is tried.
+  ZavfynDftrWorkBody* CloseOver(const ZavListPtrZavFace& faces, bool quick = false);
   // The same with the rounds and chamfers along edges that only these faces have. Those that went on from there get a
   // corner.
-  ZavfynDftrWorkBody* CloseWithRibbons(const ZavListPtrZavFace& faces);
+  ZavfynDftrWorkBody* CloseWithRibbons(const ZavListPtrZavFace& faces, bool quick = false);
   // Ribbons beside the faces come off and return; straight, they stay on.
   ZavfynDftrWorkBody* Erase(const ZavListPtrZavFace& faces, bool straight);
   // As features: what hangs together, as the sides of a pocket or of a rib, is put upright together.

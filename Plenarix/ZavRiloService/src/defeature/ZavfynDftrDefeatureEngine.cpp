@@ -141,8 +141,14 @@ void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features) {
   for (ZavfynDftrRecognizedFeature* feature : features)
     (GetFaces({feature}).Intersection(beside).IsEmpty() ? alone : others).push_back(feature);
   if (NeedsSplit()) RemoveFeaturesInSplitBody(alone);
-  RemoveFeatures(alone, true);
-  RemoveBesideRibbons(others);
+  RemoveQuickly(alone);
+  RemoveBesideRibbons(others, true);
+  RemoveKindByKind(alone);
+  {
+    const EditEffort effort(EditEffort::Left(EditEffort::Enough) / 2);  // what is left of them is hard
+    RemoveFeatures(alone, true);
+  }
+  RemoveBesideRibbons(others, false);
   RemoveInTurn(features);
   RemoveWithPatience(features);
   std::copy_if(alone.begin(), alone.end(), std::back_inserter(others), IsPending);
@@ -356,27 +362,49 @@ std::vector<ZavListPtrZavPersistentFace> ZavfynDftrDefeatureEngine::GetRibbons(c
 }
 
 // Mostly their neighbours just close the gap, and the ribbons beside them get a corner.
-bool ZavfynDftrDefeatureEngine::CloseOver(const ZavListPtrZavFace& faces) {
+bool ZavfynDftrDefeatureEngine::CloseOver(const ZavListPtrZavFace& faces, bool quick) {
   const ZavListPtrZavFace all = WithLedges(faces);
   const bool isFree = _Current->GetFacesUnderRibbons(all).IsEmpty();
-  return Take(isFree ? _Current->CloseOver(all) : _Current->CloseWithRibbons(all));
+  return Take(isFree ? _Current->CloseOver(all, quick) : _Current->CloseWithRibbons(all, quick));
 }
 
 // The rounds of a hundred slots whose rims stay round, or bevelled: one by one, each would be judged on the whole body.
-void ZavfynDftrDefeatureEngine::RemoveBesideRibbons(const Features& features) {
+void ZavfynDftrDefeatureEngine::RemoveBesideRibbons(const Features& features, bool quick) {
   constexpr size_t Few = 4;  // they are tried alone soon
   GetDefeatureContext().CheckInterruption(22308002);
   if (features.size() < Few || EditEffort::IsSpent()) return;
-  if (CloseOver(GetFaces(features))) {
+  if (CloseOver(GetFaces(features), quick)) {
     Features left;
     std::copy_if(features.begin(), features.end(), std::back_inserter(left), IsPending);
-    if (4 * left.size() <= 3 * features.size()) RemoveBesideRibbons(left);  // there was no time for more
+    if (4 * left.size() <= 3 * features.size()) RemoveBesideRibbons(left, quick);  // there was no time for more
     return;
   }
   const EditEffort effort(EditEffort::Left(EditEffort::Enough) / 2);
   const auto middle = features.begin() + static_cast<std::ptrdiff_t>(features.size() / 2);
-  RemoveBesideRibbons({features.begin(), middle});
-  RemoveBesideRibbons({middle, features.end()});
+  RemoveBesideRibbons({features.begin(), middle}, quick);
+  RemoveBesideRibbons({middle, features.end()}, quick);
+}
+
+// It takes much longer to fail than to succeed: whatever goes at once no longer shares the work with what may not.
+void ZavfynDftrDefeatureEngine::RemoveQuickly(const Features& features) {
+  const ZavListPtrZavFace faces = GetFaces(features).Difference(_Current->GetFacesTakingOthers());
+  if (faces.IsEmpty() || EditEffort::IsSpent() || CloseOver(faces, true)) return;
+  if (const ZavListPtrZavFace harmless = _Current->TakeHarmless(); !harmless.IsEmpty()) CloseOver(harmless, true);
+}
+
+// Of what hangs together, as the rounds in a slot with the bevels at its mouths, one kind may clear the way for others.
+void ZavfynDftrDefeatureEngine::RemoveKindByKind(const Features& features) {
+  using Kind = ZavfynDftrFeatureKind;
+  std::set<Kind> kinds;
+  for (const auto* feature : features)
+    if (IsPending(feature)) kinds.insert(feature->GetKind());
+  if (kinds.size() < 2) return;  // it was tried
+  for (const Kind kind : {Kind::Chamfer, Kind::Fillet, Kind::Hole}) {
+    Features alike;
+    std::copy_if(features.begin(), features.end(), std::back_inserter(alike),
+                 [&](const auto* feature) { return feature->GetKind() == kind; });
+    RemoveQuickly(alike);
+  }
 }
 
 // What does not go together with the others often goes alone, or ribbon by ribbon, and clears the way for its

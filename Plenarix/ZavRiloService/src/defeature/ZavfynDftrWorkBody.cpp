@@ -231,23 +231,24 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::RemoveDrafts(const ZavListPtrZavManifold
   });
 }
 
-ZavfynDftrWorkBody* ZavfynDftrWorkBody::CloseOver(const ZavListPtrZavFace& faces) {
+ZavfynDftrWorkBody* ZavfynDftrWorkBody::CloseOver(const ZavListPtrZavFace& faces, bool quick) {
   const bool isOneVolume = GetBody()->GetNbCells(3) < 2;  // others are left to Erase, which takes each by itself
   if (faces.IsEmpty() || !isOneVolume) return nullptr;
   const EditEffort effort(EditEffort::Left(EditEffort::Enough) / 2);  // some gaps need another way, which costs more
   return Run(faces, [&](ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
     auto op = ZavCreateTopRemoveFaceG1G2OpeBridge(factory, data, body, faces);
     op->AllowPartialRemoval();
+    op->SetQuick(quick);
     return op;
   });
 }
 
-ZavfynDftrWorkBody* ZavfynDftrWorkBody::CloseWithRibbons(const ZavListPtrZavFace& faces) {
+ZavfynDftrWorkBody* ZavfynDftrWorkBody::CloseWithRibbons(const ZavListPtrZavFace& faces, bool quick) {
   const ZavListPtrZavFace kept = GetDefeatureContext().GetStoppingFacesIn(_Body),
                           ribbons = GetRibbonsOn(faces, GetFacesAround(faces, GetBody())).Difference(kept);
   ZavListPtrZavFace all = faces;
   all.Append(ribbons);
-  ZavfynDftrWorkBody* closed = CloseOver(all);
+  ZavfynDftrWorkBody* closed = CloseOver(all, quick);
   return closed && HaveCorners(ribbons, ChangeReport(*_Body, *closed->GetPersistentBody())) ? closed : nullptr;
 }
 
