@@ -14,7 +14,8 @@
 //   VopLoggerInterface::log_info(1) << "found " << 5 << " features" << std::endl;
 //   VopLoggerInterface::log_info(2) << "not shown" << std::endl;
 //
-// Threads may log at once: each message is written whole when it ends.
+// Threads may log at once: each message is written whole when it ends, one that no manipulator ends before the next one
+// of its thread, or with the thread.
 class VopLoggerInterface {
  public:
   enum LogLevel { Plain = 0, Debug = 1, Info = 2, Warning = 3, Error = 4 };
@@ -61,7 +62,10 @@ class VopLoggerInterface {
 
  private:
   VopLoggerInterface();
+  struct Speaker;
+  static Speaker& GetSpeaker();    // of this thread
   static std::ostream* Message();  // what this thread says now, null when it is not shown
+  void Write(const std::string& text, LogLevel level);
   void ofstreamOpen();
   bool isOstreamTty() const;
   void Redirect(std::ostream& stream);

@@ -85,6 +85,15 @@ TEST_F(Logging, GathersMessagesInABuffer) {
   EXPECT_EQ(log.str(), "");
 }
 
+TEST_F(Logging, MessagesWithoutAnEndAreNotLost) {
+  VopLoggerInterface::log_info(0) << "first\n";
+  VopLoggerInterface::log_error(0) << "second\n";
+  EXPECT_EQ(log.str(), " INFO   - first\n") << "the next one has begun";
+  std::thread([] { VopLoggerInterface::log(0) << "last words\n"; }).join();
+  VopLoggerInterface::setOutput(std::cout);
+  EXPECT_EQ(log.str(), " INFO   - first\nlast words\n ERROR  - second\n");
+}
+
 TEST_F(Logging, KeepsTheMessagesOfThreadsApart) {
   constexpr int Threads = 4, Messages = 500;
   std::vector<std::thread> threads;

@@ -16,19 +16,30 @@ constexpr std::array<const char*, 5> Headers{"", " DEBUG  - ", " INFO   - ", "WA
 constexpr std::array<const char*, 5> Colors{"\033[37m", "\033[95m", "\033[92m", "\033[93m", "\033[91m"};
 constexpr const char* DefaultColor = "\033[0m";
 
+}  // namespace
+
 // What a thread says is put together here, so that no other speaks in between.
-struct Speaker {
+struct VopLoggerInterface::Speaker {
   std::ostringstream message;
-  VopLoggerInterface::LogLevel level = VopLoggerInterface::Plain;
+  LogLevel level = Plain;
   bool isActive = true;
   bool isGathering = false;
   std::string gathered;
 
-  std::string Said() { return std::exchange(message, {}).str(); }
+  ~Speaker() { Finish(); }
+  void Finish() {
+    const std::string text = std::exchange(message, {}).str();
+    if (isGathering)
+      gathered += text;
+    else if (!text.empty())
+      getInstance().Write(text, level);
+  }
 };
-thread_local Speaker speaker;
 
-}  // namespace
+VopLoggerInterface::Speaker& VopLoggerInterface::GetSpeaker() {
+  thread_local Speaker speaker;
+  return speaker;
+}
 
 VopLoggerInterface::VopLoggerInterface() : _Main(&std::cout) {
   _Color = isOstreamTty();
@@ -52,33 +63,36 @@ bool VopLoggerInterface::checkVerbosity(int verbosity) {
 
 VopLoggerInterface& VopLoggerInterface::log(LogLevel level, int verbosity) {
   const char* header = Headers.at(level);
+  Speaker& speaker = GetSpeaker();
+  speaker.Finish();
   speaker.level = level;
   speaker.isActive = checkVerbosity(verbosity);
   return getInstance() << header;
 }
 
 std::ostream* VopLoggerInterface::Message() {
+  Speaker& speaker = GetSpeaker();
   return speaker.isActive ? &speaker.message : nullptr;
 }
 
 VopLoggerInterface& VopLoggerInterface::operator<<(std::ostream& (*manipulator)(std::ostream&)) {
+  Speaker& speaker = GetSpeaker();
   if (!std::exchange(speaker.isActive, true)) return *this;
   speaker.message << manipulator;
-  const std::string text = speaker.Said();
-  if (speaker.isGathering) {
-    speaker.gathered += text;
-    return *this;
-  }
+  speaker.Finish();
+  return *this;
+}
+
+void VopLoggerInterface::Write(const std::string& text, LogLevel level) {
   const std::lock_guard alone(_Output);
   if (_FilePending) ofstreamOpen();
   // Only a terminal sees colours: files, streams and buffers hold the plain text.
   if (ZavHoxOutputCapture::IsActive() && _Main->rdbuf() == std::cout.rdbuf())
     ZavHoxOutput::GetOut() << text;
   else if (_Color && isOstreamTty())
-    *_Main << Colors[speaker.level] << text << DefaultColor << std::flush;
+    *_Main << Colors[level] << text << DefaultColor << std::flush;
   else
     *_Main << text << std::flush;
-  return *this;
 }
 
 std::pair<bool, bool> VopLoggerInterface::getColor() {
@@ -104,6 +118,7 @@ void VopLoggerInterface::Redirect(std::ostream& stream) {
 
 void VopLoggerInterface::setOutput(std::ostream& stream) {
   popBuffer();
+  GetSpeaker().Finish();
   VopLoggerInterface& logger = getInstance();
   const std::lock_guard alone(logger._Output);
   logger.Redirect(stream);
@@ -111,6 +126,7 @@ void VopLoggerInterface::setOutput(std::ostream& stream) {
 }
 
 void VopLoggerInterface::setOutput(const std::string& path, std::ios::openmode mode) {
+  GetSpeaker().Finish();
   VopLoggerInterface& logger = getInstance();
   const std::lock_guard alone(logger._Output);
   logger._OutputPath = path;
@@ -136,11 +152,15 @@ void VopLoggerInterface::ofstreamOpen() {
 }
 
 void VopLoggerInterface::pushBuffer() {
+  Speaker& speaker = GetSpeaker();
+  speaker.Finish();
   speaker.isGathering = true;
   speaker.gathered.clear();
 }
 
 std::string VopLoggerInterface::popBuffer() {
-  if (std::exchange(speaker.isGathering, false)) speaker.gathered += speaker.Said();
+  Speaker& speaker = GetSpeaker();
+  if (speaker.isGathering) speaker.Finish();
+  speaker.isGathering = false;
   return speaker.gathered;
 }
