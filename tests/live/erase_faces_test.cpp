@@ -272,6 +272,17 @@ TEST_F(EraseFaces, ADimpleGoesWithItsRoundedRim) {
   }
 }
 
+// The round at its mouth ends at the countersink, which passes for a bevel.
+TEST_F(EraseFaces, ACountersunkHoleGoesWithItsRoundedMouthWithoutWarning) {
+  ZavBody* block = scene.Block(60, 40, 20);
+  ZavBody* body = scene.Cut(scene.Drilled(block, {{30, 20, 3}}), scene.Cone(30, 20, 3, 6, 3, 17));
+  body = scene.Filleted(body, {{36, 20, 20}, {24, 20, 20}}, 0.5);
+  const auto op = Erase(body, {{33, 20, 5}, {27, 20, 5}, {34, 20, 18}, {26, 20, 18}});
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(op->GetResult(), 60 * 40 * 20, 6));
+  EXPECT_FALSE(op->GetLastWarning()) << op->GetLastWarningText();
+}
+
 // Only what cannot go in any way stays. Of the rounds around a hole one half each was picked: they
 // have to come off as a whole first.
 TEST_F(EraseFaces, WhatMayStayGoesWhereItCan) {

@@ -524,13 +524,19 @@ static bool StandsOutOfASide(const RibbonChange& ribbon, const ChangeReport& cha
 }
 
 // Whether a round ran on smoothly from one side into another round, which was erased: that takes no more than itself
-// away. Pieces between bevels go with them.
+// away. Pieces between bevels go with them, and so does the round at the mouth of a countersink, which passes for a
+// bevel.
 bool RibbonJudge::RanIntoAnErasedOne(const Ribbon& ribbon) const {
+  const auto isBevel = [&](const ZavFace* face) {
+    ZavDeclarativeManifold* feature = _Live->GetDeclarativeManifold(face);
+    return feature && feature->GetAsBoneChamfer();
+  };
   return _Expected.removes && ribbon.feature.GetAsBoneFillet() && std::ranges::any_of(std::array{0, 1}, [&](int side) {
            const Faces& beside = ribbon.sides[side];
            return !beside.IsEmpty() && beside.Difference(_Meant).IsEmpty() && !ribbon.sidesNow[1 - side].IsEmpty() &&
                   !IsEdgeThere(ribbon.own, beside, &_Before) &&
-                  ZavRiloBoneUtilities::GetRibbons(_Live, beside).Size() == beside.Size();
+                  ZavRiloBoneUtilities::GetRibbons(_Live, beside).Size() == beside.Size() &&
+                  std::ranges::none_of(beside, isBevel);
          });
 }
 
