@@ -42,6 +42,7 @@
 #include "QelCADFeatureTree.h"
 #include "QelCADProfileSurface.h"
 #include "QelCADSplit.h"
+#include "SewKernel.h"
 #include "ThreadsKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavCellManifoldHoleNavigatorInterface.h"
@@ -757,6 +758,36 @@ TEST_F(Reconstruction, TellsManyLeaningFacesFromOneSide) {
     EXPECT_EQ(match.uncovered, 0);
     EXPECT_LE(match.count, posts + 8) << match.features;
   }
+}
+
+// A relief of many facets around a hole, with a ledge below it: what hangs together is one end, at which a single
+// extrusion ends.
+TEST_F(Reconstruction, ExtrudesUpToManyFacesAtOnce) {
+  constexpr int Fields = 8;  // each way
+  const auto at = [](int x, int y) { return gp_Pnt(5 * x, 5 * y, 20 + 3 * std::sin(2. * x * x + 3. * y)); };
+  const auto face = [](const std::vector<gp_Pnt>& corners) {
+    BRepBuilderAPI_MakePolygon border;
+    for (const gp_Pnt& corner : corners) border.Add(corner);
+    border.Close();
+    return BRepBuilderAPI_MakeFace(border.Wire(), true).Face();
+  };
+  std::vector<TopoDS_Shape> faces{face({{0, 0, 0}, {40, 0, 0}, {40, 40, 0}, {0, 40, 0}})};
+  for (int x = 0; x < Fields; ++x)
+    for (int y = 0; y < Fields; ++y)
+      faces.push_back(face({at(x, y), at(x + 1, y), at(x + 1, y + 1)})),
+          faces.push_back(face({at(x, y), at(x + 1, y + 1), at(x, y + 1)}));
+  for (const bool isFar : {false, true}) {
+    std::vector<gp_Pnt> along{{0, isFar * 40., 0}, {40, isFar * 40., 0}},
+        across{{isFar * 40., 0, 0}, {isFar * 40., 40, 0}};
+    for (int i = Fields; i >= 0; --i) along.push_back(at(i, isFar * Fields)), across.push_back(at(isFar * Fields, i));
+    faces.push_back(face(along)), faces.push_back(face(across));
+  }
+  ZavBody* relief = scene.Drilled(ZavBodyOf(scene.factory, Sew(faces).shape), {{21, 18, 4}});
+  const TreeMatch match = MatchTree(scene, Without(relief, {30, -1, -1}, {41, 41, 10}));
+  EXPECT_LT(match.error, Exact);
+  EXPECT_FALSE(match.isOther);
+  EXPECT_EQ(match.uncovered, 0);
+  EXPECT_LE(match.count, 4) << match.features;
 }
 
 // The cross recess of a screw, whose walls all lean: cuts along any of these leave shreds.

@@ -26,12 +26,15 @@
 #include "CompoundKernel.h"
 #include "CrossingSearchKernel.h"
 #include "DraftKernel.h"
+#include "EditEffort.h"
 #include "EnclosureKernel.h"
+#include "FaceGraph.h"
 #include "FeatureProfileKernel.h"
 #include "OrNoneKernel.h"
 #include "Patience.h"
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
+#include "SewKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
@@ -143,18 +146,22 @@ TopoDS_Shape SheetOf(ZavIPJexFeature_3D* limit) {
                                (second - first) * ZavDegreeToRadian);
 }
 
+std::vector<TopoDS_Shape> PiecesOf(const TopoDS_Shape& whole, const TopTools_ListOfShape& sheets, double tolerance) {
+  BRepAlgoAPI_Splitter splitter;
+  splitter.SetArguments(ListOf({whole})), splitter.SetTools(sheets);
+  splitter.SetFuzzyValue(tolerance), splitter.SetNonDestructive(true);
+  BuildInTime(splitter, MostSecondsToCombine);
+  Require(splitter.IsDone(), "the surface at which it is to end does not meet it");
+  return CellListOf(splitter.Shape(), TopAbs_SOLID);
+}
+
 // What is left between surfaces, without the pieces beyond them.
 template <class IsBeyond>
 TopoDS_Shape PieceBetween(const TopTools_ListOfShape& sheets, const TopoDS_Shape& whole, const IsBeyond& isBeyond) {
   // Where a surface runs into an edge of the whole, the kernel finds a border only if they may lie a hair apart.
   for (const double tolerance : {0., 1e-5}) {
-    BRepAlgoAPI_Splitter splitter;
-    splitter.SetArguments(ListOf({whole})), splitter.SetTools(sheets);
-    splitter.SetFuzzyValue(tolerance), splitter.SetNonDestructive(true);
-    BuildInTime(splitter, MostSecondsToCombine);
-    Require(splitter.IsDone(), "the surface at which it is to end does not meet it");
     std::vector<TopoDS_Shape> left;
-    for (const TopoDS_Shape& piece : EachSolid(splitter.Shape()))
+    for (const TopoDS_Shape& piece : PiecesOf(whole, sheets, tolerance))
       if (!isBeyond(piece)) left.push_back(piece);
     if (left.size() == 1) return left[0];
   }
@@ -170,26 +177,73 @@ TopoDS_Shape SkinOf(ZavIPJexFeature_3D* limit) {
   extrude->GetProfileBody(skin);
   return skin && IsSkin(ZavShapeOf(*skin)) ? ZavShapeOf(*skin) : TopoDS_Shape();
 }
+bool IsSeenStraight(const TopoDS_Edge& edge, const gp_Dir& way) {
+  constexpr double Straight = LengthTolerance / 10;
+  const gp_Pnt start = PointAt(edge, 0);
+  const gp_Vec across = gp_Vec(start, PointAt(edge, 1)).Crossed(way);
+  return across.Magnitude() > Straight && std::ranges::all_of(std::array{0.2, 0.5, 0.8}, [&](double fraction) {
+           return std::abs(gp_Vec(start, PointAt(edge, fraction)) * across.Normalized()) <= Straight;
+         });
+}
+TopoDS_Shape WallOver(const TopoDS_Edge& edge, const TopoDS_Shape& wall, const gp_Dir& way) {
+  // An arc that begins upright makes no sound surface, where the wall is a plane.
+  if (!IsSeenStraight(edge, way)) return wall;
+  const TopoDS_Shape flat =
+      OrNone([&] { return BRepBuilderAPI_MakeFace(BRepTools::OuterWire(TopoDS::Face(wall)), true).Shape(); });
+  return flat.IsNull() ? wall : flat;
+}
+// A skin made thick along a way.
+TopoDS_Solid Thickened(const TopoDS_Shape& skin, const gp_Vec& way) {
+  const auto isUpright = [&](const TopoDS_Edge& edge) {
+    const CurveForm form = FormOf(edge);
+    return form.kind == CurveKind::Line && form.frame.Direction().IsParallel(gp_Dir(way), SmoothAngle);
+  };
+  const std::vector<TopoDS_Edge> border = FreeEdges(skin);
+  TopoDS_Shape closed;
+  if (std::ranges::none_of(border, isUpright))
+    closed = OrNone([&] {
+      BRepPrimAPI_MakePrism prism(skin, way);
+      std::vector<TopoDS_Shape> faces;
+      for (const TopoDS_Shape& end : {prism.FirstShape(), prism.LastShape()})
+        for (const TopoDS_Face& face : EachFace(end)) faces.push_back(face);
+      for (const TopoDS_Edge& edge : border)
+        for (const TopoDS_Shape& wall : prism.Generated(edge)) faces.push_back(WallOver(edge, wall, gp_Dir(way)));
+      return WithClosedShells(CompoundOf(faces));
+    });
+  if (closed.IsNull()) {  // over an upright edge stands no wall: those beside it have no corner there
+    std::vector<TopoDS_Shape> faces;
+    for (const TopoDS_Shape& end : {skin, BRepBuilderAPI_Copy(skin.Moved(ShiftBy(way))).Shape()})
+      for (const TopoDS_Face& face : EachFace(end)) faces.push_back(face);
+    for (const TopoDS_Edge& edge : border)
+      if (!isUpright(edge))
+        faces.push_back(WallOver(edge, BRepPrimAPI_MakePrism(BRepBuilderAPI_Copy(edge), way).Shape(), gp_Dir(way)));
+    closed = Sew(faces).shape;
+  }
+  Require(!closed.IsNull() && closed.ShapeType() == TopAbs_SOLID, "the surface at which it is to end has no border");
+  TopoDS_Solid solid = TopoDS::Solid(closed);
+  BRepLib::OrientClosedSolid(solid);
+  return solid;
+}
 // What stands on a profile up to such a surface, whose border lies over that of the profile: so nothing has to be cut
 // where it lies.
 TopoDS_Shape SolidBelow(const TopoDS_Shape& given, const TopoDS_Face& profile, const gp_Dir& way, double length) {
+  constexpr double WorkOfFace = 5e-4;
+  EditEffort::Spend(WorkOfFace * static_cast<double>(FacesIn(given).size()));
   const TopoDS_Shape skin = BRepBuilderAPI_Copy(given);  // walls leave traces on its edges
-  BRepPrimAPI_MakePrism prism(skin, gp_Vec(way) * (-2 * length));
-  std::vector<TopoDS_Shape> faces;
-  for (const TopoDS_Shape& end : {prism.FirstShape(), prism.LastShape()})
-    for (const TopoDS_Face& face : EachFace(end)) faces.push_back(face);
-  for (const TopoDS_Edge& edge : FreeEdges(skin))
-    for (const TopoDS_Shape& wall : prism.Generated(edge)) {
-      // An arc that begins upright makes no sound surface, where the wall is a plane.
-      BRepBuilderAPI_MakeFace flat(BRepTools::OuterWire(TopoDS::Face(wall)), true);
-      faces.push_back(flat.IsDone() ? flat.Shape() : wall);
-    }
-  TopoDS_Solid closed = TopoDS::Solid(WithClosedShells(CompoundOf(faces)));
-  BRepLib::OrientClosedSolid(closed);
+  const TopoDS_Solid closed = Thickened(skin, gp_Vec(way) * (-2 * length));
   const gp_Ax3 plane = FormOf(profile).frame;
   const double foot = Along(plane.Location(), way);
-  return PieceBetween(ListOf({PlaneThrough(plane, BoxOf(closed))}), closed,
-                      [&](const TopoDS_Shape& piece) { return ReachAlong(piece, way).first < foot - LengthTolerance; });
+  for (const double tolerance : {0., 1e-5, 1e-4}) {
+    std::vector<TopoDS_Shape> left;
+    bool isCut = true;  // the kernel misses a border now and then
+    for (const TopoDS_Shape& piece : PiecesOf(closed, ListOf({PlaneThrough(plane, BoxOf(closed))}), tolerance)) {
+      const auto [low, high] = ReachAlong(piece, way);
+      isCut = isCut && (low > foot - LengthTolerance || high < foot + LengthTolerance);
+      if (low > foot - LengthTolerance) left.push_back(piece);
+    }
+    if (isCut && !left.empty()) return left.size() == 1 ? left[0] : CompoundOf(left);
+  }
+  throw KernelFailure("the surface at which it is to end does not meet its sides");
 }
 
 // What an extrusion has between surfaces. Where one ends it, its length is what it takes to get there.

@@ -17,6 +17,7 @@
 #include "CrossingSearchKernel.h"
 #include "EditEffort.h"
 #include "ExactFormsKernel.h"
+#include "FaceGraph.h"
 #include "FeatureProfileKernel.h"
 #include "FeatureSolidKernel.h"
 #include "FeatureStepsKernel.h"
@@ -99,7 +100,7 @@ struct ZavRebuiltFeatureTree::Kernel {
 
  private:
   bool AddUpTo(double volume) {
-    constexpr double Measured = 1e-5;  // a part of the volume
+    constexpr double Measured = 1e-4;  // a part of the volume
     double sum = 0;
     for (ZavIPJexFeature* feature : features) {
       const ZavIPJexProfileSurface* surface = ProfileSurfaceOf(*feature);
@@ -200,6 +201,9 @@ struct ZavRebuiltFeatureTree::Kernel {
         for (auto tool = first; tool != last; ++tool) all.Append(tool->solid);
       Require(!IsInVain(), "others failed, without which it is of no use");
       TopoDS_Shape made = StandOn(_Ground, first, last) ? WithinGround(all) : TopoDS_Shape();
+      constexpr int Large = 100;  // faces: to look for crossings takes seconds then, and hardly ever helps
+      Require(!made.IsNull() || _Known.empty() || static_cast<int>(FacesIn(shape).size()) <= Large,
+              "the kernel cannot combine it with the others");
       if (made.IsNull()) made = CombinedWithTools(_Removes ? BOPAlgo_CUT : BOPAlgo_FUSE, shape, all, _IsCareful);
       Require(!made.IsNull(), "the kernel cannot combine it with the others");
       Require(TopExp_Explorer(made, TopAbs_SOLID).More(), "it takes the whole body away");
@@ -258,6 +262,7 @@ struct ZavRebuiltFeatureTree::Kernel {
     glue.SetFuzzyValue(UnevenPlanes), glue.SetNonDestructive(true), glue.SetRunParallel(false);
     TopTools_ListOfShape all = ones;
     for (const TopoDS_Shape& other : others) all.Append(other);
+    EditEffort::RefuseWhenSpent();
     const Handle(Patience) patience = new Patience(MostSecondsToCombine, Share * CostOfStep(all));
     glue.Build(patience->Start());
     const bool isSound = glue.IsDone() && BRepCheck_Analyzer(glue.Shape(), false).IsValid() &&

@@ -1,13 +1,12 @@
 #include "ReliefKernel.h"
 
-#include <BOPAlgo_Builder.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepTools.hxx>
 #include <IntCurvesFace_ShapeIntersector.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
-#include <TopTools_DataMapOfShapeInteger.hxx>
 #include <TopTools_HSequenceOfShape.hxx>
 #include <gp_Lin.hxx>
+#include <map>
 #include <set>
 
 #include "CompoundKernel.h"
@@ -20,6 +19,7 @@
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
 #include "SeenAlongKernel.h"
+#include "SeenPartsKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 
@@ -30,42 +30,9 @@ namespace {
 constexpr std::size_t Many = 110;  // features
 constexpr double Apart = 1e-4;     // mm: heights that differ by less are one
 
-enum class Side { Wall, Up, Down, Mixed };
-
-Side SideOf(const TopoDS_Face& face, const gp_Dir& direction) {
-  const auto [low, high] = ExtentOf({face}, gp::Origin(), direction);
-  const double upright =
-      std::clamp(LengthTolerance / (high - low), 1e-6, SmoothAngle);  // a wall that leans more is none
-  const auto [isUp, isDown] = RiseOf(face, direction, upright);
-  return isUp && isDown ? Side::Mixed : isUp ? Side::Up : isDown ? Side::Down : Side::Wall;
-}
-
-std::vector<TopoDS_Face> PartsOf(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& turns) {
-  BOPAlgo_Builder builder;
-  builder.AddArgument(face);
-  for (const TopoDS_Edge& turn : turns) builder.AddArgument(turn);
-  builder.SetNonDestructive(true);
-  builder.Perform();
-  std::vector<TopoDS_Face> parts;
-  for (const TopoDS_Shape& part : builder.Modified(face)) parts.push_back(TopoDS::Face(part));
-  return parts;
-}
-
 class Relief {
  public:
   Relief(const FaceGraph& graph, const gp_Dir& direction) : _Graph(graph), _Direction(direction) {}
-
-  // Faces that end it, those that turn over twice; nothing where it cannot be told along this direction.
-  std::optional<std::size_t> Count() const {
-    std::size_t count = 0;
-    for (int face = 0; face < _Graph.NbFaces(); ++face) {
-      const Side side = SideOf(_Graph.Face(face), _Direction);
-      if (side == Side::Wall) continue;
-      if (side == Side::Mixed && TurnsOf(_Graph.Face(face), _Direction).empty()) return {};
-      count += side == Side::Mixed ? 3 : 1;
-    }
-    return count;
-  }
 
   std::vector<Extrusion> Tell() {
     if (!FindEnds()) return {};
@@ -94,12 +61,9 @@ class Relief {
   }
 
  private:
-  struct Part {
-    TopoDS_Face face, whole;  // the whole one is that of the solid
-    bool isUp = false;
-  };
+  using Part = SeenPart;
   struct End {
-    std::vector<Part> parts;  // several where free forms run on into them
+    std::vector<Part> parts;  // that hang together
     bool isUp = false;
     double low = 0, high = 0;
     TopoDS_Wire border = {};
@@ -123,59 +87,20 @@ class Relief {
   };
   using Line = std::vector<Crossing>;  // from below
 
+  // Parts that hang together are one end: fewer have to be built, and nothing has to be cut where free forms run on
+  // into each other. Unless one stands above another one, as those of a step do.
   bool FindEnds() {
-    std::vector<Part> parts;
-    for (int face = 0; face < _Graph.NbFaces(); ++face) {
-      const TopoDS_Face& whole = _Graph.Face(face);
-      const Side side = SideOf(whole, _Direction);
-      if (side == Side::Wall) continue;
-      const std::vector<TopoDS_Face> faces =
-          side == Side::Mixed ? PartsOf(whole, TurnsOf(whole, _Direction)) : std::vector{whole};
-      if (faces.empty()) return false;
-      for (const TopoDS_Face& part : faces) {
-        const Side own = side == Side::Mixed ? SideOf(part, _Direction) : side;
-        if (own == Side::Mixed || own == Side::Wall) return false;
-        parts.push_back({part, whole, own == Side::Up});
-      }
-    }
-    return std::ranges::all_of(Joined(parts), [&](const auto& own) { return AddEnd(own); });
-  }
-
-  // A free form goes together with those beside it, unless a line or an arc parts them: nothing then has to be cut
-  // where free walls lie on each other.
-  std::vector<std::vector<Part>> Joined(const std::vector<Part>& parts) const {
-    struct Link {
-      TopoDS_Edge edge;
-      int first, second;
+    const std::vector<Part> parts = PartsSeenAlong(_Graph, _Direction);
+    if (parts.empty()) return false;
+    const SeenEnds ends = EndsOf(parts, _Direction);
+    const auto addEach = [&](Groups groups, const std::vector<int>& among) {
+      std::map<int, std::vector<Part>> own;
+      for (const int part : among) own[groups.Find(part)].push_back(parts[part]);
+      return std::ranges::all_of(own, [&](const auto& end) { return OrNone([&] { return AddEnd(end.second); }); });
     };
-    std::vector<Link> links;
-    TopTools_DataMapOfShapeInteger known;
-    for (int part = 0; part < static_cast<int>(parts.size()); ++part)
-      for (const TopoDS_Edge& edge : EachEdge(parts[part].face)) {
-        if (BRep_Tool::Degenerated(edge)) continue;
-        if (!known.IsBound(edge))
-          known.Bind(edge, part);
-        else if (const int other = known(edge); other != part && parts[other].isUp == parts[part].isUp)
-          links.push_back({edge, other, part});
-      }
-    Groups joined(parts.size());
-    std::vector<bool> isFree;
-    for (const Part& part : parts) isFree.push_back(FormOf(part.face).kind == SurfaceKind::Free);
-    for (bool isDone = false; !isDone;) {
-      isDone = true;
-      for (const Link& link : links) {
-        const int one = joined.Find(link.first), other = joined.Find(link.second);
-        if (one == other || (!isFree[one] && !isFree[other]) || IsSeenPlain(link.edge, _Direction)) continue;
-        joined.Join(one, other);
-        isFree[joined.Find(one)] = true, isDone = false;
-      }
-    }
-    std::vector<std::vector<Part>> groups;
-    for (const std::vector<int>& members : joined.Members()) {
-      groups.emplace_back();
-      for (const int part : members) groups.back().push_back(parts[part]);
-    }
-    return groups;
+    return std::ranges::all_of(Groups(ends.most).Members(), [&](const std::vector<int>& members) {
+      return addEach(ends.most, members) || addEach(ends.least, members);
+    });
   }
 
   // The outer border of some faces first.
@@ -203,11 +128,7 @@ class Relief {
 
   bool AddEnd(const std::vector<Part>& parts) {
     std::vector<TopoDS_Face> faces;
-    for (const auto& [face, whole, isUp] : parts) {
-      for (const gp_Pnt2d& at : FaceRange(face).Spread(3)) _Places.push_back(PointAt(face, at));
-      _Places.push_back(InnerPoint(face));
-      faces.push_back(face);
-    }
+    for (const Part& part : parts) faces.push_back(part.face);
     const bool isUp = parts[0].isUp;
     const auto [low, high] = ExtentOf(faces, gp::Origin(), _Direction);
     const std::vector<TopoDS_Wire> borders = BordersOf(parts);
@@ -230,15 +151,23 @@ class Relief {
     for (std::size_t i = 1; i < borders.size(); ++i) (touches(borders[i]) ? apart : end.windows).push_back(borders[i]);
     if (!apart.empty() && IsFree(parts)) return false;
     end.isFilled = !apart.empty();
-    _Ends.push_back(end);
+    if (parts.size() > 1 && !OrNone([&] { return !ProfileOf(end, 0).IsNull(); })) return false;
+    std::vector<End> ends{end};
     for (const TopoDS_Wire& window : apart) {
       std::vector<TopoDS_Edge> border;
       for (const TopoDS_Edge& edge : EachEdge(window)) border.push_back(edge);
       const auto [from, to] = HeightsAround(border, _Direction, 0);
-      _Ends.push_back({parts, !isUp, from, to, {}, {}, Flat(window, 0)});
-      _Ends.back().region = std::make_shared<FlatRegion>(_Ends.back().profile);
-      _Places.push_back(InnerPoint(_Ends.back().profile));
+      ends.push_back({parts, !isUp, from, to, {}, {}, Flat(window, 0)});
+      ends.back().region = std::make_shared<FlatRegion>(ends.back().profile);
     }
+    constexpr int Many = 60;  // faces: fewer places on each have to do
+    const int spread = _Graph.NbFaces() > Many ? 2 : 3;
+    for (const TopoDS_Face& face : faces) {
+      for (const gp_Pnt2d& at : FaceRange(face).Spread(spread)) _Places.push_back(PointAt(face, at));
+      _Places.push_back(InnerPoint(face));
+    }
+    for (const End& one : ends)
+      if (_Ends.push_back(one); one.region) _Places.push_back(InnerPoint(one.profile));
     return true;
   }
   static bool IsFree(const std::vector<Part>& parts) {
@@ -354,8 +283,10 @@ class Relief {
       }
     }
     std::ranges::stable_sort(plan.steps, {}, &Step::turn);
-    constexpr double OfTurn = 2;
+    constexpr double OfTurn = 2, OfCutSkin = 3;
     plan.cost = double(plan.steps.size()) + (plan.steps.empty() ? 0 : OfTurn * plan.steps.back().turn);
+    for (const End& end : _Ends)
+      if (IsFree(end.parts) && end.low < level - Apart && end.high > level + Apart) plan.cost += OfCutSkin;
     return plan;
   }
 
@@ -406,19 +337,18 @@ class Relief {
 }  // namespace
 
 std::vector<Extrusion> ReliefOf(const FaceGraph& graph) {
-  constexpr std::size_t MostWays = 2, Few = 20;
+  constexpr std::size_t MostWays = 2, MostDirections = 6;
   std::vector<std::pair<std::size_t, gp_Dir>> ways;
-  for (const WallDirection& one : WallDirections(graph))
-    if (const auto count = OrNone([&] { return Relief(graph, one.direction).Count(); }); count && *count <= 2 * Many)
-      ways.emplace_back(*count, one.direction);
+  const std::vector<WallDirection> directions = WallDirections(graph);
+  for (std::size_t i = 0; i < std::min(directions.size(), MostDirections); ++i)
+    if (const SeenCount count = OrNone([&] { return CountSeen(graph, directions[i].direction); }); count.ends <= Many)
+      ways.emplace_back(count.parts, directions[i].direction);
   std::ranges::stable_sort(ways, {}, [](const auto& way) { return way.first; });
-  std::vector<Extrusion> shortest;
-  for (std::size_t i = 0; i < std::min(ways.size(), MostWays); ++i) {
-    if (!shortest.empty() && shortest.size() <= Few) break;
-    const std::vector<Extrusion> features = OrNone([&] { return Relief(graph, ways[i].second).Tell(); });
-    if (!features.empty() && (shortest.empty() || features.size() < shortest.size())) shortest = features;
-  }
-  return shortest;
+  for (std::size_t i = 0; i < std::min(ways.size(), MostWays); ++i)
+    if (const std::vector<Extrusion> features = OrNone([&] { return Relief(graph, ways[i].second).Tell(); });
+        !features.empty())
+      return features;
+  return {};
 }
 
 }  // namespace kernel

@@ -7,7 +7,9 @@
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <GC_MakeArcOfCircle.hxx>
+#include <GeomAPI_PointsToBSpline.hxx>
 #include <GeomProjLib.hxx>
+#include <Geom_BSplineCurve.hxx>
 #include <Geom_Circle.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
@@ -19,6 +21,7 @@
 #include <Geom_TrimmedCurve.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
 #include <ShapeAnalysis_Surface.hxx>
+#include <TColgp_Array1OfPnt.hxx>
 #include <TopExp.hxx>
 #include <TopTools_HSequenceOfShape.hxx>
 #include <gp_Lin.hxx>
@@ -70,19 +73,34 @@ TopoDS_Edge FlatBorder::Flattened(const TopoDS_Edge& edge, const TopoDS_Vertex& 
   const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
   const Handle(Geom_Curve) flat = GeomProjLib::ProjectOnPlane(new Geom_TrimmedCurve(curve, first, last),
                                                               new Geom_Plane(from, _Direction), _Direction, true);
-  // Both ends are only as near to the corners as surfaces meet in them.
+  // Both ends are only as near to the corners as surfaces meet in them. Where that is too far, the line is drawn anew.
+  const auto isNear = [&](const gp_Pnt& corner, double at) {
+    return corner.Distance(flat->Value(at)) <= 2 * LengthTolerance;
+  };
+  if (!isNear(from, flat->FirstParameter()) || !isNear(to, flat->LastParameter())) return Redrawn(edge, start, end);
   BRep_Builder builder;
   TopoDS_Edge made;
   builder.MakeEdge(made, flat, LengthTolerance / 10);
   for (const auto& [corner, at, way] : {std::tuple(start, flat->FirstParameter(), TopAbs_FORWARD),
                                         std::tuple(end, flat->LastParameter(), TopAbs_REVERSED)}) {
-    const double apart = BRep_Tool::Pnt(corner).Distance(flat->Value(at));
-    if (apart > 2 * LengthTolerance) return {};
-    builder.UpdateVertex(corner, apart + Precision::Confusion());
+    builder.UpdateVertex(corner, BRep_Tool::Pnt(corner).Distance(flat->Value(at)) + Precision::Confusion());
     builder.Add(made, corner.Oriented(way));
   }
   builder.Range(made, flat->FirstParameter(), flat->LastParameter());
   return made;
+}
+
+// Through places on it, from corner to corner.
+TopoDS_Edge FlatBorder::Redrawn(const TopoDS_Edge& edge, const TopoDS_Vertex& start, const TopoDS_Vertex& end) const {
+  constexpr int Steps = 16;
+  constexpr double Most = 0.02;  // mm: what files miss a corner by
+  TColgp_Array1OfPnt places(0, Steps);
+  for (int i = 0; i <= Steps; ++i) places(i) = Flat(PointAt(edge, double(i) / Steps));
+  const gp_Pnt from = BRep_Tool::Pnt(start), to = BRep_Tool::Pnt(end);
+  if (std::max(places(0).Distance(from), places(Steps).Distance(to)) > Most) return {};
+  places(0) = from, places(Steps) = to;
+  const GeomAPI_PointsToBSpline line(places, 3, 8, GeomAbs_C2, LengthTolerance / 10);
+  return line.IsDone() ? BRepBuilderAPI_MakeEdge(line.Curve(), start, end).Edge() : TopoDS_Edge();
 }
 
 TopoDS_Face FlatFaceWithin(const std::vector<TopoDS_Edge>& edges, const gp_Dir& direction, double height) {

@@ -22,6 +22,7 @@ class FlatBorder {
   gp_Pnt Flat(const gp_Pnt& place) const;
   TopoDS_Vertex CornerAt(const gp_Pnt& place);
   TopoDS_Edge Flattened(const TopoDS_Edge& edge, const TopoDS_Vertex& start, const TopoDS_Vertex& end) const;
+  TopoDS_Edge Redrawn(const TopoDS_Edge& edge, const TopoDS_Vertex& start, const TopoDS_Vertex& end) const;
 
   const gp_Dir _Direction;
   const double _Height;
@@ -29,8 +30,8 @@ class FlatBorder {
   std::vector<TopoDS_Edge> _Lines;
 };
 
-// Within some edges as they are seen along a direction, at a height: the widest border, with the others as windows. Null
-// where they do not close.
+// Within some edges as they are seen along a direction, at a height: the widest border, with the others as windows.
+// Null where they do not close.
 TopoDS_Face FlatFaceWithin(const std::vector<TopoDS_Edge>& edges, const gp_Dir& direction, double height);
 
 // Whether an edge is seen as a line, an arc or a point.

@@ -107,7 +107,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   };
   const auto takeStack = [&] {
     const double left = EditEffort::Left(MostSeconds), before = EditEffort::Worked();
-    restart(hasRelief && !isVeryLarge ? MostSecondsForStack / 3 : MostSecondsForStack);
+    restart(hasRelief ? MostSecondsForStack / 3 : MostSecondsForStack);
     isDone = isDone || TakeStack(stack, isVeryLarge, isVeryLarge && !hasRelief ? FewPieces : NearEnough);
     if (hasRelief && isVeryLarge && !isDone) takeRelief();
     restart(std::max(left - (EditEffort::Worked() - before), MostSecondsForMore));
