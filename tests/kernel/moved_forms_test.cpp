@@ -82,6 +82,21 @@ TEST(MoveFaces, TheWallOfASlotComesBackBehindABore) {
   EXPECT_TRUE(IsSolid(after, Volume(wanted), FaceCount(wanted)));
 }
 
+// It covers the end of a round corner, too, which the side has to meet again.
+TEST(MoveFaces, TheWallOfASlotComesBackBehindABoreInARound) {
+  const auto made = [](double side) {
+    const TopoDS_Shape block = Block(115.1, side, 35.6);
+    const TopoDS_Shape round = Fillet(block, {{{EdgeAt(block, {115.1, side, 20})}, 3.9}}).shape;
+    const TopoDS_Shape slot = Block(4.8, 60, 10).Moved(Shift(105.9, -5, -2.1));
+    const TopoDS_Shape slotted = Boolean(BooleanKind::Difference, round, slot).shape;
+    return Boolean(BooleanKind::Difference, slotted, Cylinder({109.9, 39.2, -1}, 1.8, 40)).shape;
+  };
+  const TopoDS_Shape before = made(40.3), wanted = made(41.3);
+  const std::vector<FacesToMove> out{{{FaceAt(before, 50, 40.3, 20)}, Shift(0, 1, 0)}};
+  const TopoDS_Shape after = MoveOverForms(before, out, {}, [] { return std::vector<BevelToKeep>(); }).shape;
+  EXPECT_NEAR(Volume(after), Volume(wanted), 0.01);
+}
+
 TEST(MoveFaces, PocketsBreakThroughAndBossesSinkIn) {
   gp_Trsf place = Shift(20, 20, 30), above = Shift(20, 20, 40);
   const TopoDS_Shape block = Block(100, 60, 40);

@@ -297,22 +297,32 @@ Result AsTheyAre(MovingGroup& group) {
       [&](const KernelResult& bare) { return group.MoveBare(bare); }, move);
 }
 
-Result WithCornersSharp(MovingGroup& group) {
-  if (!group.IsShifted() || IsSkin(group.solid)) return {};
-  const auto changeSharp = [&](const KernelResult& sharp) { return group.MoveBare(sharp, group.onlyOrderly); };
-  return ChangeWithCornersSharp(
-      group.solid, group.faces, group.Shift(), [&] { return AsTheyAre(group); }, changeSharp);
-}
-
 Result WallsBehindHoles(MovingGroup& group) {
   if (!group.IsShifted() || IsSkin(group.solid)) return {};
   return ChangeWithWallsBehindHoles(group.solid, group.faces, group.Shift(), [&](const KernelResult& bare) {
     const std::vector<TopoDS_Face> faces = ImagesOf(group.faces, *bare.history);
     const Bevels bevels = ImagesOf(group.bevels, *bare.history);
     MovingGroup other{bare.shape, faces, group.motion, bevels, group.onlyOrderly};
-    const Result sharp = WithCornersSharp(other);
-    return sharp ? *sharp : AsTheyAre(other).value();
+    return AsTheyAre(other).value();
   });
+}
+
+Result WithCornersSharp(MovingGroup& group) {
+  if (!group.IsShifted() || IsSkin(group.solid)) return {};
+  const auto changePlainly = [&] {
+    const Result moved = OrNone([&] { return WallsBehindHoles(group); });
+    return moved ? moved : AsTheyAre(group);
+  };
+  const auto changeSharp = [&](const KernelResult& sharp) {
+    const std::vector<TopoDS_Face> faces = ImagesOf(group.faces, *sharp.history);
+    const Bevels bevels = ImagesOf(group.bevels, *sharp.history);
+    const MovingGroup other{sharp.shape, faces, group.motion, bevels, group.onlyOrderly};
+    const Result moved = ChangeWithWallsBehindHoles(sharp.shape, faces, group.Shift(), [&](const KernelResult& bare) {
+      return other.MoveBare(bare, group.onlyOrderly);
+    });
+    return moved ? *moved : group.MoveBare(sharp, group.onlyOrderly);
+  };
+  return ChangeWithCornersSharp(group.solid, group.faces, group.Shift(), changePlainly, changeSharp);
 }
 
 constexpr Way<MovingGroup> WAYS[] = {
@@ -325,9 +335,9 @@ constexpr Way<MovingGroup> WAYS[] = {
      PastFormsInRounds, AfterRefusal::Stop},
     {"drilled anew", "a round hole that others cross changes as the body that drilled it", DrilledAnew,
      AfterRefusal::GoOn},
-    {"walls behind holes", "a hole comes off where the walls that end in it begin again beyond", WallsBehindHoles,
-     AfterRefusal::GoOn},
     {"corners sharp", "rounds that slots and holes run across leave their corner sharp meanwhile", WithCornersSharp,
+     AfterRefusal::GoOn},
+    {"walls behind holes", "a hole comes off where the walls that end in it begin again beyond", WallsBehindHoles,
      AfterRefusal::GoOn},
     {"with forms as they are", "what stands on the strips beside the face comes off only where it is in the way",
      AsTheyAre, AfterRefusal::Stop},
