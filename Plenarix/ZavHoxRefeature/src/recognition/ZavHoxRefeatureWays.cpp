@@ -2,6 +2,7 @@
 #include <numeric>
 
 #include "EditEffort.h"
+#include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxRefeatureImpl.h"
 #include "ZavHoxRefeatureLimits.h"
@@ -237,10 +238,19 @@ bool ZavHoxRefeatureImpl::TakeStack(std::optional<Attempt>& nearly, bool addsPie
 
 bool ZavHoxRefeatureImpl::TakeRelief() {
   const auto first = static_cast<unsigned>(_Recognition->GetCandidates().size());
-  if (!_Recognition->RecognizeRelief()) return false;
+  const bool isTold = [&] {
+    try {
+      return _Recognition->RecognizeRelief();
+    } catch (const ZavError& error) {
+      if (error.IsInterruption()) throw;
+      return false;  // a border that cannot be measured, for example
+    }
+  }();
+  if (!isTold && _Recognition->GetCandidates().size() == first) return false;
   Outcome outcome = CreateFeatureTree(false);
   static_cast<Attempt&>(outcome) = std::move(_Outcome);
   _Outcome = std::move(outcome);
+  if (!isTold) return false;
   Attempt before = _Outcome;
   ZavRefeatureVolume::Sequence all(_Recognition->GetCandidates().size() - first);
   std::iota(all.begin(), all.end(), first);
