@@ -9,8 +9,11 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Solid.hxx>
 #include <algorithm>
+#include <gp_Lin.hxx>
+#include <gp_Pln.hxx>
 #include <map>
 #include <numeric>
+#include <optional>
 #include <set>
 
 #include "CompoundKernel.h"
@@ -40,12 +43,17 @@ static void Cut(BRepAlgoAPI_Splitter& cut, const TopoDS_Shape& solid, const TopT
   if (cut.HasErrors()) throw KernelFailure("the solid cannot be cut so often", {solid});
 }
 
+static bool IsWholePlane(const CutSurface& surface) {
+  return surface.kind == SurfaceKind::Plane && surface.part.IsNull();
+}
+
 // Solids that are cut by more and more faces, and where all that they have comes from.
 struct CutPieces {
   struct Face {
     TopoDS_Shape shape;
     VolumeNet::Origin origin{};
-    bool isNew = false;  // some tool lies there
+    bool isNew = false;         // some tool lies there
+    bool isWholePlane = false;  // that tool parts whatever it cuts
   };
   struct Edge {
     TopoDS_Shape shape;
@@ -59,16 +67,91 @@ struct CutPieces {
   std::vector<Face> faces{};
   std::vector<Edge> edges{};
 
-  // By all at once, unless the kernel loses something then: by as many as it can bear, one after the other. A face that
-  // is too much alone cuts nothing.
+  // Where one plane goes through the axis of a hole and another one cuts that aslant, their line ends on the ellipse of
+  // the latter at its apex. There the kernel misses it, and leaves the whole solid uncut. So the hole is halved first.
   void CutBy(const std::vector<Face>& tools) {
-    if (tools.empty() || TryToCutBy(tools) || tools.size() == 1) return;
-    if (gap > 0) throw KernelFailure("the solid cannot be cut so often", solids);
-    const auto middle = tools.begin() + static_cast<std::ptrdiff_t>(tools.size() / 2);
-    CutBy({tools.begin(), middle}), CutBy({middle, tools.end()});
+    std::vector<Face> first, then;
+    const std::vector<bool> doHalve = FindHalving(tools);
+    for (size_t i = 0; i < tools.size(); ++i) (doHalve[i] ? first : then).push_back(tools[i]);
+    CutByAll(first), CutByAll(then);
+    // Elsewhere the edges that the first attempt left are what the kernel needs for the next one.
+    if (const std::vector<Face> vain = FindVain(tools); !vain.empty())
+      if (const CutPieces before = *this; !TryToCutBy(vain) || solids.size() == before.solids.size()) *this = before;
   }
 
  private:
+  // Whole planes that still have corners of a solid on both sides.
+  std::vector<Face> FindVain(const std::vector<Face>& tools) const {
+    constexpr double Clear = 5 * ShortestEdge;
+    std::vector<std::vector<gp_Pnt>> corners;
+    for (const TopoDS_Shape& solid : solids) {
+      corners.emplace_back();
+      for (const TopoDS_Shape& corner : CellListOf(solid, TopAbs_VERTEX))
+        corners.back().push_back(BRep_Tool::Pnt(TopoDS::Vertex(corner)));
+    }
+    std::vector<Face> vain;
+    for (const Face& tool : tools) {
+      if (!tool.isWholePlane) continue;
+      const gp_Ax3 frame = FormOf(TopoDS::Face(tool.shape)).frame;
+      const auto isOn = [&](const std::vector<gp_Pnt>& some, double side) {
+        return std::ranges::any_of(some, [&](const gp_Pnt& corner) {
+          return side * gp_Vec(frame.Location(), corner).Dot(gp_Vec(frame.Direction())) > Clear;
+        });
+      };
+      if (std::ranges::any_of(corners, [&](const auto& some) { return isOn(some, 1) && isOn(some, -1); }))
+        vain.push_back(tool);
+    }
+    return vain;
+  }
+
+  std::vector<gp_Lin> FindAxes() const {
+    std::vector<gp_Lin> axes;
+    for (const Face& face : faces) {
+      const SurfaceForm form = FormOf(TopoDS::Face(face.shape));
+      const auto isSame = [&](const gp_Lin& known) {
+        return known.Direction().IsParallel(form.frame.Direction(), SmoothAngle) &&
+               known.Distance(form.frame.Location()) < LengthTolerance;
+      };
+      if (form.kind == SurfaceKind::Cylinder && std::ranges::none_of(axes, isSame))
+        axes.emplace_back(form.frame.Axis());
+    }
+    return axes;
+  }
+  std::vector<bool> FindHalving(const std::vector<Face>& tools) const {
+    std::vector<std::optional<gp_Pln>> planes;
+    for (const Face& tool : tools) {
+      const SurfaceForm form = FormOf(TopoDS::Face(tool.shape));
+      planes.push_back(form.kind == SurfaceKind::Plane ? std::optional(gp_Pln(form.frame)) : std::nullopt);
+    }
+    const auto meetAtApex = [](const gp_Dir& halving, const std::optional<gp_Pln>& other, const gp_Dir& axis) {
+      if (!other) return false;
+      const gp_Dir& normal = other->Axis().Direction();
+      return !normal.IsParallel(axis, SmoothAngle) && !normal.IsNormal(axis, SmoothAngle) &&
+             (halving.IsNormal(normal, SmoothAngle) || halving.IsNormal(axis.Crossed(normal), SmoothAngle));
+    };
+    const std::vector<gp_Lin> axes = FindAxes();
+    std::vector<bool> doHalve;
+    for (const std::optional<gp_Pln>& plane : planes)
+      doHalve.push_back(plane && std::ranges::any_of(axes, [&](const gp_Lin& axis) {
+                          const gp_Dir &normal = plane->Axis().Direction(), &along = axis.Direction();
+                          return plane->Distance(axis.Location()) < LengthTolerance &&
+                                 normal.IsNormal(along, SmoothAngle) &&
+                                 std::ranges::any_of(planes, [&](const std::optional<gp_Pln>& other) {
+                                   return meetAtApex(normal, other, along);
+                                 });
+                        }));
+    return doHalve;
+  }
+
+  // By all at once, unless the kernel loses something then: by as many as it can bear, one after the other. A face that
+  // is too much alone cuts nothing.
+  void CutByAll(const std::vector<Face>& tools) {
+    if (tools.empty() || TryToCutBy(tools) || tools.size() == 1) return;
+    if (gap > 0) throw KernelFailure("the solid cannot be cut so often", solids);
+    const auto middle = tools.begin() + static_cast<std::ptrdiff_t>(tools.size() / 2);
+    CutByAll({tools.begin(), middle}), CutByAll({middle, tools.end()});
+  }
+
   // Which ones the tools might touch.
   std::vector<bool> FindReached(const std::vector<Face>& tools) const {
     std::vector<Bnd_Box> boxes;
@@ -133,7 +216,7 @@ struct CutPieces {
       for (const TopoDS_Shape& image : imagesOf(solids[i])) cellOf.Bind(image, cells[i]);
     for (const TopoDS_Shape& solid : made.solids) made.cells.push_back(cellOf.IsBound(solid) ? cellOf.Find(solid) : -1);
     for (const std::vector<Face>& before : {faces, tools})
-      for (const auto& [shape, origin, isNew] : before)
+      for (const auto& [shape, origin, isNew, isWholePlane] : before)
         for (const TopoDS_Shape& image : imagesOf(shape))
           if (!numbers.IsBound(image))
             numbers.Bind(image, static_cast<int>(made.faces.size())), made.faces.push_back({image, origin, isNew});
@@ -155,7 +238,8 @@ CutSolid CutApart(const TopoDS_Shape& solid, const std::vector<CutSurface>& surf
   for (const TopoDS_Face& face : FacesIn(solid)) pieces.faces.push_back({face});
   std::vector<CutPieces::Face> tools;
   for (const CutSurface& surface : surfaces)
-    for (const TopoDS_Face& face : FacesThrough(BoxOf(solid), surface)) tools.push_back({face, {}, true});
+    for (const TopoDS_Face& face : FacesThrough(BoxOf(solid), surface))
+      tools.push_back({face, {}, true, IsWholePlane(surface)});
   pieces.CutBy(tools);
   CutSolid made{pieces.solids, {}};
   TopTools_MapOfShape known;
@@ -224,7 +308,7 @@ void SweepCells::Cut(CutPieces pieces, const std::vector<CutSurface>& surfaces) 
     size_t first = i;
     if (!surfaces[i].part.IsNull()) first = std::find_if(surfaces.begin(), surfaces.end(), isSame) - surfaces.begin();
     for (const TopoDS_Face& face : FacesThrough(box, surfaces[i])) {
-      tools.push_back({face, {static_cast<int>(_SurfaceOf.size())}, true});
+      tools.push_back({face, {static_cast<int>(_SurfaceOf.size())}, true, IsWholePlane(surfaces[i])});
       _SurfaceOf.push_back(static_cast<int>(nbBefore + std::min(first, i))), _IsSliver.push_back(false);
     }
   }

@@ -315,6 +315,25 @@ class PlanByCuts {
     if (!surfaces.empty()) PlanSoundly(surfaces, plan.work + enough, false);
   }
 
+  // Where that leaves far too many cells to search among, they are joined one after the other: most of a large solid
+  // can be swept then, and what is left gets plans of its own.
+  void MergeMain(double enough) {
+    constexpr size_t Most = 24;
+    if (_WorkOfThreads > enough) return;
+    std::vector<CutSurface> surfaces = FindCutSurfaces(_Solid, CutSurfaces::Main);
+    surfaces.resize(std::min(surfaces.size(), Most));
+    while (!surfaces.empty() && WorkOfCuts(_Solid, surfaces) > enough) surfaces.pop_back();
+    if (!surfaces.empty())
+      TryTo(_Solid, [&] {
+        const auto cells = CutByMost(surfaces, _Solid, _Neighbours, plan.work + 2 * enough, plan);
+        if (!cells) return;
+        VolumeMerge volumes(*cells);
+        volumes.Merge(enough / OfOutline, true);
+        CountSearch(volumes, plan);
+        Keep(volumes, *cells, plan);
+      });
+  }
+
   SweepPlan plan;
 
  private:
@@ -600,6 +619,8 @@ static bool TakesParts(const TopoDS_Shape& solid) {
 SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, double enough) {
   constexpr double Least = 300, Share = 0.85;                   // the rest is for halves
   constexpr double EnoughForParts = 1000, MostForParts = 2000;  // a shorter plan may still do all of it
+  constexpr double EnoughToMerge = 500;
+  constexpr size_t Many = 40;  // faces
   PlanByCuts byCuts(solid, neighbours);
   PlanByLayers byLayers(solid, neighbours);
   if (enough > EnoughForParts && TakesParts(solid) && byLayers.PlanInParts(MostForParts)) return byLayers.plan;
@@ -610,6 +631,9 @@ SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbours& neighbour
   }
   if (!byCuts.plan.isWhole) byLayers.End();
   if (byLayers.plan.skin.IsNull()) byCuts.TryMain(left());
+  if (byLayers.plan.skin.IsNull() && byCuts.plan.skin.IsNull() && !byCuts.plan.isWhole && !byLayers.plan.isWhole &&
+      enough >= EnoughToMerge && FacesIn(solid).size() > Many)
+    byCuts.MergeMain(enough);
   SweepPlan plan = byLayers.plan.worth > byCuts.plan.worth ? byLayers.plan : byCuts.plan;
   plan.work = byCuts.plan.work + byLayers.plan.work;
   if (plan.isWhole || !plan.skin.IsNull()) return plan;
