@@ -119,10 +119,9 @@ struct CutPieces {
   }
   std::vector<bool> FindHalving(const std::vector<Face>& tools) const {
     std::vector<std::optional<gp_Pln>> planes;
-    for (const Face& tool : tools) {
-      const SurfaceForm form = FormOf(TopoDS::Face(tool.shape));
-      planes.push_back(form.kind == SurfaceKind::Plane ? std::optional(gp_Pln(form.frame)) : std::nullopt);
-    }
+    for (const Face& tool : tools)
+      planes.push_back(tool.isWholePlane ? std::optional(gp_Pln(FormOf(TopoDS::Face(tool.shape)).frame))
+                                         : std::nullopt);
     const auto meetAtApex = [](const gp_Dir& halving, const std::optional<gp_Pln>& other, const gp_Dir& axis) {
       if (!other) return false;
       const gp_Dir& normal = other->Axis().Direction();
