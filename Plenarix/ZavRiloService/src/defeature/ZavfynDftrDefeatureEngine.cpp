@@ -42,7 +42,7 @@ static bool IsLogo(const ZavfynDftrRecognizedFeature* feature) {
 // Where hundreds of features hang together, nearly every attempt costs seconds. What a run can do, it mostly does at
 // first.
 void ZavfynDftrDefeatureEngine::Run() {
-  constexpr double Enough = 3.7;
+  constexpr double Enough = 3.2;
   const EditEffort effort(Enough);
   const WorkOnce once;
   const ZavfynDftrWorkBody* input = _Current;
