@@ -1,6 +1,7 @@
 #include "OffsetSkinKernel.h"
 
 #include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepCheck_Analyzer.hxx>
 #include <BRepLib.hxx>
 #include <BRepOffset_MakeOffset.hxx>
 #include <TopTools_MapOfOrientedShape.hxx>
@@ -299,7 +300,12 @@ KernelResult ThickenPastRounds(const TopoDS_Shape& skin, double from, double to)
     std::swap(ways[0], ways[1]);
   ways.push_back(ThickenAsWalls);
   for (const auto way : ways) try {
-      return Guarded("the skin cannot be thickened", {skin}, [&] { return way(skin, from, to); });
+      return Guarded("the skin cannot be thickened", {skin}, [&] {
+        const KernelResult wall = way(skin, from, to);
+        if (!ChangeIsSound(skin, wall.shape) || !BRepCheck_Analyzer(wall.shape).IsValid())
+          throw KernelFailure("the skin cannot be thickened", {skin});
+        return wall;
+      });
     } catch (const KernelFailure& failure) {
       if (way != ThickenAsWalls) reason = failure;
     }
