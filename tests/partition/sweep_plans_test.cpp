@@ -338,9 +338,9 @@ TEST(SweepPlanOf, ALongPlateWithManyPinsBeginsWithTheFloorOrIsHalved) {
   for (const double x : {15., 35., 55., 140., 160., 180.})
     body = scene.Joined(body, scene.Block({x, 10, 10}, {x + 8, 30, 20}));
   const TopoDS_Shape solid = ZavShapeOf(*body);
-  const auto wallOf = [&](int beginning) { return PlanBeginning(solid, {}, beginning).skin; };
-  EXPECT_NEAR(BoxOf(wallOf(0)).CornerMax().Z() - BoxOf(wallOf(0)).CornerMin().Z(), 0, 0.01);
-  const Bnd_Box half = BoxOf(wallOf(HalvingPlans));
+  const auto wallOf = [&](FirstCut cut) { return BoxOf(PlanBeginning(solid, {}, 0, cut).skin); };
+  const Bnd_Box floor = wallOf(FirstCut::Helpful), half = wallOf(FirstCut::Halving);
+  EXPECT_NEAR(floor.CornerMax().Z() - floor.CornerMin().Z(), 0, 0.01);
   EXPECT_GT(half.CornerMin().X(), 62);
   EXPECT_LT(half.CornerMax().X(), 141);
 }

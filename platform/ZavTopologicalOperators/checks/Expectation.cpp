@@ -68,7 +68,7 @@ static ZavReason FindFaultOfFaces(const Expectation& expected, const ChangeRepor
   const bool areSolids = IsOfSolids(change);
   const SolidChange& solids = change.GetKernel();
   if (ZavReason fault = areSolids ? FindFaultOfWay(expected, solids) : ""; !fault.IsNone()) return fault;
-  if (!expected.mayGape && !FewAreSound(solids)) return "The change leaves no sound solid.";
+  if (!expected.mayGape && !FewAreSound(solids)) return ZavRefusal::NotSound;
   if (areSolids && IsInsideOut(solids)) return ZavRefusal::NothingIsLeft;
   const bool onlyCuts = expected.mayCut && !expected.MovesFaces();  // where a round runs out, that leaves a thin edge
   if (areSolids && !onlyCuts && FoldsBack(solids)) return "A face would fold back onto its neighbour.";

@@ -726,13 +726,13 @@ SweepPlan ImproveSweeps(const std::vector<TopoDS_Shape>& volumes, double enough)
   return Improvement(volumes, enough).Find();
 }
 
-SweepPlan PlanBeginning(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, int number) {
+SweepPlan PlanBeginning(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, int number, FirstCut cut) {
   constexpr double Least = 0.02;  // of the material
   SweepPlan plan;
-  const bool halves = number >= HalvingPlans;
+  const bool halves = cut == FirstCut::Halving;
   if (!halves && TakesParts(solid)) return plan;  // a single cut would hardly help
   std::vector<CutSurface> surfaces = FindCutSurfaces(solid, CutSurfaces::Main);
-  if (halves) surfaces = SortByParting(surfaces, solid), number -= HalvingPlans;
+  if (halves) surfaces = SortByParting(surfaces, solid);
   if (number < static_cast<int>(surfaces.size()))
     TryTo(solid, [&] { PlanParts(surfaces[number], solid, neighbours, Least, plan); });
   return plan;

@@ -21,11 +21,12 @@ struct SweepPlan {
 // what cannot be swept like that. At last, or where all would take more than `enough` work, the solid is cut in halves
 // for plans of their own, or by some of the surfaces. `neighbours` tells which solids touch it.
 SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, double enough);
-// Just one of the surfaces that would help in most places, by its number from 0: its parts are for plans of their own.
-// No skin where it leaves hardly anything on one side, where there are no more, or where boxes do better.
-// From `HalvingPlans` on, those come first that leave the fewest faces together.
-constexpr int HalvingPlans = 100;
-SweepPlan PlanBeginning(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, int number);
+// Just one surface, by its number from 0: its parts are for plans of their own. First come those that would help in
+// most places, or those that leave the fewest faces together. No skin where it leaves hardly anything on one side,
+// where there are no more, or where boxes do better.
+enum class FirstCut { Helpful, Halving };
+SweepPlan PlanBeginning(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, int number,
+                        FirstCut cut = FirstCut::Helpful);
 // More walls for volumes that share theirs and fill a solid, so that these agree on their ways: what one prints on
 // another is carried on through it, and through those behind it. `skin` has just these walls; null where they help
 // little.

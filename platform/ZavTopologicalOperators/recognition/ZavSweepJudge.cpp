@@ -62,10 +62,8 @@ bool ZavSweepJudge::CanSweep(const ZavListPtrZavFace& start, const ZavListPtrZav
   return GradeSweep(_Kernel->net, _Kernel->outline, ends) > 0;
 }
 
-static_assert(ZavHalvingPlans == HalvingPlans);
-
 ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbourOf, const ZavSweepRolesOf& rolesOf,
-                           double enough, int beginning) {
+                           double enough, const ZavSweepPlanScope& scope) {
   ZavSweepPlan plan;
   try {
     const TopoDS_Shape& solid = ZavShapeOf(volume);
@@ -76,7 +74,9 @@ ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbou
       neighbours.push_back({neighbourOf(face), VolumeNet::Settled | unsigned(wall) | 1U << 1 | unsigned(target) << 2});
     }
     const SweepPlan found = Guarded("the volume cannot be cut", {solid}, [&] {
-      return beginning < 0 ? PlanSweeps(solid, neighbours, enough) : PlanBeginning(solid, neighbours, beginning);
+      if (scope.kind == ZavSweepPlanScope::Volume) return PlanSweeps(solid, neighbours, enough);
+      const bool halves = scope.kind == ZavSweepPlanScope::HalvingSurface;
+      return PlanBeginning(solid, neighbours, scope.number, halves ? FirstCut::Halving : FirstCut::Helpful);
     });
     plan.work = found.work;
     if (!found.skin.IsNull()) plan.skin = ZavBodyOf(*volume.GetFactory(), found.skin);

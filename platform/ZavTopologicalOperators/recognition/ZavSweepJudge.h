@@ -38,12 +38,20 @@ struct ZavSweepRoles {
   bool wall = true, target = true;
 };
 using ZavSweepRolesOf = std::function<ZavSweepRoles(const ZavFace*)>;
-// With a beginning it is just one surface, by its number from 0, among those that would help in most places.
-constexpr int ZavWholePlan = -1;
-constexpr int ZavHalvingPlans = 100;  // from here on, first those that leave the fewest faces together
-constexpr int ZavPlanForAll = -2;     // no beginning either, but what the other volumes of the partition need, too
+// What is planned: a whole volume, all volumes of a partition so that they agree, or just one surface to begin with, by
+// its number from 0.
+struct ZavSweepPlanScope {
+  enum Kind {
+    Volume,
+    Partition,
+    HelpfulSurface,  // first those that would help in most places
+    HalvingSurface,  // first those that leave the fewest faces together
+  };
+  Kind kind = Volume;
+  int number = 0;
+};
 ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbourOf, const ZavSweepRolesOf& rolesOf,
-                           double enough, int beginning = ZavWholePlan);
+                           double enough, const ZavSweepPlanScope& scope);
 // More walls for all volumes of a partition, so that these agree on their ways.
 ZavSweepPlan ZavImproveSweeps(const ZavBody& partition, double enough);
 

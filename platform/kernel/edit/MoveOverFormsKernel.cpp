@@ -45,7 +45,7 @@ struct MovingGroup {
   KernelResult Move(bool orderly) const {
     KernelResult moved = MoveFaces(solid, faces, motion, orderly, bevels);
     if (IsOpenAtASide() && !ChangeIsSound(solid, moved.shape))  // it closes there in part only: as a form it can
-      throw KernelFailure("The change leaves no sound solid.", {faces.begin(), faces.end()});
+      throw KernelFailure(ZavRefusal::NotSound, {faces.begin(), faces.end()});
     if (HasLostAHole(moved)) throw KernelFailure(ZavRefusal::DoesNotArrive, {faces.begin(), faces.end()});
     return moved;
   }

@@ -8,6 +8,7 @@ static constexpr Text TEXTS[] = {
     {ZavRefusal::None, ""},
     {ZavRefusal::Other, "It cannot be done."},
     {ZavRefusal::NothingIsLeft, "Nothing of the solid is left."},
+    {ZavRefusal::NotSound, "The change leaves no sound solid."},
     {ZavRefusal::NoRoomAhead, "The walls beside the moved face meet before it gets there."},
     {ZavRefusal::CrossingHasNoEnd, "The faces around the change take too long to intersect."},
     {ZavRefusal::OnTheWrongSide, "The faces around the change would end up on the wrong side of the material."},

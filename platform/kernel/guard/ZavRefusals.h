@@ -11,6 +11,7 @@ enum class ZavRefusal {
   None,
   Other,
   NothingIsLeft,
+  NotSound,
   NoRoomAhead,
   CrossingHasNoEnd,
   OnTheWrongSide,

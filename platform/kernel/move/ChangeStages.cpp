@@ -195,7 +195,7 @@ Result InOrder(StagedChange& change) {
     const Result result = change.plain.Orderly();
     if (!result || IsSound(change.plain, change.solid, *result)) return result;
     change.isUnsound = true;
-    change.refusal = KernelFailure("The change leaves no sound solid.");
+    change.refusal = KernelFailure(ZavRefusal::NotSound);
   } catch (const KernelFailure& failure) {
     change.refusal = failure;
   } catch (const Standard_Failure& failure) {

@@ -495,7 +495,7 @@ void Reintersection::SortOut(KernelResult& result, const std::vector<CrossedFace
 }
 
 void Reintersection::RefuseWhenWrong(const KernelResult& result) const {
-  if (!ChangeIsSound(_Solid, result.shape)) throw KernelFailure("The change leaves no sound solid.");
+  if (!ChangeIsSound(_Solid, result.shape)) throw KernelFailure(ZavRefusal::NotSound);
   RefuseWhenGone(result);
   // What the faces swept over was tried before. Here a new piece is one whose link to the rest got lost.
   if (FallsApart(result)) throw KernelFailure(ZavRefusal::FallsIntoPieces);

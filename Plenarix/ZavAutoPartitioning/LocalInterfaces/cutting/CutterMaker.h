@@ -53,7 +53,8 @@ class CutterMaker {
 
   // All walls between volumes that can be swept, as few as possible. `neighbourOf` tells what lies beside the volume,
   // `rolesOf` what that leaves for a face. With a beginning only one surface.
-  ZavBody* MakePlanned(const ZavNeighbourOf& neighbourOf, const ZavSweepRolesOf& rolesOf, int beginning);
+  ZavBody* MakePlanned(const ZavNeighbourOf& neighbourOf, const ZavSweepRolesOf& rolesOf,
+                       const ZavSweepPlanScope& scope);
   ZavBody* MakeImprovement(const ZavBody& partition);  // what all of its volumes lack to agree on their ways
 
   const std::vector<ZavMathPlane>& GetMirrorPlanes();

@@ -51,7 +51,7 @@ class ZavfynBodyPartitionAdvancedTree {
   // The first volume that needs it and has a plan that had no such effort before. Null when none is left.
   Node* CutOneAsPlanned();
   // The same, by a single surface for a beginning: the best one is 0. What it parts goes on as planned.
-  Node* Begin(int beginning);
+  Node* BeginWith(int surface);  // by its number from 0
   // The same for the largest volume that cannot be swept, each time with its next surface. Null when none is left.
   Node* BeginLargest();
   // The first volume that needs it and that the rules cut, with all of its pieces; each is looked at once.
@@ -120,6 +120,6 @@ class ZavfynBodyPartitionAdvancedTree {
   Node _Root;
   std::vector<ZavPersistentBody*> _Steps;
   Configuration _Configuration = Configuration::Normal;
-  int _Beginning = ZavWholePlan;
+  ZavSweepPlanScope _PlanScope;
   bool _Backtracks = false, _IsTooComplex = false;
 };

@@ -260,8 +260,9 @@ ZavBody* CutterMaker::Without(ZavBody* cutter, const Faces& faces) {
   return Keep(ZavfynBodyUtil::CreateBodyByExtract(rest, cutter));
 }
 
-ZavBody* CutterMaker::MakePlanned(const ZavNeighbourOf& neighbourOf, const ZavSweepRolesOf& rolesOf, int beginning) {
-  const ZavSweepPlan plan = ZavPlanSweeps(_Volume, neighbourOf, rolesOf, CuttingEffort::GetLeft(), beginning);
+ZavBody* CutterMaker::MakePlanned(const ZavNeighbourOf& neighbourOf, const ZavSweepRolesOf& rolesOf,
+                                  const ZavSweepPlanScope& scope) {
+  const ZavSweepPlan plan = ZavPlanSweeps(_Volume, neighbourOf, rolesOf, CuttingEffort::GetLeft(), scope);
   CuttingEffort::Spend(plan.work);
   return Keep(plan.skin);
 }

@@ -51,7 +51,7 @@ class ZavfynSweepableElementsSawyerImpl : public ZavfynAnalysisImpl {
   Configuration configuration = Configuration::Normal;
   std::vector<Signature> forbidden;
   ZavListPtrZavfynAPSweepableBody neighbours;
-  int beginning = ZavWholePlan;
+  ZavSweepPlanScope planScope;
 
   Signature signature;
   ZavPersistentBody* cutPartition = nullptr;
@@ -106,8 +106,8 @@ int ZavfynSweepableElementsSawyerImpl::RunPersistentOperator() {
     return works;
   };
   const auto makePlanned = [&](auto&, CutterMaker& own) {
-    return beginning == ZavPlanForAll ? own.MakeImprovement(*partition->GetBody())
-                                      : own.MakePlanned(FindNeighbours(), FindRoles(), beginning);
+    return planScope.kind == ZavSweepPlanScope::Partition ? own.MakeImprovement(*partition->GetBody())
+                                                          : own.MakePlanned(FindNeighbours(), FindRoles(), planScope);
   };
   const bool works = configuration == Configuration::Planned
                          ? cutAll(makePlanned, "Global_Planned")
@@ -349,7 +349,7 @@ ZavListPtrZavCell ZavfynSweepableElementsSawyerImpl::GetPieces(ZavPersistentBody
   const ZavListPtrZavCell made = VolumesOnlyIn(*result->GetBody(), *partition->GetBody()),
                           replaced = VolumesOnlyIn(*partition->GetBody(), *result->GetBody());
   const int place = replaced.Locate(_Volume);
-  const bool isForAll = beginning == ZavPlanForAll;
+  const bool isForAll = planScope.kind == ZavSweepPlanScope::Partition;
   if ((!place && !isForAll) || LosesMaterial(made, replaced)) return {};
   const std::vector<ZavListPtrZavCell> pieces = FindPieces(replaced, made);
   int nbPieces = 0;
@@ -508,8 +508,8 @@ void Front::SetForbiddenSignatureList(const std::vector<Signature>& forbidden) {
   auto& all = Implementation().forbidden;
   all.insert(all.end(), forbidden.begin(), forbidden.end());
 }
-void Front::SetBeginning(int number) {
-  Implementation().beginning = number;
+void Front::SetPlanScope(const ZavSweepPlanScope& scope) {
+  Implementation().planScope = scope;
 }
 void Front::SetNeighbours(const ZavListPtrZavfynAPSweepableBody& neighbours) {
   Implementation().neighbours = neighbours;

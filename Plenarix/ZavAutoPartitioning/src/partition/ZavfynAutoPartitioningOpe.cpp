@@ -315,14 +315,14 @@ class ZavfynAutoPartitioningImpl::BestWay {
     _Effort.reset(), _Effort.emplace(left);
   }
 
-  bool Plan(double enough, int beginning = ZavWholePlan, bool alsoRest = true) {
+  bool Plan(double enough, std::optional<int> beginning = {}, bool alsoRest = true) {
     Partition planned{std::make_unique<Tree>(_Run, _Body, _ToCut), {}};
-    if (beginning != ZavWholePlan) {
-      if (!planned.tree->Begin(beginning)) return false;
+    if (beginning) {
+      if (!planned.tree->BeginWith(*beginning)) return false;
       Judge(planned);
     }
     _Run.CutOneByOne(planned, enough, &Tree::CutOneAsPlanned);
-    const double promising = beginning == ZavWholePlan ? Promising : NearlyWhole;
+    const double promising = beginning ? NearlyWhole : Promising;
     if (alsoRest && !_IsDone && planned.tree->GetSweptShare() > promising && !planned.HasNoRest()) {
       const CuttingEffort ofRest(std::min(1.2 * enough, EffortForRest));
       _Run.CutRest(planned, &Tree::CutOneAsPlanned);
@@ -333,7 +333,7 @@ class ZavfynAutoPartitioningImpl::BestWay {
   void PlanOtherwise() {
     constexpr int MostBeginnings = 4;
     if (GetSwept() > Much && GetSwept() < Great) return;  // others never caught up with such a plan
-    const bool isPromising = GetSwept() > Promising, isBegun = _IsPlanned && GetSwept() > Little;
+    const bool isPromising = GetSwept() > Promising, isBegun = _IsPlanned && GetSwept() > Much;
     LeaveAtLeast(isPromising ? LeastForPlans : EffortForEnd);
     for (int beginning = 0; beginning < MostBeginnings && !_Best.IsWhole() && CuttingEffort::GetLeft() > EffortForRest;
          ++beginning)
@@ -371,7 +371,7 @@ class ZavfynAutoPartitioningImpl::BestWay {
   void PlanForSpecks() {  // these are worth a longer plan, but only as a whole: it leaves others
     constexpr double EnoughForSpecks = 1600;
     LeaveAtLeast(LeastForPlans);
-    if (!Plan(EnoughForSpecks, ZavWholePlan, false) || _Best.HasNoRest()) return;
+    if (!Plan(EnoughForSpecks, {}, false) || _Best.HasNoRest()) return;
     LeaveAtLeast(EffortForEnd);
     _Run.CutRest(_Best, &Tree::CutOneAsPlanned);
   }

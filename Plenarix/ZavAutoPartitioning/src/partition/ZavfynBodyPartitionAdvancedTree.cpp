@@ -108,10 +108,10 @@ Node* Tree::CutOneAsPlanned() {
   return nullptr;
 }
 
-Node* Tree::Begin(int beginning) {
-  _Beginning = beginning;
+Node* Tree::BeginWith(int surface) {
+  _PlanScope = {ZavSweepPlanScope::HelpfulSurface, surface};
   Node* begun = CutOneAsPlanned();
-  _Beginning = ZavWholePlan;
+  _PlanScope = {};
   return begun;
 }
 
@@ -130,9 +130,9 @@ Node* Tree::BeginLargest() {
     if (!largest->sweepable || !largest->elements) CheckSweepability(*largest);
     const int number = largest->nbBegun++;
     _Configuration = Configuration::Planned;
-    _Beginning = number / 2 + (number % 2 == 0 ? 0 : ZavHalvingPlans);  // in turn
+    _PlanScope = {number % 2 == 0 ? ZavSweepPlanScope::HelpfulSurface : ZavSweepPlanScope::HalvingSurface, number / 2};
     const bool isCut = Saw(*largest);
-    _Beginning = ZavWholePlan;
+    _PlanScope = {};
     if (isCut) return largest;
   }
 }
@@ -194,10 +194,10 @@ bool Tree::LetAllAgree() {
   const auto first = std::ranges::find_if(leaves, isLeft);
   if (first == leaves.end() || std::ranges::any_of(leaves, &Node::isFrozen)) return false;
   _Configuration = Configuration::Planned;
-  _Beginning = ZavPlanForAll;
+  _PlanScope = {ZavSweepPlanScope::Partition};
   if (!(*first)->elements) CheckSweepability(**first);
   const bool isCut = Saw(**first);
-  _Beginning = ZavWholePlan;
+  _PlanScope = {};
   return isCut;
 }
 
@@ -243,7 +243,7 @@ bool Tree::Saw(Node& node) {
     sawyer->SetDefaultConfiguration(_Configuration);
     sawyer->SetForbiddenSignatureList(node.forbidden);
     sawyer->SetNeighbours(neighbours);
-    sawyer->SetBeginning(_Beginning);
+    sawyer->SetPlanScope(_PlanScope);
     int status = 1;
     try {
       status = _Run.RunInside(*sawyer);
