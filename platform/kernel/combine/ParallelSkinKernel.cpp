@@ -15,6 +15,7 @@
 #include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
 #include "SolidLocator.h"
+#include "VainWork.h"
 
 inline namespace kernel {
 
@@ -199,14 +200,13 @@ std::vector<TopoDS_Shape> ParallelPieces::EndsOf(int link, int face) const {
 }
 
 TopoDS_Shape ParallelPieces::Cut(const TopoDS_Shape& parallel, const std::vector<TopoDS_Shape>& cutters) {
-  constexpr double SECONDS = 6;
+  constexpr double MostWork = 2;  // free forms that lie almost on each other take many times as long
   if (cutters.empty()) return parallel;
   BRepAlgoAPI_Splitter splitter;
   splitter.SetArguments(ListOf({parallel}));
   splitter.SetTools(ListOf(cutters));
   splitter.SetNonDestructive(true);
-  const Handle(Patience) patience = new Patience(SECONDS, CompoundOf(cutters));
-  splitter.Build(patience->Start());
+  BuildInTime(splitter, MostWork);
   if (!splitter.IsDone()) throw KernelFailure("The surfaces around the change cannot be intersected.");
   return splitter.Shape();
 }
@@ -214,6 +214,8 @@ TopoDS_Shape ParallelPieces::Cut(const TopoDS_Shape& parallel, const std::vector
 }  // namespace
 
 KernelResult SkinBetweenParallels(const TopoDS_Shape& skin, double distance) {
+  constexpr double InVain = 2;
+  VainWork time("SkinBetweenParallels", InVain);
   const KernelFailure refusal("the skin cannot be offset that far", {skin});
   return Guarded(refusal.reason, refusal.culprits, [&] {
     const ParallelPieces parallels(distance > 0 ? skin.Reversed() : skin, std::abs(distance));  // they lie below faces
@@ -229,6 +231,7 @@ KernelResult SkinBetweenParallels(const TopoDS_Shape& skin, double distance) {
     result.Then(Sew(pieces));
     OrNone([&] { return result.Then(Simplify(result.shape)), true; });
     if (!HangsTogether(parallels.Skin(), result)) throw refusal;
+    time.Succeeds();
     return result;
   });
 }
