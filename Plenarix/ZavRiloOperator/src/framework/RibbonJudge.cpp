@@ -148,12 +148,14 @@ bool RibbonJudge::IsTurnedOver(const ZavFace& face, const ZavBody& before, const
 
 // Whether a side goes that it ran along: without the slot there is no rim to be bevelled.
 bool RibbonJudge::OutlivesASide(const Ribbon& ribbon) const {
-  return _Expected.removes && !ribbon.IsRimOfAStep(_Meant, _Change) &&
-         std::any_of(std::begin(ribbon.sides), std::end(ribbon.sides), [&](const Faces& faces) {
-           return !faces.IsEmpty() && faces.Difference(_Meant).IsEmpty() &&
-                  ZavRiloBoneUtilities::GetRibbons(_Live, faces).IsEmpty() &&
-                  ZavFindOtherGround(ribbon.own, faces, _Change).IsEmpty();
-         });
+  return _Expected.removes &&
+         std::any_of(std::begin(ribbon.sides), std::end(ribbon.sides),
+                     [&](const Faces& faces) {
+                       return !faces.IsEmpty() && faces.Difference(_Meant).IsEmpty() &&
+                              ZavRiloBoneUtilities::GetRibbons(_Live, faces).IsEmpty() &&
+                              ZavFindOtherGround(ribbon.own, faces, _Change).IsEmpty();
+                     }) &&
+         !ribbon.IsRimOfAStep(_Meant, _Change);
 }
 
 // Whether a piece is still there although the face that it ran along has moved into the opposite side of its slot, and
@@ -542,16 +544,17 @@ bool RibbonJudge::RanIntoAnErasedOne(const Ribbon& ribbon) const {
 
 void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
   const Faces &own = ribbon.own, &now = ribbon.now;
+  const bool isRimOfAStep =
+      _Expected.removes && ribbon.IsRimOfAStep(_Meant, _Change);  // the edge is whole again without the step
   if (now.IsEmpty()) {
     const bool isMissing = (IsEdgeThere(ribbon.sidesNow[0], ribbon.sidesNow[1], &_After) && !HasTurnedOver(ribbon)) ||
-                           RanIntoAnErasedOne(ribbon) || (_Expected.removes && ribbon.IsRimOfAStep(_Meant, _Change)) ||
+                           RanIntoAnErasedOne(ribbon) || isRimOfAStep ||
                            ((_Expected.MovesFaces() || _Expected.resizes) && ribbon.HasLostItsGround(_Change));
     const bool isOther = _Expected.MovesFaces() && HasGivenWayToAnother(ribbon);
     (isMissing ? faults.lost : isOther ? faults.resized : faults.gone).Append(own);
     return;
   }
-  const bool isWhole = _Expected.removes && ribbon.IsRimOfAStep(_Meant, _Change);  // again
-  const bool isOther = !isWhole && (!HasItsSize(ribbon) || !HasItsWidths(ribbon) || HasLostAPiece(ribbon));
+  const bool isOther = !isRimOfAStep && (!HasItsSize(ribbon) || !HasItsWidths(ribbon) || HasLostAPiece(ribbon));
   if (OutlivesASide(ribbon) || (isOther && !IsCarriedAlong(ribbon))) {
     faults.resized.Append(own);
     const ZavBoneFillet* fillet = ribbon.feature.GetAsBoneFillet();
