@@ -1,11 +1,11 @@
 #pragma once
+#include "ZavSweepPlanScope.h"
 #include "ZavfynAPSweepableBody.h"
 #include "ZavfynAnalysisOpe.h"
 #include "ZavfynAutoPartition_Configuration.h"
 #include "ZavfynBodyPartitionSignature.h"
 
 class ZavfynSweepableElementsSawyerImpl;
-struct ZavSweepPlanScope;
 
 // Cuts a volume once, where the cutting rules say that this brings it nearer to pieces that can be swept. The result is
 // one body of these pieces, which share the cut. Without a cut that works there is no result. To cut until everything
@@ -25,8 +25,9 @@ class ZavfynSweepableElementsSawyerOpe : public ZavfynAnalysisFront<ZavfynSweepa
   // Other volumes of the partition with the directions that they have: a plan lets the volume go with them. They stay
   // the caller's. Default: none.
   void SetNeighbours(const ZavListPtrZavfynAPSweepableBody& neighbours);
-  // Instead of all walls of a plan only one surface to begin with, or those for all volumes. Default: all of a plan.
-  void SetPlanScope(const ZavSweepPlanScope& scope);
+  // Instead of all walls of a plan only one surface, which helps in many places: from 0, the best one. Default: all.
+  void SetBeginning(int number) { SetPlanScope({ZavSweepPlanScope::HelpfulSurface, number}); }
+  void SetPlanScope(const ZavSweepPlanScope& scope);  // the same, and what else can be planned
 
   // --- After a run ----------------------------------------------------------------------------------------------
   // How it was cut; without element when no single one led to the cut.

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "ZavBody.h"
+#include "ZavSweepPlanScope.h"
 
 // Which neighbour of a volume has a face, too: its number, or -1. A sweep cannot end on what several of them print on
 // the volume.
@@ -38,18 +39,6 @@ struct ZavSweepRoles {
   bool wall = true, target = true;
 };
 using ZavSweepRolesOf = std::function<ZavSweepRoles(const ZavFace*)>;
-// What is planned: a whole volume, all volumes of a partition so that they agree, or just one surface to begin with, by
-// its number from 0.
-struct ZavSweepPlanScope {
-  enum Kind {
-    Volume,
-    Partition,
-    HelpfulSurface,  // first those that would help in most places
-    HalvingSurface,  // first those that leave the fewest faces together
-  };
-  Kind kind = Volume;
-  int number = 0;
-};
 ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbourOf, const ZavSweepRolesOf& rolesOf,
                            double enough, const ZavSweepPlanScope& scope);
 // More walls for all volumes of a partition, so that these agree on their ways.
