@@ -5,6 +5,7 @@
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <GeomAPI_PointsToBSplineSurface.hxx>
 #include <Geom_BSplineSurface.hxx>
+#include <Geom_ToroidalSurface.hxx>
 #include <TColgp_Array2OfPnt.hxx>
 #include <TopExp_Explorer.hxx>
 #include <cmath>
@@ -31,6 +32,19 @@ TEST(Corners, AreRoundedOnRoundSkinsToo) {
           EXPECT_TRUE(IsValid(rounded));
         }
   }
+}
+
+// Where that meets a ball, the kernel's curve strays by more than corners may.
+TEST(Corners, AreRoundedOnRings) {
+  const Handle(Geom_Surface) ring = new Geom_ToroidalSurface(gp_Ax3(), 100, 50);
+  const TopoDS_Shape skin = BRepBuilderAPI_MakeFace(ring, 5.8, 7.6, 2.5, 4, 1e-6).Face();
+  for (TopExp_Explorer corner(skin, TopAbs_VERTEX); corner.More(); corner.Next())
+    for (const double radius : {2, 5}) {
+      const TopoDS_Shape rounded = RoundCorner(skin, TopoDS::Vertex(corner.Current()), radius).shape;
+      const double lost = radius * radius * (1 - M_PI / 4);
+      EXPECT_NEAR(MeasureArea(skin).amount - MeasureArea(rounded).amount, lost, 0.1 * lost);
+      EXPECT_TRUE(IsValid(rounded));
+    }
 }
 
 // The faces that meet there stay apart.

@@ -4,13 +4,13 @@
 #include <Geom_SphericalSurface.hxx>
 
 #include "BorderGrowthKernel.h"
-#include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
 #include "SimplifyKernel.h"
 #include "SkinsKernel.h"
 #include "WiresKernel.h"
@@ -111,36 +111,27 @@ Rest RestOf(const TopoDS_Edge& edge, const gp_Pnt& centre, bool keepsStart) {
   return rest;
 }
 
-// Of the ball's whole border on the surface, the piece that passes the corner.
+// On the surface, and as far from the centre everywhere as its ends are.
 TopoDS_Edge ArcBetween(const TopoDS_Face& face, const gp_Pnt& centre, double radius, const TopoDS_Vertex& from,
-                       const TopoDS_Vertex& to, const gp_Pnt& corner) {
-  const gp_Pnt start = BRep_Tool::Pnt(from), end = BRep_Tool::Pnt(to);
-  const Handle(Geom_Surface) ball = new Geom_SphericalSurface(gp_Ax3(centre, OutwardNormal(face, centre)), radius);
-  Bnd_Box region;
-  region.Add(centre);
-  region.Enlarge(1.1 * radius);
-  const double tolerance = std::max(LengthTolerance, 1e-6 * radius);
-  for (Handle(Geom_Curve) curve : CrossingsOf(BegunOpposite(SurfaceAround(face, radius, 2), centre), ball, region)) {
-    curve = BegunOpposite(curve, *ParameterOn(curve, corner, 1e100));
-    auto first = ParameterOn(curve, start, tolerance), last = ParameterOn(curve, end, tolerance);
-    if (!first || !last) continue;
-    const double past = *ParameterOn(curve, corner, 1e100);
-    if (const double period = PeriodOf(curve); period > 0)
-      for (double* each : {&*first, &*last}) *each += period * std::round((past - *each) / period);
-    const bool forward = *first < *last;
-    if ((*first < past) != forward || (past < *last) != forward) continue;
-    const BRep_Builder builder;
-    TopoDS_Edge edge;
-    builder.MakeEdge(edge, curve, tolerance == LengthTolerance ? VertexSize : tolerance);
-    builder.Add(edge, (forward ? from : to).Oriented(TopAbs_FORWARD));
-    builder.Add(edge, (forward ? to : from).Oriented(TopAbs_REVERSED));
-    builder.Range(edge, std::min(*first, *last), std::max(*first, *last));
-    // Unlike a circle, a curve that was found step by step may miss its ends by a little.
-    builder.UpdateVertex(from, 2 * start.Distance(curve->Value(*first)));
-    builder.UpdateVertex(to, 2 * end.Distance(curve->Value(*last)));
-    return forward ? edge : TopoDS::Edge(edge.Reversed());
-  }
-  throw KernelFailure("there is no arc on this surface", {face});
+                       const TopoDS_Vertex& to) {
+  const Sheet skin(SurfaceAround(face, radius, 2));
+  const Sheet ball(new Geom_SphericalSurface(gp_Ax3(centre, OutwardNormal(face, centre)), radius));
+  const gp_Pnt2d middle = ProjectOnSurface(face, centre).parameter;
+  const gp_Vec start(centre, BRep_Tool::Pnt(from)), end(centre, BRep_Tool::Pnt(to));
+  const gp_Ax1 axis(centre, start.Crossed(end));
+  const CurvePiece arc = CurveThrough([&](double share) {
+    const gp_Pnt near = BRep_Tool::Pnt(from).Rotated(axis, share * start.Angle(end));
+    const auto point = MeetingPoint(near, {{&skin, middle}, {&ball, {}}}, {});
+    if (!point) throw KernelFailure("there is no arc on this surface", {face});
+    return *point;
+  });
+  const BRep_Builder builder;
+  TopoDS_Edge edge;
+  builder.MakeEdge(edge, arc.curve, VertexSize);
+  builder.Add(edge, from.Oriented(TopAbs_FORWARD));
+  builder.Add(edge, to.Oriented(TopAbs_REVERSED));
+  builder.Range(edge, arc.first, arc.last);
+  return edge;
 }
 
 // The edges between faces that end beside a corner, where its two border edges do.
@@ -157,7 +148,7 @@ KernelResult RoundOnOneFace(const TopoDS_Shape& skin, const TopoDS_Vertex& verte
   const Corner corner = CornerOf(FaceGraph(skin), vertex);
   const gp_Pnt centre = CentreOf(corner, vertex, radius);
   const Rest before = RestOf(corner.border[0], centre, true), after = RestOf(corner.border[1], centre, false);
-  const TopoDS_Edge arc = ArcBetween(corner.face, centre, radius, before.end, after.end, BRep_Tool::Pnt(vertex));
+  const TopoDS_Edge arc = ArcBetween(corner.face, centre, radius, before.end, after.end);
   RunningEdges border{arc};
   if (!after.edge.IsNull()) border.push_back(after.edge);
   border.insert(border.end(), corner.border.begin() + 2, corner.border.end());
