@@ -1,0 +1,147 @@
+#include <gtest/gtest.h>
+
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepFilletAPI_MakeChamfer.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <GC_MakeArcOfCircle.hxx>
+
+#include "DefeatureRuns.h"
+#include "Solids.h"
+#include "ZavBodyKernel.h"
+#include "ZavMathConstants.h"
+
+TEST_F(Defeature, ChamfersAreChosenByTheirWidth) {
+  options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
+  const auto filter = ZavCreateDefeatureChamferSelectionFilter();
+  const auto op = Create(Chamfered(Chamfered(Block(100, 60, 20), {EdgeAt{0, 0, 10}}, 1), {EdgeAt{100, 60, 10}}, 3));
+  op->AppendSelectionFilter(filter.get());
+  filter->SetChordLengthInterval(0.9, 1.1);
+  ExpectResult(*op, 119900, 8);
+  filter->SetChordLengthInterval(1.3, 1.5);
+  ExpectResult(*op, 119910, 7);
+
+  // With a rounded border, too.
+  ZavBody* block = Block(100, 60, 20);
+  ZavBody* rounded = Filleted(Chamfered(block, {EdgeAt{0, 0, 10}}, 6), {EdgeAt{6, 0, 10}}, 1);
+  const auto wide = Create(rounded);
+  wide->AppendSelectionFilter(filter.get());
+  ExpectResult(*wide, Volume(rounded), FaceCount(rounded));
+  filter->SetChordLengthInterval(0, 10);
+  ExpectResult(*wide, 120000, 6);
+  ZavBody* pillow = Filleted(block, {EdgeAt{0, 0, 10}, EdgeAt{100, 0, 10}, EdgeAt{0, 60, 10}, EdgeAt{100, 60, 10}}, 10);
+  ZavBody* rim = Filleted(Chamfered(pillow, {EdgeAt{50, 0, 20}}, 3), {EdgeAt{50, 3, 20}}, 1);
+  const auto around = Create(rim);
+  around->AppendSelectionFilter(filter.get());
+  filter->SetChordLengthInterval(0, 4);
+  ExpectResult(*around, Volume(rim), FaceCount(rim));
+  filter->SetChordLengthInterval(4.2, 4.3);
+  ExpectResult(*around, Volume(pillow), FaceCount(pillow));
+
+  // An uneven one, 4.47 wide, stays without a word.
+  BRepFilletAPI_MakeChamfer uneven(ZavShapeOf(*block));
+  uneven.Add(2, 4, ZavEdgeOf(*EdgeNear(block, {0, 0, 10})), ZavFaceOf(*FaceAt(block, {50, 0, 10})));
+  const auto lopsided = Create(ZavBodyOf(factory, uneven.Shape()));
+  lopsided->AppendSelectionFilter(filter.get());
+  ExpectResult(*lopsided, 119920, 7);
+  EXPECT_EQ(lopsided->GetLastWarningText(), "");
+
+  // The side of a sheet between two wide rounds is none, however thin the sheet is.
+  ZavBody* sheet = Chamfered(Block(60, 40, 2.5), {EdgeAt{0, 0, 1}}, 14);
+  ZavBody* outline = Filleted(sheet, {EdgeAt{14, 0, 1}, EdgeAt{0, 14, 1}}, 12);
+  ExpectResult(*Create(outline), Volume(outline), FaceCount(outline));
+}
+
+// A wall may keep little beside a wide one, where its other side keeps much. What stays is named.
+TEST_F(Defeature, WideChamfersGoOrAreNamed) {
+  options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
+  ZavBody* boss = Joined(Block(100, 60, 40), Block({30, 15, 39}, {60, 45, 51}));
+  ZavBody* onBevel = Chamfered(Chamfered(Block(100, 60, 40), {EdgeAt{50, 0, 40}}, 2), {EdgeAt{50, 2, 40}}, 1);
+  const struct {
+    ZavBody* body;
+    double volume;
+    int faces;
+    bool isNamed;
+  } cases[] = {{Chamfered(boss, {EdgeAt{45, 15, 51}}, 8), 249900, 11, false},
+               {Chamfered(boss, {EdgeAt{45, 15, 51}}, 10), 248400, 12, true},
+               {onBevel, Volume(onBevel), 8, true}};
+  for (const auto& [body, volume, faces, isNamed] : cases) {
+    const auto op = Create(body);
+    ExpectResult(*op, volume, faces);
+    EXPECT_EQ(op->GetLastWarningText().find("Chamfer at") != std::string::npos, isNamed);
+  }
+}
+
+TEST_F(Defeature, TheTurnedCornersOfANutAreChamfers) {
+  options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
+  ZavBody* around = Cut(Cylinder(10, 10, 30, 10), Cone(10, 10, 23, 13, 10));
+  ZavBody* nut = Cut(Block(20, 20, 10), around);
+  ExpectResult(*Create(nut), 4000, 6);
+  const auto filter = ZavCreateDefeatureChamferSelectionFilter();  // they are 1.61 wide
+  const auto narrow = Create(nut);
+  narrow->AppendSelectionFilter(filter.get());
+  filter->SetChordLengthInterval(0, 1.5);
+  ExpectResult(*narrow, Volume(nut), 10);
+}
+
+// Where they differ in width, the corner between them reaches a side of the block.
+TEST_F(Defeature, TheCornerBetweenThreeChamfersGoesWithThem) {
+  options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
+  ZavBody* block = Block(100, 60, 20);
+  ExpectResult(*Create(Chamfered(block, {EdgeAt{0, 0, 10}, EdgeAt{50, 0, 20}, EdgeAt{0, 30, 20}}, 4)), 120000, 6);
+  BRepFilletAPI_MakeChamfer uneven(ZavShapeOf(*block));
+  uneven.Add(1, ZavEdgeOf(*EdgeNear(block, {0, 0, 10})));
+  uneven.Add(3, ZavEdgeOf(*EdgeNear(block, {50, 0, 20})));
+  uneven.Add(2, ZavEdgeOf(*EdgeNear(block, {0, 30, 20})));
+  ExpectResult(*Create(ZavBodyOf(factory, uneven.Shape())), 120000, 6);
+}
+
+TEST_F(Defeature, TheTopOfANarrowBarStaysBetweenItsChamfers) {
+  options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
+  for (const double size : {2.9, 3., 4.})
+    ExpectResult(*Create(Chamfered(Block(10, 70, 20), {EdgeAt{0, 35, 20}, EdgeAt{10, 35, 20}}, size)), 14000, 6);
+}
+
+// One side of the pocket looks like a chamfer, too. Without it the pocket would come through the side of the block, so
+// that only closing the pocket would take off all at once.
+TEST_F(Defeature, WhatChamfersRunAroundStays) {
+  options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
+  ZavBody* pocket =
+      Cut(Block(100, 60, 20), Chamfered(Block({1, 20, 5}, {60, 40, 20}), {EdgeAt{1, 20, 10}, EdgeAt{1, 40, 10}}, 9.5));
+  ZavBody* rimmed = Chamfered(pocket,
+                              {EdgeAt{40, 20, 20}, EdgeAt{60, 30, 20}, EdgeAt{40, 40, 20}, EdgeAt{5, 36, 20},
+                               EdgeAt{1, 30, 20}, EdgeAt{5, 24, 20}},
+                              0.5);
+  ExpectResult(*Create(rimmed), Volume(pocket), FaceCount(pocket));
+  ZavBody* shaft = Cylinder(0, 0, 10, 30);
+  ExpectResult(*Create(Chamfered(shaft, {EdgeAt{10, 0, 30}, EdgeAt{-10, 0, 30}}, 3)), Volume(shaft), FaceCount(shaft));
+}
+
+// All hang together: at once, nothing finds the way to close them.
+TEST_F(Defeature, BevelsGoFromASideWithManyBendsAndTheseAfterThem) {
+  AskForAllFillets();
+  options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
+  options->SetFilletRadiusInterval(0, 2);
+  BRepBuilderAPI_MakeWire outline;
+  gp_Pnt last(0, 20, 0);
+  const auto line = [&](const gp_Pnt& to) { outline.Add(BRepBuilderAPI_MakeEdge(last, to)), last = to; };
+  const auto arc = [&](const gp_Pnt& to, const gp_Vec& way) {
+    outline.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(last, way, to).Value())), last = to;
+  };
+  constexpr int Steps = 6;
+  for (int i = 0; i < Steps; i++) {
+    const double x = 10 * i, up = i % 2 ? -1.5 : 1.5, y = i % 2 ? 23 : 20;
+    line({x + 6, y, 0});
+    arc({x + 7.5, y + up, 0}, {1, 0, 0});
+    arc({x + 9, y + 2 * up, 0}, {0, up, 0});
+  }
+  line({10 * Steps, 20, 0}), line({10 * Steps, 0, 0}), line({0, 0, 0}), line({0, 20, 0});
+  ZavBody* stepped = ZavBodyOf(
+      factory, BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 10)).Shape());
+  const auto op = Create(Chamfered(stepped, {EdgeAt{3, 20, 0}, EdgeAt{3, 20, 10}}, 0.5));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_EQ(CountsOf(*op).NbRemovedChamferRibbons, CountsOf(*op).NbChamferRibbons);
+  EXPECT_EQ(CountsOf(*op).NbRemovedFilletRibbons, CountsOf(*op).NbFilletRibbons);
+  EXPECT_NEAR(Volume(op->GetResult()), Volume(stepped), 0.01);
+}
