@@ -177,8 +177,9 @@ class DraftDeclarer : Declarer {
  public:
   using Declarer::Declarer;
 
-  void Declare(const std::optional<ZavMathDirection>& pulling, bool allowRemoteNeutral) {
-    if (pulling) return Declare(_Graph, gp_Dir(KernelVector(*pulling)), allowRemoteNeutral);
+  void Declare(const std::optional<ZavMathDirection>& pulling, double tolerance, bool allowRemoteNeutral) {
+    if (pulling)
+      return Declare(_Graph, PullMeant(_Graph, gp_Dir(KernelVector(*pulling)), tolerance), allowRemoteNeutral);
     for (const FaceGraph& part : PartsOf(_Graph, ZavShapeOf(*_Live.GetBody())))
       if (const std::optional<gp_Dir> pull = LikelyPull(part)) {
         Declare(part, *pull, allowRemoteNeutral);
@@ -238,7 +239,7 @@ HRESULT ZavChamferRecognizer::CreateImageManifolds() {
 
 HRESULT ZavDraftAdvancedRecognizer::CreateImageManifolds() {
   if (AnyToRecognize(*this, [](const ZavFace&) { return true; }))
-    DraftDeclarer(*this).Declare(_Pulling, _AllowRemoteNeutral);
+    DraftDeclarer(*this).Declare(_Pulling, _PullingTolerance, _AllowRemoteNeutral);
   return S_OK;
 }
 

@@ -33,11 +33,15 @@ class ZavDraftAdvancedRecognizer : public ZavDeclarativeManifoldAgent {
   int GetPriority() const override { return 14; }
   std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
 
-  void SetPullingDirection(const ZavMathDirection& direction) { _Pulling = direction; }  // else the likeliest one
+  // Else the likeliest one. With a tolerance, in radians, one that the body has.
+  void SetPullingDirection(const ZavMathDirection& direction, double tolerance = 0) {
+    _Pulling = direction, _PullingTolerance = tolerance;
+  }
   void SetAllowRemoteNeutral(bool allow) { _AllowRemoteNeutral = allow; }  // off: without neutral face, no draft
 
  private:
   std::optional<ZavMathDirection> _Pulling;
+  double _PullingTolerance = 0;
   bool _AllowRemoteNeutral = false;
 };
 

@@ -327,6 +327,29 @@ std::optional<gp_Dir> LikelyPull(const FaceGraph& graph) {
   return best ? best : parted ? parted : around;
 }
 
+gp_Dir PullMeant(const FaceGraph& graph, const gp_Dir& given, double within) {
+  std::vector<WeighedDirection> own;
+  for (int face = 0; face < graph.NbFaces(); ++face) {
+    const SurfaceForm form = FormOf(graph.Face(face));
+    if (form.kind == SurfaceKind::Plane || form.kind == SurfaceKind::Cylinder)
+      Weigh(own, form.frame.Direction(), MeasureArea(graph.Face(face)).amount);
+  }
+  const auto fitOf = [&](const gp_Dir& pull) {
+    double area = 0;
+    for (const auto& [direction, weight] : own)
+      if (direction.IsParallel(pull, SameAngle) || direction.IsNormal(pull, SameAngle)) area += weight;
+    return area;
+  };
+  gp_Dir meant = given;
+  double most = fitOf(given);
+  for (const WeighedDirection& each : own) {
+    const gp_Dir pull = each.direction * given < 0 ? each.direction.Reversed() : each.direction;
+    if (pull.Angle(given) > within) continue;
+    if (const double fit = fitOf(pull); fit > most) most = fit, meant = pull;
+  }
+  return meant;
+}
+
 std::vector<SideDraft> DraftsOfSideCores(const FaceGraph& graph, const gp_Dir& pull) {
   std::vector<SideDraft> found;
   std::vector<std::pair<gp_Dir, std::vector<DraftedWalls>>> known;  // by direction

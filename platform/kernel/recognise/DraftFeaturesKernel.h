@@ -26,6 +26,10 @@ std::vector<DraftedWalls> RecogniseDrafts(const FaceGraph& graph, const gp_Dir& 
 // The direction across a flat face against which most of the walls lean alike; nothing when hardly any do.
 std::optional<gp_Dir> LikelyPull(const FaceGraph& graph);
 
+// Whoever gives a direction by eye means one that the solid has, no farther off than `within`: that along which, or
+// square to which, most of its flat and round faces stand. Against the given one, upright walls would lean.
+gp_Dir PullMeant(const FaceGraph& graph, const gp_Dir& given, double within);
+
 // Those of pads and pockets at the sides, whose cores were pulled square to the faces where they are: all their walls
 // lean alike against that.
 struct SideDraft {

@@ -12,6 +12,7 @@
 #include "ZavError.h"
 #include "ZavFormRecognizers.h"
 #include "ZavLiveBody.h"
+#include "ZavMathConstants.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRecognizers.h"
 #include "ZavfynDefeatureContext.h"
@@ -45,17 +46,18 @@ static void AdjustLimits(const ZavfynDefeatureContext& context, ZavDeclarativeCo
 // First along the likeliest direction, as those that filters name need only be near it. What is left may have been
 // pulled along them.
 static void AddDraftAgents(const ZavfynDefeatureContext& context, ZavBRepToDRepOperator& op) {
-  const auto add = [&](const ZavMathDirection* pulling) {
+  const auto add = [&](const ZavMathDirection* pulling, double degrees) {
     auto agent = std::make_unique<ZavDraftAdvancedRecognizer>();
     agent->SetAllowRemoteNeutral(context.GetSettings()[Settings::DraftFiltering] >= 2);
-    if (pulling) agent->SetPullingDirection(*pulling);
+    if (pulling) agent->SetPullingDirection(*pulling, degrees * ZavDegreeToRadian);
     op.AddDeclarativeManifoldAgent(std::move(agent));
   };
-  add(nullptr);
+  add(nullptr, 0);
   ZavMathDirection pulling;
   double tolerance = 0;
   for (ZavPJexDefeatureSelectionFilter* filter : context.GetRequest().GetFilters(ZavDefeatureFilterForms::Draft))
-    if (static_cast<ZavDefeatureDraftSelectionFilter*>(filter)->pulling.Get(pulling, tolerance)) add(&pulling);
+    if (static_cast<ZavDefeatureDraftSelectionFilter*>(filter)->pulling.Get(pulling, tolerance))
+      add(&pulling, tolerance);
 }
 
 ZavPersistentBody* ZavfynDftrDRepUtil::CreateDRep(ZavfynDefeatureContext& context, ZavPersistentBody* input) {
