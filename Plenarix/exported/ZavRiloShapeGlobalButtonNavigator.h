@@ -1,4 +1,5 @@
 #pragma once
+#include <deque>
 #include <memory>
 #include <unordered_set>
 #include <vector>
@@ -24,7 +25,7 @@ class ZavRiloShapeGlobalButtonNavigator : public ZavRiloShapeGlobalButtonNavigat
  private:
   ZavLiveBody& _Live;
   std::unique_ptr<ZavRiloShapeButtonRecognizerOpe> _Recognizer;
-  std::vector<ZavRiloShapeButtonData> _Buttons;
+  std::deque<ZavRiloShapeButtonData> _Buttons;  // callers hold pointers to them
   std::unordered_set<const ZavCellManifold*> _Asked;
   int _NbSearches = 0;
 };

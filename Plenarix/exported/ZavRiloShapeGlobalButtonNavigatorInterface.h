@@ -5,8 +5,8 @@ class ZavCellManifold;
 class ZavFace;
 class ZavRiloShapeButtonData;
 
-// Answers which buttons of a body a face or a cell manifold belongs to. What is handed out stays the navigator's, until
-// the next question.
+// Answers which buttons of a body a face or a cell manifold belongs to. What is handed out stays the navigator's, as
+// long as it lives.
 class ZavRiloShapeGlobalButtonNavigatorInterface {
  public:
   virtual ~ZavRiloShapeGlobalButtonNavigatorInterface() = default;

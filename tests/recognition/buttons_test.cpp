@@ -53,8 +53,11 @@ TEST_F(Buttons, AreFoundFromTheirTopAndFromTheirSupport) {
 TEST_F(Buttons, ASupportKnowsAllOfThem) {
   ZavBody* body = scene.Recognised(Capped(Capped(scene.Block(100, 60, 40), 30, 30), 70, 30));
   const auto buttons = Navigator(body);
-  EXPECT_TRUE(buttons->GetButtonDataOfFace(FaceAt(body, {30, 30, 45})));
-  EXPECT_EQ(buttons->GetButtonDataListOfFace(FaceAt(body, {1, 1, 40})).size(), 2u);
+  const ZavRiloShapeButtonData* first = buttons->GetButtonDataOfFace(FaceAt(body, {30, 30, 45}));
+  ASSERT_TRUE(first);
+  const auto both = buttons->GetButtonDataListOfFace(FaceAt(body, {1, 1, 40}));
+  ASSERT_EQ(both.size(), 2u);
+  EXPECT_EQ(both[0], first) << "what was handed out before stays where it is";
 }
 
 TEST_F(Buttons, MayStandInARow) {
