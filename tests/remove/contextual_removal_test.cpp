@@ -156,16 +156,20 @@ TEST(ContextualRemoval, RoundsComeOffVolumesThatShareAWall) {
 }
 
 // Level edges lie nearer to where the round was than the edge that has its place now.
-// An upright, and the rim of a hole, whose walls lie nearer than the new rim.
+// An upright, the rim of a hole, whose walls lie nearer than the new rim, and that of a step, whose foot does.
 TEST(ContextualRemoval, AFeatureIsFoundOnTheEdgeThatHasMoved) {
   Scene scene;
   const auto drilled = [&](double height) { return scene.Drilled(scene.Block(100, 60, height), {{50, 30, 8}}); };
+  const auto stepped = [&](double height) {
+    return scene.Cut(scene.Block(100, 60, height), scene.Block({0, 0, height - 8}, {15, 60, height}));
+  };
   const struct {
     ZavBody *rounded, *changed;
     std::vector<ZavMathPoint> edges;
   } cases[] = {
       {scene.Filleted(scene.Block(100, 60, 40), {{100, 60, 20}}, 4), scene.Block(140, 60, 40), {{140, 60, 20}}},
-      {scene.Filleted(drilled(20), {{50, 22, 20}}, 1), drilled(27), {{50, 22, 27}, {50, 38, 27}}}};
+      {scene.Filleted(drilled(20), {{50, 22, 20}}, 1), drilled(27), {{50, 22, 27}, {50, 38, 27}}},
+      {scene.Filleted(stepped(27), {{15, 30, 27}}, 3), stepped(34), {{15, 30, 34}}}};
   for (const auto& [rounded, changed, wanted] : cases) {
     const auto remove = ZavCreateContextualRemoveOpe(&scene.factory, &scene.topData, rounded);
     ASSERT_EQ(remove->Run(), 0);

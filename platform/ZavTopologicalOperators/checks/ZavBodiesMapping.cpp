@@ -1,8 +1,10 @@
 #include "ZavBodiesMapping.h"
 
+#include <algorithm>
 #include <optional>
 #include <vector>
 
+#include "TopologicalBasic.h"
 #include "ZavDistanceBodyBody.h"
 #include "ZavHoxnull.h"
 
@@ -41,10 +43,37 @@ static std::optional<ZavMathVector> GetDirection(ZavCell& cell) {
   return {};
 }
 
+static constexpr double Most = 0.1;  // radians apart
+
+// On which side of a cell the solid lies: the rim of a step and its foot run alike.
+struct Stance {
+  int convexity = 0;
+  std::vector<ZavMathVector> outwards;  // of the flat faces there
+
+  Stance(ZavCell& cell, const ZavBody& body) {
+    ZavListPtrZavFace faces;
+    if (ZavFace* face = cell.GetAsFace()) faces.Append(face);
+    if (const ZavEdge* edge = cell.GetAsEdge()) {
+      body.GetBnddFaces(edge, faces);
+      if (faces.Size() == 2) convexity = TopologicalBasic::GetGlobalSharpness(edge, &body).GetConvexity();
+    }
+    ZavMathVector normal;
+    for (const ZavFace* face : faces)
+      if (face->GetSurface()->IsPlane() && body.GetOutwardNormal(face, face->GetInnerParam(), normal))
+        outwards.push_back(normal);
+  }
+  bool IsLike(const Stance& other) const {
+    return convexity == other.convexity && std::ranges::all_of(outwards, [&](const ZavMathVector& own) {
+             return std::ranges::any_of(other.outwards, [&](const ZavMathVector& its) {
+               return its.Dot(own) > 0 && its.IsParallel(own, Most);
+             });
+           });
+  }
+};
+
 // Those that run the way that the cell does, or bend as it does. What has moved far still does, and others may lie
 // nearer.
 static ZavListPtrZavCell GetParallel(ZavCell& cell, const ZavListPtrZavCell& candidates) {
-  constexpr double Most = 0.1;  // radians apart
   const std::optional<ZavMathVector> direction = GetDirection(cell);
   ZavListPtrZavCell parallel;
   for (ZavCell* candidate : candidates)
@@ -52,6 +81,17 @@ static ZavListPtrZavCell GetParallel(ZavCell& cell, const ZavListPtrZavCell& can
         direction ? other && other->IsParallel(*direction, Most) : !other.has_value())
       parallel.Append(candidate);
   return parallel;
+}
+
+// Of these, where there are some, those on the same side of the solid.
+static ZavListPtrZavCell GetAlike(ZavCell& cell, const ZavBody& from, const ZavListPtrZavCell& candidates,
+                                  const ZavBody& to) {
+  const ZavListPtrZavCell parallel = GetParallel(cell, candidates);
+  const Stance stance(cell, from);
+  ZavListPtrZavCell alike;
+  for (ZavCell* candidate : parallel)
+    if (stance.IsLike(Stance(*candidate, to))) alike.Append(candidate);
+  return alike.IsEmpty() ? parallel : alike;
 }
 
 void ZavBodiesMapping::Find(ZavCell* cell, ZavListPtrZavCell& there, ZavListPtrZavCell& nearest) const {
@@ -64,7 +104,7 @@ void ZavBodiesMapping::Find(ZavCell* cell, ZavListPtrZavCell& there, ZavListPtrZ
   if (_Targets.IsEmpty()) _To->GetAllCells(cell->GetDimension(), candidates);
   for (ZavCell* target : _Targets)
     if (target->GetDimension() == cell->GetDimension()) candidates.Append(target);
-  std::optional<ZavListPtrZavCell> parallel;
+  std::optional<ZavListPtrZavCell> alike;
   for (const ZavMathPoint& point : SamplePoints(*cell)) {
     double distance = 0;
     ZavCell* found = ZavFindNearestCell(point, candidates, distance, _Tolerance);
@@ -72,8 +112,8 @@ void ZavBodiesMapping::Find(ZavCell* cell, ZavListPtrZavCell& there, ZavListPtrZ
       there.AppendIfAbsent(found);
       continue;
     }
-    if (!parallel) parallel = GetParallel(*cell, candidates);
-    if (!parallel->IsEmpty()) nearest.AppendIfAbsent(ZavFindNearestCell(point, *parallel, distance, _Tolerance));
+    if (!alike) alike = GetAlike(*cell, *_From, candidates, *_To);
+    if (!alike->IsEmpty()) nearest.AppendIfAbsent(ZavFindNearestCell(point, *alike, distance, _Tolerance));
   }
 }
 

@@ -17,7 +17,8 @@ class ZavBodiesMapping {
 
   // Cells on which a point inside the cell lies. None for a cell that the first body does not hold.
   void GetImages(ZavCell* cell, ZavListPtrZavCell& images) const;
-  // The same, or the nearest ones when there are none; of straight edges and flat faces only parallel ones.
+  // The same, or the nearest ones when there are none; of straight edges and flat faces only parallel ones, and of
+  // these rather those that have the solid on the same side.
   void GetNearestImages(ZavCell* cell, ZavListPtrZavCell& images) const;
 
  private:
