@@ -96,6 +96,27 @@ TEST_F(Patterns, OneFloorTakesAllFloorsAlong) {
   for (const double by : {-2, 1}) EXPECT_NEAR(Volume(Moved(row, {{40, 15, 5}}, {0, 0, by})), 58500 + 300 * by, 0.01);
 }
 
+// Their walls are still the same ones, and so are the rounds between these.
+TEST_F(Patterns, BossesThatSinkIntoThePlateStayEqualAsDents) {
+  for (const double height : {4, -4}) {
+    SCOPED_TRACE(height);
+    const auto form = [&](double x) {
+      ZavBody* block = scene.Block({x - 5, 20, 10 + std::min(height, 0.)}, {x + 5, 30, 10 + std::max(height, 0.)});
+      const double z = 10 + height / 2;
+      return scene.Filleted(block, {{x - 5, 20, z}, {x + 5, 20, z}, {x - 5, 30, z}, {x + 5, 30, z}}, 2);
+    };
+    ZavBody* plate = scene.Block(100, 60, 10);
+    for (const double x : {20, 45, 70}) plate = height > 0 ? scene.Joined(plate, form(x)) : scene.Cut(plate, form(x));
+    ZavBody* row = Recognised(scene, plate, ZavDRepBehavior::Patterns);
+    ASSERT_NE(row, nullptr);
+    ZavBody* turned = Moved(row, {{45, 25, 10 + height}}, {0, 0, -2 * height});
+    const double corners = 4 * (4 - std::numbers::pi);
+    EXPECT_NEAR(Volume(turned), 60000 - 3 * height * (100 - corners), 0.01);
+    const ZavBody* wider = Moved(turned, {{75, 25, 10 - height / 2}}, {1, 0, 0});
+    EXPECT_NEAR(Volume(wider), 60000 - 3 * height * (110 - corners), 0.01);
+  }
+}
+
 TEST_F(Patterns, APinGoesAloneWithItsTopAndTheOthersStayEqual) {
   ZavBody* plate = scene.Joined(scene.Block(100, 60, 10), scene.Cylinder(20, 30, 5, 4, 10));
   ZavBody* row = Moved(plate, {{25, 30, 12}, {15, 30, 12}, {20, 30, 14}}, {25, 0, 0}, 2);

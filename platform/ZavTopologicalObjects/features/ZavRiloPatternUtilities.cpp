@@ -304,6 +304,36 @@ static void AddEnclosed(const ZavBody& body, ZavListPtrZavFace& instance) {
   }
 }
 
+static bool LiesOnSurfaceOf(const ZavFace& face, const ZavFace& other, const ZavMathTransformation& toOther) {
+  ZavListPtrZavEdge edges;
+  ZavRiloShapeUtilities::GetEdgesFromFaces({const_cast<ZavFace*>(&face)}, edges);
+  return LiesOnSurface(toOther * face.GetInnerPoint(), other) && std::ranges::all_of(edges, [&](const ZavEdge* edge) {
+           return LiesOnSurface(toOther * edge->GetMiddlePoint(), other);
+         });
+}
+
+// The walls of a boss that has sunk into its ground are gone, and those of the dent lie on the same surfaces.
+static void AddTurnedWalls(const ZavCellManifoldPatternNavigator& pattern, short number, ZavListPtrZavFace& instance) {
+  ZavListPtrZavCellManifold references;
+  ZavListPtrZavFace gone;
+  pattern.GetReferenceCellManifolds(references);
+  for (ZavCellManifold* reference : references) {
+    ZavListPtrZavCellManifold images;
+    pattern.GetReferenceCellManifoldImages(reference, number, images);
+    if (ZavfynFaceUtil::FacesOf(images).IsEmpty()) reference->GetFaces(gone);
+  }
+  ZavMathTransformation place, back;
+  if (gone.IsEmpty() || pattern.GetInstanceTransformation(number, place) != S_OK || place.GetInverse(back) != S_OK)
+    return;
+  for (int i = 1; i <= instance.Size(); ++i) {
+    ZavListPtrZavFace beside;
+    ZavRiloShapeUtilities::GetAdjacentFaces(instance[i], pattern.GetLiveBody()->GetBody(), beside);
+    for (ZavFace* face : beside)
+      if (std::ranges::any_of(gone, [&](const ZavFace* wall) { return LiesOnSurfaceOf(*face, *wall, back); }))
+        instance.AppendIfAbsent(face);
+  }
+}
+
 // Whether an instance hangs together less than the reference does. A lug and the hole in it are two from the start.
 static bool HasFallenApart(const ZavListPtrZavFace& instance, const ZavCellManifoldPatternNavigator& pattern) {
   const size_t now = CountPieces(instance);
@@ -322,8 +352,10 @@ HRESULT ZavRiloPatternUtilities::UpdatePatternReferences(ZavBody* body) {
       continue;
     }
     std::vector<ZavListPtrZavFace> instances = GetInstances(*pattern);
-    for (ZavListPtrZavFace& instance : instances)
-      if (!instance.IsEmpty()) AddEnclosed(*body, instance);
+    for (short i = 0; ZavListPtrZavFace & instance : instances) {
+      if (!instance.IsEmpty()) AddTurnedWalls(*pattern, i, instance), AddEnclosed(*body, instance);
+      ++i;
+    }
     const std::vector<ZavListPtrZavFace> larger = WithCommonRibbons(*live, instances);
     const auto isThere = [](const ZavListPtrZavFace& instance) { return !instance.IsEmpty(); };
     const auto isWhole = [&](const auto& instance) { return isThere(instance) && !HasFallenApart(instance, *pattern); };
