@@ -11,8 +11,9 @@ class ZavfynSweepableElementContext;
 //
 //   auto checker = ZavCreatefynSweepabilityCheckerOpe(&factory, topData, *body);
 //   checker->SetComputeSweepDirections(true);
-//   if (checker->Run() == 0 && checker->GetSweepability())
-//     for (const auto* direction : checker->GetSweepableBody()->GetSweepDirections()) ...
+//   if (checker->Run() != 0 || !checker->GetSweepability()) return;
+//   const auto volume = checker->GetSweepableBody();  // the directions are its own
+//   for (const auto* direction : volume->GetSweepDirections()) ...
 class ZavfynSweepabilityCheckerOpe : public ZavfynAnalysisFront<ZavfynSweepabilityCheckerImpl> {
  public:
   using ZavfynAnalysisFront::ZavfynAnalysisFront;
