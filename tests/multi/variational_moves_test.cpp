@@ -215,24 +215,36 @@ TEST_F(VariationalMoves, ThatLeadNowhereGiveTheInputBack) {
   }
 }
 
+// The bevel stays where it is while the sides beside it get longer.
 TEST_F(VariationalMoves, NameFeaturesOfTheResult) {
-  ZavBody* round = scene.Filleted(block, {{50, 0, 40}}, 5);
+  ZavBody* round = scene.Chamfered(scene.Filleted(block, {{50, 0, 40}}, 5), {{0, 60, 20}}, 2);
   const auto describe = ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, round);
   ASSERT_EQ(describe->Run(), 0);
+  const std::pair<const char*, ZavMathPoint> names[] = {{"Grip", {50, 1.5, 38.5}}, {"Edge", {1, 59, 20}}};
+  const auto requestFor = [&](ZavBody* body, const auto& named) {
+    return SharedPtr<ZavDRepLabelRequest>::Take(new ZavDRepLabelRequest(
+        body, body->GetLiveBody()->GetDeclarativeManifold(FaceAt(body, named.second)), named.first));
+  };
   ZavBody* live = describe->GetResult();
-  ZavDeclarativeManifold* fillet = live->GetLiveBody()->GetDeclarativeManifold(FaceAt(live, {50, 1.5, 38.5}));
-  ASSERT_NE(fillet, nullptr);
-  const auto name = SharedPtr<ZavDRepLabelRequest>::Take(new ZavDRepLabelRequest(live, fillet, "Grip"));
   const auto move = Move(live, {FaceAt(live, {100, 30, 20})}, By(10, 0));
   EXPECT_EQ(move->AppendDRepLabelRequest({}), E_FAIL);
-  EXPECT_EQ(move->AppendDRepLabelRequest({name.get()}), S_OK);
+  for (const auto& named : names) EXPECT_EQ(move->AppendDRepLabelRequest({requestFor(live, named).get()}), S_OK);
   ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
-  const ZavBody* result = move->GetResult();
-  ZavListPtrZavFace named;
-  const ZavManifold* found = ZavJexDRepLabelUtilities().GetManifold("Grip", {move->GetResult()});
-  ASSERT_NE(found, nullptr);
-  ZavCast<ZavDeclarativeManifold>(found)->GetFaces(named);
-  EXPECT_EQ(named, ZavListPtrZavFace{FaceAt(result, {50, 1.5, 38.5})});
+  ZavBody* result = move->GetResult();
+  for (const auto& [name, place] : names) {
+    SCOPED_TRACE(name);
+    ZavListPtrZavFace faces;
+    const ZavManifold* found = ZavJexDRepLabelUtilities().GetManifold(name, {result});
+    ASSERT_NE(found, nullptr);
+    ZavCast<ZavDeclarativeManifold>(found)->GetFaces(faces);
+    EXPECT_EQ(faces, ZavListPtrZavFace{FaceAt(result, place)});
+  }
+
+  const auto back = Move(result, {FaceAt(result, {110, 30, 20})}, By(-10, 0));
+  EXPECT_EQ(back->RemoveDRepLabelRequest({requestFor(result, names[0]).get()}), S_OK);
+  ASSERT_EQ(back->Run(), 0) << back->GetLastErrorText();
+  EXPECT_EQ(ZavJexDRepLabelUtilities().GetManifold("Grip", {back->GetResult()}), nullptr);
+  EXPECT_NE(ZavJexDRepLabelUtilities().GetManifold("Edge", {back->GetResult()}), nullptr);
 }
 
 // The edge at y = 0 is rounded at 5; the side at x = 100 makes it longer.

@@ -66,7 +66,9 @@ void ZavCellJournals::FollowDeclarativeManifolds(const ZavListPtrZavDeclarativeM
     for (ZavCellManifold* manifold : feature->GetCellManifolds()) {
       ZavListPtrZavGeometry lasts;
       if (journal) journal->FindLasts(manifold, lasts);
-      if (lasts.IsEmpty()) lasts.Append(manifold);  // perhaps shared by both
+      if (lasts.IsEmpty())  // its cells may be there as they were, and mean something in a manifold of their own
+        for (const ZavCell* cell : manifold->GetCells())
+          if (ZavCellManifold* there = to->GetCellManifold(cell)) lasts.AppendIfAbsent(there);
       for (ZavGeometry* last : lasts)
         if (const auto* image = ZavCast<ZavCellManifold>(last); image && to->Contains(image))
           append(image->GetDeclarativeManifold());

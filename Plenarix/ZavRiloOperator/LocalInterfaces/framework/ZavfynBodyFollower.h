@@ -47,7 +47,7 @@ class ZavfynBodyFollower : public ZavfynModifyFaceAlgoElt {
   void ResetUnifyResult() { _UnifyResult = nullptr; }
   // No edit was asked of parts that were left out, so no other journal tells that their cells are gone.
   void ReportLeftOut(ZavHoxJournalList& journal) const;
-  // Features of the followed body give their images in the result names (1), or values lose theirs (0). The journal
+  // Features of the followed body give their images in the result names (1), or lose theirs (0). The journal
   // leads there. True when something is wrong.
   bool ApplyDRepLabelRequests(const ZavHoxJournalList* journal, const ZavListPtrZavDRepLabelRequest& requests,
                               int mode);

@@ -456,7 +456,10 @@ bool ZavfynBodyFollower::ApplyDRepLabelRequests(const ZavHoxJournalList* journal
     if (request->GetParameterKey()) keys = {*request->GetParameterKey()};
     if (mode > 0)
       labels.PushLabelRequest(result, request->GetDRepLabel(), {images[1]}, keys);
-    else if (!keys.empty() && labels.RemoveLabelRequest(result, {images[1]}, keys) != S_OK)
+    else if (keys.empty())  // the feature's own name; its values keep theirs
+      std::erase_if(result->GetLabels(),
+                    [&](const auto& label) { return label.manifold == images[1] && label.parameterKeys.empty(); });
+    else if (labels.RemoveLabelRequest(result, {images[1]}, keys) != S_OK)
       return true;
   }
   return false;
