@@ -572,6 +572,11 @@ TEST(Combine, ThickensASheetThatIsCutOffAskew) {
   EXPECT_NEAR(Volume(ThickenPastRounds(angle, std::min(out, 2 * out), std::max(out, 2 * out)).shape), away, 1e-3);
 }
 
+// Its skin has no border, so that no rims close the wall.
+TEST(Combine, LeavesTheInsideOfAClosedSkinEmpty) {
+  EXPECT_TRUE(IsSolid(ThickenPastRounds(Sew(CellsOf(Block(10, 20, 30), TopAbs_FACE)).shape, 0, 10).shape, 54000, 12));
+}
+
 // The kernel's own offsets do not get round corners where rounds meet under sharp edges, nor past narrow rounds.
 TEST(Combine, ThickensATrayWithNarrowRoundsAroundItsFloor) {
   const TopoDS_Shape block = Block(60, 40, 20);

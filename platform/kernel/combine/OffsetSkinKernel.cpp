@@ -52,9 +52,10 @@ bool HasCrossingBores(const TopoDS_Shape& skin) {
 KernelResult Offset(const TopoDS_Shape& skin, double distance, bool thick) {
   if (!AreCopiesOfProcessAllowed() && HasCrossingBores(skin))
     throw KernelFailure("the skin cannot be offset that far", {skin});
+  constexpr double FINE = 0.01;  // of the distance: with less, skins close to each other count as one
   BRepOffset_MakeOffset offset;
-  offset.Initialize(skin, distance, OffsetTolerance, BRepOffset_Skin, Standard_False, Standard_False,
-                    GeomAbs_Intersection, thick);
+  offset.Initialize(skin, distance, std::min(OffsetTolerance, FINE * std::abs(distance)), BRepOffset_Skin,
+                    Standard_False, Standard_False, GeomAbs_Intersection, thick);
   const Handle(Patience) patience = new Patience(OffsetPatience, skin);
   if (!SurvivesCrash([&] { offset.MakeOffsetShape(patience->Start()); }) || !offset.IsDone() ||
       offset.Shape().IsNull() || (thick && OnlySolidOf(offset.Shape()).IsNull()))
@@ -285,6 +286,17 @@ static bool HasSharpEdges(const TopoDS_Shape& skin) {
   return false;
 }
 
+// Whether a wall has material beside the middle of each face of its skin. Of a closed skin the kernel may lose the
+// parallel and fill the rest.
+static bool IsBesideAll(const TopoDS_Shape& skin, const TopoDS_Shape& wall, double from, double to) {
+  SolidLocator locator(wall);
+  return std::ranges::all_of(EachFace(skin), [&](const TopoDS_Face& face) {
+    const gp_Pnt2d middle = InnerParameter(face);
+    const gp_Vec outwards(OutwardNormal(face, middle));
+    return locator.Locate(PointAt(face, middle).Translated(outwards * (from + to) / 2), std::abs(to - from) / 10) <= 0;
+  });
+}
+
 // The kernel's own way is the quickest for smooth skins. Where sharp edges reach the border askew it fails.
 KernelResult ThickenPastRounds(const TopoDS_Shape& skin, double from, double to) {
   CheckGiven({skin});
@@ -302,7 +314,8 @@ KernelResult ThickenPastRounds(const TopoDS_Shape& skin, double from, double to)
   for (const auto way : ways) try {
       return Guarded("the skin cannot be thickened", {skin}, [&] {
         const KernelResult wall = way(skin, from, to);
-        if (!ChangeIsSound(skin, wall.shape) || !BRepCheck_Analyzer(wall.shape).IsValid())
+        if (!ChangeIsSound(skin, wall.shape) || !BRepCheck_Analyzer(wall.shape).IsValid() ||
+            !IsBesideAll(skin, wall.shape, from, to))
           throw KernelFailure("the skin cannot be thickened", {skin});
         return wall;
       });

@@ -212,7 +212,8 @@ KernelResult SolidUpTo(const TopoDS_Shape& skin, const KernelResult& offset, dou
   std::vector<TopoDS_Shape> faces = Rims(skin, offset.shape, distance).Faces();
   for (const TopoDS_Shape& side : {skin, offset.shape})
     for (const TopoDS_Face& face : EachFace(side)) faces.push_back(face);
-  result.Then(SolidOf(faces));
+  // A closed skin has no rims: one of the two lies within the other.
+  result.Then(FreeEdges(skin).empty() ? ToNormalForm(ShellOf(FacesIn(CompoundOf(faces)))) : SolidOf(faces));
   const double middle = (MeasureArea(skin).amount + MeasureArea(offset.shape).amount) / 2;
   const double volume = MeasureVolume(result.shape).amount;
   if (std::abs(volume - middle * distance) > ALIKE * volume || !ChangeIsSound(skin, result.shape))
