@@ -314,6 +314,18 @@ TEST(MoveFaces, TellWhenTheBorderOfAShallowSideSlidesTooFar) {
   }
 }
 
+// A side comes down on a bore that opens into a tunnel behind it.
+TEST(MoveFaces, InwardsDoNotFillWhatTheyReach) {
+  const auto tunnelled = [](double length, bool isBored) {
+    const TopoDS_Shape solid = BRepAlgoAPI_Cut(Block(length, 40, 20), Block(10, 40, 10).Moved(Shift(45, 0, 5))).Shape();
+    return isBored ? BRepAlgoAPI_Cut(solid, Cylinder({57, 0, 10}, 2.5, 40, gp::DY())).Shape() : solid;
+  };
+  const TopoDS_Shape before = tunnelled(60, true);
+  EXPECT_TRUE(KeepsToSide(-1, SolidChange(before, tunnelled(59, true))));
+  EXPECT_FALSE(KeepsToSide(-1, SolidChange(before, tunnelled(59, false))));
+  EXPECT_FALSE(KeepsToSide(1, SolidChange(tunnelled(59, false), before)));
+}
+
 TEST(LostSpace, IsWhatTheNewSolidDoesNotHoldAnyMore) {
   const TopoDS_Shape before = Drilled(Block(100, 60, 40), {{25, 30, 0}, {75, 30, 0}}, 8);
   const TopoDS_Shape lower = MoveFaces(before, {FaceAt(before, 50, 30, 40)}, Shift(0, 0, -10)).shape;

@@ -67,6 +67,21 @@ TEST_F(CrossingHoles, ADrillEndsWhereItIsToWhateverItReaches) {
   }
 }
 
+// What others have taken of its walls is cut where it gets to.
+TEST_F(CrossingHoles, ADrillMovesOutOfATunnelAndStaysOpenThere) {
+  const auto block = [&](double x) {
+    return scene.Cut(Block({{{x, 25, 0}, gp::DZ(), 4, 40}}), scene.Block({40, -1, 15}, {60, 51, 22}));
+  };
+  for (const double x : {41., 30.}) {
+    ZavBody* body = block(50);
+    const auto move = ZavCreateRiloShapeTransformFaceOpe(
+        &scene.factory, &scene.topData, body,
+        {FaceAt(body, {50, 29, 5}), FaceAt(body, {50, 21, 5}), FaceAt(body, {50, 29, 30}), FaceAt(body, {50, 21, 30})},
+        By(x - 50, 0, 0));
+    EXPECT_TRUE(Becomes(*move, block(x))) << x;
+  }
+}
+
 TEST_F(CrossingHoles, AllOfADrillGetsTheRadiusOfAPieceAndKeepsItsBevel) {
   for (const double bevel : {0., 1.}) {
     const auto block = [&](double radius) {

@@ -152,6 +152,20 @@ TEST_F(MovedFaces, ASideCutsIntoHolesThatRunIntoEachOther) {
   EXPECT_TRUE(IsSolid(op->GetResult(), Volume(drilled(25)), 10));
 }
 
+// The bore is open below, in a tunnel: it goes with the side, and leaves no pin where its floor was.
+TEST_F(MovedFaces, ASideGetsPastABoreThatOpensIntoATunnel) {
+  const auto drilled = [&](double length) {
+    ZavBody* block = scene.Cut(scene.Block(length, 40, 20), scene.Block({51, -1, 7}, {57, 41, 13}));
+    const gp_Ax2 along({54, 20, 8}, gp::DX());
+    return scene.Cut(block, ZavBodyOf(scene.factory, BRepPrimAPI_MakeCylinder(along, 2, 10).Shape()));
+  };
+  for (const double by : {-4., -8., -12.}) {
+    const auto op = Move(drilled(60), {{60, 5, 5}}, By(by, 0));
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(op->GetResult(), Volume(drilled(60 + by)), FaceCount(drilled(60 + by)))) << by;
+  }
+}
+
 // It closes the slot across the shaft and leaves no crack around that.
 TEST_F(MovedFaces, ACollarSlidesOverASlot) {
   const auto shaft = [&](double collar) {

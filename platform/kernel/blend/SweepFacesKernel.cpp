@@ -607,12 +607,33 @@ static std::vector<FormBody> WholeRoundHoles(const TopoDS_Shape& solid, const st
   return tools;
 }
 
+// Whether nothing of the solid is in a hole, between its walls where others cross it either.
+static bool IsFree(const TopoDS_Shape& solid, const FormBody& hole) {
+  constexpr int Steps = 9;
+  SolidLocator inSolid(solid);
+  const std::vector<TopoDS_Face> own = FacesIn(hole.shape);
+  const gp_Ax1 axis = FormOf(*std::ranges::find_if_not(own, IsFlat)).frame.Axis();
+  const auto [low, high] = CornerReach(hole.shape, axis.Direction());
+  const double start = low - Along(axis.Location(), axis.Direction());
+  for (int step = 0; step < Steps; ++step) {
+    const double at = start + (step + 0.5) / Steps * (high - low);
+    if (inSolid.Locate(axis.Location().Translated(gp_Vec(axis.Direction()) * at)) < 0) return false;
+  }
+  return true;
+}
+
 static std::vector<FormBody> FormsToMove(const TopoDS_Shape& solid, const FacesToMove& group) {
   const gp_Vec way = group.motion.TranslationPart();
   if (group.motion.Form() != gp_Translation) return FormsWithEnds(solid, group.faces);
   if (way.Magnitude() < LengthTolerance) return {};
   if (!NeighboursRunAlong(FaceGraph(solid), group.faces, way)) return WholeRoundHoles(solid, group.faces, way);
-  return TurnToWay(solid, group.faces, way) ? std::vector<FormBody>() : FormsWithEnds(solid, group.faces);
+  if (TurnToWay(solid, group.faces, way)) return {};
+  const std::vector<FormBody> forms = FormsWithEnds(solid, group.faces);
+  if (forms.size() < 2) return forms;
+  // Others may cross a hole: between its walls it goes along, too.
+  const std::vector<FormBody> holes = WholeRoundHoles(solid, group.faces, way);
+  const auto isFree = [&](const FormBody& hole) { return IsFree(solid, hole); };
+  return !holes.empty() && holes.size() < forms.size() && std::ranges::all_of(holes, isFree) ? holes : forms;
 }
 
 KernelResult MoveForms(const TopoDS_Shape& solid, const std::vector<FacesToMove>& groups) {

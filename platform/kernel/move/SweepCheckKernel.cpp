@@ -10,6 +10,7 @@
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
 #include "CrossingKernel.h"
+#include "FaceRange.h"
 #include "FreeBevelsKernel.h"
 #include "GainKernel.h"
 #include "OneSurface.h"
@@ -377,13 +378,27 @@ int SideOf(const FaceChanges& changes) {
   return side;
 }
 
+// The middle; where a face bends, that may be as far out as it gets, and more places tell what became of it.
+static std::vector<gp_Pnt> PlacesOn(const TopoDS_Face& face) {
+  std::vector<gp_Pnt> places{InnerPoint(face)};
+  if (IsFlat(face)) return places;
+  constexpr int Across = 3;
+  for (const gp_Pnt2d& at : FaceRange(face).Spread(Across))
+    if (LocateInFace(face, at) < 0) places.push_back(PointAt(face, at));
+  return places;
+}
+
 bool KeepsToSide(int side, const SolidChange& change) {
-  SolidLocator larger(side > 0 ? change.after : change.before);
+  const auto& [gone, come] = change.exchanged;
+  SolidLocator larger(side > 0 ? change.after : change.before), smaller(side > 0 ? change.before : change.after);
   TopTools_MapOfShape seen;
-  for (const TopoDS_Face& face : side > 0 ? change.exchanged.gone : change.exchanged.come)
+  for (const TopoDS_Face& face : side > 0 ? gone : come)
     for (const TopoDS_Vertex& corner : EachVertex(face))
       if (seen.Add(corner) && larger.Locate(BRep_Tool::Pnt(corner)) > 0) return false;
-  return true;
+  // A bore that was filled leaves no corner to tell of it.
+  const auto isInside = [&](const gp_Pnt& place) { return smaller.Locate(place) < 0; };
+  return std::ranges::none_of(side > 0 ? come : gone,
+                              [&](const TopoDS_Face& face) { return std::ranges::any_of(PlacesOn(face), isInside); });
 }
 
 static bool SlidesInItself(const TopoDS_Face& flat, const gp_Trsf& way) {

@@ -15,7 +15,8 @@ bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, c
 // Whether all changed faces that are flat, or get another size, shift outwards (1) or inwards (-1); 0 for any other
 // change.
 int SideOf(const FaceChanges& changes);
-// Whether a change to one side took nothing away (1), or added nothing (-1). Asks the corners of changed faces.
+// Whether a change to one side took nothing away (1), or added nothing (-1). Asks the corners and the middles of
+// changed faces.
 bool KeepsToSide(int side, const SolidChange& change);
 
 // What is wrong, in words, with the outcome of a whole edit that moved faces and did more besides, such as taking

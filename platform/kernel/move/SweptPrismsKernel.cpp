@@ -250,14 +250,53 @@ bool LiesOnOneWall(const FaceGraph& graph, int face, const TopoDS_Vertex& corner
                              [&](int other) { return OnSameSurface(graph.Face(other), graph.Face(*beside.begin())); });
 }
 
+// Whether a bore may end, or open into something, before its mouth has gone all of the way.
+bool IsBoreThatMayEndWithin(const FaceGraph& graph, int face, const TopoDS_Shape& mouth, const gp_Vec& way) {
+  const gp_Dir along(way);
+  bool endsWithin = false;
+  for (const TopoDS_Shape& edge : EachPart(mouth)) {
+    const int link = graph.FindLink(edge), wall = graph.Across(link, face);
+    if (wall < 0 || BendAt(graph, link) < 0 || FormOf(graph.Face(wall)).kind != SurfaceKind::Cylinder) return false;
+    const gp_Pnt start = BRep_Tool::Pnt(TopExp::FirstVertex(TopoDS::Edge(edge)));
+    for (const TopoDS_Vertex& corner : EachVertex(graph.Face(wall))) {
+      const double depth = gp_Vec(start, BRep_Tool::Pnt(corner)).Dot(along);
+      endsWithin = endsWithin || (depth > LengthTolerance && depth < way.Magnitude() - LengthTolerance);
+    }
+  }
+  return endsWithin;
+}
+
+// What lies below the bores in a face that moves in past their ends: it would turn them into pins, where the floor of a
+// pocket stays. What stands in them as high as the face stays, too.
+std::vector<TopoDS_Shape> PassedBelowBores(const FaceGraph& graph, const TopoDS_Face& face, const gp_Vec& way,
+                                           const TopoDS_Shape& solid) {
+  std::vector<TopoDS_Shape> passed;
+  const TopoDS_Wire outline = BRepTools::OuterWire(face);
+  const gp_Pln plane = PlaneNear(face);
+  for (const TopoDS_Shape& mouth : EachPart(face)) {
+    if (mouth.IsSame(outline) || !IsBoreThatMayEndWithin(graph, graph.FindFace(face), mouth, way)) continue;
+    const TopoDS_Face cover = BRepBuilderAPI_MakeFace(plane, TopoDS::Wire(mouth));
+    const TopoDS_Shape column = Outwards(BRepPrimAPI_MakePrism(cover, way).Shape());
+    for (const TopoDS_Shape& piece : EachSolid(Boolean(BooleanKind::Intersection, column, solid).shape))
+      if (std::ranges::none_of(EachVertex(piece), [&](const TopoDS_Vertex& corner) {
+            return plane.Distance(BRep_Tool::Pnt(corner)) < LengthTolerance;
+          }))
+        passed.push_back(piece);
+  }
+  return passed;
+}
+
 SweptPrism PrismOver(const FaceGraph& graph, const TopoDS_Face& face, const TopoDS_Face& filled,
-                     const std::map<int, RoundEnd>& ends, const gp_Vec& way) {
+                     const std::map<int, RoundEnd>& ends, const gp_Vec& way, const TopoDS_Shape& solid) {
   const bool grows = way.Dot(OutwardNormal(face, InnerParameter(face))) > 0,
              isWhole = face.NbChildren() == filled.NbChildren();
   if (!grows && !isWhole) throw KernelFailure("There is no simple region.", {face});
   BRepPrimAPI_MakePrism prism(filled, way);
   KernelResult region{Outwards(prism.Shape())};
   FitRegion(region, ends, way);
+  if (!grows)
+    for (const TopoDS_Shape& piece : PassedBelowBores(graph, face, way, solid))
+      region.Then(Boolean(BooleanKind::Union, region.shape, piece));
   SweptPrism swept{{region.shape, grows ? BooleanKind::Union : BooleanKind::Difference}, {}, {}};
   const auto note = [&](const TopoDS_Shape& cell, const TopoDS_Shape& last) {
     const std::vector<TopoDS_Shape> images = ImagesOf(std::vector<TopoDS_Shape>{last}, *region.history);
@@ -342,7 +381,7 @@ std::vector<SweptPrism> SweptPrisms(FaceChanges& changes, const TopoDS_Shape& so
     const gp_Vec way = change.motion->TranslationPart();
     std::optional<SweptPrism> prism = filled.IsNull()
                                           ? CutFromOutside(changes, index, solid)
-                                          : std::optional(PrismOver(changes.graph, face, filled, ends, way));
+                                          : std::optional(PrismOver(changes.graph, face, filled, ends, way, solid));
     if (!prism) prism = SpaceBetweenWalls(changes, index);
     if (!prism) return {};
     prisms.emplace_back(way.Dot(gp_Vec(MeasureArea(face).centre.XYZ())), *prism);
