@@ -9,6 +9,7 @@
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
@@ -482,6 +483,17 @@ TEST(OffsetFaces, HolesGrowAllAroundAShaft) {
   const TopoDS_Shape result = OffsetFaces(shaft, walls, -1).shape;
   EXPECT_TRUE(IsValid(result));
   EXPECT_NEAR(Volume(result), Volume(shaftOf(3)), 0.01);
+}
+
+// A pocket has taken a flange off, down into the round below it. Nothing tells where the flange ended: once it ran on
+// into the air, up to the wall of the pocket.
+TEST(MoveFaces, AFloorDoesNotGrowBeyondTheRoundBesideIt) {
+  const TopoDS_Shape sharp =
+      Boolean(BooleanKind::Union, BRepPrimAPI_MakeBox(gp_Pnt(0, 0, 6), gp_Pnt(40, 12, 10)).Solid(), Block(40, 5, 10))
+          .shape;
+  const TopoDS_Shape round = Fillet(sharp, {{{EdgeAt(sharp, {20, 5, 6})}, 1}}).shape;
+  const TopoDS_Shape before = ToNormalForm(BRepAlgoAPI_Cut(round, Cylinder({20, 3, 5.5}, 13, 20))).shape;
+  EXPECT_THROW(MoveFaces(before, {FaceAt(before, 20, 2, 5.5)}, Shift(0, 0, 2)), KernelFailure);
 }
 
 }  // namespace

@@ -382,7 +382,7 @@ std::vector<SweptPrism> SweptPrisms(FaceChanges& changes, const TopoDS_Shape& so
     std::optional<SweptPrism> prism = filled.IsNull()
                                           ? CutFromOutside(changes, index, solid)
                                           : std::optional(PrismOver(changes.graph, face, filled, ends, way, solid));
-    if (!prism) prism = SpaceBetweenWalls(changes, index);
+    if (!prism) prism = SpaceBetweenWalls(changes, index, solid);
     if (!prism) return {};
     prisms.emplace_back(way.Dot(gp_Vec(MeasureArea(face).centre.XYZ())), *prism);
   }
@@ -486,9 +486,27 @@ std::optional<Surrounded> SurroundingsOf(FaceChanges& changes, int face) {
   return found;
 }
 
+// Whether a hollow round beside the face ends on its way with nothing behind: there the face would run out into the
+// air.
+bool RunsOutPastRound(FaceChanges& changes, int face, const Layer& layer, SolidLocator& solid) {
+  constexpr double Beyond = 1e-3;
+  const gp_Vec ahead = layer.place.Direction();
+  return std::ranges::any_of(changes.Around(face), [&](const auto& around) {
+    const auto [link, beside] = around;
+    const Sheet& wall = changes.OldSheetOf(beside);
+    if (wall.Type() != GeomAbs_Cylinder || BulgesOut(changes.graph.Face(beside))) return false;
+    const gp_Cylinder round = wall.Adaptor().Cylinder();
+    if (!round.Axis().Direction().IsNormal(layer.place.Direction(), SmoothAngle)) return false;
+    const gp_Pnt place = changes.OldPoint(link, 0.5);
+    const gp_Vec axis = round.Axis().Direction(), off(place, round.Location());
+    const gp_Pnt end = place.Translated(off - axis * off.Dot(axis) + ahead * (round.Radius() + Beyond));
+    return HeightOver(layer.place, end) < layer.height && solid.Locate(end) > 0;
+  });
+}
+
 }  // namespace
 
-std::optional<SweptPrism> SpaceBetweenWalls(FaceChanges& changes, int index) {
+std::optional<SweptPrism> SpaceBetweenWalls(FaceChanges& changes, int index, const TopoDS_Shape& solid) {
   constexpr size_t MOST = 20;  // walls: all of them are cut by each other
   const TopoDS_Face& face = changes.graph.Face(index);
   const gp_Trsf& motion = *changes.Of(index)->motion;
@@ -502,6 +520,9 @@ std::optional<SweptPrism> SpaceBetweenWalls(FaceChanges& changes, int index) {
   for (int piece : around->pieces) box.Add(BoxOf(changes.graph.Face(piece)));
   const Layer layer{gp_Ax2(inside, way > 0 ? outwards : outwards.Reversed()),
                     std::sqrt(box.SquareExtent()) + 4 * height, height};
+  SolidLocator locator(solid);
+  if (std::ranges::any_of(around->pieces, [&](int piece) { return RunsOutPastRound(changes, piece, layer, locator); }))
+    return {};
   std::vector<TopoDS_Shape> parts = {layer.Solid()};
   for (int wall : around->walls) {
     parts.push_back(WholeWall(changes.OldSheetOf(wall), layer));
