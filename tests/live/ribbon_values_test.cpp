@@ -6,10 +6,12 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
+#include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <GC_MakeArcOfCircle.hxx>
+#include <TopoDS.hxx>
 #include <numbers>
 
 #include "FeatureSolids.h"
@@ -64,6 +66,27 @@ TEST_F(FeatureValues, OfARoundBelowAGrooveLeaveTheGroove) {
     Value<ZavManifoldValue>(*editor, Key::FilletRadius)->SetValue(radius);
     ASSERT_EQ(editor->Run(), 0);
     EXPECT_NEAR(Volume(editor->GetResult()), Volume(grooved(radius)), 1e-3);
+  }
+}
+
+// The upright gets larger than the rounds on top, which both run around its end then, each with its own radius.
+TEST_F(FeatureValues, OfARoundInACornerLeaveTheOthersTheirs) {
+  const auto rounded = [&](const ZavBody* body, const std::vector<std::pair<ZavMathPoint, double>>& radii) {
+    BRepFilletAPI_MakeFillet fillet(ZavShapeOf(*body));
+    for (const auto& [place, radius] : radii) fillet.Add(radius, TopoDS::Edge(ZavShapeOf(*EdgeNear(body, place))));
+    return ZavBodyOf(scene.factory, fillet.Shape());
+  };
+  const ZavBody* top = rounded(scene.Block(43.4, 53.5, 47.4), {{{21.7, 53.5, 47.4}, 4}, {{43.4, 26.75, 47.4}, 3.7}});
+  const auto editor = Edit(Recognised(rounded(top, {{{43.4, 53.5, 23.7}, 3.6}})), {42.35, 52.45, 23.7});
+  Value<ZavManifoldValue>(*editor, Key::FilletRadius)->SetValue(4.4);
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  EXPECT_EQ(editor->GetLastWarning(), nullptr);
+  const std::pair<ZavMathPoint, double> radii[] = {
+      {{42.1, 52.2, 20}, 4.4}, {{42.3, 20, 46.3}, 3.7}, {{20, 52.3, 46.2}, 4}};
+  for (const auto& [place, wanted] : radii) {
+    double radius = 0;
+    EXPECT_TRUE(FaceAt(editor->GetResult(), place)->GetSurface()->GetRadius(radius));
+    EXPECT_NEAR(radius, wanted, 1e-6);
   }
 }
 

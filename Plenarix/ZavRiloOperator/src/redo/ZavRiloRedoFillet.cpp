@@ -265,25 +265,32 @@ bool ZavRiloRedoFillet::RunIntoEachOther(const RibbonPlace& one, const RibbonPla
   return other.edges.Difference(chain).IsEmpty();
 }
 
-// Each fillet gives its radius at its own end of the chain; in between it changes from one to the next. Nothing for a
-// chain without ends.
+// Each fillet keeps its radius on its own edges, where others lie between them, as the end of a round that they both
+// run around. Fillets that touch have it at their own end of the chain only, and change from one to the next. Nothing
+// for a chain without ends.
 std::optional<ZavDynEdgeFilletRibbon> ZavRiloRedoFillet::MergeFollowers(const RibbonPlaces& group,
                                                                         ZavPersistentBody& body) const {
   Edges edges, chain;
   Utilities::PropagateEdge(group[0].edges, body.GetBody(), edges);
   ZavVertex* ends[] = {nullptr, nullptr};
   if (!Utilities::OrderPseudoWireEdges(edges, chain, &ends[0], &ends[1]) || !ends[0] || !ends[1]) return {};
+  std::vector<ZavListPtrZavVertex> extremities(group.size());
+  for (size_t i = 0; i < group.size(); ++i) Utilities::GetExtremities(group[i].edges, extremities[i]);
+  const bool touch = std::ranges::any_of(extremities, [&](const ZavListPtrZavVertex& own) {
+    return std::ranges::any_of(
+        extremities, [&](const auto& other) { return &own != &other && Utilities::HaveCommonElements(own, other); });
+  });
   Radii radii;
-  for (const RibbonPlace& place : group) {
+  for (size_t i = 0; i < group.size(); ++i) {
+    const RibbonPlace& place = group[i];
     const ZavBoneFillet& bone = *place.follower->GetBoneManifold()->GetAsBoneFillet();
     for (std::unique_ptr<ZavDynFilletRadius>& local :
          GetLocalRadii(*place.follower, bone, place.edges, body, GetWantedValues()))
       radii.push_back(std::move(local));
     if (!bone.IsConstant()) continue;
-    ZavListPtrZavVertex own;
-    Utilities::GetExtremities(place.edges, own);
-    for (ZavVertex* end : ends)
-      if (own.Contains(end)) radii.push_back(std::make_unique<ZavDynFilletRadius>(GetTargetRadius(&bone), end));
+    for (ZavVertex* end : extremities[i])
+      if (!touch || end == ends[0] || end == ends[1])
+        radii.push_back(std::make_unique<ZavDynFilletRadius>(GetTargetRadius(&bone), end));
   }
   ZavListPtrZavDynFilletRadius given;
   for (const auto& radius : radii) given.Append(radius.get());
