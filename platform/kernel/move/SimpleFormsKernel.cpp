@@ -15,6 +15,7 @@ inline namespace kernel {
 namespace {
 
 constexpr double EXACT = 1e-5;
+constexpr double WorkOfEach = 5e-3;  // surface that is exchanged, beside what the searches on the way count
 
 // How far a face may lie beside what it is in truth: as far as its borders do.
 double RoughnessOf(const TopoDS_Face& face) {
@@ -70,6 +71,9 @@ KernelResult WithSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceCh
   for (const auto& [index, surface] : surfaces) all.push_back({graph.Face(index), surface});
   try {
     const EditEffort effort(EditEffort::Left(EditEffort::Enough) / 4);  // the rest is for what needs the simple forms
+    const double work = WorkOfEach * static_cast<double>(all.size());
+    if (EditEffort::Left(work) < work) throw KernelFailure("there is no time for simple forms");
+    EditEffort::Spend(work);
     const KernelResult simple = ReplaceSurfaces(solid, all, false, true);
     MakeFormsPlain(simple.shape, solid);  // the lines between halves of round faces
     if (ChangeIsSound(solid, simple.shape)) return simple;
