@@ -8,6 +8,7 @@
 #include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <GeomAPI_PointsToBSpline.hxx>
 #include <Geom_BSplineCurve.hxx>
@@ -411,4 +412,21 @@ TEST_F(Defeature, BendsLeaveTheirWindowsOpen) {
       const ZavBody* sharp = Cut(angle, window);
       ExpectResult(*Create(Cut(bent, window)), Volume(sharp), FaceCount(sharp));
     }
+}
+
+// The bottom of the drop is smooth beside the flat walls, as the bend of a bevel is.
+TEST_F(Defeature, AHoleLikeADropStaysWhereItReachesIntoARound) {
+  AskForAllFillets();
+  options->SetFilletRadiusInterval(4, 6);
+  constexpr double radius = 2.7, depth = 8;
+  const gp_Pnt middle(20, 23.5, 20 - depth);
+  gp_Trsf away;  // from the round
+  away.SetRotation(gp::OZ(), -3 * ZavMathPI / 4);
+  away.SetTranslationPart(middle.XYZ());
+  ZavBody* drop =
+      Joined(ZavBodyOf(factory, BRepPrimAPI_MakeCylinder(gp_Ax2(middle, gp::DZ()), radius, depth + 1).Shape()),
+             ZavBodyOf(factory, BRepPrimAPI_MakeBox(radius, radius, depth + 1).Shape().Moved(away)));
+  ZavBody* block = Block(40, 30, 20);
+  const ZavBody* sharp = Cut(block, drop);
+  ExpectResult(*Create(Cut(Filleted(block, {EdgeAt{20, 30, 20}}, 5), drop)), Volume(sharp), FaceCount(sharp));
 }

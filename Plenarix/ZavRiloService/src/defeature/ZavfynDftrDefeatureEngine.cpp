@@ -229,8 +229,8 @@ static bool IsLedgeBehind(const ZavListPtrZavFace& faces, const ZavFace& face, c
 }
 
 // Whether the face is the bend of a strip that runs on over the end of one of these, as the bevel at the mouth of a
-// pocket does in its rounded corners. What was smooth beside it there stands on the sides of the round. That of a
-// chamfer which is known follows by itself.
+// pocket does in its rounded corners. What was smooth beside it there stands on one side of the round each: the walls
+// of a hole that reaches into the round stand on the same. That of a chamfer which is known follows by itself.
 static bool IsBendOver(const ZavListPtrZavFace& faces, ZavFace& face, const ZavBody& body) {
   constexpr double Largest = 3;  // times the round
   const ZavDeclarativeManifold* feature = body.GetLiveBody()->GetDeclarativeManifold(&face);
@@ -244,7 +244,13 @@ static bool IsBendOver(const ZavListPtrZavFace& faces, ZavFace& face, const ZavB
     return false;
   ZavListPtrZavFace sides;
   ZavRiloShapeUtilities::GetSmoothAdjacentFaces(below, &body, sides);
-  return std::all_of(strip.begin(), strip.end(),
+  const auto isUnderBoth = [&](ZavFace* side) {
+    const ZavListPtrZavFace alone{side};
+    return std::all_of(strip.begin(), strip.end(),
+                       [&](const ZavFace* each) { return ZavRiloShapeUtilities::AreConnected(each, alone); });
+  };
+  return std::none_of(sides.begin(), sides.end(), isUnderBoth) &&
+         std::all_of(strip.begin(), strip.end(),
                      [&](const ZavFace* each) { return ZavRiloShapeUtilities::AreConnected(each, sides); });
 }
 
