@@ -32,6 +32,37 @@ TEST_F(Defeature, DraftsArePutUpright) {
   ExpectResult(*Create(drafted), Volume(draft(block, {50, 60, 20}, 2)), 6);
 }
 
+// A direction that is a little off means the pad's own one: against the given one, other sides would lean, too.
+TEST_F(Defeature, AFilterForDraftsMeansADirectionThatTheSolidHas) {
+  options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);
+  ZavBody* pad = Drafted(Block({40, 20, 40}, {50, 30, 45}), {50, 25, 43}, 3, {45, 25, 40});
+  const auto filter = ZavCreateDefeatureDraftSelectionFilter();
+  filter->SetPullingDirection({0, 0.05, 1}, 5);
+  const auto op = Create(Joined(Block(100, 60, 40), pad));
+  op->AppendSelectionFilter(filter.get());
+  ExpectResult(*op, 240500, 11);
+}
+
+// Where a mould parts in the middle of the sides, and of a hole. About their own ends, the halves would not meet again.
+TEST_F(Defeature, DraftsTurnAboutTheLineWhereTheMouldParts) {
+  options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);
+  const auto half = [&](double from, double to, double degrees) {
+    ZavBody* body = Block({0, 0, from}, {60, 40, to});
+    const double middle = (from + to) / 2;
+    for (const ZavMathPoint& side : {ZavMathPoint{0, 20, middle}, {60, 20, middle}, {30, 0, middle}, {30, 40, middle}})
+      body = Drafted(body, side, degrees, {30, 20, 0});
+    return body;
+  };
+  for (const double degrees : {3., 2.}) {
+    ZavBody* moulded = Joined(half(0, 10, 3), half(-5, 0, degrees));
+    ExpectResult(*Create(moulded), 60 * 40 * 15, 6);
+    ZavBody* drilled = Cut(Cut(moulded, Cone(30, 20, 8, 9, 10)), Cone(30, 20, 8 + degrees / 10, 8, 5, -5));
+    const auto op = Create(drilled);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_NEAR(Volume(op->GetResult()), (60 * 40 - 64 * M_PI) * 15, 0.01);
+  }
+}
+
 // The round uprights of a moulded block are cones.
 TEST_F(Defeature, LeaningRoundsGetUprightWithTheirDraftUnderARoundedRim) {
   options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);

@@ -19,6 +19,7 @@ inline namespace kernel {
 namespace {
 
 constexpr double SameAngle = SmoothAngle / 5;
+constexpr double Steepest = std::numbers::pi / 9;        // what leans more is a slope
 constexpr double LeastDraft = SmoothAngle * (1 - 1e-6);  // half a degree is a usual one, whatever its last digits
 
 // Flat faces across the pull that a wall reaches, directly or over the fillets at its foot.
@@ -46,30 +47,31 @@ double ContactLength(const FaceGraph& graph, const std::vector<int>& walls, int 
   return length;
 }
 
-// Upright walls that drafted ones bend away from, with how far along `away` the edge between them lies.
-std::vector<std::pair<int, double>> UprightWallsBeside(const FaceGraph& graph, const std::vector<int>& walls,
-                                                       const gp_Vec& away, const std::vector<SurfaceForm>& forms) {
+// Walls that drafted ones bend away from, with how far along `away` the edge between them lies: upright ones, or where
+// a mould parts in the middle of a side, such as lean the other way.
+std::vector<std::pair<int, double>> WallsBentFrom(const FaceGraph& graph, const std::vector<int>& walls,
+                                                  const gp_Vec& away, const std::vector<SurfaceForm>& forms) {
   std::vector<std::pair<int, double>> found;
   for (const int wall : walls)
     for (const auto [link, next] : graph.Around(wall)) {
       if (next < 0 || std::ranges::find(walls, next) != walls.end()) continue;
       const auto heightAt = [&](int vertex) { return gp_Vec(graph.PointOf(vertex).XYZ()) * away; };
       const FaceGraph::Link& edge = graph.Links()[link];
-      if (forms[next].kind != SurfaceKind::Plane ||
+      if ((forms[next].kind != SurfaceKind::Plane && forms[next].kind != SurfaceKind::Cone) ||
           std::abs(heightAt(edge.start) - heightAt(edge.end)) > LengthTolerance ||
           std::abs(BendAt(graph, link)) > std::numbers::pi / 4)  // folded back, not bent
         continue;
-      const std::optional<double> lean = LeanOf(graph.Face(next), gp_Dir(away));
-      if (lean && std::abs(*lean) < LeastDraft) found.emplace_back(next, heightAt(edge.start));
+      const double lean = LeanOf(graph.Face(next), gp_Dir(away)).value_or(Steepest);
+      if (lean < LeastDraft && lean > -Steepest) found.emplace_back(next, heightAt(edge.start));
     }
   return found;
 }
 
-// Where walls were turned: the flat faces across the pull where the body is widest, or upright walls there.
+// Where walls were turned: the flat faces across the pull where the body is widest, or the walls beside them there.
 std::vector<int> NeutralFaces(const FaceGraph& graph, const std::vector<int>& walls, const gp_Dir& pull, double angle,
                               const std::vector<SurfaceForm>& forms) {
   const gp_Vec away = gp_Vec(pull) * (angle > 0 ? 1 : -1);
-  std::vector<std::pair<int, double>> flat, upright = UprightWallsBeside(graph, walls, away, forms);
+  std::vector<std::pair<int, double>> flat, bent = WallsBentFrom(graph, walls, away, forms);
   for (const int face : FlatFacesBeside(graph, walls, pull, forms))
     flat.emplace_back(face, gp_Vec(forms[face].frame.Location().XYZ()) * away);
   const auto keepWidest = [](std::vector<std::pair<int, double>>& faces) {
@@ -78,19 +80,18 @@ std::vector<int> NeutralFaces(const FaceGraph& graph, const std::vector<int>& wa
     std::erase_if(faces, [&](const auto& each) { return each.second > lowest + LengthTolerance; });
     return lowest;
   };
-  const double lowestFlat = keepWidest(flat), lowestUpright = keepWidest(upright);
+  const double lowestFlat = keepWidest(flat), lowestBent = keepWidest(bent);
   const auto contact = [&](const auto& faces, const std::vector<int>& with) {
     double length = 0;
     for (const auto& [face, at] : faces) length += ContactLength(graph, with, face);
     return length;
   };
   // At one height, slivers between fillets do not count against the wall.
-  const bool bends =
-      std::ranges::all_of(walls, [&](int wall) { return contact(upright, {wall}) > 0; }) &&
-      (lowestUpright < lowestFlat - LengthTolerance ||
-       (lowestUpright <= lowestFlat + LengthTolerance && contact(flat, walls) < 0.1 * contact(upright, walls)));
+  const bool bends = std::ranges::all_of(walls, [&](int wall) { return contact(bent, {wall}) > 0; }) &&
+                     (lowestBent < lowestFlat - LengthTolerance || (lowestBent <= lowestFlat + LengthTolerance &&
+                                                                    contact(flat, walls) < 0.1 * contact(bent, walls)));
   std::vector<int> neutral;
-  for (const auto& [face, at] : bends ? upright : flat) AddOnce(neutral, face);
+  for (const auto& [face, at] : bends ? bent : flat) AddOnce(neutral, face);
   return neutral;
 }
 

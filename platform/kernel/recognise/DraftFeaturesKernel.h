@@ -14,9 +14,10 @@ std::optional<double> LeanOf(const TopoDS_Face& face, const gp_Dir& pull);
 // Neighbouring walls that lean alike.
 struct DraftedWalls {
   std::vector<TopoDS_Face> faces;
-  double angle = 0;                  // as above
-  std::vector<TopoDS_Face> neutral;  // where the body is widest: flat faces across `pull`, or upright walls that these
-                                     // bend away from; both sides of a thin wall have the same
+  double angle = 0;  // as above
+  // Where the body is widest: flat faces across `pull`, or walls that these bend away from, upright or leaning the
+  // other way. Both sides of a thin wall have the same.
+  std::vector<TopoDS_Face> neutral;
 };
 
 // Walls that lean by more than the smooth angle and at most by `most`.
