@@ -20,12 +20,14 @@
 #include <numbers>
 
 #include "CompoundKernel.h"
+#include "CornerWallsKernel.h"
 #include "CutSurfacesKernel.h"
 #include "FaceGraph.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SolidLayers.h"
 #include "SoundWallsKernel.h"
-#include "SweepPlanKernel.h"
+#include "SweepAgreement.h"
 #include "SweptVolumes.h"
 #include "VolumeMerge.h"
 #include "ZavBodyKernel.h"
@@ -328,6 +330,23 @@ TEST(SweepPlanOf, APartitionIsImprovedAsAWhole) {
   EXPECT_EQ(volumes.size(), 7u);
   EXPECT_FALSE(VolumeMerge(SweepCells(volumes)).FindUnswept().empty());
   EXPECT_TRUE(ImproveSweeps(volumes, 2000).isWhole);
+}
+
+// Whatever a solid looks like, walls from its middle to its edges leave blocks.
+TEST(CornerWallsOf, ASolidWithThreeEdgesInEachCornerLeaveBlocksThatAllSweep) {
+  const TopoDS_Shape block = BRepPrimAPI_MakeBox(30, 20, 10).Solid();
+  const CutSolid cut = CutApart(block, {PlaneAt({24, 20, 10}, gp_Dir(1, 2, 3))});
+  ASSERT_EQ(cut.pieces.size(), 2u);
+  for (const TopoDS_Shape& solid : cut.pieces) {
+    std::vector<CutSurface> surfaces;
+    for (const TopoDS_Face& wall : FindCornerWalls(solid)) surfaces.push_back({FormOf(wall), {}, 0, wall});
+    const SweepCells blocks(solid, surfaces);
+    EXPECT_EQ(blocks.Count(), static_cast<int>(CellListOf(solid, TopAbs_VERTEX).size()));
+    EXPECT_TRUE(VolumeMerge(blocks).FindUnswept().empty());
+  }
+  EXPECT_TRUE(ImproveSweeps(cut.pieces, 4000).isWhole);
+  const TopoDS_Shape pyramid = BRepPrimAPI_MakeWedge(10, 10, 10, 5, 5, 5, 5).Solid();
+  EXPECT_TRUE(FindCornerWalls(pyramid).empty());
 }
 
 // Most pins ask for the floor that they stand on, but a cut there leaves all of them together. What is too much for one

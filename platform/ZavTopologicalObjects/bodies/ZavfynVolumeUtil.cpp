@@ -22,7 +22,7 @@ static bool IsInside(const TopoDS_Shape& solid, const gp_Pnt& point) {
 
 bool ZavfynVolumeUtil::GetInnerPoint(const ZavCell* volume, ZavMathPoint& inner) {
   const TopoDS_Shape& solid = ZavShapeOf(*volume);
-  constexpr double Thinnest = 10 * LengthTolerance;
+  constexpr double Thinnest = 2 * LengthTolerance;
   const double size = std::sqrt(WideBoxOf(solid).SquareExtent());
   for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next()) {
     const TopoDS_Face& face = TopoDS::Face(it.Current());

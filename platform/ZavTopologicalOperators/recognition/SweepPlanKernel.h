@@ -27,9 +27,5 @@ SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbours& neighbour
 enum class FirstCut { Helpful, Halving };
 SweepPlan PlanBeginning(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, int number,
                         FirstCut cut = FirstCut::Helpful);
-// More walls for volumes that share theirs and fill a solid, so that these agree on their ways: what one prints on
-// another is carried on through it, and through those behind it. `skin` has just these walls; null where they help
-// little.
-SweepPlan ImproveSweeps(const std::vector<TopoDS_Shape>& volumes, double enough);
 
 }  // namespace kernel

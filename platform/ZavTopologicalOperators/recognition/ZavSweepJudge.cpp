@@ -4,6 +4,7 @@
 #include "GuardedKernel.h"
 #include "ShapeBasics.h"
 #include "SoundWallsKernel.h"
+#include "SweepAgreement.h"
 #include "SweepPlanKernel.h"
 #include "SweepWaysKernel.h"
 #include "ZavBodyKernel.h"

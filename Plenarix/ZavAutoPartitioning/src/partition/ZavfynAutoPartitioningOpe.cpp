@@ -123,7 +123,7 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
 // Ordinary parts take the little one; those with hundreds of faces, or free-form ones, are done within some seconds.
 // All ways to cut a solid share the last one.
 constexpr double LittleEffort = 300, EnoughEffort = 900, ShortPlan = 1000, ShortestPlan = 600, LeastForPlans = 3500,
-                 EffortForRest = 1200, EffortForEnd = 2000, MostEffort = 5500;
+                 EffortForRest = 1200, EffortForEnd = 2000, EffortToAgree = 6000, MostEffort = 5500;
 
 int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   for (const ZavCell* volume : toPartition)
@@ -361,7 +361,7 @@ class ZavfynAutoPartitioningImpl::BestWay {
     const int before = _Best.tree->GetStep();
     bool doMoreAgree = GetSwept() > Much;
     for (int time = 0; time < MostTimes && doMoreAgree && !_Best.HasNoRest(); ++time) {
-      LeaveAtLeast(EffortForEnd);
+      LeaveAtLeast(EffortToAgree);
       doMoreAgree = LetAllAgree(_Best);
     }
     if (_Best.tree->GetStep() == before) return;
@@ -374,6 +374,7 @@ class ZavfynAutoPartitioningImpl::BestWay {
     if (!Plan(EnoughForSpecks, {}, false) || _Best.HasNoRest()) return;
     LeaveAtLeast(EffortForEnd);
     _Run.CutRest(_Best, &Tree::CutOneAsPlanned);
+    LetVolumesAgree();
   }
 
   ZavfynAutoPartitioningImpl& _Run;
