@@ -591,6 +591,24 @@ TEST_F(FeatureValues, OfADraftTakeItsRoundCornersAlong) {
   }
 }
 
+// Where the mould parts in the middle of the sides.
+TEST_F(FeatureValues, OfADraftLeaveTheOtherHalfAsItIs) {
+  const auto half = [&](double from, double to, double degrees) {
+    return Leaned(scene, scene.Block({0, 0, from}, {60, 40, to}),
+                  {{0, 20, to - 2}, {60, 20, to - 2}, {30, 0, to - 2}, {30, 40, to - 2}}, {30, 20, 0}, degrees);
+  };
+  const auto moulded = [&](double degrees) { return scene.Joined(half(0, 10, degrees), half(-5, 0, -2)); };
+  const auto known =
+      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, moulded(3), ZavDRepBehavior::DirectEditing);
+  known->AddDeclarativeManifoldAgent(std::make_unique<ZavDraftAdvancedRecognizer>());
+  ASSERT_EQ(known->Run(), 0);
+  const auto editor = Edit(known->GetResult(), {0, 20, 5});
+  ZavManifoldValue* angle = ValueOf(*editor, Key::DraftAngle);
+  angle->SetValue(angle->GetValue() * 5 / 3);  // one half leans against the pull
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  EXPECT_NEAR(Volume(editor->GetResult()), Volume(moulded(5)), 1e-2);
+}
+
 TEST_F(FeatureValues, OfAButtonTellWhenItIsNone) {
   ZavBody* body = Recognised(Capped(scene));
   const auto editor = Edit(body, {0, 0, 45});
