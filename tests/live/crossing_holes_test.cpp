@@ -82,6 +82,18 @@ TEST_F(CrossingHoles, ADrillMovesOutOfATunnelAndStaysOpenThere) {
   }
 }
 
+// Above the floor of the pocket it had no wall on that side. It needs one there when it gets past the pocket's own.
+TEST_F(CrossingHoles, ADrillGetsPastTheWallOfAPocket) {
+  const auto block = [&](double x) {
+    return scene.Cut(Block({{{x, 25, 12}, gp::DZ(), 4.4, 30}}), scene.Block({27, 23, 30}, {31, 30, 41}));
+  };
+  ZavBody* body = block(33);
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(
+      &scene.factory, &scene.topData, body,
+      {FaceAt(body, {33, 29.4, 20}), FaceAt(body, {33, 20.6, 20}), FaceAt(body, {33, 25, 12})}, By(-3, 0, 0));
+  EXPECT_TRUE(Becomes(*move, block(30)));
+}
+
 TEST_F(CrossingHoles, AllOfADrillGetsTheRadiusOfAPieceAndKeepsItsBevel) {
   for (const double bevel : {0., 1.}) {
     const auto block = [&](double radius) {

@@ -6,6 +6,7 @@
 #include "CompoundKernel.h"
 #include "CrossedHolesKernel.h"
 #include "CutRoundsKernel.h"
+#include "DriftKernel.h"
 #include "EditSearch.h"
 #include "FaceGraph.h"
 #include "FaceRange.h"
@@ -46,7 +47,8 @@ struct MovingGroup {
     KernelResult moved = MoveFaces(solid, faces, motion, orderly, bevels);
     if (IsOpenAtASide() && !ChangeIsSound(solid, moved.shape))  // it closes there in part only: as a form it can
       throw KernelFailure(ZavRefusal::NotSound, {faces.begin(), faces.end()});
-    if (HasLostAHole(moved)) throw KernelFailure(ZavRefusal::DoesNotArrive, {faces.begin(), faces.end()});
+    if (HasLostAHole(moved) || TurnsOthers(moved))
+      throw KernelFailure(ZavRefusal::DoesNotArrive, {faces.begin(), faces.end()});
     return moved;
   }
   KernelResult MoveBare(const KernelResult& bare, bool orderly = true) const {  // after something came off
@@ -77,6 +79,31 @@ struct MovingGroup {
     std::vector<Sweep> sweeps;
     for (const TopoDS_Face& face : faces) sweeps.push_back({face, motion});
     return !HaveArrived(SolidChange(solid, moved.shape), sweeps);
+  }
+  // Whether a round hole that got past the wall or floor of another one left material behind that, which then looks the
+  // other way. A face alone may do so.
+  bool TurnsOthers(const KernelResult& moved) const {
+    const auto isWallOfHole = [&](const TopoDS_Face& face) {
+      return HasCell(faces, face) && FormOf(face).kind == SurfaceKind::Cylinder && !BulgesOut(face);
+    };
+    if (!IsShifted() || std::ranges::all_of(faces, IsFlat) || IsSkin(solid) ||
+        std::ranges::none_of(EachFace(solid), isWallOfHole))
+      return false;
+    const auto normalOf = [](const TopoDS_Face& face) { return OutwardNormal(face, InnerParameter(face)); };
+    const FacesOfTwo exchanged = FacesExchanged(solid, moved.shape);
+    return std::ranges::any_of(exchanged.come, [&](const TopoDS_Face& face) {
+      if (!IsFlat(face)) return false;
+      const gp_Dir now = normalOf(face);
+      const auto isBehind = [&](const TopoDS_Face& old) {
+        return IsFlat(old) && !HasCell(faces, old) && OnSameSurface(old, face) && now * normalOf(old) < 0;
+      };
+      const auto wasThere = [&](const TopoDS_Face& old) {
+        return IsFlat(old) && now * normalOf(old) > 0 &&
+               (OnSameSurface(old, face) || (HasCell(faces, old) && PlaneNear(old).Transformed(motion).Distance(
+                                                                        InnerPoint(face)) < LengthTolerance));
+      };
+      return std::ranges::any_of(exchanged.gone, isBehind) && std::ranges::none_of(EachFace(solid), wasThere);
+    });
   }
 };
 
