@@ -430,3 +430,20 @@ TEST_F(Defeature, AHoleLikeADropStaysWhereItReachesIntoARound) {
   const ZavBody* sharp = Cut(block, drop);
   ExpectResult(*Create(Cut(Filleted(block, {EdgeAt{20, 30, 20}}, 5), drop)), Volume(sharp), FaceCount(sharp));
 }
+
+// The post leans against the round, and would take the place of its edge all along, as a bevel.
+TEST_F(Defeature, ARoundWithAPostOnItGetsASharpEdge) {
+  AskForAllFillets();
+  BRepBuilderAPI_MakePolygon outline;
+  for (const auto& [y, z] : {std::pair(25., 18.), {38.2, 18.}, {30.2, 26.}, {25., 26.}}) outline.Add(gp_Pnt(20, y, z));
+  outline.Close();
+  ZavBody* post = ZavBodyOf(
+      factory, BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(10, 0, 0)).Shape());
+  ZavBody* block = Block(60, 40, 20);
+  const ZavBody* sharp = Joined(block, post);
+  for (const double radius : {0., 0.8}) {
+    ZavBody* rounded = Joined(Filleted(block, {EdgeAt{30, 40, 20}}, 5), post);
+    if (radius > 0) rounded = Filleted(rounded, {EdgeAt{20, 30, 20}, EdgeAt{30, 30, 20}}, radius);
+    ExpectResult(*Create(rounded), Volume(sharp), FaceCount(sharp));
+  }
+}

@@ -7,6 +7,7 @@
 #include <Standard_ErrorHandler.hxx>
 
 #include "CrossingKernel.h"
+#include "FaceGraph.h"
 #include "GapSearch.h"
 #include "GuardedKernel.h"
 #include "RemovalCheck.h"
@@ -29,22 +30,57 @@ bool IsPlausible(const GapRim& rim, const ClosedGap& closed) {
   return FillsGap(removed, exchanged);
 }
 
-// Rather a plan that leaves all faces looking where they did, and at least leaves them.
+// The two faces that each removed round ran smoothly into, and that met in a sharp edge before there was one.
+std::vector<std::pair<int, int>> SidesOfRounds(const GapRim& rim) {
+  std::vector<std::pair<int, int>> sides;
+  for (const int round : rim.Removed()) {
+    std::set<int> smooth;
+    for (const TopoDS_Edge& edge : EachEdge(rim.Face(round))) {
+      const int other = rim.Across(edge, round);
+      if (other >= 0 && !rim.Removed().contains(other) && !BRep_Tool::Degenerated(edge) &&
+          KindOfEdge(edge, rim.Face(round), rim.Face(other)) == EdgeKind::Smooth)
+        smooth.insert(other);
+    }
+    if (smooth.size() == 2 && !rim.SameSurfaces(*smooth.begin(), *smooth.rbegin()))
+      sides.emplace_back(*smooth.begin(), *smooth.rbegin());
+  }
+  return sides;
+}
+
+// Whether they meet again. Else another face would take the place of their edge, as the side of a post that leans
+// against the round.
+bool SidesMeet(const std::vector<std::pair<int, int>>& sides, const GapPlan& plan) {
+  const auto now = [&](int face) {
+    for (const auto& [kept, other] : plan.merged)
+      if (other == face) face = kept;
+    return face;
+  };
+  return std::ranges::all_of(sides, [&](const auto& pair) {
+    const auto both = std::minmax({now(pair.first), now(pair.second)});
+    return both.first == both.second || std::ranges::any_of(plan.bows, [&](const GapPlan::Bow& bow) {
+             return std::minmax({now(bow.faces[0]), now(bow.faces[1])}) == both;
+           });
+  });
+}
+
+// Rather a plan that brings sharp edges back, leaves all faces looking where they did, and at least leaves them.
 // What shall return needs the neighbours that it had.
 std::optional<ClosedGap> Close(const GapRim& rim, bool forNow, bool* twists, bool cornersAlone = false) {
-  std::optional<ClosedGap> closed, turning, losing;
+  const std::vector<std::pair<int, int>> sides = SidesOfRounds(rim);
+  std::optional<ClosedGap> closed, turning, losing, parting;
   bool any = false;
   const auto accept = [&](const GapPlan& plan) {
     closed = MakeGapFaces(rim, plan, any);
     if (closed && ((forNow && !closed->beside.empty()) || !IsPlausible(rim, *closed))) closed.reset();
-    if (!closed || (!closed->turnsFace && !closed->losesFace)) return closed.has_value();
-    std::optional<ClosedGap>& second = closed->losesFace ? losing : turning;
+    const bool isSharp = closed && SidesMeet(sides, plan);
+    if (!closed || (isSharp && !closed->turnsFace && !closed->losesFace)) return closed.has_value();
+    std::optional<ClosedGap>& second = !isSharp ? parting : closed->losesFace ? losing : turning;
     if (!second) second = closed;
     closed.reset();
     return false;
   };
   GapSearch(rim).Run(accept, cornersAlone);
-  if (!closed) closed = turning ? turning : losing;
+  if (!closed) closed = turning ? turning : losing ? losing : parting;
   if (twists) *twists = any && !closed;
   return closed;
 }
