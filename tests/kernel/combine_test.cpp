@@ -601,6 +601,19 @@ TEST(Combine, AWallThatFillsALimbIsNone) {
   EXPECT_TRUE(IsHollow(hollow, arm, FacesIn(arm), {}, 1));
 }
 
+// The room has to end where parallels are in the way of each other: in a rib just twice as thick as a wall they meet in
+// the middle, and below a round rib that of the rib comes back before it reaches the one of the floor.
+TEST(Combine, RoomsEndBelowRibs) {
+  const TopoDS_Shape block = Block(40, 40, 20);
+  const TopoDS_Shape thin = Boolean(BooleanKind::Union, block, Moved(Block(2, 40, 10), 20, 0, 20)).shape;
+  const TopoDS_Shape round = Boolean(BooleanKind::Union, block, Cylinder({20, 0, 20}, 3, 40, gp::DY())).shape;
+  const auto roomIn = [](const TopoDS_Shape& solid, double depth) {
+    return Volume(RoomBetweenParallels(solid, {FaceAt(solid, 20, 20, 0)}, depth).shape);
+  };
+  EXPECT_NEAR(roomIn(thin, 1), 38 * 38 * 19, 1e-3);
+  EXPECT_NEAR(roomIn(round, 2), 36 * (36 * 18 + 2 * 2 + M_PI / 2), 1e-3);
+}
+
 // Walls that stand on an opening end at its place; those that lean go on to it beside a smooth border.
 TEST(Combine, WallsReachTheOpening) {
   const TopoDS_Shape step = Boolean(BooleanKind::Union, Block(100, 60, 40), Moved(Block(30, 60, 60), 70, 0, 0)).shape;

@@ -1,11 +1,14 @@
 #include "ParallelFaces.h"
 
+#include <BOPAlgo_Tools.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepFill.hxx>
 #include <BRepLib.hxx>
+#include <BRepOffsetAPI_MakeOffset.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <Geom_Plane.hxx>
+#include <numbers>
 
 #include "Cells.h"
 #include "EditEffort.h"
@@ -39,6 +42,41 @@ TopoDS_Face StripBeyond(const TopoDS_Face& face, const TopoDS_Edge& border, doub
   const TopoDS_Edge end = BRepBuilderAPI_MakeEdge(far.curve, far.first, far.last);
   const TopoDS_Shape near = edge.Oriented(TopAbs_FORWARD);
   return BRepFill::Face(TopoDS::Edge(near), end);
+}
+
+// A flat face with its border so much farther out all around: strips beyond its edges would leave gaps at corners.
+TopoDS_Face WidenedFlat(const TopoDS_Face& face, double length) {
+  if (FormOf(face).kind != SurfaceKind::Plane) return {};
+  const gp_Pnt inside = InnerPoint(face);
+  const double area = MeasureArea(face).amount;
+  const auto moveBorder = [&](GeomAbs_JoinType corners, double by) {
+    BRepOffsetAPI_MakeOffset moved(TopoDS::Face(face.Oriented(TopAbs_FORWARD)), corners);
+    moved.Perform(by);
+    TopoDS_Shape cells;
+    if (!moved.IsDone() || !BOPAlgo_Tools::WiresToFaces(moved.Shape(), cells)) return TopoDS_Face();
+    for (const TopoDS_Face& cell : EachFace(cells)) {
+      if (LocateInFace(cell, inside) >= 0 || MeasureArea(cell).amount < area) continue;
+      const bool isTurned = OutwardNormal(cell, inside) * OutwardNormal(face, inside) < 0;
+      return isTurned ? TopoDS::Face(cell.Reversed()) : cell;
+    }
+    return TopoDS_Face();
+  };
+  const TopoDS_Face wide = OrNone([&] { return moveBorder(GeomAbs_Intersection, length); });
+  // Round corners have to reach as far as the sharp ones of a square.
+  return wide.IsNull() ? OrNone([&] { return moveBorder(GeomAbs_Arc, std::numbers::sqrt2 * length); }) : wide;
+}
+
+// How far a round face can go on about its axis beyond an edge: after a quarter turn it comes back, and what is added
+// on both sides may not meet.
+double RoomAround(const TopoDS_Face& face, const TopoDS_Edge& edge) {
+  constexpr double ALONG = 0.1, LESS_THAN_HALF = 0.49;
+  const BRepAdaptor_Surface surface(face, false);
+  if (surface.GetType() != GeomAbs_Cylinder && surface.GetType() != GeomAbs_Cone) return RealLast();
+  const gp_Ax1 axis = surface.GetType() == GeomAbs_Cylinder ? surface.Cylinder().Axis() : surface.Cone().Axis();
+  const gp_Pnt middle = MiddlePoint(edge);
+  const gp_Vec around = gp_Vec(axis.Direction()).Crossed(gp_Vec(axis.Location(), middle));
+  if (gp_Vec(TangentAt(edge, ParameterAt(edge, 0.5))).IsParallel(around, ALONG)) return RealLast();
+  return std::min(M_PI / 2, LESS_THAN_HALF * (2 * M_PI - FaceRange(face).Turn())) * gp_Lin(axis).Distance(middle);
 }
 
 // Edges of holes that are to become so much smaller that they would turn inside out.
@@ -102,6 +140,11 @@ std::vector<TopoDS_Shape> ParallelFaces::Of(int face) const {
   return found == _Placed.end() ? std::vector<TopoDS_Shape>{} : found->second;
 }
 
+bool ParallelFaces::IsBehindWall(const TopoDS_Shape& parallel) const {
+  const int* wall = _Origins.Seek(parallel);
+  return wall && !IsOpen(*wall);
+}
+
 std::vector<TopoDS_Shape> ParallelFaces::All() const {
   std::vector<TopoDS_Shape> all = _Ends;
   for (const auto& [face, parallels] : _Placed) all.insert(all.end(), parallels.begin(), parallels.end());
@@ -160,6 +203,10 @@ bool ParallelFaces::IsAtCrowdedEnd(int link) const {
   return false;
 }
 
+bool ParallelFaces::RunsOn(int face) const {
+  return std::ranges::any_of(_Graph.LinksOf(face), [&](int link) { return IsSmooth(link); });
+}
+
 // How much longer than its wall a parallel must be to reach what lies beyond an edge.
 double ParallelFaces::Lacking(int link, int face) const {
   constexpr double MOST_BEND = 2.8, SPARE = 1.2;
@@ -180,7 +227,7 @@ double ParallelFaces::Lacking(int link, int face) const {
 }
 
 // A face and, where that is needed, what continues it. Free forms go astray beyond their own ends.
-std::vector<TopoDS_Shape> ParallelFaces::Widened(const TopoDS_Face& face, std::vector<Lack> lacks) {
+std::vector<TopoDS_Shape> ParallelFaces::Widened(const TopoDS_Face& face, std::vector<Lack> lacks, bool runsOn) {
   EditEffort::RefuseWhenSpent();
   std::vector<TopoDS_Shape> parts;
   KernelResult wide{face};
@@ -200,16 +247,30 @@ std::vector<TopoDS_Shape> ParallelFaces::Widened(const TopoDS_Face& face, std::v
     growth.propagates = false;
     return OrNone([&] { return wide.Then(ExtendSkin(wide.shape, border, growth)), true; });
   };
+  const auto goOnStraight = [&](const TopoDS_Edge& edge, double length) {
+    parts.push_back(StripBeyond(TopoDS::Face(wide.shape), edge, length));
+  };
+  std::vector<Lack> around;  // about an axis, where the face would come back
+  std::erase_if(lacks, [&](const Lack& lack) {
+    const bool comesBack = lack.length > RoomAround(face, lack.edge);
+    if (comesBack) around.push_back(lack);
+    return comesBack;
+  });
   std::vector<TopoDS_Edge> all;
   double most = 0;
   for (const Lack& lack : lacks) {
     all.push_back(edgeNow(lack).front());
     most = std::max(most, lack.length);
   }
-  if (!all.empty() && !grow(all, most))
+  if (!all.empty() && !grow(all, most)) {
+    const TopoDS_Face flat = runsOn ? TopoDS_Face() : WidenedFlat(TopoDS::Face(wide.shape), most);
+    if (!flat.IsNull()) return {flat};
     for (const Lack& lack : lacks)
       for (const TopoDS_Edge& edge : edgeNow(lack))
-        if (!grow({edge}, lack.length)) parts.push_back(StripBeyond(TopoDS::Face(wide.shape), edge, lack.length));
+        if (!grow({edge}, lack.length)) goOnStraight(edge, lack.length);
+  }
+  for (const Lack& lack : around)
+    for (const TopoDS_Edge& edge : edgeNow(lack)) goOnStraight(edge, lack.length);
   for (const TopoDS_Face& face : EachFace(wide.shape)) parts.push_back(face);
   return parts;
 }
@@ -237,7 +298,7 @@ void ParallelFaces::Place(int face) {
       lacks.push_back({TopoDS::Edge(edge), length});
     if (IsSmooth(link)) Loosen(TopoDS::Edge(edge), link);
   }
-  _Placed[face] = Widened(drawn->second.Face(), lacks);
+  _Placed[face] = Widened(drawn->second.Face(), lacks, RunsOn(face));
   for (const TopoDS_Shape& parallel : _Placed[face]) Note(parallel, face);
 }
 
@@ -259,7 +320,7 @@ void ParallelFaces::Close(int opening) {
     _Ends.push_back(strip);
     Note(strip, wall->first);
   }
-  _Placed[opening] = Widened(_Graph.Face(opening), lacks);
+  _Placed[opening] = Widened(_Graph.Face(opening), lacks, RunsOn(opening));
 }
 
 }  // namespace kernel

@@ -20,6 +20,7 @@ class ParallelFaces {
   const FaceGraph& Solid() const { return _Graph; }
   std::vector<TopoDS_Face> Walls() const;
   bool IsOpen(int face) const { return face >= 0 && _Openings.Contains(_Graph.Face(face)); }
+  bool IsBehindWall(const TopoDS_Shape& parallel) const;
   std::vector<TopoDS_Shape> Of(int face) const;  // an opening stays at its place
   std::vector<TopoDS_Shape> All() const;
   // Whether two of their faces, or an edge or vertex and a face, meet along a common smooth border alone.
@@ -37,7 +38,8 @@ class ParallelFaces {
   bool LeadsToOpening(int round) const;
   bool IsAtCrowdedEnd(int link) const;
   double Lacking(int link, int face) const;
-  static std::vector<TopoDS_Shape> Widened(const TopoDS_Face& face, std::vector<Lack> lacks);
+  bool RunsOn(int face) const;  // smoothly, into some neighbour
+  static std::vector<TopoDS_Shape> Widened(const TopoDS_Face& face, std::vector<Lack> lacks, bool runsOn);
 
   void Draw(int wall);
   void Loosen(const TopoDS_Edge& edge, int link) const;

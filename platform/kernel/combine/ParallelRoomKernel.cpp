@@ -11,19 +11,23 @@
 #include "CrossingSearchKernel.h"
 #include "EditEffort.h"
 #include "FaceRange.h"
+#include "FileFaultsKernel.h"
 #include "GuardedKernel.h"
+#include "OrNoneKernel.h"
 #include "ParallelFaces.h"
 #include "Patience.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SolidLocator.h"
 #include "SurfaceFormKernel.h"
+#include "SwallowedParallels.h"
 
 inline namespace kernel {
 
 namespace {
 
 constexpr double EXACT = LengthTolerance / 100;
+constexpr double BEHIND = 0.02;  // of the depth: right behind a parallel
 
 const std::string NotClosed = "The surfaces around the change cannot be intersected.";
 
@@ -39,6 +43,7 @@ class Cells {
   std::vector<TopoDS_Face> PiecesOf(int wall) const;
   bool IsDeep(const TopoDS_Shape& cell);
   bool IsDeepAllOver(const TopoDS_Face& piece);
+  bool HasRoomBehind(const TopoDS_Face& piece) const;
 
   const ParallelFaces& _Parallels;
   const double _Depth;
@@ -46,13 +51,21 @@ class Cells {
   SolidLocator _Solid;
   BOPAlgo_MakerVolume _Maker;
   std::vector<std::vector<TopoDS_Face>> _Pieces;  // by wall
-  TopTools_MapOfShape _ParallelPieces;
+  TopTools_MapOfShape _Swallowed, _ParallelPieces;
 };
 
 Cells::Cells(const TopoDS_Shape& solid, const ParallelFaces& parallels, double depth)
     : _Parallels(parallels), _Depth(depth), _Walls(parallels.Walls()), _Solid(solid) {
   constexpr double SECONDS = 6;
-  for (const TopoDS_Shape& each : parallels.All()) _Maker.AddArgument(each);
+  constexpr double SINGLE = 0.25;  // a step with single faces, as part of one with bodies
+  constexpr int MANY = 40;         // faces; fewer are soon cut
+  std::optional<SwallowedParallels> swallowed;
+  if (parallels.Solid().NbFaces() > MANY) swallowed.emplace(solid, parallels, depth);
+  for (const TopoDS_Shape& each : parallels.All())
+    if (swallowed && parallels.IsBehindWall(each) && swallowed->Contain(TopoDS::Face(each)))
+      _Swallowed.Add(each);
+    else
+      _Maker.AddArgument(each);
   _Maker.SetIntersect(true);
   _Maker.SetAvoidInternalShapes(true);
   _Maker.SetNonDestructive(true);
@@ -61,7 +74,7 @@ Cells::Cells(const TopoDS_Shape& solid, const ParallelFaces& parallels, double d
   crossings.SetNonDestructive(true);
   crossings.SetFuzzyValue(EXACT);
   const BordersOnPlanes stored({_Maker.Arguments().begin(), _Maker.Arguments().end()});
-  const Handle(Patience) patience = new Patience(SECONDS, _Maker.Arguments());
+  const Handle(Patience) patience = new Patience(SECONDS, SINGLE * CostOfStep(_Maker.Arguments()));
   Message_ProgressScope steps(patience->Start(), nullptr, 2);
   crossings.Perform(steps.Next());
   if (!crossings.HasErrors()) _Maker.PerformWithFiller(crossings, steps.Next());
@@ -79,11 +92,14 @@ Cells::Cells(const TopoDS_Shape& solid, const ParallelFaces& parallels, double d
 std::vector<TopoDS_Face> Cells::PiecesOf(int wall) const {
   std::vector<TopoDS_Face> pieces;
   for (const TopoDS_Shape& parallel : _Parallels.Of(wall)) {
+    if (_Swallowed.Contains(parallel)) continue;
     const TopTools_ListOfShape* cut = _Maker.Images().Seek(parallel);
     if (!cut) pieces.push_back(TopoDS::Face(parallel));
     for (const TopoDS_Shape& piece : cut ? *cut : TopTools_ListOfShape()) {
       const TopoDS_Shape* same = _Maker.ShapesSD().Seek(piece);
-      pieces.push_back(TopoDS::Face(same ? *same : piece));
+      const TopoDS_Face& face = TopoDS::Face(same ? *same : piece);
+      const bool isSliver = !OrNone([&] { return std::optional(InnerParameter(face)); });
+      if (!isSliver) pieces.push_back(face);
     }
   }
   return pieces;
@@ -91,7 +107,6 @@ std::vector<TopoDS_Face> Cells::PiecesOf(int wall) const {
 
 // What lies behind its parallels is deeper than these. At narrow pieces another one may come first.
 bool Cells::IsDeep(const TopoDS_Shape& cell) {
-  constexpr double BEHIND = 0.02;  // of the depth
   double deep = 0, shallow = 0, most = 0;
   gp_Pnt deepest;
   for (const TopoDS_Face& face : EachFace(cell)) {
@@ -120,12 +135,43 @@ bool Cells::IsDeepAllOver(const TopoDS_Face& piece) {
   });
 }
 
+// Parallels that go on into a room divide it, and cells that touch are no sound solid: they become one.
+std::vector<TopoDS_Shape> Joined(const std::vector<TopoDS_Shape>& cells) {
+  TopTools_MapOfShape outside;
+  bool doTouch = false;
+  for (const TopoDS_Shape& cell : cells)
+    for (const TopoDS_Face& face : EachFace(cell))
+      if (!outside.Add(face)) doTouch = outside.Remove(face);
+  if (!doTouch) return cells;
+  BOPAlgo_MakerVolume maker;
+  for (const TopoDS_Shape& cell : cells)
+    for (const TopoDS_Face& face : EachFace(cell))
+      if (outside.Contains(face)) maker.AddArgument(face);
+  maker.SetIntersect(false);
+  maker.SetAvoidInternalShapes(true);
+  maker.Perform();
+  std::vector<TopoDS_Shape> rooms;
+  for (const TopoDS_Shape& room : EachSolid(maker.Shape())) rooms.push_back(room);
+  return rooms;
+}
+
+// Whether a piece of a parallel, of which no other wall is nearer, has room behind it. In the middle of a wall just
+// twice as thick it meets another one.
+bool Cells::HasRoomBehind(const TopoDS_Face& piece) const {
+  constexpr double SAME = 1e-3;  // of the depth
+  const gp_Pnt2d inside = InnerParameter(piece);
+  const gp_Pnt place = PointAt(piece, inside);
+  const gp_Vec inwards = -gp_Vec(OutwardNormal(piece, inside));
+  return std::abs(_Walls.At(place, 2 * _Depth) / _Depth - 1) < SAME &&
+         _Walls.At(place.Translated(inwards * (BEHIND * _Depth)), 2 * _Depth) > _Depth;
+}
+
 KernelResult Cells::Deep() {
-  constexpr double SAME = 1e-3, MOST_OPEN = 1e-3;  // shares of the depth, and of the area
+  constexpr double MOST_OPEN = 1e-2;  // of the area: a narrow corner may stay full
   std::vector<TopoDS_Shape> rooms;
   for (const TopoDS_Shape& cell : EachSolid(_Maker.Shape()))
     if (IsDeep(cell)) rooms.push_back(cell);
-  KernelResult deep{CompoundOf(rooms)};
+  KernelResult deep{CompoundOf(Joined(rooms))};
   const TopTools_IndexedMapOfShape borders = CellsIn(deep.shape, TopAbs_FACE);
   double closed = 0, open = 0;
   for (int wall = 0; wall < int(_Pieces.size()); wall++) {
@@ -139,15 +185,15 @@ KernelResult Cells::Deep() {
         deep.history->AddModified(face, piece);
         closed += area;
         isLeft = true;
-      } else if (const gp_Pnt place = InnerPoint(piece); std::abs(_Walls.At(place, 2 * _Depth) / _Depth - 1) < SAME &&
-                                                         _Solid.Locate(place) < 0 &&
-                                                         LocateInSolid(deep.shape, place) >= 0) {
-        open += area;  // no other wall is nearer: there should be a room behind it
+      } else if (const gp_Pnt place = InnerPoint(piece);
+                 !isOpen && HasRoomBehind(piece) && _Solid.Locate(place) < 0 && LocateInSolid(deep.shape, place) >= 0) {
+        open += area;
       }
     }
     if (!isLeft) deep.history->Remove(face);
   }
   if (open > MOST_OPEN * closed) throw KernelFailure(NotClosed);
+  deep.Then(WithoutLooseEdges(deep.shape));
   return deep;
 }
 
