@@ -238,8 +238,9 @@ TopoDS_Shape SolidBelow(const TopoDS_Shape& given, const TopoDS_Face& profile, c
     bool isCut = true;  // the kernel misses a border now and then
     for (const TopoDS_Shape& piece : PiecesOf(closed, ListOf({PlaneThrough(plane, BoxOf(closed))}), tolerance)) {
       const auto [low, high] = ReachAlong(piece, way);
-      isCut = isCut && (low > foot - LengthTolerance || high < foot + LengthTolerance);
-      if (low > foot - LengthTolerance) left.push_back(piece);
+      // Round sides that only touch the plane end up a little off it.
+      isCut = isCut && (low > foot - FlatWithin || high < foot + FlatWithin);
+      if (low > foot - FlatWithin) left.push_back(piece);
     }
     if (isCut && !left.empty()) return left.size() == 1 ? left[0] : CompoundOf(left);
   }

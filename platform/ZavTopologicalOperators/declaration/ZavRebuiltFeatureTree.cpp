@@ -25,6 +25,7 @@
 #include "OrNoneKernel.h"
 #include "Patience.h"
 #include "ShapeBasics.h"
+#include "ShapeQueriesKernel.h"
 #include "SolidDifferenceKernel.h"
 #include "StepsTowardsKernel.h"
 #include "StopRequest.h"
@@ -37,18 +38,23 @@
 
 namespace {
 
-// Whether flat faces in one plane at most touch each other.
+// Whether flat faces in one plane at most touch each other, apart from a hair by which their borders may be off.
 bool LieSideBySide(const std::vector<TopoDS_Face>& faces) {
+  constexpr double Hair = 1e-6;  // a part of their area
   if (faces.size() < 2) return true;
   BOPAlgo_Builder builder;
   for (const TopoDS_Face& face : faces) builder.AddArgument(face);
   builder.SetNonDestructive(true);
   builder.Perform();
+  if (builder.HasErrors()) return false;
   TopTools_MapOfShape seen;
-  return !builder.HasErrors() && std::ranges::all_of(faces, [&](const TopoDS_Face& face) {
-    const TopTools_ListOfShape& parts = builder.Modified(face);
-    return parts.IsEmpty() || (parts.Extent() == 1 && seen.Add(parts.First()));
-  });
+  double all = 0, twice = 0;
+  for (const TopoDS_Face& face : faces) {
+    all += MeasureArea(face).amount;
+    for (const TopoDS_Shape& part : builder.Modified(face))
+      if (!seen.Add(part)) twice += MeasureArea(part).amount;
+  }
+  return twice <= Hair * all;
 }
 
 // Null for nothing, and for shreds that are no sound solids: solids that nearly coincide may leave some. A body has
@@ -255,7 +261,7 @@ struct ZavRebuiltFeatureTree::Kernel {
   TopoDS_Shape Glued(BOPAlgo_Operation operation, const TopTools_ListOfShape& ones, const TopTools_ListOfShape& others,
                      double volume) const {
     constexpr double Share = 0.2;  // of the work that it takes to look for crossings, too
-    constexpr double Same = 1e-5;
+    constexpr double Same = 2e-5;  // two measures, of which free forms may have each wrong by half of that
     BRepAlgoAPI_BooleanOperation glue;
     glue.SetArguments(ones), glue.SetTools(others);
     glue.SetOperation(operation), glue.SetGlue(BOPAlgo_GlueShift);

@@ -1,8 +1,8 @@
 #include "ReliefKernel.h"
 
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepCheck_Analyzer.hxx>
 #include <BRepTools.hxx>
-#include <IntCurvesFace_ShapeIntersector.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
 #include <TopTools_HSequenceOfShape.hxx>
 #include <gp_Lin.hxx>
@@ -18,6 +18,7 @@
 #include "OrNoneKernel.h"
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
+#include "RaysKernel.h"
 #include "SeenAlongKernel.h"
 #include "SeenPartsKernel.h"
 #include "ShapeBasics.h"
@@ -151,7 +152,7 @@ class Relief {
     for (std::size_t i = 1; i < borders.size(); ++i) (touches(borders[i]) ? apart : end.windows).push_back(borders[i]);
     if (!apart.empty() && IsFree(parts)) return false;
     end.isFilled = !apart.empty();
-    if (parts.size() > 1 && !OrNone([&] { return !ProfileOf(end, 0).IsNull(); })) return false;
+    if (parts.size() > 1 && !OrNone([&] { return BRepCheck_Analyzer(ProfileOf(end, 0)).IsValid(); })) return false;
     std::vector<End> ends{end};
     for (const TopoDS_Wire& window : apart) {
       std::vector<TopoDS_Edge> border;
@@ -173,11 +174,9 @@ class Relief {
   static bool IsFree(const std::vector<Part>& parts) {
     return parts.size() > 1 || FormOf(parts[0].face).kind == SurfaceKind::Free;
   }
-  static std::vector<TopoDS_Face> FacesOf(const std::vector<End>& ends) {
+  static std::vector<TopoDS_Face> FacesOf(const End& end) {
     std::vector<TopoDS_Face> faces;
-    for (const End& end : ends)
-      if (!end.region)
-        for (const Part& part : end.parts) faces.push_back(part.face);
+    for (const Part& part : end.parts) faces.push_back(part.face);
     return faces;
   }
 
@@ -187,8 +186,7 @@ class Relief {
     const gp_Ax3 frame(gp::Origin(), _Direction);
     std::vector<std::array<std::pair<double, double>, 2>> extents;
     for (const End& end : _Ends) {
-      std::vector<TopoDS_Face> faces;
-      for (const Part& part : end.parts) faces.push_back(part.face);
+      const std::vector<TopoDS_Face> faces = FacesOf(end);
       extents.push_back(
           {ExtentOf(faces, gp::Origin(), frame.XDirection()), ExtentOf(faces, gp::Origin(), frame.YDirection())});
     }
@@ -207,21 +205,14 @@ class Relief {
 
   void LookAlongLines() {
     constexpr double Far = 1e5;
-    const std::vector<TopoDS_Face> faces = FacesOf(_Ends);
-    IntCurvesFace_ShapeIntersector crossed;
-    crossed.Load(CompoundOf(faces), Precision::Confusion());
-    constexpr double WorkOfOne = 5e-6;  // line and face
-    EditEffort::Spend(WorkOfOne * double(_Places.size() * faces.size()));
+    std::vector<std::pair<int, Rays>> skins;
+    for (int end = 0; end < static_cast<int>(_Ends.size()); ++end)
+      if (!_Ends[end].region) skins.emplace_back(end, Rays(CompoundOf(FacesOf(_Ends[end]))));
     for (const gp_Pnt& place : _Places) {
       const gp_Pnt foot = place.Translated(gp_Vec(_Direction) * -Along(place, _Direction));
-      crossed.Perform(gp_Lin(foot, _Direction), -Far, Far);
       Line line;
-      for (int i = 1; crossed.IsDone() && i <= crossed.NbPnt(); ++i) {
-        const auto end = std::ranges::find_if(_Ends, [&](const End& one) {
-          return std::ranges::any_of(one.parts, [&](const Part& part) { return part.face.IsSame(crossed.Face(i)); });
-        });
-        line.push_back({crossed.WParameter(i), static_cast<int>(end - _Ends.begin())});
-      }
+      for (auto& [end, skin] : skins)
+        for (const double height : skin.Cross(gp_Lin(foot, _Direction), -Far, Far)) line.push_back({height, end});
       std::ranges::sort(line, {}, &Crossing::height);
       for (int end = 0; end < static_cast<int>(_Ends.size()); ++end)
         if (_Ends[end].region && _Ends[end].region->Locate(foot) < 0) MeetWindow(line, end, foot);
@@ -319,7 +310,7 @@ class Relief {
     Extrusion swept = ExtrusionOf(Prism{ProfileOf(end, level), along, depth}, step.adds, _Graph);
     constexpr double Around = 0.3;  // mm
     if (!end.region && !end.isFilled && (IsFree(end.parts) || FormOf(end.parts[0].face).kind != SurfaceKind::Plane))
-      swept.between[1] = SweptSheet{CompoundOf(FacesOf({end})), gp_Ax1(gp::Origin(), along)};
+      swept.between[1] = SweptSheet{CompoundOf(FacesOf(end)), gp_Ax1(gp::Origin(), along)};
     else if (end.high - end.low > Apart)
       swept.between[1] = SheetThrough(end.parts[0].face, along, Around);
     for (const Part& part : end.parts)
