@@ -94,6 +94,21 @@ TEST_F(CrossingHoles, ADrillGetsPastTheWallOfAPocket) {
   EXPECT_TRUE(Becomes(*move, block(30)));
 }
 
+// The end of the pocket is as wide below the floor of the hole as it has to be above that, once it has left the hole.
+TEST_F(CrossingHoles, APocketLeavesAHoleAsWideAsItIs) {
+  const auto block = [&](double by) {
+    return scene.Cut(Block({{{39.2, 18.8, 13.2}, gp::DZ(), 3.1, 30}}),
+                     scene.Block({32 + by, 15.5, 7.8}, {39.7 + by, 18.4, 41}));
+  };
+  ZavBody* body = block(0);
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(
+      &scene.factory, &scene.topData, body,
+      {FaceAt(body, {32, 17, 20}), FaceAt(body, {39.7, 17, 10}), FaceAt(body, {34, 15.5, 20}),
+       FaceAt(body, {34, 18.4, 20}), FaceAt(body, {36, 17, 7.8})},
+      By(3.2, 0, 0));
+  EXPECT_TRUE(Becomes(*move, block(3.2)));
+}
+
 TEST_F(CrossingHoles, AllOfADrillGetsTheRadiusOfAPieceAndKeepsItsBevel) {
   for (const double bevel : {0., 1.}) {
     const auto block = [&](double radius) {

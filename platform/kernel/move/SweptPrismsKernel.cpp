@@ -136,6 +136,14 @@ std::optional<RoundEnd> LeaningEndAt(FaceChanges& changes, int link, int face) {
   return end;
 }
 
+// A face that is wider elsewhere, as below the floor of the hole that it ends at, gets as wide as it is there.
+void KeepWithin(const TopoDS_Face& face, RoundEnd& end) {
+  const double wider = end.aside.Magnitude();
+  if (wider < LengthTolerance) return;
+  const double reach = ReachOf(face, end.from, end.aside / wider);
+  if (reach > LengthTolerance && reach < wider) end.aside *= reach / wider;
+}
+
 // Where two ends beside each other get wider, the corner between them is not told.
 bool ShareWideCorner(const RoundEnd& one, const RoundEnd& other) {
   const auto areSame = [](const gp_Pnt& a, const gp_Pnt& b) { return a.Distance(b) < LengthTolerance; };
@@ -166,7 +174,10 @@ std::map<int, RoundEnd> RoundEndsOf(FaceChanges& changes, int face, const TopoDS
   std::map<int, RoundEnd> ends;
   SolidLocator locator(solid);
   for (int link : changes.graph.LinksOf(face))
-    if (const std::optional<RoundEnd> end = RoundEndAt(changes, link, face, locator)) ends.emplace(link, *end);
+    if (std::optional<RoundEnd> end = RoundEndAt(changes, link, face, locator)) {
+      KeepWithin(changes.graph.Face(face), *end);
+      ends.emplace(link, *end);
+    }
   // A flat vanishes when it leaves the shaft that it was cut off, on both of its sides. Others stand out.
   std::erase_if(ends, [&](const auto& one) {
     const auto isOnSame = [&](int link) {
