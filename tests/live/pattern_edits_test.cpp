@@ -109,10 +109,20 @@ TEST_F(Patterns, BossesThatSinkIntoThePlateStayEqualAsDents) {
     for (const double x : {20, 45, 70}) plate = height > 0 ? scene.Joined(plate, form(x)) : scene.Cut(plate, form(x));
     ZavBody* row = Recognised(scene, plate, ZavDRepBehavior::Patterns);
     ASSERT_NE(row, nullptr);
-    ZavBody* turned = Moved(row, {{45, 25, 10 + height}}, {0, 0, -2 * height});
+    std::vector<ZavMathPoint> all{{45, 25, 10 + height}};  // before that it moves as a whole
+    for (const auto& [x, y] : {std::pair{5., 0.},
+                               {-5., 0.},
+                               {0., 5.},
+                               {0., -5.},
+                               {4.414, 4.414},
+                               {-4.414, 4.414},
+                               {4.414, -4.414},
+                               {-4.414, -4.414}})
+      all.push_back({45 + x, 25 + y, 10 + height / 2});
+    ZavBody* turned = Moved(Moved(row, all, {0, 3, 0}), {{45, 28, 10 + height}}, {0, 0, -2 * height});
     const double corners = 4 * (4 - std::numbers::pi);
     EXPECT_NEAR(Volume(turned), 60000 - 3 * height * (100 - corners), 0.01);
-    const ZavBody* wider = Moved(turned, {{75, 25, 10 - height / 2}}, {1, 0, 0});
+    const ZavBody* wider = Moved(turned, {{75, 28, 10 - height / 2}}, {1, 0, 0});
     EXPECT_NEAR(Volume(wider), 60000 - 3 * height * (110 - corners), 0.01);
   }
 }

@@ -304,18 +304,27 @@ static void AddEnclosed(const ZavBody& body, ZavListPtrZavFace& instance) {
   }
 }
 
-static bool LiesOnSurfaceOf(const ZavFace& face, const ZavFace& other, const ZavMathTransformation& toOther) {
-  ZavListPtrZavEdge edges;
-  ZavRiloShapeUtilities::GetEdgesFromFaces({const_cast<ZavFace*>(&face)}, edges);
-  return LiesOnSurface(toOther * face.GetInnerPoint(), other) && std::ranges::all_of(edges, [&](const ZavEdge* edge) {
-           return LiesOnSurface(toOther * edge->GetMiddlePoint(), other);
-         });
+// Whether two walls are of one form and lead the same way, wherever they stand.
+static bool IsLike(const ZavFace& wall, const ZavFace& other, const ZavMathTransformation& toOther) {
+  constexpr double SameDirection = 1e-6;
+  const ZavSurface *one = wall.GetSurface(), *two = other.GetSurface();
+  if (one->GetCanonicalType() != two->GetCanonicalType()) return false;
+  ZavMathPlane plane, otherPlane;
+  if (one->GetPlane(plane) && two->GetPlane(otherPlane))
+    return (toOther * ZavMathVector(plane.GetNormal())).IsParallel(otherPlane.GetNormal(), SameDirection);
+  ZavMathAxis axes, otherAxes;
+  double radius = 0, otherRadius = 0;
+  return one->GetAxisSystem(axes) && two->GetAxisSystem(otherAxes) &&
+         one->GetRadius(radius) == two->GetRadius(otherRadius) &&
+         std::abs(radius - otherRadius) < wall.GetFactory()->GetTolerance()->GetResolution() &&
+         (toOther * ZavMathVector(axes.GetThirdDirection())).IsParallel(otherAxes.GetThirdDirection(), SameDirection);
 }
 
-// The walls of a boss that has sunk into its ground are gone, and those of the dent lie on the same surfaces.
+// The walls of a boss that has sunk into its ground are gone, and those of the dent stand around its end as they did.
+// The reference may not have followed earlier moves.
 static void AddTurnedWalls(const ZavCellManifoldPatternNavigator& pattern, short number, ZavListPtrZavFace& instance) {
   ZavListPtrZavCellManifold references;
-  ZavListPtrZavFace gone;
+  ZavListPtrZavFace gone, beside;
   pattern.GetReferenceCellManifolds(references);
   for (ZavCellManifold* reference : references) {
     ZavListPtrZavCellManifold images;
@@ -325,13 +334,10 @@ static void AddTurnedWalls(const ZavCellManifoldPatternNavigator& pattern, short
   ZavMathTransformation place, back;
   if (gone.IsEmpty() || pattern.GetInstanceTransformation(number, place) != S_OK || place.GetInverse(back) != S_OK)
     return;
-  for (int i = 1; i <= instance.Size(); ++i) {
-    ZavListPtrZavFace beside;
-    ZavRiloShapeUtilities::GetAdjacentFaces(instance[i], pattern.GetLiveBody()->GetBody(), beside);
-    for (ZavFace* face : beside)
-      if (std::ranges::any_of(gone, [&](const ZavFace* wall) { return LiesOnSurfaceOf(*face, *wall, back); }))
-        instance.AppendIfAbsent(face);
-  }
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(instance), pattern.GetLiveBody()->GetBody(), beside);
+  for (ZavFace* face : beside)
+    if (std::ranges::any_of(gone, [&](const ZavFace* wall) { return IsLike(*face, *wall, back); }))
+      instance.AppendIfAbsent(face);
 }
 
 // Whether an instance hangs together less than the reference does. A lug and the hole in it are two from the start.
