@@ -601,6 +601,17 @@ TEST(Combine, AWallThatFillsALimbIsNone) {
   EXPECT_TRUE(IsHollow(hollow, arm, FacesIn(arm), {}, 1));
 }
 
+// Searching on would only tell which faces had been in the way last.
+TEST(Combine, HollowsTellThatThereIsNoRoom) {
+  const TopoDS_Shape plate = Block(40, 40, 10), pin = Cylinder({0, 0, 0}, 5, 30);
+  for (const auto& [solid, thickness] : {std::pair(plate, 5.5), std::pair(pin, 5.2)}) try {
+      HollowBetween(solid, {}, 0, thickness);
+      ADD_FAILURE() << thickness;
+    } catch (const KernelFailure& failure) {
+      EXPECT_STREQ(failure.what(), "The walls run into each other.") << thickness;
+    }
+}
+
 // The room has to end where parallels are in the way of each other: in a rib just twice as thick as a wall they meet in
 // the middle, and below a round rib that of the rib comes back before it reaches the one of the floor.
 TEST(Combine, RoomsEndBelowRibs) {

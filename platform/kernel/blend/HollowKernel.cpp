@@ -142,10 +142,13 @@ std::optional<KernelResult> HollowOn(const CoreMaker& core, const TopoDS_Shape& 
 
 KernelResult HollowOne(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double from, double to) {
   const KernelFailure noRoom("The walls run into each other.", {solid});
-  if (from == 0 && !HasRoomWithin(solid, AllBut(openings, solid), to)) throw noRoom;
+  const auto mayHaveRoom = [&](double depth) { return HasRoomWithin(solid, AllBut(openings, solid), depth); };
+  if (from == 0 && !mayHaveRoom(to)) throw noRoom;
   std::optional<KernelFailure> refusal;
   for (const CoreMaker& core : WaysToCore(solid, openings))
     if (const auto hollow = HollowOn(core, solid, openings, from, to, refusal)) return *hollow;
+  constexpr double SURE = 1.6;  // what may have room so much deeper has some place that lies as deep as asked
+  if (from == 0 && !mayHaveRoom(SURE * to)) throw noRoom;
   EditEffort::RefuseWhenSpent();
   throw refusal.value_or(noRoom);
 }
