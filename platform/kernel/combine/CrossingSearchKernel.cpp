@@ -176,7 +176,22 @@ void RenewRoughCurves(BOPDS_DS& found) {
   }
 }
 
+// Leaves pairs out of what a search is going to compare.
+template <class IsLeftOut>
+void LeaveOut(BOPDS_PIterator& pairs, IsLeftOut isLeftOut) {
+  if (!pairs) return;
+  const BOPDS_PIterator all = pairs;
+  pairs = new OtherPairs(*all, isLeftOut);
+  delete all;
+}
+
 }  // namespace
+
+void ExactSearch::Init(const Message_ProgressRange& range) {
+  BOPAlgo_PaveFiller::Init(range);
+  EdgeClearance clearance;
+  LeaveOut(myIterator, [&](const auto& a, const auto& b) { return clearance.MeetInCorners(a, b); });
+}
 
 void ExactSearch::PerformFF(const Message_ProgressRange& range) {
   BOPAlgo_PaveFiller::PerformFF(range);
@@ -186,12 +201,8 @@ void ExactSearch::PerformFF(const Message_ProgressRange& range) {
 
 void CrossingSearch::Init(const Message_ProgressRange& range) {
   BOPAlgo_PaveFiller::Init(range);
-  if (!myIterator) return;
-  const BOPDS_PIterator all = myIterator;
   EdgeClearance clearance;
-  myIterator = new OtherPairs(
-      *all, [&](const auto& a, const auto& b) { return clearance.MeetInCorners(a, b) || _IsKnown(a, b); });
-  delete all;
+  LeaveOut(myIterator, [&](const auto& a, const auto& b) { return clearance.MeetInCorners(a, b) || _IsKnown(a, b); });
 }
 
 void CrossingSearch::PerformEF(const Message_ProgressRange& range) {
