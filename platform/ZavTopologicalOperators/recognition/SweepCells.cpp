@@ -1,6 +1,7 @@
 #include "SweepCells.h"
 
 #include <BRepAlgoAPI_Splitter.hxx>
+#include <BRepTools_History.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <TopExp.hxx>
@@ -26,6 +27,7 @@
 #include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
 #include "VolumeOutline.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -33,15 +35,56 @@ static double SumOf(const std::vector<double>& sizes) {
   return std::accumulate(sizes.begin(), sizes.end(), 0.);
 }
 
-// With all of them at once.
-static void Cut(BRepAlgoAPI_Splitter& cut, const TopoDS_Shape& solid, const TopTools_ListOfShape& tools) {
-  TopTools_ListOfShape arguments;
-  arguments.Append(solid);
-  cut.SetArguments(arguments), cut.SetTools(tools);
-  cut.SetNonDestructive(true);
-  BuildInTime(cut);
-  if (cut.HasErrors()) throw KernelFailure("the solid cannot be cut so often", {solid});
+namespace {
+
+// Solids that were cut by faces, all at once, and what its history calls them.
+struct DoneCut {
+  std::vector<TopoDS_Shape> solids, tools;
+  TopoDS_Shape shape;
+  Handle(BRepTools_History) history;
+  double work = 0;
+};
+
+// Each tool is made anew, so its borders tell which one it is.
+WorkTask TaskOf(const std::vector<TopoDS_Shape>& solids, const std::vector<TopoDS_Shape>& tools, double gap) {
+  WorkTask task("SweepCells");
+  task << gap << solids.size() << tools.size();
+  for (const TopoDS_Shape& solid : solids)
+    for (const TopoDS_Face& face : FacesIn(solid)) task << face;
+  for (const TopoDS_Shape& tool : tools)
+    for (TopExp_Explorer it(tool, TopAbs_EDGE); it.More(); it.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+      for (const gp_Pnt& point :
+           {BRep_Tool::Pnt(TopExp::FirstVertex(edge)), MiddlePoint(edge), BRep_Tool::Pnt(TopExp::LastVertex(edge))})
+        task << point.X() << point.Y() << point.Z();
+    }
+  return task;
 }
+
+// A longer plan begins like a shorter one, and asks for the same cuts. These are made once, but count each time: a plan
+// goes as far as if it was the first.
+std::shared_ptr<const DoneCut> CutOnce(const std::vector<TopoDS_Shape>& solids, const std::vector<TopoDS_Shape>& tools,
+                                       double gap) {
+  constexpr size_t Most = 200;  // they share most of their faces
+  const WorkTask task = TaskOf(solids, tools, gap);
+  if (const auto known = std::static_pointer_cast<const DoneCut>(task.Kept())) {
+    EditEffort::Spend(known->work);
+    return known;
+  }
+  const double before = EditEffort::Worked();
+  BRepAlgoAPI_Splitter cut;
+  cut.SetArguments(ListOf({CompoundOf(solids)})), cut.SetTools(ListOf(tools));
+  cut.SetNonDestructive(true);
+  cut.SetFuzzyValue(gap);
+  BuildInTime(cut);
+  if (cut.HasErrors()) throw KernelFailure("the solid cannot be cut so often", solids);
+  const auto done =
+      std::make_shared<DoneCut>(DoneCut{solids, tools, cut.Shape(), cut.History(), EditEffort::Worked() - before});
+  task.Keep(done, Most);
+  return done;
+}
+
+}  // namespace
 
 static bool IsWholePlane(const CutSurface& surface) {
   return surface.kind == SurfaceKind::Plane && surface.part.IsNull();
@@ -162,11 +205,11 @@ struct CutPieces {
     return isReached;
   }
   // Whether solids that were left out lost nothing that they share with the others.
-  static bool StaysWhole(BRepAlgoAPI_Splitter& cut, const std::vector<TopoDS_Shape>& leftOut) {
+  static bool StaysWhole(BRepTools_History& cut, const std::vector<TopoDS_Shape>& leftOut) {
     for (const TopoDS_Shape& solid : leftOut)
       for (const TopAbs_ShapeEnum kind : {TopAbs_FACE, TopAbs_EDGE, TopAbs_VERTEX})
         for (TopExp_Explorer part(solid, kind); part.More(); part.Next())
-          if (!cut.Modified(part.Current()).IsEmpty() || cut.IsDeleted(part.Current())) return false;
+          if (!cut.Modified(part.Current()).IsEmpty() || cut.IsRemoved(part.Current())) return false;
     return true;
   }
 
@@ -185,36 +228,42 @@ struct CutPieces {
     constexpr double Tolerable = 1e-4;  // new edges follow free-form walls to a few digits only
     std::vector<TopoDS_Shape> reached, leftOut;
     for (size_t i = 0; i < solids.size(); ++i) (isReached[i] ? reached : leftOut).push_back(solids[i]);
-    TopTools_ListOfShape all;
-    for (const Face& tool : tools) all.Append(tool.shape);
-    BRepAlgoAPI_Splitter cut;
-    cut.SetFuzzyValue(gap);
+    std::vector<TopoDS_Shape> faceOf;
+    for (const Face& tool : tools) faceOf.push_back(tool.shape);
+    std::shared_ptr<const DoneCut> cut;
     try {
-      kernel::Cut(cut, CompoundOf(reached), all);
+      cut = CutOnce(reached, faceOf, gap);
     } catch (const KernelFailure&) {
       if (EditEffort::IsSpent()) throw;
       return false;
     }
     CutPieces made{{}, {}, {}, gap};
-    for (TopExp_Explorer solid(cut.Shape(), TopAbs_SOLID); solid.More(); solid.Next()) {
-      made.solids.push_back(solid.Current());
+    const auto ownOf = [&](const TopoDS_Shape& solid) {  // one that was not cut is the one that was given this time
+      const auto same = std::ranges::find_if(cut->solids, [&](const auto& given) { return given.IsSame(solid); });
+      return same == cut->solids.end() ? solid : reached[same - cut->solids.begin()];
+    };
+    for (TopExp_Explorer solid(cut->shape, TopAbs_SOLID); solid.More(); solid.Next()) {
+      made.solids.push_back(ownOf(solid.Current()));
       made.sizes.push_back(MeasureVolume(solid.Current()).amount);
     }
-    if (!StaysWhole(cut, leftOut)) return false;
+    if (!StaysWhole(*cut->history, leftOut)) return false;
     for (size_t i = 0; i < solids.size(); ++i)
       if (!isReached[i]) made.solids.push_back(solids[i]), made.sizes.push_back(sizes[i]);
     const double size = SumOf(sizes);
     if (std::abs(SumOf(made.sizes) - size) > Tolerable * size) return false;
     const auto imagesOf = [&](const TopoDS_Shape& shape) {
-      TopTools_ListOfShape images = cut.Modified(shape);
+      TopTools_ListOfShape images = cut->history->Modified(shape);
       if (images.IsEmpty()) images.Append(shape);
       return images;
     };
     TopTools_DataMapOfShapeInteger cellOf, numbers;  // by solid and by face
-    for (size_t i = 0; i < solids.size(); ++i)
-      for (const TopoDS_Shape& image : imagesOf(solids[i])) cellOf.Bind(image, cells[i]);
+    for (size_t i = 0, next = 0; i < solids.size(); ++i)
+      for (const TopoDS_Shape& image : imagesOf(isReached[i] ? cut->solids[next++] : solids[i]))
+        cellOf.Bind(ownOf(image), cells[i]);
     for (const TopoDS_Shape& solid : made.solids) made.cells.push_back(cellOf.IsBound(solid) ? cellOf.Find(solid) : -1);
-    for (const std::vector<Face>& before : {faces, tools})
+    std::vector<Face> walls = tools;
+    for (size_t i = 0; i < walls.size(); ++i) walls[i].shape = cut->tools[i];
+    for (const std::vector<Face>& before : {faces, walls})
       for (const auto& [shape, origin, isNew, isWholePlane] : before)
         for (const TopoDS_Shape& image : imagesOf(shape))
           if (!numbers.IsBound(image))

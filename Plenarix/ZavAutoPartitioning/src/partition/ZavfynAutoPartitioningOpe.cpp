@@ -8,6 +8,7 @@
 #include "MeasuredOnce.h"
 #include "OperatorIdentifiers.h"
 #include "RecordPart.h"
+#include "WorkOnce.h"
 #include "ZavBodyChecker.h"
 #include "ZavHoxDiagnosis.h"
 #include "ZavHoxIsUnderXJW.h"
@@ -135,6 +136,7 @@ int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   constexpr double Endless = 1e6;
   const EditEffort whole(Endless);  // counts from nothing, so that the same solid is always cut alike
   const MeasuredOnce faces;
+  const WorkOnce cuts;
   ZavPersistentBody& given = WithPolesAside(moved ? *moved : *GetInputPersistentBody());
   ZavListPtrZavCell toCut = &given == GetInputPersistentBody() ? toPartition : GetMovedVolumes(given);
   ZavPersistentBody& body = WithThreadsApart(given, toCut);
