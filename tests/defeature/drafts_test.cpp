@@ -63,6 +63,16 @@ TEST_F(Defeature, DraftsTurnAboutTheLineWhereTheMouldParts) {
   }
 }
 
+// Seen across one of its sides, the top and the bottom lean, and are larger than all sides together.
+TEST_F(Defeature, ABossOnAPlateDoesNotHideWhereItWasPulled) {
+  options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);
+  ZavBody* upright = Drafted(Block(60, 40, 8), {30, 40, 4}, 10, {0, 20, 4});  // narrower towards one end
+  ZavBody* plate = upright;
+  for (const ZavMathPoint& side : {ZavMathPoint{0, 20, 4}, {60, 20, 4}, {30, 0, 4}, {30, 40, 4}})
+    plate = Drafted(plate, side, 5, {30, 20, 0});
+  ExpectResult(*Create(Joined(plate, Block({20, 15, 8}, {30, 25, 13}))), Volume(upright) + 500, 11);
+}
+
 // The round uprights of a moulded block are cones.
 TEST_F(Defeature, LeaningRoundsGetUprightWithTheirDraftUnderARoundedRim) {
   options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);

@@ -170,7 +170,7 @@ std::vector<TopoDS_Face> FacesAskew(const std::vector<DraftedWalls>& drafts, con
         const auto [low, high] = CornerReach(face, pull);
         walls.push_back({face, OutwardNormal(face, gp_Pnt2d(0, 0)), low, high});
       }
-  std::vector<TopoDS_Face> askew;
+  std::vector<gp_Dir> askew;
   for (const FlatWall& wall : walls)
     if (std::ranges::any_of(walls, [&](const FlatWall& other) {
           const double common = std::min(wall.high, other.high) - std::max(wall.low, other.low);
@@ -179,8 +179,12 @@ std::vector<TopoDS_Face> FacesAskew(const std::vector<DraftedWalls>& drafts, con
                  !AreSidesOfWall(wall.face, other.face) && !IsOtherBetween(walls, wall, other) &&
                  !IsOtherBetween(walls, other, wall);
         }))
-      askew.push_back(wall.face);
-  return askew;
+      askew.push_back(wall.normal);
+  std::vector<TopoDS_Face> faces;  // with the others that are parallel to them, as a plate's top below that of a boss
+  for (const FlatWall& wall : walls)
+    if (std::ranges::any_of(askew, [&](const gp_Dir& each) { return each.IsParallel(wall.normal, SameAngle); }))
+      faces.push_back(wall.face);
+  return faces;
 }
 
 // The area of those that go around something, also where rounds stand between them.
