@@ -78,6 +78,7 @@ class ZavfynSweepableElementsSawyerImpl : public ZavfynAnalysisImpl {
   ZavCell* _Volume = nullptr;                              // in the partition
   std::set<std::pair<const ZavBody*, bool>> _Refused;      // cutters of this run, and whether they might leave wedges
   std::string _Reason;                                     // why the last cut was refused
+  int _NbSounder = 0;                                      // cuts without walls of the one before, within each other
 };
 
 // In a debug graph.
@@ -316,10 +317,15 @@ bool ZavfynSweepableElementsSawyerImpl::Cut(ZavBody* cutter, const std::string& 
 // A plan does without the walls that are unsound: what they part is for further ones.
 bool ZavfynSweepableElementsSawyerImpl::CutSoundly(const ZavBody& unsound, const ZavListPtrZavCell& pieces,
                                                    const std::string& name) {
+  // With all volumes at once, each further cut can take seconds, and often leaves just one wall out.
+  const int mostTimes = planScope.kind == ZavSweepPlanScope::Partition ? 1 : 8;
+  if (_NbSounder >= mostTimes) return false;
   const ZavListPtrZavFace walls = ZavFindSoundWalls(*partition->GetBody(), unsound, pieces);
   if (walls.IsEmpty()) return false;
   ZavBody* skin = ZavfynBodyUtil::CreateBodyByExtract(walls, &unsound);
+  ++_NbSounder;
   const bool works = Cut(skin, name);
+  --_NbSounder;
   GetFactory()->Remove(skin);
   return works;
 }
