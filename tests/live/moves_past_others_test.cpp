@@ -166,6 +166,18 @@ TEST_F(MovedFaces, ASideGetsPastABoreThatOpensIntoATunnel) {
   }
 }
 
+// The groove lies open in the side and in a pocket behind it: nothing sticks out of the side once that is past it.
+TEST_F(MovedFaces, ASideGetsPastAGrooveThatAPocketOpensInto) {
+  const auto grooved = [&](double length) {
+    ZavBody* block = scene.Cut(scene.Block(length, 40, 20), scene.Block({48, 17, 11}, {61, 26, 15}));
+    const gp_Ax2 along({59, -1, 10}, gp::DY());
+    return scene.Cut(block, ZavBodyOf(scene.factory, BRepPrimAPI_MakeCylinder(along, 2, 42).Shape()));
+  };
+  const auto op = Move(grooved(60), {{60, 20, 4}, {60, 5, 18}}, By(-10, 0));
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(grooved(50)), FaceCount(grooved(50))));
+}
+
 // It closes the slot across the shaft and leaves no crack around that.
 TEST_F(MovedFaces, ACollarSlidesOverASlot) {
   const auto shaft = [&](double collar) {

@@ -376,6 +376,22 @@ std::optional<SweptPrism> CutFromOutside(FaceChanges& changes, int index, const 
   return cut;
 }
 
+// Whether all that reaches above where a side gets to is flat, runs along its way or is the wall of a hole: then it
+// goes with the side, whatever holes lie open in that.
+bool HasOnlyHolesAbove(const FaceChanges& changes, int side, const gp_Vec& way) {
+  const gp_Vec outwards = -way.Normalized();
+  const double aim = CornerReach(changes.graph.Face(side), outwards).second - way.Magnitude();
+  for (int index = 0; index < changes.graph.NbFaces(); ++index) {
+    const TopoDS_Face& face = changes.graph.Face(index);
+    if (IsFlat(face) || CornerReach(face, outwards).second < aim + LengthTolerance) continue;
+    const SurfaceForm form = FormOf(face);
+    if (form.kind != SurfaceKind::Cylinder ||
+        (!form.frame.Direction().IsParallel(outwards, SameDirection) && BulgesOut(face)))
+      return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 std::vector<SweptPrism> SweptPrisms(FaceChanges& changes, const TopoDS_Shape& solid) {
@@ -390,9 +406,10 @@ std::vector<SweptPrism> SweptPrisms(FaceChanges& changes, const TopoDS_Shape& so
     const TopoDS_Face filled = FilledFace(changes, index, ends);
     const TopoDS_Face& face = changes.graph.Face(index);
     const gp_Vec way = change.motion->TranslationPart();
-    std::optional<SweptPrism> prism = filled.IsNull()
-                                          ? CutFromOutside(changes, index, solid)
-                                          : std::optional(PrismOver(changes.graph, face, filled, ends, way, solid));
+    std::optional<SweptPrism> prism;
+    if (filled.IsNull() || (!ends.empty() && HasOnlyHolesAbove(changes, index, way)))
+      prism = CutFromOutside(changes, index, solid);
+    if (!prism && !filled.IsNull()) prism = PrismOver(changes.graph, face, filled, ends, way, solid);
     if (!prism) prism = SpaceBetweenWalls(changes, index, solid);
     if (!prism) return {};
     prisms.emplace_back(way.Dot(gp_Vec(MeasureArea(face).centre.XYZ())), *prism);
