@@ -27,6 +27,8 @@ namespace {
 constexpr double MostSeconds = 3;              // to find the tree
 constexpr double MostSecondsToGive = 3.5;      // until the end, when what is left goes into building the tree
 constexpr double LeastSecondsToFinish = 0.5;   // it, also where the search has used up all, or more
+constexpr double LeastSecondsToBuild = 1;      // a fair tree: without what is not built yet, the rest would be far off
+constexpr double Fair = 0.1;                   // part of the volume
 constexpr double MostSecondsForStack = 3;      // to take it as a stack of layers
 constexpr double MostSecondsForRelief = 4.5;   // or as it looks along one direction
 constexpr double MostSecondsForLastWay = 2.5;  // the same for small solids, after all else
@@ -129,7 +131,9 @@ int ZavHoxRefeatureImpl::RunOperator() {
   restart(std::max(forPieces, toGive - EditEffort::Worked() - LeastSecondsToFinish));
   for (int i = 0; i < MostDifferences && !IsExact(_Outcome) && AddDifferences(); ++i) continue;
   if (!isLarge && !IsExact(_Outcome)) restart(MostSecondsForLastWay), TakeRelief();
-  restart(std::max(toGive - EditEffort::Worked(), LeastSecondsToFinish));
+  const bool isBuilt = _Outcome.rebuilt && _Outcome.rebuilt->IsComplete();
+  const double least = isBuilt || RoughErrorOf(_Outcome) > Fair ? LeastSecondsToFinish : LeastSecondsToBuild;
+  restart(std::max(toGive - EditEffort::Worked(), least));
   FinishTree();
   CheckCoverage();
   NameGivenFaces();
