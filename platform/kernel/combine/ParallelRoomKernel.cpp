@@ -57,7 +57,7 @@ class Cells {
 Cells::Cells(const TopoDS_Shape& solid, const ParallelFaces& parallels, double depth)
     : _Parallels(parallels), _Depth(depth), _Walls(parallels.Walls()), _Solid(solid) {
   constexpr double SECONDS = 6;
-  constexpr double SINGLE = 0.25;  // a step with single faces, as part of one with bodies
+  constexpr double SINGLE = 0.25;  // a step with single faces, unless they are free forms, as part of one with bodies
   constexpr int MANY = 40;         // faces; fewer are soon cut
   std::optional<SwallowedParallels> swallowed;
   if (parallels.Solid().NbFaces() > MANY) swallowed.emplace(solid, parallels, depth);
@@ -74,7 +74,9 @@ Cells::Cells(const TopoDS_Shape& solid, const ParallelFaces& parallels, double d
   crossings.SetNonDestructive(true);
   crossings.SetFuzzyValue(EXACT);
   const BordersOnPlanes stored({_Maker.Arguments().begin(), _Maker.Arguments().end()});
-  const Handle(Patience) patience = new Patience(SECONDS, SINGLE * CostOfStep(_Maker.Arguments()));
+  const auto isFree = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Free; };
+  const double share = std::ranges::any_of(parallels.Walls(), isFree) ? 1 : SINGLE;
+  const Handle(Patience) patience = new Patience(SECONDS, share * CostOfStep(_Maker.Arguments()));
   Message_ProgressScope steps(patience->Start(), nullptr, 2);
   crossings.Perform(steps.Next());
   if (!crossings.HasErrors()) _Maker.PerformWithFiller(crossings, steps.Next());
