@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <vector>
 
 #include "DefeatureRuns.h"
@@ -41,6 +42,26 @@ TEST_F(Defeature, AFilterForDraftsMeansADirectionThatTheSolidHas) {
   const auto op = Create(Joined(Block(100, 60, 40), pad));
   op->AppendSelectionFilter(filter.get());
   ExpectResult(*op, 240500, 11);
+}
+
+// Its sides are the largest faces: what may be pulled up and down is still not pulled across them.
+// It stays as wide as its rim.
+TEST_F(Defeature, AShallowCupThatMayBePulledBothWaysGetsUpright) {
+  options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);
+  const auto leaning = [&](const ZavMathPoint& from, const ZavMathPoint& to) {
+    ZavBody* box = Block(from, to);
+    const ZavMathPoint middle(40, 25, from.GetZ());
+    for (const ZavMathPoint& side :
+         {ZavMathPoint(from.GetX(), 25, 15), {to.GetX(), 25, 15}, {40, from.GetY(), 15}, {40, to.GetY(), 15}})
+      box = Drafted(box, side, -1.7, middle);
+    return box;
+  };
+  const auto filter = ZavCreateDefeatureDraftSelectionFilter();
+  filter->SetPullingDirection({0, 0, 1}, 180);
+  const auto op = Create(Cut(leaning({0, 0, 0}, {80, 50, 30}), leaning({3, 3, 3}, {77, 47, 30})));
+  op->AppendSelectionFilter(filter.get());
+  const double lean = 2 * std::tan(1.7 * ZavDegreeToRadian), rim = 30 * lean, bore = 27 * lean;  // both sides together
+  ExpectResult(*op, (80 + rim) * (50 + rim) * 30 - (74 + bore) * (44 + bore) * 27, 11);
 }
 
 // Where a mould parts in the middle of the sides, and of a hole. About their own ends, the halves would not meet again.

@@ -345,6 +345,7 @@ gp_Dir PullMeant(const FaceGraph& graph, const gp_Dir& given, double within) {
       if (direction.IsParallel(pull, SameAngle) || direction.IsNormal(pull, SameAngle)) area += weight;
     return area;
   };
+  within = std::min(within, std::numbers::pi - within);  // what may be pulled both ways is still pulled along it
   gp_Dir meant = given;
   double most = fitOf(given);
   for (const WeighedDirection& each : own) {
