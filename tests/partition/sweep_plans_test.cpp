@@ -349,13 +349,6 @@ TEST(CornerWallsOf, ASolidWithThreeEdgesInEachCornerLeaveBlocksThatAllSweep) {
   EXPECT_TRUE(FindCornerWalls(pyramid).empty());
 }
 
-TEST(SweepPlanOf, ACornerThatWasCutOffABlockGoesBackToIt) {
-  const CutSolid cut = CutApart(BRepPrimAPI_MakeBox(30, 20, 10).Solid(), {PlaneAt({24, 20, 10}, gp_Dir(1, 2, 3))});
-  ASSERT_EQ(cut.pieces.size(), 2u);
-  EXPECT_EQ(VolumeMerge(SweepCells(cut.pieces)).FindUnswept().size(), 1u);
-  EXPECT_EQ(FindNeedlessWalls(cut.pieces).size(), 1u);
-}
-
 // Most pins ask for the floor that they stand on, but a cut there leaves all of them together. What is too much for one
 // plan is better parted between them.
 TEST(SweepPlanOf, ALongPlateWithManyPinsBeginsWithTheFloorOrIsHalved) {

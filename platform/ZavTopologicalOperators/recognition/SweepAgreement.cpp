@@ -1,7 +1,6 @@
 #include "SweepAgreement.h"
 
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <set>
 
 #include "CompoundKernel.h"
@@ -157,19 +156,6 @@ class Improvement {
 
 SweepPlan ImproveSweeps(const std::vector<TopoDS_Shape>& volumes, double enough) {
   return Improvement(volumes, enough).Find();
-}
-
-std::vector<TopoDS_Face> FindNeedlessWalls(const std::vector<TopoDS_Shape>& volumes) {
-  constexpr double Enough = 20000;  // outlines, which cost little
-  const SweepCells cells(volumes);
-  VolumeMerge merged(cells);
-  merged.Merge(Enough);
-  const std::vector<int> ownerOf = merged.VolumesWith({});
-  std::vector<TopoDS_Face> walls;
-  for (size_t face = 0; face < cells.Net().faces.size(); ++face)
-    if (const auto& [first, second] = cells.Net().faces[face].cells; second >= 0 && ownerOf[first] == ownerOf[second])
-      walls.push_back(TopoDS::Face(cells.Net().faceShapes(static_cast<int>(face) + 1)));
-  return walls;
 }
 
 }  // namespace kernel

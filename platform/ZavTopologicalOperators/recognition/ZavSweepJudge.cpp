@@ -99,18 +99,6 @@ ZavSweepPlan ZavImproveSweeps(const ZavBody& partition, double enough) {
   return plan;
 }
 
-ZavListPtrZavFace ZavFindNeedlessWalls(const ZavBody& partition) {
-  ZavListPtrZavFace walls;
-  try {
-    Guarded("the partition cannot be judged", {ZavShapeOf(partition)}, [&] {
-      for (const TopoDS_Face& wall : FindNeedlessWalls(CellListOf(ZavShapeOf(partition), TopAbs_SOLID)))
-        walls.Append(FaceFor(*partition.GetFactory(), wall));
-    });
-  } catch (const KernelFailure&) {  // all stay
-  }
-  return walls;
-}
-
 ZavListPtrZavFace ZavFindSoundWalls(const ZavBody& before, const ZavBody& cut, const ZavListPtrZavCell& pieces) {
   std::vector<TopoDS_Shape> solids;
   for (const ZavCell* piece : pieces) solids.push_back(ZavShapeOf(*piece));

@@ -43,8 +43,6 @@ ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbou
                            double enough, const ZavSweepPlanScope& scope);
 // More walls for all volumes of a partition, so that these agree on their ways.
 ZavSweepPlan ZavImproveSweeps(const ZavBody& partition, double enough);
-// Between volumes that can be swept as one.
-ZavListPtrZavFace ZavFindNeedlessWalls(const ZavBody& partition);
 
 // The walls between the pieces that an unsound cut left of a volume, without those that have to go for the others to be
 // sound.

@@ -62,8 +62,6 @@ class ZavfynBodyPartitionAdvancedTree {
   // All volumes at once, so that those agree on their ways that could be swept but for their neighbours. False where no
   // plan does that, or some are not to be cut.
   bool LetAllAgree();
-  // Volumes that can be swept as one, though some of them cannot alone. False when there are none.
-  bool JoinWhatSweepsAsOne();
   int GetStep() const { return static_cast<int>(_Steps.size()) - 1; }
   ZavPersistentBody* GetGlobalBody(int step) const {
     return _Steps[step];
@@ -110,7 +108,6 @@ class ZavfynBodyPartitionAdvancedTree {
   ZavFaceHashTable FindGivenWalls() const;
   bool Join(const ZavFaceHashTable& toKeep);
   bool JoinSome(const std::vector<const Node*>& parts);
-  bool JoinAcross(const ZavListPtrZavFace& between);
   bool AddJoined(ZavPersistentBody* merged);
   void TakeBack(int step);  // where nothing was judged since
   ZavListPtrZavFace FindNeededWalls(const std::vector<Node*>& parts);

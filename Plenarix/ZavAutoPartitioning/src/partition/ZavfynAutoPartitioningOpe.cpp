@@ -104,7 +104,7 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
   void CutRest(Partition& partition, CutOne cutOne);
   void CutLargest(Partition& partition);
   static void Judge(Partition& partition);
-  static bool TryStep(Partition& partition, bool (Tree::*step)());
+  static bool LetAllAgree(Partition& partition);
   class BestWay;
   Partition CutInTheBestWay(ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
   Partition CutUnlessStopped(ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
@@ -364,8 +364,7 @@ class ZavfynAutoPartitioningImpl::BestWay {
     bool doMoreAgree = GetSwept() > Much;
     for (int time = 0; time < MostTimes && doMoreAgree && !_Best.HasNoRest(); ++time) {
       LeaveAtLeast(EffortToAgree);
-      const bool isJoined = TryStep(_Best, &Tree::JoinWhatSweepsAsOne);
-      doMoreAgree = (!_Best.HasNoRest() && TryStep(_Best, &Tree::LetAllAgree)) || isJoined;
+      doMoreAgree = LetAllAgree(_Best);
     }
     if (_Best.tree->GetStep() == before) return;
     _Best.isMerged = MergeSoundly(*_Best.tree);
@@ -394,17 +393,14 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
   return makesOnePartition ? CutByRules(body, toCut, EnoughEffort) : BestWay(*this, body, toCut).Find();
 }
 
-// Volumes that were planned one after the other leave some that fit none of their neighbours. What is done about them
-// stays when it makes the partition better.
-bool ZavfynAutoPartitioningImpl::TryStep(Partition& partition, bool (Tree::*step)()) {
+// Volumes that were planned one after the other leave some that fit none of their neighbours.
+bool ZavfynAutoPartitioningImpl::LetAllAgree(Partition& partition) {
   Tree& tree = *partition.tree;
   const int before = tree.GetStep();
   const double worth = partition.GetWorth();
-  const ZavBody* apart = tree.GetLatestGlobalBody()->GetBody();
-  if (!(tree.*step)()) return false;
+  if (!tree.LetAllAgree()) return false;
   Judge(partition);
-  if (partition.GetWorth() > worth && ZavBodyChecker::IsValid(tree.GetLatestGlobalBody()->GetBody(), apart))
-    return true;
+  if (partition.GetWorth() > worth) return true;
   tree.RollBack(before);
   Judge(partition);
   return false;

@@ -9,7 +9,6 @@
 #include "ZavJexVolumeMergerOpe.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeUtilities.h"
-#include "ZavSweepJudge.h"
 #include "ZavfynAPAutoMergerOpe.h"
 #include "ZavfynAPSweepDirectionQualityData.h"
 #include "ZavfynBodyUtil.h"
@@ -385,22 +384,12 @@ bool Tree::Join(const ZavFaceHashTable& toKeep) {
   return AddJoined(merger->GetResultPersistentBody());
 }
 
-bool Tree::JoinWhatSweepsAsOne() {
-  if (!FindGivenWalls().IsEmpty() || std::ranges::any_of(GetLeaves(), &Node::isFrozen)) return false;
-  const ZavListPtrZavFace walls = ZavFindNeedlessWalls(*GetLatestGlobalBody()->GetBody());
-  return !walls.IsEmpty() && JoinAcross(walls);
-}
-
 bool Tree::JoinSome(const std::vector<const Node*>& parts) {
   ZavFaceHashTable known;
   ZavListPtrZavFace between;
   for (const Node* part : parts)
     for (ZavFace* face : GetFacesOf(*part))
       if (!known.Insert(face)) between.Append(face);
-  return JoinAcross(between);
-}
-
-bool Tree::JoinAcross(const ZavListPtrZavFace& between) {
   const ZavTopData data(_Run.GetSoftwareConfiguration());
   const auto merger = ZavCreateJexVolumeMergerOpe(_Run.GetFactory(), &data, GetLatestGlobalBody()->GetBody(), between);
   return AddJoined(_Run.GetPersistentCellInfra()->RunTopOperator(merger.get(), {GetLatestGlobalBody()},
