@@ -339,7 +339,7 @@ class Exact : ExactCrossings, public Builder {
   void Build(const Message_ProgressRange& range) override {
     Message_ProgressScope steps(range, nullptr, 2);
     TopTools_ListOfShape all = this->Arguments();
-    if constexpr (requires { this->Tools(); })
+    if constexpr (std::derived_from<Builder, BRepAlgoAPI_BooleanOperation>)
       for (const TopoDS_Shape& tool : this->Tools()) all.Append(tool);
     search.SetArguments(all);
     search.SetNonDestructive(this->NonDestructive());
@@ -445,9 +445,8 @@ KernelResult CutBySkin(const TopoDS_Shape& solids, const TopoDS_Shape& skin) {
     const TopTools_ListOfShape tools = isSkin ? SheetsOf(skin)  // parts of a single one would not cut each other
                                               : ListOf({skin});
     const auto crossings = isSkin && tools.Extent() == 1 ? CrossingsOf(solids, tools.First()) : nullptr;
-    const std::unique_ptr<BRepAlgoAPI_Splitter> algorithm = crossings
-                                                                ? std::make_unique<BRepAlgoAPI_Splitter>(*crossings)
-                                                                : std::make_unique<Exact<BRepAlgoAPI_Splitter>>();
+    const auto algorithm =
+        crossings ? std::make_unique<BRepAlgoAPI_Splitter>(*crossings) : std::make_unique<BRepAlgoAPI_Splitter>();
     algorithm->SetArguments(ListOf({solids}));
     algorithm->SetTools(tools);
     const KernelResult pieces = Combined(*algorithm, {solids, skin}, false);

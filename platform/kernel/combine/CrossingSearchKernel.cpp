@@ -176,22 +176,7 @@ void RenewRoughCurves(BOPDS_DS& found) {
   }
 }
 
-// Leaves pairs out of what a search is going to compare.
-template <class IsLeftOut>
-void LeaveOut(BOPDS_PIterator& pairs, IsLeftOut isLeftOut) {
-  if (!pairs) return;
-  const BOPDS_PIterator all = pairs;
-  pairs = new OtherPairs(*all, isLeftOut);
-  delete all;
-}
-
 }  // namespace
-
-void ExactSearch::Init(const Message_ProgressRange& range) {
-  BOPAlgo_PaveFiller::Init(range);
-  EdgeClearance clearance;
-  LeaveOut(myIterator, [&](const auto& a, const auto& b) { return clearance.MeetInCorners(a, b); });
-}
 
 void ExactSearch::PerformFF(const Message_ProgressRange& range) {
   BOPAlgo_PaveFiller::PerformFF(range);
@@ -201,8 +186,12 @@ void ExactSearch::PerformFF(const Message_ProgressRange& range) {
 
 void CrossingSearch::Init(const Message_ProgressRange& range) {
   BOPAlgo_PaveFiller::Init(range);
+  if (!myIterator) return;
+  const BOPDS_PIterator all = myIterator;
   EdgeClearance clearance;
-  LeaveOut(myIterator, [&](const auto& a, const auto& b) { return clearance.MeetInCorners(a, b) || _IsKnown(a, b); });
+  myIterator = new OtherPairs(
+      *all, [&](const auto& a, const auto& b) { return clearance.MeetInCorners(a, b) || _IsKnown(a, b); });
+  delete all;
 }
 
 void CrossingSearch::PerformEF(const Message_ProgressRange& range) {

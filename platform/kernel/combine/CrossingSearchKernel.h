@@ -6,10 +6,8 @@
 
 inline namespace kernel {
 
-// The kernel's own search, with exact curves between round surfaces. Edges and faces that are soon known to lie apart
-// are left out: beside free forms these would take it most of the time.
+// The kernel's own search, with exact curves between round surfaces.
 class ExactSearch : public BOPAlgo_PaveFiller {
-  void Init(const Message_ProgressRange& range) override;
   void PerformFF(const Message_ProgressRange& range) override;
 };
 
