@@ -43,7 +43,7 @@ static std::optional<ZavMathVector> GetDirection(ZavCell& cell) {
   return {};
 }
 
-static constexpr double Most = 0.1;  // radians apart
+static constexpr double MostApart = 0.1;  // radians, of what runs alike
 
 // On which side of a cell the solid lies: the rim of a step and its foot run alike.
 struct Stance {
@@ -65,7 +65,7 @@ struct Stance {
   bool IsLike(const Stance& other) const {
     return convexity == other.convexity && std::ranges::all_of(outwards, [&](const ZavMathVector& own) {
              return std::ranges::any_of(other.outwards, [&](const ZavMathVector& its) {
-               return its.Dot(own) > 0 && its.IsParallel(own, Most);
+               return its.Dot(own) > 0 && its.IsParallel(own, MostApart);
              });
            });
   }
@@ -78,7 +78,7 @@ static ZavListPtrZavCell GetParallel(ZavCell& cell, const ZavListPtrZavCell& can
   ZavListPtrZavCell parallel;
   for (ZavCell* candidate : candidates)
     if (const auto other = GetDirection(*candidate);
-        direction ? other && other->IsParallel(*direction, Most) : !other.has_value())
+        direction ? other && other->IsParallel(*direction, MostApart) : !other.has_value())
       parallel.Append(candidate);
   return parallel;
 }

@@ -125,13 +125,7 @@ TopoDS_Edge ArcBetween(const TopoDS_Face& face, const gp_Pnt& centre, double rad
     if (!point) throw KernelFailure("there is no arc on this surface", {face});
     return *point;
   });
-  const BRep_Builder builder;
-  TopoDS_Edge edge;
-  builder.MakeEdge(edge, arc.curve, VertexSize);
-  builder.Add(edge, from.Oriented(TopAbs_FORWARD));
-  builder.Add(edge, to.Oriented(TopAbs_REVERSED));
-  builder.Range(edge, arc.first, arc.last);
-  return edge;
+  return EdgeAlong(arc, from, to, VertexSize);
 }
 
 // The edges between faces that end beside a corner, where its two border edges do.

@@ -392,60 +392,7 @@ bool HasOnlyHolesAbove(const FaceChanges& changes, int side, const gp_Vec& way) 
   return true;
 }
 
-}  // namespace
-
-std::vector<SweptPrism> SweptPrisms(FaceChanges& changes, const TopoDS_Shape& solid) {
-  std::vector<std::pair<double, SweptPrism>> prisms;  // by how far ahead the face is
-  for (const auto& [index, change] : changes.All()) {
-    if (!change.motion) return {};
-    if (!changes.IsFlat(index)) {
-      if (!RunsAlong(changes.OldSheetOf(index), *change.motion)) return {};
-      continue;  // a hole in the way of its own wall only gets longer or shorter
-    }
-    const std::map<int, RoundEnd> ends = RoundEndsOf(changes, index, solid);
-    const TopoDS_Face filled = FilledFace(changes, index, ends);
-    const TopoDS_Face& face = changes.graph.Face(index);
-    const gp_Vec way = change.motion->TranslationPart();
-    std::optional<SweptPrism> prism;
-    if (filled.IsNull() || (!ends.empty() && HasOnlyHolesAbove(changes, index, way)))
-      prism = CutFromOutside(changes, index, solid);
-    if (!prism && !filled.IsNull()) prism = PrismOver(changes.graph, face, filled, ends, way, solid);
-    if (!prism) prism = SpaceBetweenWalls(changes, index, solid);
-    if (!prism) return {};
-    prisms.emplace_back(way.Dot(gp_Vec(MeasureArea(face).centre.XYZ())), *prism);
-  }
-  std::ranges::stable_sort(prisms, [](const auto& a, const auto& b) { return a.first > b.first; });
-  std::vector<SweptPrism> sorted;
-  for (auto& [ahead, prism] : prisms) sorted.push_back(std::move(prism));
-  return sorted;
-}
-
-void SparePassed(std::vector<SweptPrism>& prisms, const TopoDS_Shape& solid) {
-  const auto isEmpty = [](const TopoDS_Shape& shape) { return !TopExp_Explorer(shape, TopAbs_SOLID).More(); };
-  const std::vector<SweptPrism> whole = prisms;
-  for (size_t i = 1; i < prisms.size(); i++)
-    for (size_t before = 0; before < i; before++) {
-      SweptPrism& prism = prisms[i];
-      const BooleanKind kind = prism.space.kind;
-      if (whole[before].space.kind == kind) continue;
-      const TopoDS_Shape both =
-          Boolean(BooleanKind::Intersection, whole[i].space.region, whole[before].space.region).shape;
-      if (isEmpty(both)) continue;
-      const bool fills = kind == BooleanKind::Union;
-      const TopoDS_Shape passed =
-          Boolean(fills ? BooleanKind::Difference : BooleanKind::Intersection, both, solid).shape;
-      if (isEmpty(passed)) continue;
-      const KernelResult rest = Boolean(BooleanKind::Difference, prism.space.region, passed);
-      prism.space.region = rest.shape;
-      TopTools_DataMapOfShapeShape next;
-      for (TopTools_DataMapOfShapeShape::Iterator it(prism.next); it.More(); it.Next())
-        if (const auto images = ImagesOf(std::vector<TopoDS_Shape>{it.Value()}, *rest.history); images.size() == 1)
-          next.Bind(it.Key(), images.front());
-      prism.next = next;
-    }
-}
-
-namespace {
+// ---- Layers between walls
 
 // With room on all sides.
 struct Layer {
@@ -532,8 +479,9 @@ bool RunsOutPastRound(FaceChanges& changes, int face, const Layer& layer, SolidL
   });
 }
 
-}  // namespace
-
+// The layer between the old and the new plane of a face and its continuations, as far as the surfaces of their
+// neighbours go on to bound it. It gets wider and narrower with these and needs none of them to be there at its other
+// end, as where a face gets past a small step. Nothing where a neighbour has no such surface, or the layer no end.
 std::optional<SweptPrism> SpaceBetweenWalls(FaceChanges& changes, int index, const TopoDS_Shape& solid) {
   constexpr size_t MOST = 20;  // walls: all of them are cut by each other
   const TopoDS_Face& face = changes.graph.Face(index);
@@ -571,6 +519,59 @@ std::optional<SweptPrism> SpaceBetweenWalls(FaceChanges& changes, int index, con
   SweptPrism swept{{Join(cells).shape, way > 0 ? BooleanKind::Union : BooleanKind::Difference}, {}, {}};
   for (const auto& [end, point] : layer.LevelsOf(swept.space.region, height)) swept.next.Bind(face, end);
   return swept;
+}
+
+}  // namespace
+
+std::vector<SweptPrism> SweptPrisms(FaceChanges& changes, const TopoDS_Shape& solid) {
+  std::vector<std::pair<double, SweptPrism>> prisms;  // by how far ahead the face is
+  for (const auto& [index, change] : changes.All()) {
+    if (!change.motion) return {};
+    if (!changes.IsFlat(index)) {
+      if (!RunsAlong(changes.OldSheetOf(index), *change.motion)) return {};
+      continue;  // a hole in the way of its own wall only gets longer or shorter
+    }
+    const std::map<int, RoundEnd> ends = RoundEndsOf(changes, index, solid);
+    const TopoDS_Face filled = FilledFace(changes, index, ends);
+    const TopoDS_Face& face = changes.graph.Face(index);
+    const gp_Vec way = change.motion->TranslationPart();
+    std::optional<SweptPrism> prism;
+    if (filled.IsNull() || (!ends.empty() && HasOnlyHolesAbove(changes, index, way)))
+      prism = CutFromOutside(changes, index, solid);
+    if (!prism && !filled.IsNull()) prism = PrismOver(changes.graph, face, filled, ends, way, solid);
+    if (!prism) prism = SpaceBetweenWalls(changes, index, solid);
+    if (!prism) return {};
+    prisms.emplace_back(way.Dot(gp_Vec(MeasureArea(face).centre.XYZ())), *prism);
+  }
+  std::ranges::stable_sort(prisms, [](const auto& a, const auto& b) { return a.first > b.first; });
+  std::vector<SweptPrism> sorted;
+  for (auto& [ahead, prism] : prisms) sorted.push_back(std::move(prism));
+  return sorted;
+}
+
+void SparePassed(std::vector<SweptPrism>& prisms, const TopoDS_Shape& solid) {
+  const auto isEmpty = [](const TopoDS_Shape& shape) { return !TopExp_Explorer(shape, TopAbs_SOLID).More(); };
+  const std::vector<SweptPrism> whole = prisms;
+  for (size_t i = 1; i < prisms.size(); i++)
+    for (size_t before = 0; before < i; before++) {
+      SweptPrism& prism = prisms[i];
+      const BooleanKind kind = prism.space.kind;
+      if (whole[before].space.kind == kind) continue;
+      const TopoDS_Shape both =
+          Boolean(BooleanKind::Intersection, whole[i].space.region, whole[before].space.region).shape;
+      if (isEmpty(both)) continue;
+      const bool fills = kind == BooleanKind::Union;
+      const TopoDS_Shape passed =
+          Boolean(fills ? BooleanKind::Difference : BooleanKind::Intersection, both, solid).shape;
+      if (isEmpty(passed)) continue;
+      const KernelResult rest = Boolean(BooleanKind::Difference, prism.space.region, passed);
+      prism.space.region = rest.shape;
+      TopTools_DataMapOfShapeShape next;
+      for (TopTools_DataMapOfShapeShape::Iterator it(prism.next); it.More(); it.Next())
+        if (const auto images = ImagesOf(std::vector<TopoDS_Shape>{it.Value()}, *rest.history); images.size() == 1)
+          next.Bind(it.Key(), images.front());
+      prism.next = next;
+    }
 }
 
 }  // namespace kernel

@@ -26,9 +26,4 @@ std::vector<SweptPrism> SweptPrisms(FaceChanges& changes, const TopoDS_Shape& so
 // it.
 void SparePassed(std::vector<SweptPrism>& prisms, const TopoDS_Shape& solid);
 
-// The layer between the old and the new plane of a face and its continuations, as far as the surfaces of their
-// neighbours go on to bound it. It gets wider and narrower with these and needs none of them to be there at its other
-// end, as where a face gets past a small step. Nothing where a neighbour has no such surface, or the layer no end.
-std::optional<SweptPrism> SpaceBetweenWalls(FaceChanges& changes, int face, const TopoDS_Shape& solid);
-
 }  // namespace kernel
