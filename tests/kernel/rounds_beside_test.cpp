@@ -16,17 +16,29 @@
 #include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <functional>
 
 #include "BevelledSolids.h"
 #include "BevelsToKeep.h"
 #include "BlendKernel.h"
 #include "CompanionsKernel.h"
 #include "KernelSolids.h"
+#include "MovedSolids.h"
 #include "ReintersectKernel.h"
 
 using namespace kernel_test;
 
 namespace {
+
+// A top moves by these: the solid is as it would be made with that height.
+void ExpectToFollow(const std::function<TopoDS_Shape(double z)>& make, const gp_Pnt& top,
+                    const std::vector<double>& ways, bool knowsBevels = false) {
+  const TopoDS_Shape before = make(top.Z());
+  const std::vector<BevelToKeep> bevels = knowsBevels ? BevelsOf(before) : std::vector<BevelToKeep>();
+  for (const double by : ways)
+    ExpectSame(MoveFaces(before, {FaceAt(before, top)}, Shift(0, 0, by), true, bevels).shape, make(top.Z() + by),
+               std::to_string(by).c_str());
+}
 
 // A free-form patch lies between the rounds of a rim and the one of an upright edge below it.
 TEST(RoundsBesideMovedFaces, TakeTheirCornerPatchAlong) {
@@ -35,13 +47,7 @@ TEST(RoundsBesideMovedFaces, TakeTheirCornerPatchAlong) {
     const TopoDS_Shape rim = Rounded(bevelled, {{20, 0, z}, {0.8, 0.8, z}}, 1.1);
     return Rounded(rim, {{0, 15, z}}, 0.7);
   };
-  const TopoDS_Shape before = make(12);
-  for (const double by : {-0.1, 0.2}) {
-    gp_Trsf way;
-    way.SetTranslation(gp_Vec(0, 0, by));
-    ExpectSame(MoveFaces(before, {FaceAt(before, 20, 15, 12)}, way, true, BevelsOf(before)).shape, make(12 + by),
-               std::to_string(by).c_str());
-  }
+  ExpectToFollow(make, {20, 15, 12}, {-0.1, 0.2}, true);
 }
 
 // A boss stands on one of two rounds that meet in a corner, and has cut its end off. That still belongs to it.
@@ -65,13 +71,7 @@ TEST(RoundsBesideMovedFaces, TakeBothPiecesOfTheirSideAlong) {
     const TopoDS_Shape block = Rounded(Block(40, 20, z), {{20, 0, z}}, 3);
     return ToNormalForm(BRepAlgoAPI_Cut(block, Cylinder({20, 11.5, 4}, 9.5, 50))).shape;
   };
-  const TopoDS_Shape before = make(15);
-  for (const double by : {-0.2, 0.3}) {
-    gp_Trsf way;
-    way.SetTranslation(gp_Vec(0, 0, by));
-    ExpectSame(MoveFaces(before, {FaceAt(before, 5, 10, 15)}, way, true).shape, make(15 + by),
-               std::to_string(by).c_str());
-  }
+  ExpectToFollow(make, {5, 10, 15}, {-0.2, 0.3});
 }
 
 // The ridges of a grip part a side. They are as high as that, and touch the round along its edge.
@@ -109,13 +109,7 @@ TEST(RoundsBesideMovedFaces, TakeTheirEndsAlong) {
                        sharp = BRepPrimAPI_MakeBox(gp_Pnt(40, 0, 0), gp_Pnt(60, 10, z));
     return ToNormalForm(BRepAlgoAPI_Fuse(BRepAlgoAPI_Fuse(round, end.Shape()), sharp)).shape;
   };
-  const TopoDS_Shape before = make(8);
-  for (const double by : {-0.5, 0.5}) {
-    gp_Trsf way;
-    way.SetTranslation(gp_Vec(0, 0, by));
-    ExpectSame(MoveFaces(before, {FaceAt(before, 20, 4, 8)}, way, true).shape, make(8 + by),
-               std::to_string(by).c_str());
-  }
+  ExpectToFollow(make, {20, 4, 8}, {-0.5, 0.5});
 }
 
 // The bevel of a thin plate runs on into a round that leads to the underside: these could go up with the top as one

@@ -98,14 +98,17 @@ TEST_F(RoundsBesideEdits, SwallowAStripThatTheyPass) {
   EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
 }
 
+// A block whose front edge is rounded or bevelled above a rib and a post.
+static ZavBody* AboveRibAndPost(Scene& scene, double height, bool isRound, double size, double rib, double post) {
+  const ZavBody* block = scene.Block(60, 40, height);
+  block = isRound ? scene.Filleted(block, {{30, 0, height}}, size) : scene.Chamfered(block, {{30, 0, height}}, size);
+  return scene.Joined(scene.Joined(block, scene.Block({15, -6, 0}, {19, 4, rib})), scene.Cylinder(40, 0, 4, post));
+}
+
 // A rib and a post end within the height of a round or bevel: that goes up as a whole, and the side goes on behind
 // them.
 TEST_F(RoundsBesideEdits, LeaveNothingBehindAboveARib) {
-  const auto solid = [&](double height, bool isRound) {
-    const ZavBody* block = scene.Block(60, 40, height);
-    block = isRound ? scene.Filleted(block, {{30, 0, height}}, 3) : scene.Chamfered(block, {{30, 0, height}}, 3);
-    return scene.Joined(scene.Joined(block, scene.Block({15, -6, 0}, {19, 4, 11})), scene.Cylinder(40, 0, 4, 10));
-  };
+  const auto solid = [&](double height, bool isRound) { return AboveRibAndPost(scene, height, isRound, 3, 11, 10); };
   for (const bool isRound : {true, false}) {
     const auto move = Move(solid(12, isRound), {30, 20, 12}, Up(4));
     const ZavBody* wanted = solid(16, isRound);
@@ -116,11 +119,7 @@ TEST_F(RoundsBesideEdits, LeaveNothingBehindAboveARib) {
 
 // A rib and a post end below a bevel or round that comes down to them with the top: they go on up to it.
 TEST_F(RoundsBesideEdits, LeaveNoGrooveAboveARib) {
-  const auto solid = [&](double height, bool isRound) {
-    const ZavBody* block = scene.Block(60, 40, height);
-    block = isRound ? scene.Filleted(block, {{30, 0, height}}, 2) : scene.Chamfered(block, {{30, 0, height}}, 2);
-    return scene.Joined(scene.Joined(block, scene.Block({15, -6, 0}, {19, 4, 9})), scene.Cylinder(40, 0, 4, 9));
-  };
+  const auto solid = [&](double height, bool isRound) { return AboveRibAndPost(scene, height, isRound, 2, 9, 9); };
   for (const bool isRound : {true, false})
     for (const double way : {-1.4, -2.1}) {
       const auto move = Move(solid(12, isRound), {30, 20, 12}, Up(way));
