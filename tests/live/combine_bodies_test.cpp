@@ -235,6 +235,11 @@ TEST_F(Combined, AClosedBladeTakesACoreOut) {
     ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
     EXPECT_TRUE(IsSolid(op->GetResult(), volume, count)) << type;
   }
+  ZavBody* beside = scene.Block({200, 0, 0}, {210, 10, 10});
+  ZavBody* two = ZavfynBodyUtil::CreateBodyWithDomains({beside->GetDomain(1), block->GetDomain(1)}, &scene.factory);
+  const auto op = ZavCreateRiloShapeSplitOpe(&scene.factory, &scene.topData, two, blade, ZavDynSplit_BothSides);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_EQ(op->GetResult()->GetNbDomains(), 3);
 }
 
 TEST_F(Combined, ABladeWithoutEffectIsNamed) {

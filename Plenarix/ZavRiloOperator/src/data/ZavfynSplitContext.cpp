@@ -8,6 +8,7 @@
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavRiloSplitUtilities.h"
+#include "ZavfynBodyUtil.h"
 #include "ZavfynFaceUtil.h"
 
 using Context = ZavfynSplitContext;
@@ -69,20 +70,32 @@ static ZavListPtrZavFace FacesOfDomainsWith(const ZavListPtrZavFace& some, const
   return found;
 }
 
-// A closed skin inside a volume crosses none of its faces, and parts it all the same.
-static bool IsClosedInside(const ZavBody& blade, const ZavBody& body) {
+// A closed skin inside a domain crosses none of its faces, and parts it all the same. Appends those of such domains.
+static void AppendFacesAround(const ZavBody& blade, ZavBody& body, ZavListPtrZavFace& cut) {
   ZavListPtrZavEdge border;
   ZavRiloShapeUtilities::GetBorderEdgeList(&blade, border);
   ZavListPtrZavFace faces;
   blade.GetAllFaces(faces);
-  return border.IsEmpty() && !faces.IsEmpty() && body.GetNbCells(3) == 1 && body.Locate(faces[1]->GetInnerPoint()) < 0;
+  const auto holdsBlade = [&](const ZavBody& whole) {
+    return std::ranges::any_of(faces, [&](const ZavFace* face) { return whole.Locate(face->GetInnerPoint()) < 0; });
+  };
+  if (!border.IsEmpty() || !holdsBlade(body)) return;
+  ZavListPtrZavDomain domains;
+  body.GetDomains(3, 3, domains);
+  for (ZavDomain* domain : domains) {
+    ZavListPtrZavFace own;
+    ZavBody* alone = ZavfynBodyUtil::CreateBodyWithDomains({domain}, body.GetFactory());
+    alone->GetAllFaces(own);
+    if (own.Intersection(cut).IsEmpty() && holdsBlade(*alone)) cut.Append(own);
+    body.GetFactory()->Remove(alone);
+  }
 }
 
 ZavListPtrZavFace Input::FindFacesCutIn(ZavPersistentBody* body) {
   ZavPersistentBody* cutter = GetExtrapolatedBlade(body);
   ZavListPtrZavFace cut;
   ZavRiloSplitUtilities::ComputeFacesCutByBlade(cutter, body, _Context, cut);
-  if (cut.IsEmpty() && IsClosedInside(*cutter->GetBody(), *body->GetBody())) body->GetBody()->GetAllFaces(cut);
+  AppendFacesAround(*cutter->GetBody(), *body->GetBody(), cut);
   return cut;
 }
 
