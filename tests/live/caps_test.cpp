@@ -169,6 +169,17 @@ TEST_F(Caps, OfDeepDentsKeepTheRoundOfTheirBorder) {
   EXPECT_NEAR(Volume(round->GetResult()), Volume(scene.Filleted(sharp->GetResult(), {{10, 0, 40}}, 1)), 0.01);
 }
 
+TEST_F(Caps, TakeThePlaceOfTipsWithRoundsAroundThem) {
+  ZavBody* pencil = scene.Joined(rod, scene.Cone(0, 0, 10, 0, 6.5, 40));
+  const auto sharp = On(rod, {0, 0, 40}, 4);
+  ASSERT_EQ(sharp->Run(), 0);
+  for (const double radius : {0.5, 1., 1.8, 2.3}) {
+    SCOPED_TRACE(radius);
+    const ZavBody* wanted = scene.Filleted(sharp->GetResult(), {{10, 0, 40}}, radius);
+    Expect(*On(scene.Filleted(pencil, {{10, 0, 40}}, radius), {0, 0, 46.5}, 4), Volume(wanted), FaceCount(wanted));
+  }
+}
+
 TEST_F(Caps, AreMadeOverEachCircleOfAList) {
   ZavBody* studs = scene.Block(80, 40, 10);
   for (const double x : {20, 55}) studs = scene.Joined(studs, scene.Cylinder(x, 20, 10, x));

@@ -274,7 +274,8 @@ class GapFaces {
       return t && bow.t[0] < *t && *t < bow.t[1] && bow.curve->Value(bow.t[1 - end]).Distance(point) > GapTolerance;
     };
     const auto isBelow = [&](const TopoDS_Edge& edge) {
-      return std::ranges::any_of(EachVertex(edge), [&](const auto& it) { return it.IsSame(corner); }) &&
+      return !BRep_Tool::Degenerated(edge) &&
+             std::ranges::any_of(EachVertex(edge), [&](const auto& it) { return it.IsSame(corner); }) &&
              isInside(BRep_Tool::Pnt(FarEndOf(edge, corner))) && isInside(MiddlePoint(edge));
     };
     const auto isBeside = [&](int face) { return face == bow.faces[0] || face == bow.faces[1]; };
