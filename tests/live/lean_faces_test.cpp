@@ -436,6 +436,21 @@ TEST_F(Drafts, KeepFilletsBesideTheFace) {
 }
 
 // At any angle, whether they are picked with their walls or stand beside them. Those that are none lean.
+// The round comes off for the draft, and that border with it.
+TEST_F(Drafts, HingeOnTheBorderOfARoundFoot) {
+  ZavBody* step = scene.Joined(scene.Block(100, 60, 10), scene.Block(50, 60, 40));
+  step = scene.Filleted(step, {{50, 30, 10}}, 3);
+  const double lean = 10 * ZavDegreeToRadian, turn = std::numbers::pi / 2 - lean;
+  const auto op =
+      ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, step, {FaceAt(step, {50, 30, 30})}, lean);
+  op->SetPullDir({0, 0, 1});
+  op->SetNeutralWire({EdgeNear(step, {50, 30, 13})});
+  op->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  const double round = 9 * (std::tan(turn / 2) - turn / 2);
+  EXPECT_NEAR(Volume(op->GetResult()), 150000 - 60 * std::tan(lean) * (27 * 27 - 3 * 3) / 2 + 60 * round, 0.01);
+}
+
 TEST_F(Drafts, KeepTheRadiusOfUprightRounds) {
   ZavBody* round = scene.Filleted(block, {{0, 0, 20}, {100, 0, 20}, {0, 60, 20}, {100, 60, 20}}, 8);
   const std::unique_ptr<ZavBRepToDRepOperator> described(

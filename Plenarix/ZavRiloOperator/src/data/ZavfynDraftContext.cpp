@@ -1,5 +1,9 @@
 #include "ZavfynDraftContext.h"
 
+#include <algorithm>
+#include <array>
+
+#include "ZavGeoFactory.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentCellInfra.h"
@@ -83,6 +87,18 @@ void Input::ComputeNeutralFaces(ZavPersistentBody* body, ZavListPtrZavFace& face
     if (body->Contains(face)) faces.Append(face);
 }
 
+// The plane across the pulling direction in which edges lie.
+static std::optional<ZavMathPlane> LevelOf(const ZavListPtrZavEdge& edges, const ZavMathDirection& pulling,
+                                           double resolution) {
+  const ZavMathPlane level(edges[1]->GetMiddlePoint(), pulling);
+  const bool isLevel = std::ranges::all_of(edges, [&](const ZavEdge* edge) {
+    return std::ranges::all_of(
+        std::array{edge->GetStartVertex()->GetPoint(), edge->GetMiddlePoint(), edge->GetEndVertex()->GetPoint()},
+        [&](const ZavMathPoint& point) { return level.DistanceTo(point) < resolution; });
+  });
+  return isLevel ? std::optional(level) : std::nullopt;
+}
+
 std::unique_ptr<ZavDynDraftDomain> Input::CreateDynDraftDescription(ZavPersistentBody* body,
                                                                     const ZavListPtrZavPersistentFace* given) const {
   if (!body) return nullptr;
@@ -106,6 +122,8 @@ std::unique_ptr<ZavDynDraftDomain> Input::CreateDynDraftDescription(ZavPersisten
     ZavListPtrZavEdge edges;
     infra->GetListOfPersistentEdgesRepresentation(_PersistentNeutralWire, body, edges);
     domain->neutralBody = domain->ribbon.wire = extract(edges);
+    if (edges.IsEmpty())  // borders of rounds that came off: the walls turn where these began
+      domain->neutralPlane = LevelOf(_Data.neutralWire, _Data.pullingDirection, infra->GetFactory()->GetResolution());
   } else {
     domain->neutralPlane = _Data.neutralPlane;
   }
