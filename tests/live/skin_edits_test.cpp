@@ -272,6 +272,30 @@ TEST_F(SkinEdits, HolesAreFilledWithWhatIsMissingOfTheFacesAround) {
     }
 }
 
+// A round hole in the top and a notch in its edge, where it meets a side. The bodies of all holes come with each.
+TEST_F(SkinEdits, HolesAreFilledBetweenSeveralBodies) {
+  const ZavBody* plate =
+      scene.Cut(scene.Drilled(scene.Block(100, 60, 40), {{25, 30, 5}}), scene.Block({60, -1, 35}, {80, 10, 41}));
+  ZavBody *side = Skin(plate, {{5, 0, 5}}), *top = Skin(plate, {{5, 5, 40}});
+  const auto rimIn = [&](const ZavMathPoint& low, const ZavMathPoint& high) {
+    ZavListPtrZavEdge border, rim;
+    ZavRiloShapeUtilities::GetBorderEdgeList(side, border);
+    ZavRiloShapeUtilities::GetBorderEdgeList(top, border);
+    for (ZavEdge* edge : border)
+      if (ZavMathBox(low, high).IsContaining(edge->GetMiddlePoint())) rim.Append(edge);
+    return rim;
+  };
+  const auto op = ZavCreateRiloShapeFillOpe(factory, data);
+  op->AppendEdgeSet({side, top}, rimIn({15, 20, 39}, {35, 40, 41}), {0, 0});
+  const ZavBody* lid = ResultOf(*op);
+  ASSERT_TRUE(lid);
+  EXPECT_NEAR(Area(lid), 25 * M_PI, 1e-6);
+  op->AppendEdgeSet({side, top}, rimIn({59, -1, 34}, {81, 11, 41}), {0, 0, 0, 0, 0, 0});
+  lid = ResultOf(*op);
+  ASSERT_TRUE(lid);
+  EXPECT_NEAR(Area(lid), 25 * M_PI + 200 + 100, 1e-6);
+}
+
 TEST_F(SkinEdits, FillingsKeepTheCurvatureOfABall) {
   ZavBody* ball = ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(20, -M_PI / 2, M_PI / 3).Solid());
   ZavBody* open = Skin(ball, {{0, 20, 0}, {0, -20, 0}});

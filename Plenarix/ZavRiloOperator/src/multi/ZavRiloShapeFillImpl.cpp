@@ -79,16 +79,21 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
 
 // --- One edit for each hole's bodies ----------------------------------------------------------------------------
 
-// Of each hole one body, the one of the lowest dimension: there the new faces take its place.
+// The body where a hole's new faces take their place: of those that it has a border on, the one of the lowest
+// dimension.
+static ZavBody* PlaceOf(const Impl::Hole& hole) {
+  ZavBody* place = nullptr;
+  for (ZavBody* body : hole.GetData().bodies)
+    if (std::ranges::any_of(hole.GetData().edges, [&](const ZavEdge* edge) { return body->Contains(edge); }) &&
+        (!place || body->GetHighestDimension() < place->GetHighestDimension()))
+      place = body;
+  return place;
+}
+
 void Impl::AddInputBodyFromVariationalImpactList(ZavListPtrZavBody& bodies) const {
-  const auto isLower = [](const ZavBody* a, const ZavBody* b) {
-    return a->GetHighestDimension() < b->GetHighestDimension();
-  };
   bodies.RemoveAll();
-  for (const Hole& hole : _Holes) {
-    const ZavListPtrZavBody& all = hole.GetData().bodies;
-    if (!all.IsEmpty()) bodies.AppendIfAbsent(*std::min_element(all.begin(), all.end(), isLower));
-  }
+  for (const Hole& hole : _Holes)
+    if (ZavBody* place = PlaceOf(hole)) bodies.AppendIfAbsent(place);
 }
 
 std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(ZavPersistentBody* part) {
@@ -100,14 +105,12 @@ void Impl::HandOverOptions(ZavRiloShapeOperator& son) {
   static_cast<ZavRiloShapeSingleFillOpe&>(son).GetImpl()->options = options;
 }
 
-void Impl::HandOver(int i, const ZavListPtrZavCell&, ZavRiloShapeOperator& son) {
-  ZavListPtrZavCell cells;
-  GetInputCells(i, cells);
+void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) {
+  const Hole& hole = *_Holes.At(i);
+  if (!PlaceOf(hole)->Contains(cells[1])) return;  // another hole's place, which has a border on this one, too
   Bodies bodies;
-  for (ZavPersistentBody* body : GetInputPersistentBodies())
-    if (std::any_of(cells.begin(), cells.end(), [&](ZavCell* cell) { return body->GetBody()->Contains(cell); }))
-      bodies.Append(body);
-  static_cast<ZavRiloShapeSingleFillOpe&>(son).GetImpl()->AppendInputData(_Holes.At(i)->GetData(), bodies);
+  for (ZavBody* body : hole.GetData().bodies) bodies.AppendIfAbsent(GetEditedBody(body));
+  static_cast<ZavRiloShapeSingleFillOpe&>(son).GetImpl()->AppendInputData(hole.GetData(), bodies);
 }
 
 // --- Records ----------------------------------------------------------------------------------------------------
