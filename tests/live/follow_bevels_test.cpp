@@ -456,6 +456,20 @@ TEST_F(BevelsBesideEditedFaces, LeaveTheMouthOfASocketInPlace) {
   }
 }
 
+// The head of its screw takes up most of a thin, narrow bar.
+TEST_F(BevelsBesideEditedFaces, KeepTheSizeOfACountersinkThatLeavesLittleOfItsBar) {
+  const auto bar = [&](double thickness) {
+    ZavBody* drilled = scene.Drilled(scene.Block(40, 9, thickness), {{20, 4.5, 1.75}});
+    return scene.Cut(drilled, scene.Cone(20, 4.5, 1.75, 3.75, 2, thickness - 2));
+  };
+  for (const double by : {1., -0.2}) {
+    ZavBody* body = bar(2.8);
+    const auto move =
+        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {1, 1, 2.8})}, Up(by));
+    EXPECT_NEAR(Volume(Run(*move)), Volume(bar(2.8 + by)), 1e-3) << by;
+  }
+}
+
 // Where a groove cuts the cone, its border lies a little beside it.
 TEST_F(BevelsBesideEditedFaces, FollowTheEndOfAGroovedNut) {
   const auto nut = [&](double height) {

@@ -392,6 +392,12 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<St
     while (low < Slack * high) (leaves(side, std::sqrt(low * high)) ? low : high) = std::sqrt(low * high);
     return leaves(1 - side, Slack / low);
   };
+  // The sink of a screw's head may leave little of both the bore and the flat side around it.
+  const auto isSink = [&](int bore) {
+    return isSquare && direction.form.kind == SurfaceKind::Cone &&
+           _Forms[first[bore]->support].kind == SurfaceKind::Cylinder && IsAroundMouth(*first[1 - bore]);
+  };
+  if (isSink(0) || isSink(1)) return chamfer;
   const bool leavesAsMuch = isSquare && (leavesAsMuchBeside(0) || leavesAsMuchBeside(1));
   if (!leavesAsMuch && ((!fits[0] && !fitsBeside(0)) || (!fits[1] && !fitsBeside(1)))) return {};
   return chamfer;
