@@ -704,18 +704,34 @@ TEST(Blend, ChamfersRunAroundRoundCorners) {
                                          EdgeAt(block, 100, 60, 20)};
   const double radius = 5;
   const TopoDS_Shape round = Fillet(block, {{upright, radius}}).shape,
-                     free = ToNormalForm(BRepBuilderAPI_NurbsConvert(round, true).Shape()).shape;
-  for (const auto& [solid, width] :
-       {std::pair(round, 4.), {round, 4.9}, {round, 5.}, {round, 8.}, {free, 1.}, {free, 8.}}) {
-    const auto inset = [&](double by) {  // what is left of the top's outline
-      return (100 - 2 * by) * (60 - 2 * by) - (4 - M_PI) * std::pow(std::max(radius - by, 0.), 2);
+                     free = ToNormalForm(BRepBuilderAPI_NurbsConvert(round, true).Shape()).shape,
+                     open = Fillet(block, {{{upright.begin(), upright.end() - 1}, radius}}).shape;
+  struct Row {
+    TopoDS_Shape solid;
+    double width, depth;
+    int faces = 18, corners = 4;  // the latter are round
+  };
+  for (const auto& [solid, width, depth, faces, corners] : {Row{round, 4, 4},
+                                                            {round, 4.9, 4.9},
+                                                            {round, 5, 5},
+                                                            {round, 8, 8},
+                                                            {round, 8, 3},
+                                                            {round, 3, 8},
+                                                            {free, 1, 1},
+                                                            {free, 8, 8},
+                                                            {open, 8, 8, 16, 3},
+                                                            {open, 8, 3, 16, 3}}) {
+    const auto inset = [&, corners = corners](double by) {  // what is left of the top's outline
+      return (100 - 2 * by) * (60 - 2 * by) - (4 - M_PI) / 4 * corners * std::pow(std::max(radius - by, 0.), 2);
     };
     double taken = 0;
     constexpr int Steps = 8000;
-    for (int i = 0; i < Steps; i++) taken += (inset(0) - inset((i + 0.5) * width / Steps)) * width / Steps;
-    const KernelResult bevelled = Chamfer(solid, {{{EdgeAt(solid, 50, 0, 40)}, width}});
-    EXPECT_TRUE(IsSolid(bevelled.shape, Volume(solid) - taken, 18, 0.05)) << width;
+    for (int i = 0; i < Steps; i++) taken += (inset(0) - inset((i + 0.5) * width / Steps)) * depth / Steps;
+    const KernelResult bevelled =
+        Chamfer(solid, {{{EdgeAt(solid, 50, 0, 40)}, width, depth, 0, {FaceAt(solid, 50, 30, 40)}}});
+    EXPECT_TRUE(IsSolid(bevelled.shape, Volume(solid) - taken, faces, 0.05)) << width << " " << depth;
   }
+  EXPECT_THROW(Chamfer(round, {{{EdgeAt(round, 50, 0, 40)}, 1}, {{EdgeAt(round, 0, 30, 40)}, 2}}), KernelFailure);
 }
 
 // Below a wall at the end of its edge a bevel opens more of that, which stays one face; an older bevel that it runs on
@@ -728,7 +744,7 @@ TEST(Blend, BevelsLeaveTheFacesAtTheirEndsWhole) {
   const TopoDS_Shape block = Block(30, 20, 10), older = Chamfer(block, {{{EdgeAt(block, 15, 0, 10)}, width}}).shape;
   const TopoDS_Shape step = withBox(block, {20, 0, 5}, {30, 20, 15}), filled = withBox(older, {0, 0, 5}, {20, 5, 10});
   for (const auto& [solid, faces] : {std::pair(step, 9), {filled, 8}}) {
-    const auto bevelled = BevelAlong(solid, FaceGraph(solid), EdgeAt(solid, 10, 0, 10), width);
+    const auto bevelled = BevelAlong(solid, FaceGraph(solid), {{EdgeAt(solid, 10, 0, 10)}, width});
     ASSERT_TRUE(bevelled);
     EXPECT_TRUE(IsSolid(bevelled->shape, Volume(solid) - 20 * width * width / 2, faces));
   }
@@ -739,7 +755,7 @@ TEST(Blend, BevelsAroundAnInnerCornerAreConesThere) {
   const TopoDS_Shape corner = BRepPrimAPI_MakeBox(gp_Pnt(20, 20, -1), gp_Pnt(50, 50, 11)).Solid();
   const TopoDS_Shape angle = Boolean(BooleanKind::Difference, Block(40, 40, 10), corner).shape;
   const TopoDS_Shape round = Fillet(angle, {{{EdgeAt(angle, 20, 20, 5)}, radius}}).shape;
-  const auto bevelled = BevelAlong(round, FaceGraph(round), EdgeAt(round, 30, 20, 10), width);
+  const auto bevelled = BevelAlong(round, FaceGraph(round), {{EdgeAt(round, 30, 20, 10)}, width});
   ASSERT_TRUE(bevelled);
   const double way = 2 * (20 - radius) + M_PI / 2 * (radius + width / 3);
   EXPECT_TRUE(IsSolid(bevelled->shape, Volume(round) - way * width * width / 2, 12, 1e-3));
@@ -757,7 +773,7 @@ TEST(Blend, ARefusedBevelIsBuiltOnceThereIsRoomForIt) {
   const WorkOnce edit;
   const auto isBuilt = [](double bottom) {
     const TopoDS_Shape block = BRepPrimAPI_MakeBox(gp_Pnt(0, 0, bottom), gp_Pnt(30, 12, 10)).Solid();
-    return BevelAlong(block, FaceGraph(block), EdgeAt(block, 0, 6, 10), 1.2).has_value();
+    return BevelAlong(block, FaceGraph(block), {{EdgeAt(block, 0, 6, 10)}, 1.2}).has_value();
   };
   EXPECT_FALSE(isBuilt(9.7));
   EXPECT_FALSE(isBuilt(9.7));
@@ -775,7 +791,7 @@ TEST(Blend, BevelsAsWideAsTheirCornerIsRoundMayRunOnRoughly) {
                              GC_MakeArcOfCircle(corners[2], gp_Pnt(30 - way, 20 - way, 0), corners[3]).Value())
                        : BRepBuilderAPI_MakeEdge(corners[i], corners[(i + 1) % 5]));
   const TopoDS_Shape pin = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 15));
-  const auto bevelled = BevelAlong(pin, FaceGraph(pin), EdgeAt(pin, 30, 8, 15), RADIUS);
+  const auto bevelled = BevelAlong(pin, FaceGraph(pin), {{EdgeAt(pin, 30, 8, 15)}, RADIUS});
   ASSERT_TRUE(bevelled);
   const double taken = (17 + 27) * RADIUS * RADIUS / 2 + M_PI * std::pow(RADIUS, 3) / 6;
   EXPECT_TRUE(IsSolid(bevelled->shape, Volume(pin) - taken, 10, 0.01));
@@ -887,7 +903,9 @@ TEST(Blend, BevelsRimsAsDeepAsTheyStand) {
 TEST(Blend, RefusesSeamsAndBordersThatTouch) {
   const TopoDS_Shape post = BRepPrimAPI_MakeBox(gp_Pnt(22, 13, 15), gp_Pnt(40, 24, 35)).Shape();
   const TopoDS_Shape seamed = ToSolid(BRepAlgoAPI_Fuse(Block(40, 30, 20), post).Shape()).shape;
-  EXPECT_THROW(Chamfer(seamed, {{{EdgeAt(seamed, 40, 13, 17.5)}, 1}}), KernelFailure);
+  const ChamferRibbon seam{{EdgeAt(seamed, 40, 13, 17.5)}, 1}, sharp{{EdgeAt(seamed, 0, 0, 10)}, 1};
+  EXPECT_THROW(Chamfer(seamed, {seam}), KernelFailure);
+  EXPECT_THROW(Chamfer(seamed, {seam, sharp}), KernelFailure);
 
   TopoDS_Shape pockets = Block(40, 30, 20);
   for (const double x : {12, 22}) {

@@ -279,7 +279,7 @@ SweptWedge RoundWedge(const std::vector<Stretch>& ring, const gp_Ax1& axis) {
 
 }  // namespace
 
-SweptWedge WedgeAlong(const std::vector<Stretch>& stretches, bool isRing, double length, double beyond) {
+SweptWedge WedgeAlong(const std::vector<Stretch>& stretches, bool isRing, const Widths& widths, double beyond) {
   const std::optional<gp_Ax1> whole = stretches[0].Axis();
   const auto turnsToo = [&](const Stretch& other) {
     const std::optional<gp_Ax1> axis = other.Axis();
@@ -288,9 +288,12 @@ SweptWedge WedgeAlong(const std::vector<Stretch>& stretches, bool isRing, double
   if (isRing && whole && std::ranges::all_of(stretches, turnsToo)) return RoundWedge(stretches, *whole);
   std::vector<std::optional<gp_Ax1>> axes;
   for (const Stretch& stretch : stretches) axes.push_back(stretch.AxisWithin());
+  // Both ends of one solid would run into each other.
+  const bool endsAtItsStart = !isRing && stretches.size() > 1 &&
+                              stretches.back().PointAt(1).Distance(stretches[0].PointAt(0)) < LengthTolerance;
   SweptWedge wedge;
-  if (std::ranges::none_of(axes, [](const auto& axis) { return axis.has_value(); })) {
-    WedgeMaker all(stretches, isRing, length);
+  if (!endsAtItsStart && std::ranges::none_of(axes, [](const auto& axis) { return axis.has_value(); })) {
+    WedgeMaker all(stretches, isRing, widths.Most());
     if (!isRing) all.GrowAt(false, beyond), all.GrowAt(true, beyond);
     wedge.whole.shape = all.Build();
     wedge.bevels = all.Bevels();
@@ -303,7 +306,7 @@ SweptWedge WedgeAlong(const std::vector<Stretch>& stretches, bool isRing, double
       wedge.bevels.push_back(BevelOf(parts.back(), stretches[i], *axes[i]));
       continue;
     }
-    WedgeMaker part({stretches[i]}, false, length);
+    WedgeMaker part({stretches[i]}, false, widths.Most());
     if (!isRing && i == 0) part.GrowAt(false, beyond);
     if (!isRing && i + 1 == stretches.size()) part.GrowAt(true, beyond);
     parts.push_back(part.Build());
@@ -313,8 +316,8 @@ SweptWedge WedgeAlong(const std::vector<Stretch>& stretches, bool isRing, double
   return wedge;
 }
 
-SweptWedge WedgeAlong(const Slope& slope, bool isRing, double length, double beyond) {
-  SweptWedge wedge = WedgeAlong(slope.upright, isRing, length, beyond);
+SweptWedge WedgeAlong(const Slope& slope, bool isRing, const Widths& widths, double beyond) {
+  SweptWedge wedge = WedgeAlong(slope.upright, isRing, widths, beyond);
   BRepBuilderAPI_GTransform lean(wedge.whole.shape, slope.lean, true);
   wedge.whole.Then(StepOf({wedge.whole.shape}, lean.Shape(), ImagesOf(lean)));
   wedge.whole.Then(WithoutFlatSplines(wedge.whole.shape));
@@ -394,18 +397,18 @@ class BevelCut {
   };
 
  public:
-  BevelCut(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain, double length,
-           bool upToGround)
+  BevelCut(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain,
+           const Widths& widths, bool upToGround)
       : _Solid(solid),
         _Graph(graph),
         _Chain(chain),
-        _Length(length),
+        _Widths(widths),
         _UpToGround(upToGround),
         _IsOuter(KindOfEdge(graph, graph.FindLink(chain[0])) == EdgeKind::Convex),
-        _Stretches(StretchesOf(graph, chain, length)),
+        _Stretches(StretchesOf(graph, chain, widths)),
         _Rails(FindRails()) {
     const auto needsSlope = [](const Stretch& each) { return each.IsPinched() && !each.AxisWithin(); };
-    if (std::ranges::any_of(_Stretches, needsSlope)) _Slope = SlopeUnder(graph, chain, length);
+    if (std::ranges::any_of(_Stretches, needsSlope)) _Slope = SlopeUnder(graph, chain, widths);
   }
 
   // Whether the sides reach as far as the bevel, or end at a wall that can end it, too. To find that out afterwards
@@ -426,8 +429,8 @@ class BevelCut {
   // The wedge runs on beyond open ends, far enough for faces that lean away, but no further than to these ones.
   std::optional<KernelResult> Run(Ends ends) {
     constexpr double Beyond = 3;  // widths
-    SweptWedge wedge = _Slope ? WedgeAlong(*_Slope, IsRing(_Chain), _Length, Beyond)
-                              : WedgeAlong(_Stretches, IsRing(_Chain), _Length, Beyond);
+    SweptWedge wedge = _Slope ? WedgeAlong(*_Slope, IsRing(_Chain), _Widths, Beyond)
+                              : WedgeAlong(_Stretches, IsRing(_Chain), _Widths, Beyond);
     if (!IsRing(_Chain) && !(EndAt(false, wedge.whole, ends) && EndAt(true, wedge.whole, ends))) return {};
     for (const TopoDS_Face& wall : _Walls) {
       const KernelResult within = CutAt(wall, wedge.whole.shape, _Rails[0].inside);
@@ -474,7 +477,7 @@ class BevelCut {
   }
 
   bool IsOff(const Rails& rails, int side) const {
-    return LocateInFace(rails.sides[side], rails.at[side], MostOff * _Length) > 0;
+    return LocateInFace(rails.sides[side], rails.at[side], MostOff * _Widths.On(side)) > 0;
   }
 
   // Where the ground of an inner edge ends before the bevel does, this would hang over; on the side of an outer one it
@@ -501,7 +504,7 @@ class BevelCut {
         for (const auto [border, wall] : _Graph.Around(_Graph.FindFace(side))) {
           if (KindOfEdge(_Graph, border) != EdgeKind::Convex || HasCell(_Walls, _Graph.Face(wall))) continue;
           const double gap = NearestPoints(_Graph.Edge(border), stretch.Edge()).distance;
-          if (gap > LengthTolerance && gap < _Length) _Walls.push_back(_Graph.Face(wall));
+          if (gap > LengthTolerance && gap < _Widths.Most()) _Walls.push_back(_Graph.Face(wall));
         }
   }
 
@@ -560,7 +563,7 @@ class BevelCut {
       for (const double at : {0.5, 0.1, 0.3, 0.7, 0.9}) {
         const Rails rails{
             stretch->Beside(), {stretch->RailAt(0, at), stretch->RailAt(1, at)}, InsideOf(stretch->SectionAt(at))};
-        const auto isNear = [&](const gp_Pnt& end) { return end.Distance(rails.at[0]) < 3 * _Length; };
+        const auto isNear = [&](const gp_Pnt& end) { return end.Distance(rails.at[0]) < 3 * _Widths.Most(); };
         if (at == 0.5 || std::ranges::none_of(ends, isNear)) all.push_back(rails);
       }
     return all;
@@ -569,8 +572,8 @@ class BevelCut {
   bool IsAsWide(const std::vector<TopoDS_Face>& bevel) const {
     const auto isOn = [&](const gp_Pnt& point) {
       return std::ranges::any_of(bevel, [&](const TopoDS_Face& face) {
-        return ProjectOnSurface(face, point).distance < MostOff * _Length &&
-               LocateInFace(face, point, MostOff * _Length) <= 0;
+        return ProjectOnSurface(face, point).distance < MostOff * _Widths.Least() &&
+               LocateInFace(face, point, MostOff * _Widths.Least()) <= 0;
       });
     };
     return std::ranges::all_of(_Rails, [&](const Rails& rails) {
@@ -582,7 +585,7 @@ class BevelCut {
   const TopoDS_Shape& _Solid;
   const FaceGraph& _Graph;
   const std::vector<TopoDS_Edge>& _Chain;
-  double _Length;
+  Widths _Widths;
   bool _UpToGround, _IsOuter;
   std::vector<Stretch> _Stretches;
   std::vector<Rails> _Rails;
@@ -592,15 +595,17 @@ class BevelCut {
 
 }  // namespace
 
-std::optional<KernelResult> BevelAlong(const TopoDS_Shape& solid, const FaceGraph& graph, const TopoDS_Edge& edge,
-                                       double length, bool upToGround) {
+std::optional<KernelResult> BevelAlong(const TopoDS_Shape& solid, const FaceGraph& graph, const ChamferRibbon& ribbon,
+                                       bool upToGround) {
+  const TopoDS_Edge& edge = ribbon.edges[0];
   const std::vector<TopoDS_Edge> chain = SmoothChain(graph, edge);
   const EdgeKind kind = KindOfEdge(graph, graph.FindLink(edge));
   const auto isAlike = [&](const TopoDS_Edge& each) { return KindOfEdge(graph, graph.FindLink(each)) == kind; };
   if ((kind != EdgeKind::Convex && kind != EdgeKind::Concave) || !std::ranges::all_of(chain, isAlike)) return {};
-  if (FadesOut(graph, chain)) return {};
+  const std::optional<Widths> widths = WidthsAlong(graph, ribbon, chain);
+  if (!widths || FadesOut(graph, chain)) return {};
   return OrNone([&]() -> std::optional<KernelResult> {
-    BevelCut cut(solid, graph, chain, length, upToGround);
+    BevelCut cut(solid, graph, chain, *widths, upToGround);
     if (!cut.HasRoom()) return {};
     const auto bevel = OrNone([&] { return cut.Run(Ends::All); });
     return bevel || IsRing(chain) ? bevel : cut.Run(Ends::InTheWay);

@@ -17,15 +17,15 @@ struct SweptWedge {
 
 // What a bevel takes off, or fills: its sections all along the stretches, and `beyond` so many widths both ends where
 // these are open. Refused where an edge that is no arc is bent tighter than the bevel is wide.
-SweptWedge WedgeAlong(const std::vector<Stretch>& stretches, bool isRing, double length, double beyond);
+SweptWedge WedgeAlong(const std::vector<Stretch>& stretches, bool isRing, const Widths& widths, double beyond);
 // The same on a leaning side, where corners that are no true arcs may be as tight.
-SweptWedge WedgeAlong(const Slope& slope, bool isRing, double length, double beyond);
+SweptWedge WedgeAlong(const Slope& slope, bool isRing, const Widths& widths, double beyond);
 
-// Takes a wedge off all along an edge and those that follow on smoothly, or fills the corner where they are inner
-// edges. The bevel meets each side as far from the edge as asked, whatever the angle there. Nothing where the sides are
+// Takes a wedge off all along the ribbon's first edge and those that follow on smoothly, or fills the corner where they
+// are inner edges. The bevel meets each side as far from the edge as asked, whatever the angle there. Nothing where the sides are
 // too small or too tightly bent for that, or where the edges end in a corner that tells no end. `upToGround`: that of
 // an outer edge may run into what its sides stand on.
-std::optional<KernelResult> BevelAlong(const TopoDS_Shape& solid, const FaceGraph& graph, const TopoDS_Edge& edge,
-                                       double length, bool upToGround = false);
+std::optional<KernelResult> BevelAlong(const TopoDS_Shape& solid, const FaceGraph& graph, const ChamferRibbon& ribbon,
+                                       bool upToGround = false);
 
 }  // namespace kernel

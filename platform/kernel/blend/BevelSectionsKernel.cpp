@@ -4,6 +4,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <GC_MakeArcOfCircle.hxx>
 
+#include "Cells.h"
 #include "CrossingKernel.h"
 #include "GainKernel.h"
 #include "ShapeBasics.h"
@@ -12,8 +13,37 @@
 
 inline namespace kernel {
 
-Stretch::Stretch(const TopoDS_Edge& edge, const Sides& sides, double length, double from, double to)
-    : _Edge(edge), _Curve(edge), _Sides(sides), _Length(length), _From(from), _To(to) {
+int MeasuredFace(const FaceGraph& graph, const ChamferRibbon& ribbon, int link) {
+  const auto [first, second] = std::pair(graph.Links()[link].first, graph.Links()[link].second);
+  const auto isMeasured = [&](int face) { return HasCell(ribbon.faces, graph.Face(face)); };
+  return isMeasured(second) && !isMeasured(first) ? second : first;
+}
+
+std::optional<Widths> WidthsBeside(const FaceGraph& graph, const ChamferRibbon& ribbon, const TopoDS_Edge& edge) {
+  const int link = graph.FindLink(edge);
+  double other = ribbon.otherLength > 0 ? ribbon.otherLength : ribbon.length;
+  if (ribbon.otherLength <= 0 && ribbon.angle > 0) {
+    const double bend = std::abs(BendAt(graph, link));
+    const auto isSame = [&](double end) { return std::abs(std::abs(BendAt(graph, link, end)) - bend) < SmoothAngle; };
+    if (bend - ribbon.angle < SmoothAngle || !isSame(0) || !isSame(1)) return {};
+    other *= std::sin(ribbon.angle) / std::sin(bend - ribbon.angle);
+  }
+  const bool isLeft = SidesOf(graph, edge)[0].IsSame(graph.Face(MeasuredFace(graph, ribbon, link)));
+  return isLeft ? Widths{ribbon.length, other} : Widths{other, ribbon.length};
+}
+
+std::optional<Widths> WidthsAlong(const FaceGraph& graph, const ChamferRibbon& ribbon,
+                                  const std::vector<TopoDS_Edge>& chain) {
+  const std::optional<Widths> first = WidthsBeside(graph, ribbon, chain[0]);
+  const auto isSame = [&](const TopoDS_Edge& edge) {
+    const std::optional<Widths> widths = WidthsBeside(graph, ribbon, edge);
+    return widths && widths->IsSame(*first);
+  };
+  return first && std::ranges::all_of(chain, isSame) ? first : std::nullopt;
+}
+
+Stretch::Stretch(const TopoDS_Edge& edge, const Sides& sides, const Widths& widths, double from, double to)
+    : _Edge(edge), _Curve(edge), _Sides(sides), _Widths(widths), _From(from), _To(to) {
   for (const TopoDS_Face& side : _Sides) {
     const Sheet& sheet = _Sheets.emplace_back(WholeSurfaceOf(side));
     const double middle = ParameterAt(edge, 0.5);
@@ -36,16 +66,17 @@ gp_Pnt Stretch::RailAt(int side, double at) const {
   gp_Vec normal = foot.normal;
   if (_IsTurned[side]) normal.Reverse();
   gp_Vec way = normal.Crossed(along) * (side == 0 ? 1 : -1);
+  const double width = _Widths.On(side);
   constexpr int Most = 50;
   for (int i = 0; i < Most; i++) {
-    foot = _Sheets[side].FootOf(point.Translated(way.Normalized() * _Length), foot.parameter);
+    foot = _Sheets[side].FootOf(point.Translated(way.Normalized() * width), foot.parameter);
     gp_Vec next(point, foot.point);
     next -= along * next.Dot(along);
     const double change = (next.Normalized() - way.Normalized()).Magnitude();
     way = next;
     if (change < 1e-10) break;
   }
-  return point.Translated(way.Normalized() * _Length);
+  return point.Translated(way.Normalized() * width);
 }
 
 Section Stretch::SectionAt(double at) const {
@@ -55,7 +86,8 @@ Section Stretch::SectionAt(double at) const {
   gp_Vec up = across.Crossed(Along(at)).Normalized();
   const gp_Vec height(one, point);
   if (up.Dot(height) < 0) up.Reverse();
-  const gp_Pnt tip = one.Translated(across / 2 + up * (height.Dot(up) + Behind * _Length) * (1 + 2 * Beyond));
+  const double high = height.Dot(up);
+  const gp_Pnt tip = point.Translated(up * ((high + Behind * _Widths.Least()) * (1 + 2 * Beyond) - high));
   return {one.Translated(across * -Beyond), other.Translated(across * Beyond), tip};
 }
 
@@ -88,7 +120,7 @@ std::optional<gp_Ax1> Stretch::AxisWithin() const {
   const gp_Vec out = gp_Vec(axis->Location(), PointAt(0)).Normalized();
   const Section section = SectionAt(0);
   const bool reaches = std::ranges::any_of(std::array{0, 1}, [&](int corner) {
-    return gp_Vec(axis->Location(), section[corner]).Dot(out) < Almost * _Length;
+    return gp_Vec(axis->Location(), section[corner]).Dot(out) < Almost * _Widths.Most();
   });
   return reaches ? axis : std::nullopt;
 }
@@ -110,7 +142,7 @@ static std::optional<gp_Dir> DirectionOf(const std::vector<TopoDS_Face>& walls) 
   return std::ranges::all_of(walls, runsAlong) ? std::optional(along) : std::nullopt;
 }
 
-std::optional<Slope> SlopeUnder(const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain, double length) {
+std::optional<Slope> SlopeUnder(const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain, const Widths& widths) {
   constexpr double MostLean = 0.17;  // there the width is off by a hundredth and a half
   std::vector<Stretch::Sides> sides;
   for (const TopoDS_Edge& edge : chain) sides.push_back(SidesOf(graph, edge));
@@ -144,7 +176,7 @@ std::optional<Slope> SlopeUnder(const FaceGraph& graph, const std::vector<TopoDS
                                    ? BRepBuilderAPI_MakeEdge(from, to).Edge()
                                    : BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(from, over, to).Value()).Edge();
       sides[i][flat] = square;
-      slope.upright.emplace_back(edge, sides[i], length);
+      slope.upright.emplace_back(edge, sides[i], widths);
     }
     return slope;
   }
@@ -152,10 +184,14 @@ std::optional<Slope> SlopeUnder(const FaceGraph& graph, const std::vector<TopoDS
 }
 
 bool IsRing(const std::vector<TopoDS_Edge>& chain) {
-  return TopExp::LastVertex(chain.back(), true).IsSame(TopExp::FirstVertex(chain.front(), true));
+  const auto along = [](const TopoDS_Edge& edge, bool atEnd) {
+    return TangentAt(edge, ParameterAt(edge, atEnd != (edge.Orientation() == TopAbs_REVERSED)));
+  };
+  return TopExp::LastVertex(chain.back(), true).IsSame(TopExp::FirstVertex(chain.front(), true)) &&
+         along(chain.back(), true).Angle(along(chain.front(), false)) < SmoothAngle;
 }
 
-std::vector<Stretch> StretchesOf(const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain, double length) {
+std::vector<Stretch> StretchesOf(const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain, const Widths& widths) {
   const int count = int(chain.size());
   const bool isRing = IsRing(chain);
   const auto isOn = [&](const Stretch& stretch, int side, double at) {
@@ -164,7 +200,7 @@ std::vector<Stretch> StretchesOf(const FaceGraph& graph, const std::vector<TopoD
   std::vector<Stretch> stretches;
   for (int i = 0; i < count; i++) {
     const Stretch::Sides own = SidesOf(graph, chain[i]);
-    const Stretch whole(chain[i], own, length);
+    const Stretch whole(chain[i], own, widths);
     std::array<std::array<double, 2>, 2> limits{{{0, 1}, {0, 1}}};  // of the own side, left and right
     std::array<Stretch::Sides, 2> others{own, own};                 // before and after those
     std::set<double> cuts{0, 1};
@@ -174,7 +210,7 @@ std::vector<Stretch> StretchesOf(const FaceGraph& graph, const std::vector<TopoD
       others[end] = SidesOf(graph, chain[(next + count) % count]);
       for (const int side : {0, 1}) {
         if (others[end][side].IsSame(own[side]) || isOn(whole, side, end) || !isOn(whole, side, 0.5) ||
-            !isOn(Stretch(chain[i], others[end], length), side, end))
+            !isOn(Stretch(chain[i], others[end], widths), side, end))
           continue;
         double off = end, on = 0.5;
         while (std::abs(on - off) > 1e-9) (isOn(whole, side, (on + off) / 2) ? on : off) = (on + off) / 2;
@@ -187,7 +223,7 @@ std::vector<Stretch> StretchesOf(const FaceGraph& graph, const std::vector<TopoD
       for (const int side : {0, 1})
         for (const int end : {0, 1})
           if (end ? middle > limits[side][1] : middle < limits[side][0]) sides[side] = others[end][side];
-      stretches.emplace_back(chain[i], sides, length, from, *to);
+      stretches.emplace_back(chain[i], sides, widths, from, *to);
     }
   }
   return stretches;

@@ -3,12 +3,34 @@
 
 #include <gp_GTrsf.hxx>
 
+#include "BlendKernel.h"
 #include "FaceGraph.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
+#include "TolerancesKernel.h"
 
 inline namespace kernel {
+
+// How far from the edge a bevel meets the faces on the left and on the right of it.
+struct Widths {
+  double left, right;
+
+  double On(int side) const { return side == 0 ? left : right; }
+  double Most() const { return std::max(left, right); }
+  double Least() const { return std::min(left, right); }
+  bool IsSame(const Widths& other) const {
+    return std::abs(left - other.left) < LengthTolerance && std::abs(right - other.right) < LengthTolerance;
+  }
+};
+
+// The face of a link on which the ribbon's length is measured.
+int MeasuredFace(const FaceGraph& graph, const ChamferRibbon& ribbon, int link);
+// Nothing where the ribbon tells an angle, and that of the edge changes along it or is too small for one.
+std::optional<Widths> WidthsBeside(const FaceGraph& graph, const ChamferRibbon& ribbon, const TopoDS_Edge& edge);
+// The same where all edges of the chain agree.
+std::optional<Widths> WidthsAlong(const FaceGraph& graph, const ChamferRibbon& ribbon,
+                                  const std::vector<TopoDS_Edge>& chain);
 
 // A triangle across the edge: one side is the bevel, a little longer than between its sides, and the last corner lies
 // beyond the edge.
@@ -20,7 +42,7 @@ class Stretch {
  public:
   using Sides = std::array<TopoDS_Face, 2>;  // left and right of the chain
 
-  Stretch(const TopoDS_Edge& edge, const Sides& sides, double length, double from = 0, double to = 1);
+  Stretch(const TopoDS_Edge& edge, const Sides& sides, const Widths& widths, double from = 0, double to = 1);
 
   const TopoDS_Edge& Edge() const { return _Edge; }
   const Sides& Beside() const { return _Sides; }
@@ -30,7 +52,7 @@ class Stretch {
 
   gp_Pnt PointAt(double at) const { return _Curve.Value(Parameter(at)); }
   gp_Vec Along(double at) const { return TangentAt(_Edge, Parameter(at)); }
-  // Where the bevel meets a side: this far from the edge, square to it.
+  // Where the bevel meets a side: its width from the edge, square to it.
   gp_Pnt RailAt(int side, double at) const;
   Section SectionAt(double at) const;
 
@@ -48,7 +70,8 @@ class Stretch {
   TopoDS_Edge _Edge;
   BRepAdaptor_Curve _Curve;
   Sides _Sides;
-  double _Length, _From, _To;
+  Widths _Widths;
+  double _From, _To;
   std::vector<Sheet> _Sheets;
   std::vector<bool> _IsTurned;  // whether the surface's own normal points into the material
 };
@@ -57,9 +80,9 @@ Stretch::Sides SidesOf(const FaceGraph& graph, const TopoDS_Edge& edge);
 
 // The chain in stretches. Around a corner the bevel can still meet the side that the edge has left behind, or already
 // the next one.
-std::vector<Stretch> StretchesOf(const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain, double length);
+std::vector<Stretch> StretchesOf(const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain, const Widths& widths);
 
-bool IsRing(const std::vector<TopoDS_Edge>& chain);  // comes back to its start
+bool IsRing(const std::vector<TopoDS_Edge>& chain);  // comes back to its start without a bend
 
 // A flat side that leans a little, while all that lies across its edges runs along one direction. Pushed along that, it
 // is square to them: there corners are true arcs, and a bevel can end in its tip.
@@ -69,6 +92,6 @@ struct Slope {
 };
 
 // Nothing where the chain has no such side, or this leans so much that a bevel would get another width.
-std::optional<Slope> SlopeUnder(const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain, double length);
+std::optional<Slope> SlopeUnder(const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain, const Widths& widths);
 
 }  // namespace kernel

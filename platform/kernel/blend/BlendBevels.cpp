@@ -2,6 +2,7 @@
 #include <Standard_ErrorHandler.hxx>
 
 #include "BevelAlongKernel.h"
+#include "BevelSectionsKernel.h"
 #include "BlendKernel.h"
 #include "BordersOnPlanes.h"
 #include "BuiltRibbons.h"
@@ -36,24 +37,23 @@ constexpr char CannotChamfer[] = "the edges cannot be chamfered with these lengt
 
 // Seams between faces that run on smoothly have no corner. A sharp edge may go on from one, but not the other way
 // round.
-void LeaveOutSeams(const FaceGraph& graph, std::vector<ChamferRibbon>& ribbons) {
+void LeaveOutSeams(const FaceGraph& graph, ChamferRibbon& ribbon) {
   const auto isSeam = [&](const TopoDS_Edge& edge) {
     return KindOfEdge(graph, graph.FindLink(edge)) == EdgeKind::Smooth;
   };
-  const TopoDS_Edge any = ribbons[0].edges[0];
-  for (ChamferRibbon& ribbon : ribbons) std::erase_if(ribbon.edges, isSeam);
-  std::erase_if(ribbons, [](const ChamferRibbon& ribbon) { return ribbon.edges.empty(); });
-  if (ribbons.empty()) throw KernelFailure("the faces beside the edge run on smoothly", {any});
+  const std::vector<TopoDS_Edge> asked = ribbon.edges;
+  std::erase_if(ribbon.edges, isSeam);
+  for (const TopoDS_Edge& edge : asked)
+    if (isSeam(edge) && std::ranges::none_of(SmoothChain(graph, edge),
+                                             [&](const TopoDS_Edge& next) { return HasCell(ribbon.edges, next); }))
+      throw KernelFailure("the faces beside the edge run on smoothly", {edge});
 }
 
 void Load(BRepFilletAPI_MakeChamfer& maker, const std::vector<ChamferRibbon>& ribbons, const FaceGraph& graph,
           const SolidPart& part) {
   for (const ChamferRibbon& ribbon : ribbons) {
     AddContours(maker, ribbon.edges, [&](const TopoDS_Edge& edge) {
-      const FaceGraph::Link& link = graph.Links()[graph.FindLink(edge)];
-      const auto isMeasured = [&](int side) { return HasCell(ribbon.faces, graph.Face(side)); };
-      const bool isSecond = isMeasured(link.second) && !isMeasured(link.first);
-      const TopoDS_Face face = part.faceOf(graph.Face(isSecond ? link.second : link.first));
+      const TopoDS_Face face = part.faceOf(graph.Face(MeasuredFace(graph, ribbon, graph.FindLink(edge))));
       if (ribbon.otherLength > 0) {
         maker.Add(ribbon.length, ribbon.otherLength, edge, face);
       } else if (ribbon.angle > 0) {
@@ -124,19 +124,26 @@ double UpToCorner(double length, const std::vector<TopoDS_Edge>& edges, const Fa
 }
 
 // Edges that follow on smoothly get one bevel, whichever of them are asked for. Told in full, and always from the same
-// edge on, it is known again when it was refused. One with two widths is told edge by edge, as its faces are.
+// edge on, it is known again when it was refused. One whose widths change along them is told edge by edge.
 std::vector<ChamferRibbon> ContourByContour(const FaceGraph& graph, const std::vector<ChamferRibbon>& ribbons) {
   std::vector<ChamferRibbon> each;
-  TopTools_MapOfShape taken;
+  std::map<int, Widths> taken;
   for (const ChamferRibbon& ribbon : ribbons)
     for (const TopoDS_Edge& edge : ribbon.edges) {
-      if (taken.Contains(edge)) continue;
+      int first = graph.FindLink(edge);
+      if (const auto found = taken.find(first); found != taken.end()) {
+        const std::optional<Widths> widths = WidthsBeside(graph, ribbon, edge);
+        if (widths && widths->IsSame(found->second)) continue;
+        throw KernelFailure("a chamfer with other lengths runs over the edge", {edge});
+      }
       each.push_back(ribbon);
       each.back().edges = {edge};
-      if (!IsSymmetric(ribbon)) continue;
-      int first = graph.FindLink(edge);
-      for (const TopoDS_Edge& next : SmoothChain(graph, edge))
-        taken.Add(next), first = std::min(first, graph.FindLink(next));
+      const std::vector<TopoDS_Edge> chain = SmoothChain(graph, edge);
+      if (!WidthsAlong(graph, ribbon, chain)) continue;
+      for (const TopoDS_Edge& next : chain) {
+        const int link = graph.FindLink(next);
+        taken.emplace(link, *WidthsBeside(graph, ribbon, next)), first = std::min(first, link);
+      }
       each.back().edges = SmoothChain(graph, graph.Edge(first));
     }
   return each;
@@ -304,8 +311,9 @@ class BevelBuilder {
   const TopoDS_Edge& LongestEdge() const { return *std::ranges::max_element(_Each[0].edges, {}, LengthOf); }
 
   std::optional<KernelResult> Along(bool upToGround = false) const {
-    if (!IsSymmetric(_Ribbons[0])) return {};
-    return BevelAlong(_Solid, _Graph, LongestEdge(), _Ribbons[0].length, upToGround);
+    ChamferRibbon along = _Ribbons[0];
+    along.edges = {LongestEdge()};
+    return BevelAlong(_Solid, _Graph, along, upToGround);
   }
 
   // What the builder has made is a little uneven in round corners that lean, but in one face each.
@@ -356,8 +364,8 @@ double Complete(const FaceGraph& graph, std::vector<ChamferRibbon>& ribbons) {
     for (double* length : {&ribbon.length, &ribbon.otherLength})
       if (*length > 0) *length = UpToCorner(*length, ribbon.edges, graph);
     reach = std::max({reach, ribbon.length, ribbon.otherLength});
+    LeaveOutSeams(graph, ribbon);
   }
-  LeaveOutSeams(graph, ribbons);
   return reach;
 }
 

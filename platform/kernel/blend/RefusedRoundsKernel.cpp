@@ -270,15 +270,16 @@ bool IsSymmetric(const ChamferRibbon& ribbon) {
 }
 
 bool HasTip(const FaceGraph& graph, const ChamferRibbon& ribbon) {
-  if (!IsSymmetric(ribbon)) return false;
   bool hasTip = false;
   for (const TopoDS_Edge& edge : ribbon.edges) {
     const int link = graph.FindLink(edge);
     const bool fadesOut = std::min(std::abs(BendAt(graph, link, 0)), std::abs(BendAt(graph, link, 1))) < SmoothAngle;
     if (fadesOut || FormOf(edge).kind == CurveKind::Line) continue;
-    const Stretch stretch(edge, SidesOf(graph, edge), ribbon.length);
+    const std::optional<Widths> widths = WidthsBeside(graph, ribbon, edge);
+    if (!widths) continue;
+    const Stretch stretch(edge, SidesOf(graph, edge), *widths);
     if (!stretch.IsPinched()) continue;
-    if (!stretch.AxisWithin() && !SlopeUnder(graph, ribbon.edges, ribbon.length))
+    if (!stretch.AxisWithin() && !SlopeUnder(graph, ribbon.edges, *widths))
       throw KernelFailure("the edge is bent tighter than the bevel is wide", {edge});
     hasTip = true;
   }
@@ -303,8 +304,8 @@ bool KeepsWidths(const TopoDS_Shape& before, const FaceGraph& graph, const std::
   for (const TopoDS_Face& face : NewFacesOf(before, result)) fresh.emplace_back(face, WideBoxOf(face));
   TopTools_MapOfShape seen;
   for (const ChamferRibbon& ribbon : ribbons) {
-    const double tolerance = std::max(within * ribbon.length, LengthTolerance / 2);
-    const auto isOnBorder = [&](const gp_Pnt& point) {
+    const auto isOnBorder = [&](const gp_Pnt& point, double width) {
+      const double tolerance = std::max(within * width, LengthTolerance / 2);
       Bnd_Box near;
       near.Add(point);
       near.Enlarge(tolerance);
@@ -315,16 +316,18 @@ bool KeepsWidths(const TopoDS_Shape& before, const FaceGraph& graph, const std::
       });
     };
     const auto isAsWide = [&](const TopoDS_Edge& edge) {
-      const Stretch stretch(edge, SidesOf(graph, edge), ribbon.length);
+      const std::optional<Widths> widths = WidthsBeside(graph, ribbon, edge);
+      if (!widths) return true;
+      const Stretch stretch(edge, SidesOf(graph, edge), *widths);
       for (const int side : {0, 1}) {
         const gp_Pnt rail = stretch.RailAt(side, 0.5);
-        if (LocateInFace(stretch.Beside()[side], rail) < 0 && !isOnBorder(rail)) return false;
+        if (LocateInFace(stretch.Beside()[side], rail) < 0 && !isOnBorder(rail, widths->On(side))) return false;
       }
       return true;
     };
     for (const TopoDS_Edge& edge : ribbon.edges)
       for (const TopoDS_Edge& next : SmoothChain(graph, edge))
-        if (IsSymmetric(ribbon) && seen.Add(next) && !isAsWide(next)) return false;
+        if (seen.Add(next) && !isAsWide(next)) return false;
   }
   return true;
 }
