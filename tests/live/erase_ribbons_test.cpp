@@ -263,6 +263,15 @@ TEST_F(EraseFaces, TheRoundedFootOfADomeComesOffAndFollows) {
 }
 
 // Only ribbons lie around its walls and its floor, and none of these is a corner of them.
+// The nearly flat one would meet the other a second time beyond its own tip, nearer to the round.
+TEST_F(EraseFaces, ARoundBetweenTwoConesGoes) {
+  const ZavBody* foot = scene.Joined(scene.Cone(0, 0, 10.3, 8.6, 5.1), scene.Cone(0, 0, 8.6, 11, 0.2, 5.1));
+  const ZavBody* sharp = scene.Joined(foot, scene.Cone(0, 0, 11, 13.4, 13.1, 5.3));
+  const auto op = Erase(scene.Filleted(sharp, {{0, 8.6, 5.1}}, 1.2), {{0, 8.9, 4.7}});
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(sharp), 8));
+}
+
 TEST_F(EraseFaces, PocketsAndBossesStayWhereSomeOfTheirRoundsGo) {
   struct Ribbons {
     bool uprights, foot, rim;

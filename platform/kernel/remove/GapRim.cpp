@@ -1,6 +1,7 @@
 #include "GapRim.h"
 
-#include <Geom_ElementarySurface.hxx>
+#include <Geom_ConicalSurface.hxx>
+#include <Precision.hxx>
 
 #include "CrossingKernel.h"
 #include "EditEffort.h"
@@ -128,6 +129,22 @@ static bool IsSimple(const Handle(Geom_Surface) & surface) {
   return surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface));
 }
 
+// Beyond its tip a cone goes on as another one, which the face never reaches.
+bool GapRim::IsBeyondTip(int face, const gp_Pnt& point) const {
+  const auto cone = Handle(Geom_ConicalSurface)::DownCast(SurfaceOf(face));
+  if (cone.IsNull()) return false;
+  const gp_Pnt tip = cone->Apex();
+  const gp_Vec axis(cone->Axis().Direction());
+  return gp_Vec(tip, point) * axis * (gp_Vec(tip, InnerPoint(_Net.Face(face))) * axis) < -SAME_SURFACE;
+}
+
+// Closed curves do not run through the tip; endless ones may.
+bool GapRim::IsBeyondTip(int face, const Handle(Geom_Curve) & curve) const {
+  const double first = curve->FirstParameter(), last = curve->LastParameter();
+  return !Precision::IsInfinite(first) && !Precision::IsInfinite(last) &&
+         IsBeyondTip(face, curve->Value((first + last) / 2));
+}
+
 const std::vector<Handle(Geom_Curve)>& GapRim::Crossings(int a, int b) const {
   const auto key = std::minmax(a, b);
   auto found = _Crossings.find(key);
@@ -144,7 +161,9 @@ const std::vector<Handle(Geom_Curve)>& GapRim::Crossings(int a, int b) const {
       return curves;
     };
     const bool isQuick = IsSimple(one) && IsSimple(other);
-    found = _Crossings.emplace(key, RememberedUnless<std::vector<Handle(Geom_Curve)>>(isQuick, task, find)).first;
+    auto curves = RememberedUnless<std::vector<Handle(Geom_Curve)>>(isQuick, task, find);
+    std::erase_if(curves, [&](const auto& curve) { return IsBeyondTip(a, curve) || IsBeyondTip(b, curve); });
+    found = _Crossings.emplace(key, curves).first;
   }
   return found->second;
 }
@@ -157,7 +176,9 @@ const std::vector<double>& GapRim::Crossings(const Handle(Geom_Curve) & curve, i
   const WorkTask task = WorkTask("Piercings")
                         << Handle(Standard_Transient)(curve) << Handle(Standard_Transient)(surface);
   const auto find = [&] { return CrossingsOf(curve, surface); };
-  return found->second = RememberedUnless<std::vector<double>>(IsSimple(surface), task, find);
+  found->second = RememberedUnless<std::vector<double>>(IsSimple(surface), task, find);
+  std::erase_if(found->second, [&](double at) { return IsBeyondTip(face, curve->Value(at)); });
+  return found->second;
 }
 
 const Handle(Geom_Surface) & GapRim::SurfaceOf(int face) const {

@@ -55,6 +55,8 @@ class GapRim {
   int LoopOf(int face, const TopoDS_Shape& edge);
   int AddLoop(int face, const TopoDS_Wire& wire);
   int FindHalf(int loop, const TopoDS_Shape& edge) const;
+  bool IsBeyondTip(int face, const gp_Pnt& point) const;
+  bool IsBeyondTip(int face, const Handle(Geom_Curve) & curve) const;
   int Before(int half) const;
   bool Read();
   bool Follow(int start, std::set<int>& seen);
