@@ -727,8 +727,10 @@ TEST(Blend, ChamfersRunAroundRoundCorners) {
     double taken = 0;
     constexpr int Steps = 8000;
     for (int i = 0; i < Steps; i++) taken += (inset(0) - inset((i + 0.5) * width / Steps)) * depth / Steps;
-    const KernelResult bevelled =
-        Chamfer(solid, {{{EdgeAt(solid, 50, 0, 40)}, width, depth, 0, {FaceAt(solid, 50, 30, 40)}}});
+    std::vector<ChamferRibbon> ribbons;  // each runs around all the corners
+    for (const TopoDS_Edge& edge : {EdgeAt(solid, 50, 0, 40), EdgeAt(solid, 0, 30, 40)})
+      ribbons.push_back({{edge}, width, depth, 0, {FaceAt(solid, 50, 30, 40)}});
+    const KernelResult bevelled = Chamfer(solid, ribbons);
     EXPECT_TRUE(IsSolid(bevelled.shape, Volume(solid) - taken, faces, 0.05)) << width << " " << depth;
   }
   EXPECT_THROW(Chamfer(round, {{{EdgeAt(round, 50, 0, 40)}, 1}, {{EdgeAt(round, 0, 30, 40)}, 2}}), KernelFailure);

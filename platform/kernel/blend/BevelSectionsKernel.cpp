@@ -183,12 +183,15 @@ std::optional<Slope> SlopeUnder(const FaceGraph& graph, const std::vector<TopoDS
   return {};
 }
 
+bool EndsAtItsStart(const std::vector<TopoDS_Edge>& chain) {
+  return TopExp::LastVertex(chain.back(), true).IsSame(TopExp::FirstVertex(chain.front(), true));
+}
+
 bool IsRing(const std::vector<TopoDS_Edge>& chain) {
   const auto along = [](const TopoDS_Edge& edge, bool atEnd) {
     return TangentAt(edge, ParameterAt(edge, atEnd != (edge.Orientation() == TopAbs_REVERSED)));
   };
-  return TopExp::LastVertex(chain.back(), true).IsSame(TopExp::FirstVertex(chain.front(), true)) &&
-         along(chain.back(), true).Angle(along(chain.front(), false)) < SmoothAngle;
+  return EndsAtItsStart(chain) && along(chain.back(), true).Angle(along(chain.front(), false)) < SmoothAngle;
 }
 
 std::vector<Stretch> StretchesOf(const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain, const Widths& widths) {

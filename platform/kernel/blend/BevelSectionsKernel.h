@@ -82,7 +82,8 @@ Stretch::Sides SidesOf(const FaceGraph& graph, const TopoDS_Edge& edge);
 // the next one.
 std::vector<Stretch> StretchesOf(const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain, const Widths& widths);
 
-bool IsRing(const std::vector<TopoDS_Edge>& chain);  // comes back to its start without a bend
+bool EndsAtItsStart(const std::vector<TopoDS_Edge>& chain);
+bool IsRing(const std::vector<TopoDS_Edge>& chain);  // the same without a bend
 
 // A flat side that leans a little, while all that lies across its edges runs along one direction. Pushed along that, it
 // is square to them: there corners are true arcs, and a bevel can end in its tip.

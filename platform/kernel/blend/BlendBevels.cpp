@@ -132,7 +132,7 @@ std::vector<ChamferRibbon> ContourByContour(const FaceGraph& graph, const std::v
     for (const TopoDS_Edge& edge : ribbon.edges) {
       int first = graph.FindLink(edge);
       if (const auto found = taken.find(first); found != taken.end()) {
-        const std::optional<Widths> widths = WidthsBeside(graph, ribbon, edge);
+        const std::optional<Widths> widths = WidthsBeside(graph, ribbon, graph.Edge(first));
         if (widths && widths->IsSame(found->second)) continue;
         throw KernelFailure("a chamfer with other lengths runs over the edge", {edge});
       }
@@ -142,7 +142,7 @@ std::vector<ChamferRibbon> ContourByContour(const FaceGraph& graph, const std::v
       if (!WidthsAlong(graph, ribbon, chain)) continue;
       for (const TopoDS_Edge& next : chain) {
         const int link = graph.FindLink(next);
-        taken.emplace(link, *WidthsBeside(graph, ribbon, next)), first = std::min(first, link);
+        taken.emplace(link, *WidthsBeside(graph, ribbon, graph.Edge(link))), first = std::min(first, link);
       }
       each.back().edges = SmoothChain(graph, graph.Edge(first));
     }
@@ -316,9 +316,11 @@ class BevelBuilder {
     return BevelAlong(_Solid, _Graph, along, upToGround);
   }
 
-  // What the builder has made is a little uneven in round corners that lean, but in one face each.
+  // What the builder has made is a little uneven in round corners that lean, but in one face each. Where the bevel ends
+  // at its own start, nothing makes a neater mitre.
   KernelResult Neater(const KernelResult& built) const {
     constexpr double Uneven = 0.03;  // a share of the width
+    if (const auto chain = SmoothChain(_Graph, LongestEdge()); EndsAtItsStart(chain) && !IsRing(chain)) return built;
     const std::optional<KernelResult> own = Along();
     const bool isBuiltNeater = own && NewFacesOf(_Solid, built).size() < NewFacesOf(_Solid, *own).size() &&
                                KeepsWidths(_Solid, _Graph, _Ribbons, built, Uneven);
