@@ -144,6 +144,20 @@ TEST_F(CrossingHoles, TheOtherEarOfAForkKeepsItsHole) {
 }
 
 // The crossing one has left two slivers of its floor, or all but a line of it.
+// Above the groove, which gets narrower there, it has a rim of its own.
+TEST_F(CrossingHoles, AHoleBesideAGrooveStaysOpenIntoItBelowTheTop) {
+  const auto block = [&](double height) {
+    ZavBody* body = scene.Block(100, 50, height);
+    for (const Drill& drill : {Drill{{0, 25, 38}, gp::DX(), 2.7, 100}, Drill{{50, 28.3, 0}, gp::DZ(), 1.7, 50}})
+      body = scene.Cut(body, ZavBodyOf(scene.factory, drill.Body()));
+    return body;
+  };
+  ZavBody* body = block(40);
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(
+      &scene.factory, &scene.topData, body, {FaceAt(body, {50, 5, 40}), FaceAt(body, {50, 45, 40})}, Up(0.3));
+  EXPECT_TRUE(Becomes(*move, block(40.3)));
+}
+
 TEST_F(CrossingHoles, AFloorWithinAnotherHoleStaysWhereItIs) {
   for (const double floor : {19., 15.}) {
     const auto block = [&](double radius, double height) {

@@ -317,6 +317,25 @@ bool Reintersection::IsCarriedWhole(int face) {
          });
 }
 
+// Whether an edge is gone, but not the place where its faces cross: a bore that came out of a top in the mouth of a
+// groove has left its rim now, and still opens into the groove.
+bool Reintersection::LosesCrossing() {
+  const auto isInside = [&](int face, const gp_Pnt& point) {
+    const TopoDS_Shape* next = _Work.Next().Seek(changes.graph.Face(face));
+    return next && !next->IsNull() && LocateInFace(TopoDS::Face(*next), point) < 0;
+  };
+  for (TopTools_DataMapOfShapeShape::Iterator it(_Work.Next()); it.More(); it.Next()) {
+    if (it.Key().ShapeType() != TopAbs_EDGE || !it.Value().IsNull()) continue;
+    const int link = changes.graph.FindLink(TopoDS::Edge(it.Key()));
+    if (link < 0) continue;
+    const auto [first, second] = changes.SidesOf(link);
+    if (changes.Of(first) || changes.Of(second)) continue;
+    const gp_Pnt middle = MiddlePoint(TopoDS::Edge(it.Key()));
+    if (isInside(first, middle) && isInside(second, middle)) return true;
+  }
+  return false;
+}
+
 bool Reintersection::RunsThroughItself() {
   const std::map<int, Bnd_Box> regions = ChangedRegions(changes.graph, _Work.Next(), _Work.Rebuilt());
   const RoughBoxes boxes;
@@ -329,7 +348,7 @@ bool Reintersection::RunsThroughItself() {
     if (next.IsNull() || _Work.crossed.contains(face) || IsCarriedWhole(face)) continue;
     if (BordersCross(next, changed, regions.at(face), boxes)) _Work.crossed.insert(face);
   }
-  return !_Work.crossed.empty() || FacesCollide(changes.graph, _Work.Next(), regions, boxes);
+  return !_Work.crossed.empty() || LosesCrossing() || FacesCollide(changes.graph, _Work.Next(), regions, boxes);
 }
 
 // A face that ran on almost smoothly into its neighbour may have left it altogether: then that one follows, and with it

@@ -102,6 +102,7 @@ class Reintersection {
   bool HoldNearlySmooth();
   bool HoldBevelsTogether();
   bool IsCarriedWhole(int face);
+  bool LosesCrossing();
   bool RunsThroughItself();
   bool TakeBordersAlong();
   std::optional<KernelResult> WithSpace(const TopoDS_Shape& solid, const SweptSpace& space) const;
