@@ -141,6 +141,17 @@ TEST(Extend, EndsWhereATargetStopsTheSkin) {
   EXPECT_THROW(ExtendSkinUpTo(top, end, narrow), KernelFailure) << "it would pass beside that";
 }
 
+// Up to the far wall of a tube that has its near one within the skin.
+TEST(Extend, LeavesTheSkinWholeWhereTheTargetRunsThroughItToo) {
+  const TopoDS_Shape top = FaceAt(Block(100, 60, 40), 50, 30, 40);
+  const double radius = 50, reach = std::sqrt(radius * radius - 30 * 30);
+  const TopoDS_Shape rod = Cylinder({80, 30, 0}, radius, 90);
+  const TopoDS_Shape tube = Skin({FaceAt(rod, 80, 30 + radius, 50), FaceAt(rod, 80, 30 - radius, 50)});
+  const TopoDS_Shape grown = ExtendSkinUpTo(top, {EdgeAt(top, 100, 30, 40)}, tube).shape;
+  EXPECT_NEAR(MeasureArea(grown).amount, 80 * 60 + 30 * reach + radius * radius * std::asin(30 / radius), 0.001);
+  EXPECT_EQ(FaceCount(grown), 1);
+}
+
 TEST(Extend, ClosesHoles) {
   const TopoDS_Shape block = Block(100, 60, 40), pin = Cylinder({0, 0, 0}, 10, 30);
   const TopoDS_Shape holed = Boolean(BooleanKind::Difference, block, Cylinder({50, 30, -1}, 10, 50)).shape;

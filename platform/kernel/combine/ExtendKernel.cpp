@@ -1,5 +1,6 @@
 #include "ExtendKernel.h"
 
+#include <BRepAlgoAPI_Section.hxx>
 #include <BRepLib.hxx>
 #include <Geom_Plane.hxx>
 #include <Standard_ErrorHandler.hxx>
@@ -619,12 +620,35 @@ KernelResult ExtendSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>
 
 namespace {
 
+// What stops the border. Where the target runs through the old skin, too, this stays whole: only what lies beyond it
+// counts.
+std::vector<TopoDS_Shape> StopsAt(const TopoDS_Shape& target, const TopoDS_Shape& skin, const TopoDS_Shape& grown) {
+  if (NearestPoints(skin, target).distance > LengthTolerance) return {target};
+  const std::vector<TopoDS_Face> faces = FacesIn(skin);
+  const auto isOld = [&](const gp_Pnt& point) {
+    return std::ranges::any_of(faces, [&](const TopoDS_Face& face) { return LocateInFace(face, point) < 0; });
+  };
+  std::vector<TopoDS_Shape> beyond;
+  bool meetsOld = false;
+  BRepAlgoAPI_Section crossing(grown, target);
+  for (const TopoDS_Edge& edge : EachEdge(crossing.Shape())) {
+    constexpr std::array Places{0.05, 0.5, 0.95};
+    const auto nbOld = std::ranges::count_if(Places, [&](double place) { return isOld(PointAt(edge, place)); });
+    if (nbOld == 0) beyond.push_back(edge);
+    meetsOld |= nbOld > 0;
+    if (nbOld == 1 || nbOld == 2) throw KernelFailure("the target cuts the skin", {skin});
+  }
+  return meetsOld ? beyond : std::vector{target};
+}
+
 // Nothing where some of the moved border is still before the target.
 std::optional<KernelResult> CutAtTarget(const TopoDS_Shape& skin, KernelResult grown,
                                         const std::vector<TopoDS_Edge>& moved, const TopoDS_Shape& target) {
   std::vector<gp_Pnt> inside;
   for (const TopoDS_Face& face : EachFace(skin)) inside.push_back(InnerPoint(face));
-  const KernelResult cut = CutSkinAround(grown.shape, {target}, inside);
+  const std::vector<TopoDS_Shape> stops = StopsAt(target, skin, grown.shape);
+  if (stops.empty()) return {};
+  const KernelResult cut = CutSkinAround(grown.shape, stops, inside);
   if (cut.shape.IsNull()) return {};
   TopTools_IndexedMapOfShape left;
   TopExp::MapShapes(cut.shape, TopAbs_EDGE, left);
