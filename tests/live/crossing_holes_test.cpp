@@ -94,6 +94,19 @@ TEST_F(CrossingHoles, ADrillGetsPastTheWallOfAPocket) {
   EXPECT_TRUE(Becomes(*move, block(30)));
 }
 
+// The floor of the other one would stay as a ledge in it.
+TEST_F(CrossingHoles, ADrillSinksPastTheFloorOfOneBesideIt) {
+  const auto block = [&](double depth) {
+    return Block({{{30, 25, 40}, -gp::DZ(), 5, depth}, {{36, 25, 40}, -gp::DZ(), 4, 15}});
+  };
+  ZavBody* body = block(12);
+  for (const double depth : {16., 20.}) {
+    const auto move = ZavCreateRiloShapeTransformFaceOpe(
+        &scene.factory, &scene.topData, body, {FaceAt(body, {30, 30, 35}), FaceAt(body, {27, 25, 28})}, Up(12 - depth));
+    EXPECT_TRUE(Becomes(*move, block(depth))) << depth;
+  }
+}
+
 // The end of the pocket is as wide below the floor of the hole as it has to be above that, once it has left the hole.
 TEST_F(CrossingHoles, APocketLeavesAHoleAsWideAsItIs) {
   const auto block = [&](double by) {

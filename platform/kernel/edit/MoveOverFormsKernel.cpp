@@ -5,6 +5,7 @@
 #include "Cells.h"
 #include "CompoundKernel.h"
 #include "CrossedHolesKernel.h"
+#include "DeeperBoresKernel.h"
 #include "CutRoundsKernel.h"
 #include "DriftKernel.h"
 #include "EditSearch.h"
@@ -49,6 +50,7 @@ struct MovingGroup {
       throw KernelFailure(ZavRefusal::NotSound, {faces.begin(), faces.end()});
     if (HasLostAHole(moved) || TurnsOthers(moved))
       throw KernelFailure(ZavRefusal::DoesNotArrive, {faces.begin(), faces.end()});
+    if (IsShifted() && !IsSkin(solid)) ClearDeeperBore(solid, faces, Shift(), moved);
     return moved;
   }
   KernelResult MoveBare(const KernelResult& bare, bool orderly = true) const {  // after something came off
