@@ -137,6 +137,29 @@ TEST(Combine, AWideBladeThatGrazesAConeCutsItExactly) {
     EXPECT_LT(BRep_Tool::Tolerance(TopoDS::Edge(edge)), 1e-5);
 }
 
+// Their axes differ in the last digits, as those of files do: the kernel's curves end too soon, or run elsewhere.
+TEST(Combine, DrillsBesideABoreNextToParallelToIt) {
+  struct {
+    double boreLean, lean, bore, radius, apart, turn;
+  } drills[] = {{-2.2455e-8, -4.855e-10, 4.3473, 1.69277, 5.61069, 5.36182},
+                {2.00136e-8, 1.96658e-8, 5.41133, 1.20966, 5.65418, 4.92368}};
+  for (const auto& [boreLean, lean, bore, radius, apart, turn] : drills) {
+    const TopoDS_Shape block = BRepPrimAPI_MakeBox(gp_Pnt(-15, -15, -11.4603), gp_Pnt(15, 15, 0)).Solid();
+    const TopoDS_Shape wide = BRepPrimAPI_MakeCylinder(gp_Ax2({0, 0, 20}, gp_Dir(boreLean, 0, -1)), bore, 40).Solid();
+    const gp_Pnt foot(apart * std::cos(turn), apart * std::sin(turn), -9.81531);
+    const TopoDS_Shape drill = BRepPrimAPI_MakeCylinder(gp_Ax2(foot, gp_Dir(lean, 0, -1)), radius, 2.084).Solid();
+    const TopoDS_Shape drilled = Boolean(BooleanKind::Difference, block, wide).shape;
+    const auto segment = [&](double own, double other) {
+      const double half = std::acos((apart * apart + own * own - other * other) / (2 * apart * own));
+      return own * own * (half - std::sin(2 * half) / 2);
+    };
+    const double within = M_PI * radius * radius - segment(radius, bore) - segment(bore, radius);
+    const double lost =
+        MeasureVolume(drilled).amount - MeasureVolume(Boolean(BooleanKind::Difference, drilled, drill).shape).amount;
+    EXPECT_NEAR(lost, within * (11.4603 - 9.81531), 1e-3) << bore;
+  }
+}
+
 // Two blocks as shells of one solid: where they overlap, the kernel loses its way and does not say so.
 TEST(Combine, RefusesWhatCannotBe) {
   const TopoDS_Shape block = Block(10, 10, 10);

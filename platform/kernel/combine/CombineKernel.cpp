@@ -33,6 +33,7 @@
 #include "Same.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
+#include "SolidLocator.h"
 #include "SurfaceFormKernel.h"
 #include "SurfaceMerger.h"
 #include "ToleranceGuard.h"
@@ -280,6 +281,15 @@ std::optional<bool> IsAbove(const TopoDS_Shape& piece, const TopoDS_Shape& skin,
   return {};
 }
 
+// Whether a union or difference cannot have changed nothing: the smaller solid has a face without, or within.
+bool HasMissed(BooleanKind kind, const TopoDS_Shape& large, const TopoDS_Shape& small) {
+  constexpr double GRAZING = 10 * LengthTolerance;
+  SolidLocator locator(large);
+  return std::ranges::any_of(EachFace(small), [&](const TopoDS_Face& face) {
+    return locator.Locate(InnerPoint(face), GRAZING) == (kind == BooleanKind::Union ? 1 : -1);
+  });
+}
+
 // Where a body runs through itself, the kernel may lose solids, count space twice or turn shells inwards, and says
 // nothing. A union gains, and a difference loses, no more than the other body holds.
 bool IsPossible(BooleanKind kind, const TopoDS_Shape& a, const TopoDS_Shape& b, const TopoDS_Shape& outcome) {
@@ -303,7 +313,11 @@ bool IsPossible(BooleanKind kind, const TopoDS_Shape& a, const TopoDS_Shape& b, 
   const FacesOfTwo exchanged = FacesExchanged(large, outcome);
   const Gain gain = GainBetween(exchanged.gone, exchanged.come, gp_Pln(MeasureArea(small).centre, gp::DZ()));
   // What the new faces tell is known soon, but where edges are rough only the whole solids are to be trusted.
-  return fits(gain.amount, gain.uncertain) || fits(MeasureVolume(outcome).amount - MeasureVolume(large).amount, 0);
+  constexpr double NOTHING = 3e-5;  // of the smaller one
+  const auto gained = [&] { return MeasureVolume(outcome).amount - MeasureVolume(large).amount; };
+  if (!fits(gain.amount, gain.uncertain) && !fits(gained(), 0)) return false;
+  return std::abs(gain.amount) > NOTHING * most + gain.uncertain || std::abs(gained()) > NOTHING * most ||
+         !HasMissed(kind, large, small);
 }
 
 // Faces that only share borders are not crossed with each other: there are many between a solid and what one of its

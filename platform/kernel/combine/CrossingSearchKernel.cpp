@@ -16,6 +16,7 @@
 #include "EachCell.h"
 #include "EdgeClearance.h"
 #include "EditEffort.h"
+#include "LinesOnRods.h"
 #include "LoopsOnBalls.h"
 #include "Patience.h"
 #include "ShapeBasics.h"
@@ -142,7 +143,7 @@ bool HasNoEnd(const TopoDS_Face& one, const TopoDS_Face& other, IntSurf_ListOfPn
 }
 
 // Where a wide round surface grazes a narrow one, the kernel may take the chord for their crossing, and tells only how
-// far that is off.
+// far that is off. The exact curve runs on as far: it has to reach the borders where the rough one ended nearby.
 void RenewRoughCurves(BOPDS_DS& found) {
   constexpr double Rough = 1e-5;
   for (BOPDS_InterfFF& crossing : found.InterfFF()) {
@@ -154,7 +155,10 @@ void RenewRoughCurves(BOPDS_DS& found) {
       const Sheet one(BRep_Tool::Surface(TopoDS::Face(found.Shape(faces[0])))),
           other(BRep_Tool::Surface(TopoDS::Face(found.Shape(faces[1]))));
       if (one.Type() > GeomAbs_Torus || other.Type() > GeomAbs_Torus) continue;
-      const double first = old->FirstParameter(), length = old->LastParameter() - first;
+      const gp_Pnt start = old->Value(old->FirstParameter()), end = old->Value(old->LastParameter());
+      const double range = old->LastParameter() - old->FirstParameter(), chord = start.Distance(end),
+                   beyond = chord < 10 * rough.Tolerance() ? 0 : 2 * rough.Tolerance() / chord * range,
+                   first = old->FirstParameter() - beyond, length = range + 2 * beyond;
       double off = 0;
       const CurvePiece exact = CurveThrough([&](double share) {
         const gp_Pnt from = old->Value(first + share * length);
@@ -181,6 +185,7 @@ void RenewRoughCurves(BOPDS_DS& found) {
 void ExactSearch::PerformFF(const Message_ProgressRange& range) {
   BOPAlgo_PaveFiller::PerformFF(range);
   UseLoopsOnBalls(*myDS);
+  UseLinesOnRods(*myDS);
   RenewRoughCurves(*myDS);
 }
 
@@ -249,6 +254,7 @@ void CrossingSearch::PerformFF(const Message_ProgressRange& range) {
     for (int i = known; i < myDS->InterfFF().Length(); i++) EditEffort::Spend(CostOfCurves(myDS->InterfFF()(i)));
   }
   UseLoopsOnBalls(*myDS);
+  UseLinesOnRods(*myDS);
   RenewRoughCurves(*myDS);
   HeedAllFaces();
 }
