@@ -90,4 +90,11 @@ TEST(SingleRounds, ReachOverASeamBesideTheirEnd) {
   EXPECT_NEAR(gainAt(0.785), gainAt(0.1), 0.01);
 }
 
+// It stands a little behind the edge: the builder rounded its corner, too.
+TEST(SingleRounds, EndBelowABoxThatStandsFlushWithTheirSide) {
+  const TopoDS_Shape solid = Joined(Box({0, 0, 0}, {40, 40, 20}), Box({1, 1, 20}, {40, 39, 50}));
+  const TopoDS_Shape round = Fillet(solid, {{{EdgeAt(solid, 40, 0, 10)}, 2}}).shape;
+  EXPECT_TRUE(IsSolid(round, Volume(solid) - 20 * 4 * (1 - M_PI / 4), FaceCount(solid) + 2));
+}
+
 }  // namespace

@@ -98,4 +98,25 @@ TEST_F(BevelsBesideEachOther, LeadAroundASlotInARoundEdge) {
   EXPECT_TRUE(IsSolid(Moved(body, {40, 15, 10}, By(0.1, 0)), Volume(block(40.1)), FaceCount(body), 0.002));
 }
 
+// A box on another one gets flush with the edge below it, or past it. Bevelled again together, the lower corners took
+// the upper ones along; wide bevels could not come off, as the corner above them would have hung out in the air.
+TEST_F(BevelsBesideEachOther, StayAsWideWhereOneBoxGetsPastTheOther) {
+  const auto box = [&](const ZavMathPoint& from, const ZavMathPoint& to, double width) {
+    std::vector<EdgeAt> uprights;
+    for (const double x : {from.GetX(), to.GetX()})
+      for (const double y : {from.GetY(), to.GetY()}) uprights.push_back({x, y, (from.GetZ() + to.GetZ()) / 2});
+    return scene.Chamfered(scene.Block(from, to), uprights, width);
+  };
+  for (const auto& [upper, lower] : {std::pair(2, 2), {2, 6}, {6, 2}, {6, 6}}) {
+    const auto stack = [&, upper = upper, lower = lower](double side) {
+      return scene.Joined(box({0, 0, 0}, {40, 40, 20}, lower), box({1, 1, 20}, {side, 39, 50}, upper));
+    };
+    for (const double side : {40., 41.5}) {
+      SCOPED_TRACE(testing::Message() << upper << " above " << lower << ", up to " << side);
+      const ZavBody* wanted = stack(side);
+      EXPECT_TRUE(IsSolid(Moved(stack(39), {39, 20, 35}, By(side - 39, 0)), Volume(wanted), FaceCount(wanted)));
+    }
+  }
+}
+
 }  // namespace

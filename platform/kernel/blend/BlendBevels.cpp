@@ -263,7 +263,13 @@ class BevelBuilder {
 
   KernelResult Run() const {
     const std::optional<KernelResult> built = _HasTips ? std::nullopt : TryChamfer(_Solid, _Graph, _Ribbons, _Reach);
-    if (built && KeepsWidths(_Solid, _Graph, _Ribbons, *built, SameMeasuredSize)) return *built;
+    const auto runsOnBeside = [&](const ChamferRibbon& one) {
+      return RunsOnBesideItsEdge(_Graph, *built, one.edges, RealLast());  // but for forms, it is judged by its widths
+    };
+    const bool isOne = _Each.size() == 1, runsOn = built && std::ranges::any_of(_Each, runsOnBeside);
+    if (runsOn && isOne)
+      if (const auto result = ChamferByWedge(_Solid, _Graph, {LongestEdge()}, _Ribbons[0])) return *result;
+    if (built && (isOne || !runsOn) && KeepsWidths(_Solid, _Graph, _Ribbons, *built, SameMeasuredSize)) return *built;
     if (!built && !_HasTips)
       if (const auto result = OverNotches()) return *result;
     if (const auto groups = InGroups(); groups.size() > 1) try {

@@ -377,31 +377,6 @@ KernelResult FilletSkin(const TopoDS_Shape& skin, const std::vector<FilletRibbon
   throw KernelFailure(CannotRound, refusal.faulty.empty() ? EdgesOf(ribbons) : refusal.faulty);
 }
 
-// Whether a round goes on far beyond the ends of its edge: where that stands out by less than the radius from a longer
-// one beside it, the builder rounds all of that, too. Beyond a shallow groove it may go on along the same line.
-bool RunsOnBesideItsEdge(const FaceGraph& graph, const KernelResult& result, const std::vector<FilletRibbon>& ribbons) {
-  return std::ranges::any_of(ribbons, [&](const FilletRibbon& ribbon) {
-    return ribbon.radii.empty() && std::ranges::any_of(ribbon.edges, [&](const TopoDS_Edge& edge) {
-             if (FormOf(edge).kind != CurveKind::Line || SmoothChain(graph, edge).size() != 1) return false;
-             const gp_Pnt start = PointAt(edge, 0.), end = PointAt(edge, 1.);
-             const gp_Dir along(gp_Vec(start, end));
-             const gp_Lin line(start, along);
-             const auto goesOn = [&](const FaceGraph::Link& other) {
-               return !other.edge.IsSame(edge) && line.Distance(PointAt(other.edge, 0.)) < LengthTolerance &&
-                      line.Distance(PointAt(other.edge, 1.)) < LengthTolerance;
-             };
-             if (std::ranges::any_of(graph.Links(), goesOn)) return false;
-             const double far = 4 * ribbon.radius, length = start.Distance(end);
-             for (const TopoDS_Shape& round : result.history->Generated(edge))
-               for (const TopoDS_Vertex& corner : EachVertex(round)) {
-                 const double at = gp_Vec(start, BRep_Tool::Pnt(corner)) * gp_Vec(along);
-                 if (at < -far || at > length + far) return true;
-               }
-             return false;
-           });
-  });
-}
-
 bool HasNewFreeForms(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   return std::ranges::any_of(FacesExchanged(before, after).come, [](const TopoDS_Face& face) {
     return BRepAdaptor_Surface(face, false).GetType() >= GeomAbs_BezierSurface;
@@ -437,7 +412,10 @@ std::optional<KernelResult> FilletOverPockets(const TopoDS_Shape& solid, const F
 // What the builder has made in one go, or the same rounds in another way where these come out neater.
 KernelResult Neatest(const TopoDS_Shape& solid, const FaceGraph& graph, const KernelResult& built,
                      const std::vector<FilletRibbon>& ribbons, bool safe) {
-  if (RunsOnBesideItsEdge(graph, built, ribbons))
+  const auto runsOn = [&](const FilletRibbon& ribbon) {
+    return ribbon.radii.empty() && RunsOnBesideItsEdge(graph, built, ribbon.edges, 4 * ribbon.radius);
+  };
+  if (std::ranges::any_of(ribbons, runsOn))
     if (const auto cut = TryFilletByWedges(solid, ribbons)) return *cut;
   if (HasNewFreeForms(solid, built.shape))
     if (const auto over = FilletOverPockets(solid, graph, ribbons, safe); over && !HasNewFreeForms(solid, over->shape))

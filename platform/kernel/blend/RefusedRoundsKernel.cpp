@@ -1,8 +1,10 @@
 #include "RefusedRoundsKernel.h"
 
 #include <TopTools_MapOfShape.hxx>
+#include <gp_Lin.hxx>
 
 #include "BevelSectionsKernel.h"
+#include "BoxKernel.h"
 #include "GainKernel.h"
 #include "OutcomeKernel.h"
 #include "RibbonGroups.h"
@@ -330,6 +332,51 @@ bool KeepsWidths(const TopoDS_Shape& before, const FaceGraph& graph, const std::
         if (seen.Add(next) && !isAsWide(next)) return false;
   }
   return true;
+}
+
+// Whether an outer edge ends at a flat face on which something stands, flush with a side of the edge.
+static bool EndsBelowAForm(const FaceGraph& graph, const TopoDS_Edge& edge, const TopoDS_Vertex& end,
+                           const gp_Dir& outwards) {
+  const int link = graph.FindLink(edge);
+  if (KindOfEdge(graph, link) != EdgeKind::Convex) return false;
+  const FaceGraph::Link& own = graph.Links()[link];
+  const auto hasFoot = [&](int face) {
+    return std::ranges::any_of(graph.LinksOf(face),
+                               [&](int border) { return KindOfEdge(graph, border) == EdgeKind::Concave; });
+  };
+  const auto closes = [&](int face) {
+    return face != own.first && face != own.second && IsFlat(graph.Face(face)) && hasFoot(face) &&
+           OutwardNormal(graph.Face(face), InnerParameter(graph.Face(face))).IsEqual(outwards, SameDirection);
+  };
+  const auto goesOn = [&](int side) {
+    return CornerReach(graph.Face(side), outwards).second > Along(BRep_Tool::Pnt(end), outwards) + LengthTolerance;
+  };
+  return (goesOn(own.first) || goesOn(own.second)) && std::ranges::any_of(graph.FacesAt(end), closes);
+}
+
+bool RunsOnBesideItsEdge(const FaceGraph& graph, const KernelResult& result, const std::vector<TopoDS_Edge>& edges,
+                         double far) {
+  return std::ranges::any_of(edges, [&](const TopoDS_Edge& edge) {
+    if (FormOf(edge).kind != CurveKind::Line || SmoothChain(graph, edge).size() != 1) return false;
+    const gp_Lin line(PointAt(edge, 0.), gp_Vec(PointAt(edge, 0.), PointAt(edge, 1.)));
+    const auto continues = [&](const FaceGraph::Link& other) {
+      return !other.edge.IsSame(edge) && line.Distance(PointAt(other.edge, 0.)) < LengthTolerance &&
+             line.Distance(PointAt(other.edge, 1.)) < LengthTolerance;
+    };
+    if (std::ranges::any_of(graph.Links(), continues)) return false;
+    std::vector<std::pair<double, bool>> ends;  // how far it gets beyond each, and whether that is below a form
+    for (const TopoDS_Vertex& end : EachVertex(edge)) {
+      const gp_Dir outwards = gp_Vec(MiddlePoint(edge), BRep_Tool::Pnt(end));
+      double beyond = 0;
+      for (const TopoDS_Shape& ribbon : result.history->Generated(edge))
+        beyond = std::max(beyond, CornerReach(ribbon, outwards).second - Along(BRep_Tool::Pnt(end), outwards));
+      ends.emplace_back(beyond, EndsBelowAForm(graph, edge, end, outwards));
+    }
+    // What stands beyond both ends is one ground: behind a lip on that there would be a groove.
+    const bool isLip = std::ranges::all_of(ends, [](const auto& end) { return end.second; });
+    return std::ranges::any_of(
+        ends, [&](const auto& end) { return end.first > (end.second && !isLip ? LengthTolerance : far); });
+  });
 }
 
 bool TakesTooMuch(const TopoDS_Shape& before, const KernelResult& result, double reach) {

@@ -51,6 +51,13 @@ bool LeavesLedge(const TopoDS_Shape& before, const KernelResult& result, const s
 bool KeepsWidths(const TopoDS_Shape& before, const FaceGraph& graph, const std::vector<ChamferRibbon>& ribbons,
                  const KernelResult& result, double within);
 
+// Whether a round or bevel goes on beyond an end of a straight edge, which is wrong where something stands on the face
+// that ends it there, and elsewhere if it gets as `far`: where the edge stands out by less than the ribbon is wide from
+// a longer one beside it, the builder takes all of that corner off, too. Beyond a shallow groove it may go on along the
+// same line.
+bool RunsOnBesideItsEdge(const FaceGraph& graph, const KernelResult& result, const std::vector<TopoDS_Edge>& edges,
+                         double far);
+
 // Whether the solid lost or gained more than there can be between its new faces and the edges, which lie no deeper than
 // `reach`: borders that should have stayed have moved.
 bool TakesTooMuch(const TopoDS_Shape& before, const KernelResult& result, double reach);

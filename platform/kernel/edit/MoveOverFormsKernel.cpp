@@ -317,7 +317,7 @@ Result AsTheyAre(MovingGroup& group) {
     const std::vector<TopoDS_Face> passed = leavesGround ? std::vector<TopoDS_Face>() : FormsLosingGround(group);
     if (!passed.empty())
       if (const Result moved = OrNone([&] { return std::optional(MoveBelowForms(group, passed)); })) return *moved;
-    if (!group.onlyOrderly) return MoveAsForm(group, leavesGround);
+    if (!group.onlyOrderly || (leavesGround && !group.bevels.empty())) return MoveAsForm(group, leavesGround);
     if (leavesGround) throw KernelFailure("The faces would run into others.", {group.faces.begin(), group.faces.end()});
     return group.Move(true);
   };

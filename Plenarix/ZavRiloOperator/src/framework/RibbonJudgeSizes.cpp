@@ -215,10 +215,13 @@ bool RibbonJudge::IsPartlyLost(const Ribbon& ribbon) const {
     return isOfRibbon(edge->GetStartVertex()) && isOfRibbon(edge->GetEndVertex());
   };
   const auto stays = [&](const Faces& faces) { return faces.Intersection(_Meant).IsEmpty(); };
-  const auto wereApart = [&](const ZavFace* one, const ZavFace* other) {  // by nothing that the edit takes away
-    return !ZavRiloShapeUtilities::AreConnected(one, Faces{const_cast<ZavFace*>(other)}) &&
+  const auto areOneNow = [&](ZavFace* one, ZavFace* other) {
+    return !_Change.ImagesOf(one).Intersection(_Change.ImagesOf(other)).IsEmpty();
+  };
+  const auto wereApart = [&](ZavFace* one, ZavFace* other) {  // by nothing that the edit takes away or joins to them
+    return !ZavRiloShapeUtilities::AreConnected(one, Faces{other}) &&
            std::none_of(_Meant.begin(), _Meant.end(), [&](ZavFace* face) {
-             return ZavRiloShapeUtilities::AreConnected(one, Faces{face}) &&
+             return (ZavRiloShapeUtilities::AreConnected(one, Faces{face}) || areOneNow(one, face)) &&
                     ZavRiloShapeUtilities::AreConnected(other, Faces{face});
            });
   };
