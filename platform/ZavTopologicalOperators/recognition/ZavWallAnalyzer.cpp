@@ -12,6 +12,7 @@
 #include <unordered_map>
 
 #include "FaceGraph.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "ZavBodyKernel.h"
@@ -20,19 +21,16 @@ namespace {
 
 constexpr double GreatestLean = 10 * std::numbers::pi / 180;  // between two sides that were drafted
 
-bool OnOneAxis(const SurfaceForm& a, const SurfaceForm& b) {
-  return a.frame.Direction().IsParallel(b.frame.Direction(), SmoothAngle) &&
-         gp_Lin(a.frame.Axis()).Distance(b.frame.Location()) < LengthTolerance;
-}
-
 bool AreConcentric(const SurfaceForm& a, const SurfaceForm& b) {
   switch (a.kind) {
     case SurfaceKind::Cylinder:
-      return OnOneAxis(a, b);
+      return AreOneAxis(a.frame.Axis(), b.frame.Axis());
     case SurfaceKind::Cone:
-      return OnOneAxis(a, b) && std::abs(std::abs(a.halfAngle) - std::abs(b.halfAngle)) < SmoothAngle;
+      return AreOneAxis(a.frame.Axis(), b.frame.Axis()) &&
+             std::abs(std::abs(a.halfAngle) - std::abs(b.halfAngle)) < SmoothAngle;
     case SurfaceKind::Torus:
-      return OnOneAxis(a, b) && a.frame.Location().Distance(b.frame.Location()) < LengthTolerance &&
+      return AreOneAxis(a.frame.Axis(), b.frame.Axis()) &&
+             a.frame.Location().Distance(b.frame.Location()) < LengthTolerance &&
              std::abs(a.radius - b.radius) < LengthTolerance;
     case SurfaceKind::Sphere:
       return a.frame.Location().Distance(b.frame.Location()) < LengthTolerance;

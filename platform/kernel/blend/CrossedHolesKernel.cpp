@@ -151,14 +151,6 @@ void FollowWithEnd(FormBody& drill, const gp_Dir& axis, const TopoDS_Shape& othe
     drill.Then(MoveFaces(drill.shape, ends, motion, true));
 }
 
-KernelResult Drilled(KernelResult solid, const std::vector<FormBody>& drills, const gp_Vec& shift = {}) {
-  Traces traces;
-  for (const FormBody& drill : drills) Put(drill, solid, traces);
-  TellApart(traces, shift);  // one drill may make several holes, as those opposite each other in a tube
-  ReportPlaces(traces, solid);
-  return solid;
-}
-
 std::optional<KernelResult> ChangeOne(const FaceGraph& graph, const TopoDS_Shape& solid,
                                       const std::vector<TopoDS_Face>& faces, const std::vector<DrilledHole>& holes,
                                       const DrilledHole& hole, const Faces& beyond, const DrillChange& change,

@@ -2,8 +2,6 @@
 
 #include <BRep_CurveRepresentation.hxx>
 #include <BRep_GCurve.hxx>
-#include <BRep_ListOfCurveRepresentation.hxx>
-#include <BRep_TEdge.hxx>
 #include <Geom2d_BSplineCurve.hxx>
 #include <Geom2d_Circle.hxx>
 #include <Geom2d_Line.hxx>
@@ -20,6 +18,7 @@
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
+#include "StoredCurves.h"
 #include "SurfaceFormKernel.h"
 #include "WorkTask.h"
 
@@ -48,7 +47,7 @@ Handle(Geom2d_Curve) Later(const Handle(Geom2d_Curve) & curve, double shift) {
 }
 
 void Turn(const TopoDS_Edge& arc, const Handle(Geom_Circle) & circle, double shift) {
-  BRep_ListOfCurveRepresentation& curves = Handle(BRep_TEdge)::DownCast(arc.TShape())->ChangeCurves();
+  BRep_ListOfCurveRepresentation& curves = StoredCurvesOf(arc);
   std::vector<Handle(Geom2d_Curve)> images;
   for (const Handle(BRep_CurveRepresentation) & curve : curves) {
     if (!curve->IsCurveOnSurface()) continue;
@@ -96,7 +95,7 @@ class LongerBorder {
   bool Write() const {
     const Longer longer = FindOnce();
     if (longer.curve.IsNull()) return false;
-    Handle(BRep_TEdge)::DownCast(_Edge.TShape())->ChangeCurves().Clear();
+    StoredCurvesOf(_Edge).Clear();
     const double tolerance = BRep_Tool::Tolerance(_Edge);
     BRep_Builder().UpdateEdge(_Edge, longer.curve, tolerance);
     for (const int side : {0, 1})

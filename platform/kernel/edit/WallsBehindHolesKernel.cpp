@@ -75,14 +75,6 @@ FormBody DrillOf(const Faces& pieces, double beyond) {
   return drill;
 }
 
-KernelResult Drilled(KernelResult solid, const std::vector<FormBody>& drills) {
-  Traces traces;
-  for (const FormBody& drill : drills) Put(drill, solid, traces);
-  TellApart(traces);
-  ReportPlaces(traces, solid);
-  return solid;
-}
-
 // Those that make the same solid of one without the holes: some end in sides that lean or are round.
 std::optional<std::vector<FormBody>> DrillsOf(const std::vector<Faces>& holes, const TopoDS_Shape& solid,
                                               const KernelResult& without) {

@@ -64,13 +64,6 @@ gp_Vec Across(const Sheet& sheet, const gp_Vec& shift) {
   return shift - axis * axis.Dot(shift);
 }
 
-std::optional<gp_Ax1> AxisOf(const Sheet& sheet) {
-  if (sheet.Type() == GeomAbs_Cylinder) return sheet.Adaptor().Cylinder().Axis();
-  if (sheet.Type() == GeomAbs_Cone) return sheet.Adaptor().Cone().Axis();
-  if (sheet.Type() == GeomAbs_Torus) return sheet.Adaptor().Torus().Axis();
-  return {};
-}
-
 bool IsSameAxis(const gp_Ax1& a, const gp_Ax1& b) {
   return a.IsCoaxial(b, 1e-6, LengthTolerance / 100) || a.IsCoaxial(b.Reversed(), 1e-6, LengthTolerance / 100);
 }

@@ -4,6 +4,7 @@
 #include <gp_Ax1.hxx>
 #include <optional>
 
+#include "AxialPlaces.h"
 #include "ChangeKernel.h"
 
 inline namespace kernel {
@@ -20,8 +21,6 @@ Tube TubeAt(const Sheet& sheet, const gp_Pnt& point);  // radius 0: not a tube
 // Whether a round face bends out of the solid, as that of a pin does.
 bool BulgesOut(const TopoDS_Face& round);
 
-// Of faces that turn around one.
-std::optional<gp_Ax1> AxisOf(const Sheet& sheet);
 bool IsSameAxis(const gp_Ax1& a, const gp_Ax1& b);
 gp_Vec AwayFrom(const gp_Ax1& axis, const gp_Pnt& point);  // null on the axis
 

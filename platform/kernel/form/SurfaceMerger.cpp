@@ -3,11 +3,11 @@
 #include <BRep_CurveRepresentation.hxx>
 #include <BRep_GCurve.hxx>
 #include <BRep_ListIteratorOfListOfCurveRepresentation.hxx>
-#include <BRep_TEdge.hxx>
 #include <Geom_ElementarySurface.hxx>
 #include <numbers>
 
 #include "ShapeBasics.h"
+#include "StoredCurves.h"
 #include "SurfaceFormKernel.h"
 #include "TolerancesKernel.h"
 
@@ -146,7 +146,7 @@ void ForgetFarImages(const Around& around) {
       const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, TopoDS::Face(face), from, to);
       if (!image.IsNull()) own.emplace_back(surface.get(), image->Value((from + to) / 2).X());
     }
-    BRep_ListOfCurveRepresentation& curves = Handle(BRep_TEdge)::DownCast(edge.TShape())->ChangeCurves();
+    BRep_ListOfCurveRepresentation& curves = StoredCurvesOf(edge);
     for (BRep_ListIteratorOfListOfCurveRepresentation each(curves); each.More();) {
       const auto curve = Handle(BRep_GCurve)::DownCast(each.Value());
       const auto isFar = [&](const auto& there) {

@@ -6,6 +6,7 @@
 
 #include "InputGuard.h"
 #include "ShapeBasics.h"
+#include "StoredCurves.h"
 
 inline namespace kernel {
 
@@ -26,15 +27,11 @@ std::vector<double> ToleranceGuard::Now() const {
   return tolerances;
 }
 
-static BRep_ListOfCurveRepresentation& CurvesOf(const TopoDS_Edge& edge) {
-  return static_cast<BRep_TEdge&>(*edge.TShape()).ChangeCurves();
-}
-
 ToleranceGuard::ToleranceGuard(const TopoDS_Shape& input) : _Cells(input), _Were(Now()) {
   constexpr size_t Usual = 3;  // a curve, and its image on either side
   _Curves.reserve(Usual * _Cells.Links().size());
   for (const FaceGraph::Link& link : _Cells.Links()) {
-    for (const Handle(BRep_CurveRepresentation) & curve : CurvesOf(link.edge))
+    for (const Handle(BRep_CurveRepresentation) & curve : StoredCurvesOf(link.edge))
       _Curves.emplace_back(curve, curve->IsCurveOnSurface() ? curve->PCurve() : Handle(Geom2d_Curve)());
     _Ends.push_back(_Curves.size());
   }
@@ -66,7 +63,7 @@ void ToleranceGuard::RestoreCurves() {
   for (size_t i = 0; i < _Ends.size(); first = _Ends[i++]) {
     const TopoDS_Edge& edge = _Cells.Links()[i].edge;
     if (BRep_Tool::Tolerance(edge) <= (1 + Rounding) * was[i]) continue;
-    BRep_ListOfCurveRepresentation& now = CurvesOf(edge);
+    BRep_ListOfCurveRepresentation& now = StoredCurvesOf(edge);
     now.Clear();
     for (size_t curve = first; curve < _Ends[i]; curve++) {
       const auto& [record, image] = _Curves[curve];

@@ -9,14 +9,11 @@
 #include <TopoDS_Iterator.hxx>
 
 #include "KernelBasics.h"
+#include "StoredCurves.h"
 
 inline namespace kernel {
 
 namespace {
-
-BRep_ListOfCurveRepresentation& CurvesOf(const TopoDS_Shape& edge) {
-  return Handle(BRep_TEdge)::DownCast(edge.TShape())->ChangeCurves();
-}
 
 bool AreSame(const Handle(BRep_CurveRepresentation) & a, const Handle(BRep_CurveRepresentation) & b) {
   if (a->DynamicType() != b->DynamicType() || a->Location() != b->Location()) return false;
@@ -54,13 +51,13 @@ InputGuard::InputGuard(const TopoDS_Shape& input) {
   TopExp::MapShapes(input, TopAbs_EDGE, edges);
   for (int i = 1; i <= edges.Extent(); i++) {
     Kept& kept = _Kept.emplace_back(Kept{edges(i), {}});
-    for (const Handle(BRep_CurveRepresentation) & curve : CurvesOf(edges(i))) kept.curves.Append(curve->Copy());
+    for (const Handle(BRep_CurveRepresentation) & curve : StoredCurvesOf(edges(i))) kept.curves.Append(curve->Copy());
   }
 }
 
 void InputGuard::Restore() {
   for (Kept& kept : _Kept) {
-    BRep_ListOfCurveRepresentation& now = CurvesOf(kept.edge);
+    BRep_ListOfCurveRepresentation& now = StoredCurvesOf(kept.edge);
     if (!IsUntouched(kept.curves, now)) now = kept.curves;
     if (now.Extent() > kept.curves.Extent()) DropNewImagesOnPlanes(kept.curves, now);
   }
@@ -73,7 +70,7 @@ KernelResult InputGuard::Separated(const KernelResult& outcome) {
   const Handle(BRepTools_ReShape) changes = new BRepTools_ReShape;
   bool any = false;
   for (const Kept& kept : _Kept) {
-    if (!edges.Contains(kept.edge) || IsUntouched(kept.curves, CurvesOf(kept.edge))) continue;
+    if (!edges.Contains(kept.edge) || IsUntouched(kept.curves, StoredCurvesOf(kept.edge))) continue;
     const TopoDS_Shape old = kept.edge.Oriented(TopAbs_FORWARD);
     TopoDS_Shape own = old.EmptyCopied();
     for (TopoDS_Iterator vertex(old); vertex.More(); vertex.Next()) BRep_Builder().Add(own, vertex.Value());

@@ -4,6 +4,7 @@
 
 #include "Cells.h"
 #include "ContactKernel.h"
+#include "FaceBorderKernel.h"
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
 #include "ShapeBasics.h"
@@ -18,13 +19,7 @@ Corner NewCorner(const gp_Pnt& point) {
 }
 
 TopoDS_Edge EdgeBetween(const CurvePiece& piece, const Corner& start, const Corner& end) {
-  const BRep_Builder builder;
-  TopoDS_Edge edge;
-  builder.MakeEdge(edge, piece.curve, Precision::Confusion());
-  builder.Add(edge, start.next.Oriented(TopAbs_FORWARD));
-  builder.Add(edge, end.next.Oriented(TopAbs_REVERSED));
-  builder.Range(edge, piece.first, piece.last);
-  return edge;
+  return EdgeAlong(piece, start.next, end.next, Precision::Confusion());
 }
 
 namespace {

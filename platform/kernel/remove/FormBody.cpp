@@ -107,6 +107,14 @@ void Put(const FormBody& form, KernelResult& result, Traces& traces, bool mergeS
   result.Then(step);
 }
 
+KernelResult Drilled(KernelResult solid, const std::vector<FormBody>& drills, const gp_Vec& shift) {
+  Traces traces;
+  for (const FormBody& drill : drills) Put(drill, solid, traces);
+  TellApart(traces, shift);
+  ReportPlaces(traces, solid);
+  return solid;
+}
+
 // ---- What faces take and add
 
 // True when the closed body lies on the side of the skin that had no material.

@@ -61,6 +61,10 @@ bool BoundedAPocket(const TopoDS_Shape& skin, const KernelResult& closed);
 // `traces` are those of all forms before.
 void Put(const FormBody& form, KernelResult& result, Traces& traces, bool mergeSeams = true);
 
+// All of them at once. The history leads from each face to what lies where it lay, shifted: one drill may make several
+// holes, as those opposite each other in a tube.
+KernelResult Drilled(KernelResult solid, const std::vector<FormBody>& drills, const gp_Vec& shift = {});
+
 // What is around the open ends of forms, in one solid.
 class EndGround {
  public:

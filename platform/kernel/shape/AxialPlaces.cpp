@@ -1,5 +1,7 @@
 #include "AxialPlaces.h"
 
+#include "SheetKernel.h"
+
 inline namespace kernel {
 
 double AngleAbout(const gp_Ax3& frame, const gp_Vec& way) {
@@ -16,6 +18,13 @@ gp_Pnt PointAbout(const gp_Ax3& frame, const AxialPlace& place) {
   const gp_XYZ out =
       frame.XDirection().XYZ() * std::cos(place.angle) + frame.YDirection().XYZ() * std::sin(place.angle);
   return gp_Pnt(frame.Location().XYZ() + out * place.radius + frame.Direction().XYZ() * place.height);
+}
+
+std::optional<gp_Ax1> AxisOf(const Sheet& sheet) {
+  if (sheet.Type() == GeomAbs_Cylinder) return sheet.Adaptor().Cylinder().Axis();
+  if (sheet.Type() == GeomAbs_Cone) return sheet.Adaptor().Cone().Axis();
+  if (sheet.Type() == GeomAbs_Torus) return sheet.Adaptor().Torus().Axis();
+  return {};
 }
 
 Sector SectorOf(std::vector<double> angles) {

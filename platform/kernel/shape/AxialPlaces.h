@@ -2,6 +2,7 @@
 // Places about an axis: how far away from it, how far along it, and at which angle.
 
 #include <gp_Ax3.hxx>
+#include <optional>
 
 #include "KernelBasics.h"
 #include "ZavMathConstants.h"
@@ -19,6 +20,9 @@ struct AxialPlace {
 };
 AxialPlace PlaceAbout(const gp_Ax3& frame, const gp_Pnt& point);
 gp_Pnt PointAbout(const gp_Ax3& frame, const AxialPlace& place);
+
+class Sheet;
+std::optional<gp_Ax1> AxisOf(const Sheet& sheet);  // of cylinders, cones and tori
 
 // From where on, and how far, places reach around an axis: past all but the widest gap between their angles.
 struct Sector {

@@ -4,6 +4,7 @@
 #include <Geom_Plane.hxx>
 #include <gp_Quaternion.hxx>
 
+#include "AxialPlaces.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 
@@ -38,14 +39,6 @@ gp_Pnt PlaceOn(const SheetNear& side, const gp_Pnt& ridge, gp_Vec away, double w
     away = gp_Vec(ridge, foot);
   }
   return ridge.Translated(away.Normalized() * width);
-}
-
-std::optional<gp_Lin> AxisOf(const Sheet& sheet) {
-  const GeomAdaptor_Surface& surface = sheet.Adaptor();
-  if (sheet.Type() == GeomAbs_Cylinder) return gp_Lin(surface.Cylinder().Axis());
-  if (sheet.Type() == GeomAbs_Cone) return gp_Lin(surface.Cone().Axis());
-  if (sheet.Type() == GeomAbs_Torus) return gp_Lin(surface.Torus().Axis());
-  return {};
 }
 
 }  // namespace

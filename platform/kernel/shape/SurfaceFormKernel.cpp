@@ -346,8 +346,7 @@ CurveForm FormOf(const TopoDS_Edge& edge, double tolerance) {
 }
 
 bool AreOneAxis(const gp_Ax1& one, const gp_Ax1& other) {
-  return one.Direction().IsParallel(other.Direction(), SmoothAngle) &&
-         gp_Lin(one).Distance(other.Location()) <= LengthTolerance;
+  return SameLine(one, other, LengthTolerance);
 }
 
 }  // namespace kernel
