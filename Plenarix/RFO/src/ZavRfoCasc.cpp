@@ -32,10 +32,6 @@ ZavRfoMeeting Turned(const ZavRfoMeeting& meeting) {
   return {meeting.bundleB, meeting.bundleA, meeting.edge, meeting.faceB, meeting.faceA, meeting.b, meeting.a};
 }
 
-bool AreParallel(ZavTopRfoFac* a, ZavTopRfoFac* b, double angle) {
-  return a->IsPlane() && b->IsPlane() && a->GetPlaneNormal().IsParallel(b->GetPlaneNormal(), angle);
-}
-
 // The only smooth edge at a vertex; null when there is none or several.
 ZavTopRfoEdg* SmoothEdgeAt(const ZavTopRfoVtx* vertex) {
   ZavListPtrZavTopRfoEdg smooth;
@@ -205,7 +201,7 @@ bool ZavRfoCasc::CheckSingleEdge(const ZavRfoMeeting& meeting) {
   if (!planeB) planeB = otherB;
   ZavListPtrZavTopRfoFac parallel;
   for (const int side : {1, 2})
-    if (ZavTopRfoFac* plane = PlaneOfSide(sides.a, side); plane && AreParallel(plane, planeB, GetAngleTolerance()))
+    if (ZavTopRfoFac* plane = PlaneOfSide(sides.a, side); plane && plane->IsParallelPlane(planeB, GetAngleTolerance()))
       parallel.Append(plane);
   if (parallel.Size() > 1) ThrowBadTopology();
   if (parallel.IsEmpty()) return false;
@@ -233,7 +229,7 @@ bool ZavRfoCasc::CheckCorner(const ZavRfoMeeting& meeting) {
     if (face != meeting.faceA && face != meeting.faceB) third = face;
   ZavTopRfoFac* lowerSupport = rail->GetOtherFace(sides.faceB);
   const double same = GetAngleTolerance() / 10;
-  return third && AreParallel(lowerSupport, third, same) && AreParallel(support, third, same) &&
+  return third && lowerSupport->IsParallelPlane(third, same) && support->IsParallelPlane(third, same) &&
          Record(sides.bundleA, sides.bundleB, lowerSupport, support);
 }
 

@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "ZavMathConstants.h"
 #include "ZavMathDirection.h"
 #include "ZavMathPoint.h"
 #include "ZavRibObj.h"
@@ -60,7 +61,8 @@ class ZavTopRibFac : public ZavRibObj {
   // Only once the face is known to be of a kind that has the value. Directions have length 1.
   ZavMathDirection GetAxisDirection();
   ZavMathDirection GetPlaneNormal();
-  ZavMathDirection GetOrientedPlaneNormal();  // out of the material
+  bool IsParallelPlane(ZavTopRibFac* other, double angle = ZavSmoothAngle);  // both flat, whatever their sides
+  ZavMathDirection GetOrientedPlaneNormal();                                 // out of the material
   ZavMathPoint GetAxisPoint();
   double GetRadius();
   double GetConeAngle();

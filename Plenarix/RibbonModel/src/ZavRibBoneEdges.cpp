@@ -16,11 +16,6 @@
 
 namespace {
 
-// Two planes with parallel normals, whatever their sides.
-bool AreParallelPlanes(ZavTopRibFac* a, ZavTopRibFac* b, double angle = ZavSmoothAngle) {
-  return a->IsPlane() && b->IsPlane() && a->GetPlaneNormal().IsParallel(b->GetPlaneNormal(), angle);
-}
-
 // Where an edge meets the next one. Two arcs of one circle meet twice; the end of the first one counts.
 ZavTopRibVtx* VertexBetween(const ZavTopRibEdg* edge, const ZavTopRibEdg* next) {
   const auto ends = [&](const ZavTopRibVtx* vertex) {
@@ -132,7 +127,7 @@ void ZavRibBone::ComputeRingCapEdges() {
     ZavListPtrZavTopRibEdg edges;
     face->GetEdges(edges, 1);
     return std::any_of(edges.begin(), edges.end(), [&](const ZavTopRibEdg* edge) {
-      return cap->ContainsEdge(edge) && AreParallelPlanes(cap->GetOutsideFace(edge), plane, GetAngleTolerance());
+      return cap->ContainsEdge(edge) && cap->GetOutsideFace(edge)->IsParallelPlane(plane, GetAngleTolerance());
     });
   };
   if (!std::all_of(GetRfoFacs().begin(), GetRfoFacs().end(), touchesCap)) return;
@@ -181,7 +176,7 @@ ZavRibBone::FlatKeepResult ZavRibBone::CheckFlatKeep(const ZavTopRibFac* face, c
   }
   if (!reference) return FlatKeepResult::Stop;
   const bool fits = across->IsPlane()
-                        ? AreParallelPlanes(across, reference)
+                        ? across->IsParallelPlane(reference)
                         : reference->IsBasicType6080004Or60e0004() && reference->HasSameBasicReference(across);
   return fits ? FlatKeepResult::Passed : FlatKeepResult::Stop;
 }
@@ -330,7 +325,7 @@ void ZavRibBone::LabelChain(const ZavTopRibFac* face, const ZavListPtrZavTopRibE
 
   const auto liesAlongReference = [&](const ZavTopRibEdg* edge) {
     ZavTopRibFac* across = edge->GetOtherFace(face);
-    return reference && across && AreParallelPlanes(across, reference);
+    return reference && across && across->IsParallelPlane(reference);
   };
   int firstAlong = 0, lastAlong = 0, nbAlong = 0;
   bool hasRingCap = false;

@@ -216,6 +216,9 @@ ZavMathDirection ZavTopRibFac::GetAxisDirection() {
 ZavMathDirection ZavTopRibFac::GetPlaneNormal() {
   return GetAxis({Kind::Plane}).direction;
 }
+bool ZavTopRibFac::IsParallelPlane(ZavTopRibFac* other, double angle) {
+  return IsPlane() && other->IsPlane() && GetPlaneNormal().IsParallel(other->GetPlaneNormal(), angle);
+}
 ZavMathPoint ZavTopRibFac::GetAxisPoint() {
   return GetAxis({Kind::Plane, Kind::Cylinder, Kind::Cone}).point;
 }

@@ -45,6 +45,24 @@ void ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(const ZavListPt
   for (ZavCell* cell : cells) images.AppendIfAbsent(cell->GetAsFace());
 }
 
+ZavListPtrZavFace ZavPersistentUtilities::FollowFaces(const ZavListPtrZavFace& faces, ZavPersistentBody* from,
+                                                      ZavPersistentBody* to) {
+  ZavListPtrZavPersistentFace identities;
+  ZavListPtrZavFace now;
+  from->GetInfra()->GetListOfPersistentFacesInContainer(faces, from, identities);
+  from->GetInfra()->GetListOfPersistentFacesRepresentation(identities, to, now);
+  return now;
+}
+
+ZavListPtrZavFace ZavPersistentUtilities::FollowFacesWithDescendants(const ZavListPtrZavFace& faces,
+                                                                     ZavPersistentBody* from, ZavPersistentBody* to) {
+  ZavListPtrZavPersistentFace identities;
+  ZavListPtrZavFace now;
+  from->GetInfra()->GetListOfPersistentFacesInContainer(faces, from, identities);
+  from->GetInfra()->GetListOfPersistentFacesRepresentationByModificationAndCreationAncestors(identities, to, now);
+  return now;
+}
+
 // Cell manifolds of the other body that stand for the cells.
 static ZavListPtrZavCellManifold FollowCells(const ZavListPtrZavCell& cells, ZavPersistentBody* from,
                                              ZavPersistentBody* to) {

@@ -23,6 +23,11 @@ class ZavPersistentUtilities {
   // What stands for faces of one persistent body in another one, earlier or later.
   static void GetImageFacesThroughPersistentFaces(const ZavListPtrZavFace& faces, ZavPersistentBody* from,
                                                   ZavPersistentBody* to, ZavListPtrZavFace& images);
+  // The same by the identities of the faces: also what was set for these by hand.
+  static ZavListPtrZavFace FollowFaces(const ZavListPtrZavFace& faces, ZavPersistentBody* from, ZavPersistentBody* to);
+  // And all that grew out of them.
+  static ZavListPtrZavFace FollowFacesWithDescendants(const ZavListPtrZavFace& faces, ZavPersistentBody* from,
+                                                      ZavPersistentBody* to);
   // The features and groups that stand for these in another body of the same edit, each once. What is gone there, or no
   // feature any more, has none.
   static ZavListPtrZavManifold FollowManifoldList(const ZavListPtrZavManifold& manifolds, ZavPersistentBody* from,

@@ -24,23 +24,13 @@ bool ZavRiloOffsetChecker::IsComplete(const ZavCellManifoldOffsetNavigator& offs
   return true;
 }
 
-static ZavListPtrZavFace Opposite(const ZavCellManifoldOffsetNavigator& offset, const ZavCellManifold& element,
-                                  short skin) {
-  ZavListPtrZavCellManifold origins, opposite;
-  ZavListPtrZavFace faces;
-  offset.GetReferenceCellManifold(&element, origins);
-  for (const ZavCellManifold* origin : origins) offset.GetReferenceCellManifoldImages(origin, skin, opposite);
-  for (const ZavCellManifold* each : opposite) each->GetFaces(faces);
-  return faces;
-}
-
 bool ZavRiloOffsetChecker::IsAtDistance(const ZavCellManifoldOffsetNavigator& offset, short skin,
-                                        const ZavCellManifold& element) const {
+                                        ZavCellManifold& element) const {
   if (ZavRiloOffsetUtilities::IsFittedIn(element)) return true;
   const short leading = offset.GetLeadingSkin();
   ZavListPtrZavFace faces;
   element.GetFaces(faces);
-  const ZavListPtrZavFace there = Opposite(offset, element, leading);
+  const ZavListPtrZavFace there = ZavRiloOffsetUtilities::GetFacesOnSkin(offset, {&element}, leading);
   const double distance = offset.GetDistance(skin, leading);
   return std::any_of(there.begin(), there.end(), [&](const ZavFace* face) {
     const double thickness = ZavRiloOffsetUtilities::GetThickness(*_Live.GetBody(), *faces[1], *face, distance);
@@ -56,10 +46,10 @@ void ZavRiloOffsetChecker::AppendFacesElsewhere(const ZavCellManifoldOffsetNavig
     if (skin == offset.GetLeadingSkin()) continue;
     ZavListPtrZavCellManifold elements;
     offset.GetSkinCellManifolds(skin, elements);
-    for (const ZavCellManifold* element : elements)
+    for (ZavCellManifold* element : elements)
       if (!IsAtDistance(offset, skin, *element)) element->GetFaces(faces);
-    for (const ZavCellManifold* element : leading)
-      if (Opposite(offset, *element, skin).IsEmpty()) element->GetFaces(faces);
+    for (ZavCellManifold* element : leading)
+      if (ZavRiloOffsetUtilities::GetFacesOnSkin(offset, {element}, skin).IsEmpty()) element->GetFaces(faces);
   }
 }
 

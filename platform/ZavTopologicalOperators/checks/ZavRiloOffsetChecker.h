@@ -14,7 +14,7 @@ class ZavRiloOffsetChecker {
 
  private:
   bool IsComplete(const ZavCellManifoldOffsetNavigator& offset) const;
-  bool IsAtDistance(const ZavCellManifoldOffsetNavigator& offset, short skin, const ZavCellManifold& element) const;
+  bool IsAtDistance(const ZavCellManifoldOffsetNavigator& offset, short skin, ZavCellManifold& element) const;
   void AppendFacesElsewhere(const ZavCellManifoldOffsetNavigator& offset, ZavListPtrZavFace& faces) const;
 
   ZavLiveBody& _Live;

@@ -113,6 +113,16 @@ ZavListPtrZavFace ZavRiloOffsetUtilities::GetOppositeFaces(ZavLiveBody& live, co
   return opposite;
 }
 
+ZavListPtrZavFace ZavRiloOffsetUtilities::GetFacesOnSkin(const ZavCellManifoldOffsetNavigator& offset,
+                                                         const ZavListPtrZavCellManifold& elements, short skin) {
+  ZavListPtrZavCellManifold references, there;
+  ZavListPtrZavFace faces;
+  for (const ZavCellManifold* element : elements) offset.GetReferenceCellManifold(element, references);
+  for (const ZavCellManifold* reference : references) offset.GetReferenceCellManifoldImages(reference, skin, there);
+  for (const ZavCellManifold* manifold : there) manifold->GetFaces(faces);
+  return faces;
+}
+
 ZavListPtrZavFace ZavRiloOffsetUtilities::GetSingleSides(ZavLiveBody& live, const ZavListPtrZavFace& faces) {
   ZavListPtrZavFace single;
   for (ZavFace* face : faces)

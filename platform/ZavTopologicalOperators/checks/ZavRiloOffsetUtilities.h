@@ -24,6 +24,9 @@ class ZavRiloOffsetUtilities {
                                                const ZavPersistentCellInfra& infra);
   // What lies on the other sides of walls.
   static ZavListPtrZavFace GetOppositeFaces(ZavLiveBody& live, const ZavListPtrZavFace& faces);
+  // What stands on a skin of a wall for some that are on another one.
+  static ZavListPtrZavFace GetFacesOnSkin(const ZavCellManifoldOffsetNavigator& offset,
+                                          const ZavListPtrZavCellManifold& elements, short skin);
   // Those of the faces that lie on a wall whose other side is not among them.
   static ZavListPtrZavFace GetSingleSides(ZavLiveBody& live, const ZavListPtrZavFace& faces);
   // How far a face lies from the surface on the other side of its wall; negative when there is none. A narrow torus,

@@ -173,6 +173,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   // where they cannot.
   virtual std::vector<EditWay> GetWays() const;
   bool IsOnWay(EditWay way) const { return _Ways.IsOn(way); }
+  ZavListPtrZavRiloContextualFeatureFollower GetRibbonFollowers() const;  // of fillets and chamfers that are off now
   // What the edit means to change: every result is judged by it.
   virtual Expectation GetExpectation() const { return {}; }
   // What the operator knows better than the comparison of features.

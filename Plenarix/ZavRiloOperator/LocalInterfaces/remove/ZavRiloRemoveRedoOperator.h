@@ -1,4 +1,6 @@
 #pragma once
+#include <string>
+
 #include "ZavRiloShapeExtTopOperator.h"
 
 // Implementation base of the operators that take features off a body or put them back. They work on one body, their
@@ -11,4 +13,5 @@ class ZavRiloRemoveRedoOperator : public ZavRiloShapeExtTopOperator {
 
   ZavPersistentBody* GetInputPersistentBodyWithCheck() const;  // throws without one
   ZavLiveBody* GetInputLiveBodyWithCheck() const;              // throws when it has no declarative representation
+  static std::string TagsOf(const std::string& role, const ZavPersistentBody& body);  // for traces
 };

@@ -111,7 +111,6 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   ZavfynRemoveFeatureSettings GetRibbonSettings(const ZavPersistentBody& body, bool straight);
   ZavPersistentBody* RemoveSelectedRibbons(ZavPersistentBody* body);
   bool AskForRibbonsBeside();
-  ZavRiloInfra::Followers GetRibbonFollowers() const;
   void ForgetFollowers(const ZavRiloInfra::Followers& followers);
   void ForgetErasedRibbons();
   Faces FindTooMuchLoss(const ChangeReport& change) const;

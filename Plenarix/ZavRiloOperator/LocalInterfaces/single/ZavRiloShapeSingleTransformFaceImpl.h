@@ -69,7 +69,6 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   void CheckIndustryOfPaste();
   void RefuseMovesOfFeaturesAlone();
   void LeaveSlantedFeaturesToFollow();
-  ZavRiloInfra::Followers GetRibbonFollowers() const;
   void MarkRibbonsToChange() const;
   void WarnOfFacesThatWent() const;
   bool AllowsLocalBuild() const;

@@ -23,7 +23,6 @@ struct ZavRiloShapeThicknessOptions {
     ZavBody* skin;
   };
   std::vector<ImageOfSkin> imagesOfSkin = {};
-  ZavBody* GetSkinOf(const ZavListPtrZavFace& faces) const;
 
   bool ChangesWholeDomain() const { return shell || thickSurface; }
   void Dump(ZavHoxOutput& output) const;

@@ -3,6 +3,7 @@
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavPersistentUtilities.h"
 
 using Group = ZavfynRemoveRedoDraftGroup;
 
@@ -13,13 +14,7 @@ ZavfynPersistentContext& Group::GetPersistentContext() const {
 }
 
 ZavListPtrZavFace Group::Represent(const ZavListPtrZavFace& faces, ZavPersistentBody* body) const {
-  if (body == _Data.body) return faces;
-  ZavPersistentCellInfra& infra = *GetPersistentContext().GetPersistentCellInfra();
-  ZavListPtrZavPersistentFace identities;
-  ZavListPtrZavFace now;
-  infra.GetListOfPersistentFacesInContainer(faces, _Data.body, identities);
-  infra.GetListOfPersistentFacesRepresentation(identities, body, now);
-  return now;
+  return body == _Data.body ? faces : ZavPersistentUtilities::FollowFaces(faces, _Data.body, body);
 }
 
 void Group::DumpObj(ZavHoxOutput& output, short level, short mode) const {

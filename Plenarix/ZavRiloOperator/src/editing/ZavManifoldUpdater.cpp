@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ZavPersistentUtilities.h"
 #include "ZavRiloInfra.h"
 
 bool ZavManifoldUpdater::IsLive(ZavPersistentBody* body) {
@@ -44,8 +45,8 @@ void ZavManifoldUpdater::Match(ZavManifoldValue& one, ZavManifoldValue& other, c
                                const Conversion& toOne) {
   const auto isNew = [](const ZavManifoldValue& each) { return each.GetHasChanged() && !each.GetPropagated(); };
   if (!isNew(one) && !isNew(other)) return;
-  const bool isOneOlder =
-      !isNew(one) || one.GetHasChangedSystem() || (one.GetHasChangedSimilar() ? one.IsNewerThan(other) : other.IsNewerThan(one));
+  const bool isOneOlder = !isNew(one) || one.GetHasChangedSystem() ||
+                          (one.GetHasChangedSimilar() ? one.IsNewerThan(other) : other.IsNewerThan(one));
   const bool isOtherLast = isNew(other) && !other.GetHasChangedSystem() && isOneOlder;
   if (isOtherLast)
     one.SetValue(toOne(other.GetValue()), ZavManifoldParameter::BySystem);
@@ -56,9 +57,5 @@ void ZavManifoldUpdater::Match(ZavManifoldValue& one, ZavManifoldValue& other, c
 }
 
 ZavListPtrZavFace ZavManifoldUpdater::GetFacesNow(const ZavListPtrZavFace& faces, ZavPersistentBody* body) const {
-  ZavListPtrZavPersistentFace identities;
-  ZavListPtrZavFace now;
-  GetInfra().GetListOfPersistentFacesInContainer(faces, _Body, identities);
-  GetInfra().GetListOfPersistentFacesRepresentation(identities, body, now);
-  return now;
+  return ZavPersistentUtilities::FollowFaces(faces, _Body, body);
 }

@@ -20,16 +20,6 @@
 using Updater = ZavWallRibbonUpdater;
 using Key = ZavManifoldParameter::Key;
 
-static ZavListPtrZavFace FacesAcross(const ZavCellManifoldOffsetNavigator& wall, const ZavListPtrZavCellManifold& side,
-                                     short skin) {
-  ZavListPtrZavCellManifold references, opposite;
-  ZavListPtrZavFace faces;
-  for (const ZavCellManifold* each : side) wall.GetReferenceCellManifold(each, references);
-  for (const ZavCellManifold* each : references) wall.GetReferenceCellManifoldImages(each, skin, opposite);
-  for (const ZavCellManifold* each : opposite) each->GetFaces(faces);
-  return faces;
-}
-
 std::vector<Updater::Opposite> Updater::FindOpposite(const ZavDeclarativeManifold& ribbon) const {
   ZavListPtrZavCellManifold sides[2];
   ZavRiloBoneUtilities::GetSupports(&ribbon, sides[0], sides[1]);
@@ -38,8 +28,10 @@ std::vector<Updater::Opposite> Updater::FindOpposite(const ZavDeclarativeManifol
     for (short skin = 0; skin < wall->GetNumberOfSkins(); ++skin) {
       short own = -1;
       if (sides[0].IsEmpty() || !wall->BelongsToOffsetGroup(sides[0][1], &own) || own < 0 || own == skin) continue;
-      Opposite there{
-          wall->GetDistance(own, skin), FacesAcross(*wall, sides[0], skin), FacesAcross(*wall, sides[1], skin), {}};
+      Opposite there{wall->GetDistance(own, skin),
+                     ZavRiloOffsetUtilities::GetFacesOnSkin(*wall, sides[0], skin),
+                     ZavRiloOffsetUtilities::GetFacesOnSkin(*wall, sides[1], skin),
+                     {}};
       ZavRiloShapeUtilities::GetCommonEdges(there.first, there.second, there.edges);
       if (!there.edges.IsEmpty()) found.push_back(there);  // else it has its ribbon already
     }

@@ -9,6 +9,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavHoxnull.h"
 #include "ZavMathTransformation.h"
+#include "ZavPersistentUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloMirrorUtilities.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
@@ -105,11 +106,7 @@ ZavPersistentBody* SkinSewing::RunTrimSew(ZavPersistentBody* skin, const ZavList
 
 // The faces of a body in whose place a face of a skin was made.
 static ZavListPtrZavFace StandsFor(ZavFace* face, ZavPersistentBody* skin, ZavPersistentBody* body) {
-  ZavListPtrZavPersistentFace own;
-  ZavListPtrZavFace inBody;
-  skin->GetInfra()->GetListOfPersistentFacesInContainer({face}, skin, own);
-  skin->GetInfra()->GetListOfPersistentFacesRepresentationByModificationAndCreationAncestors(own, body, inBody);
-  return inBody;
+  return ZavPersistentUtilities::FollowFacesWithDescendants({face}, skin, body);
 }
 
 // Takes the faces out that the skins stand for, and closes the body on the skins.

@@ -9,6 +9,7 @@
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
 #include "ZavMathBox.h"
+#include "ZavPersistentUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloPatternUtilities.h"
@@ -26,11 +27,7 @@ ZavRiloInfra& Repeater::GetInfra() const {
 // With all that grew out of them.
 ZavListPtrZavFace Repeater::Follow(const ZavListPtrZavFace& faces, ZavPersistentBody* from,
                                    ZavPersistentBody* to) const {
-  ZavListPtrZavPersistentFace identities;
-  ZavListPtrZavFace now;
-  GetInfra().GetListOfPersistentFacesInContainer(faces, from, identities);
-  GetInfra().GetListOfPersistentFacesRepresentationByModificationAndCreationAncestors(identities, to, now);
-  return now;
+  return ZavPersistentUtilities::FollowFacesWithDescendants(faces, from, to);
 }
 
 ZavListPtrZavFace Repeater::OtherSides(const ZavListPtrZavFace& faces) const {

@@ -146,6 +146,13 @@ bool ZavRiloShapeSingleModifyFaceImpl::HasWholeRibbons() const {
   });
 }
 
+ZavRiloInfra::Followers ZavRiloShapeSingleModifyFaceImpl::GetRibbonFollowers() const {
+  ZavRiloInfra::Followers followers;
+  for (auto* structure : {GetLiveInfra().GetFilletStructure(), GetLiveInfra().GetChamferStructure()})
+    structure->GetListOfContextualFollower(GetNumOperatorId(), followers);
+  return followers;
+}
+
 std::vector<EditWay> ZavRiloShapeSingleModifyFaceImpl::GetWays() const {
   if (IsLocalBuild() || ZavfynLocalBuildServices::GetLevel() != 0)
     return {&EditWays::EditInZone, &EditWays::TakeFeaturesOff};

@@ -29,16 +29,10 @@ bool ZavRiloRedoSpecificRibbons::IsInterruptedAt(int checkpoint) const {
   return GetPersistentContext()->IsInterrupted(false, checkpoint, "ZavRiloRedoSpecificRibbons");
 }
 
-static void TraceBody(const std::string& role, const ZavPersistentBody& body) {
-  FYNTraceLevelN(TraceNumber, 1,
-                 role + " PersistentBody Tag = " + std::to_string(body.GetTag()) + ", " + role +
-                     "Body = " + std::to_string(body.GetBody() ? body.GetBody()->GetTag() : 0));
-}
-
 int ZavRiloRedoSpecificRibbons::RunPersistentOperator() {
   ZavPersistentBody* body = GetInputPersistentBody();
   if (!body) return 1;
-  TraceBody("Input", *body);
+  FYNTraceLevelN(TraceNumber, 1, TagsOf("Input", *body));
   BoneFollowers followers;
   for (ZavRiloContextualFeatureFollower* each : GetContextualFollowers()) {
     ZavRiloBoneFollower* follower = each->GetAsBoneFollower();
@@ -47,7 +41,7 @@ int ZavRiloRedoSpecificRibbons::RunPersistentOperator() {
   }
   ZavPersistentBody* result = followers.empty() ? body : ComputeRibbons(*body, followers);
   if (result)
-    TraceBody("Result", *result);
+    FYNTraceLevelN(TraceNumber, 1, TagsOf("Result", *result));
   else
     FYNTraceLevelN(TraceNumber, 1, "Result KO");
   SetPersistentResultBody(result);

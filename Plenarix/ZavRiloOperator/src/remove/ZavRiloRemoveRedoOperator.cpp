@@ -28,3 +28,8 @@ ZavLiveBody* ZavRiloRemoveRedoOperator::GetInputLiveBodyWithCheck() const {
   if (!live) ZAV_THROW(InvalidInternalData);
   return live;
 }
+
+std::string ZavRiloRemoveRedoOperator::TagsOf(const std::string& role, const ZavPersistentBody& body) {
+  return role + " PersistentBody Tag = " + std::to_string(body.GetTag()) + ", " + role +
+         "Body = " + std::to_string(body.GetBody() ? body.GetBody()->GetTag() : 0);
+}

@@ -35,17 +35,12 @@ bool ZavRiloRemoveSpecificRibbons::IsInterruptedAt(int checkpoint) const {
   return GetPersistentContext()->IsInterrupted(false, checkpoint, "ZavRiloRemoveSpecificRibbons");
 }
 
-static std::string Tags(const char* what, const ZavPersistentBody& body) {
-  return std::string(what) + " PersistentBody Tag = " + std::to_string(body.GetTag()) + ", " + what +
-         "Body = " + std::to_string(body.GetBody() ? body.GetBody()->GetTag() : 0);
-}
-
 ZavPersistentBody* ZavRiloRemoveSpecificRibbons::RemoveDeclarativeManifolds() {
   ZavPersistentBody* input = GetInputPersistentBodyWithCheck();
   const Faces faces = PrepareRibbonsToRemove(*GetInputLiveBodyWithCheck());
   _PropagatedFaces = faces.toClose;
   if (GetSimulationMode() || IsInterruptedAt(7003001)) return nullptr;
-  FYNTraceLevelN(TraceNumber, 1, Tags("Input", *input));
+  FYNTraceLevelN(TraceNumber, 1, TagsOf("Input", *input));
 
   ZavPersistentBody* result = nullptr;
   ZavHoxJournalList journal(GetSoftwareConfiguration());
@@ -65,7 +60,7 @@ ZavPersistentBody* ZavRiloRemoveSpecificRibbons::RemoveDeclarativeManifolds() {
     if (closed) result = closed;
   }
   if (result && GetFollowersCreation()) CreateRibbonFollowers(result, journal);
-  FYNTraceLevelN(TraceNumber, 1, result ? Tags("Result", *result) : "Result KO");
+  FYNTraceLevelN(TraceNumber, 1, result ? TagsOf("Result", *result) : "Result KO");
   return result;
 }
 

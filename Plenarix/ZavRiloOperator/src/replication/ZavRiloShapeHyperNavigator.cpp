@@ -40,14 +40,6 @@ bool ZavRiloShapeHyperNavigator::HasWholeSkin(const ZavListPtrZavFace& faces) co
 
 // --- Cells and features -----------------------------------------------------------------------------------------
 
-static void GetImagesOnSkin(const ZavCellManifoldOffsetNavigator& offset, const ZavFace* face, short skin,
-                            ZavListPtrZavFace& images) {
-  ZavListPtrZavCellManifold references, manifolds;
-  offset.GetReferenceCellManifold(offset.GetLiveBody()->GetCellManifold(face), references);
-  for (const ZavCellManifold* reference : references) offset.GetReferenceCellManifoldImages(reference, skin, manifolds);
-  for (const ZavCellManifold* manifold : manifolds) manifold->GetFaces(images);
-}
-
 ZavVertex* ZavRiloShapeHyperNavigator::ReplicateCorner(ZavVertex* corner) const {
   const ZavCellManifoldGroup* there = _Pattern->GetInstanceGroup(_Instance);
   const ZavBody& body = *_Pattern->GetLiveBody()->GetBody();
@@ -81,7 +73,9 @@ bool ZavRiloShapeHyperNavigator::ReplicateCells(const ZavListPtrZavCell& cells, 
     }
     if (face && _Pattern) ZavRiloPatternUtilities::GetImageFacesFromFaces(*_Pattern, {face}, _Instance, faces);
     if (edge && _Pattern) ZavRiloPatternUtilities::GetImageEdgesFromEdge(*_Pattern, edge, _Instance, edges);
-    if (face && _Offset) GetImagesOnSkin(*_Offset, face, _Instance, faces);
+    if (face && _Offset)
+      faces.Append(
+          ZavRiloOffsetUtilities::GetFacesOnSkin(*_Offset, {_Offset->GetLiveBody()->GetCellManifold(face)}, _Instance));
     if (edge && _Offset) ZavRiloOffsetUtilities::GetImageEdgesFromEdge(*_Offset, edge, _Instance, edges);
     hasAll &= _Offset || !faces.IsEmpty() || !edges.IsEmpty();  // what lies between the skins has no counterpart
     images.AppendIfAbsent(ZavListPtrZavCell(faces));

@@ -9,6 +9,7 @@
 #include "ZavGeoFactory.h"
 #include "ZavHoxnull.h"
 #include "ZavMathCircle.h"
+#include "ZavPersistentUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeUtilities.h"
@@ -74,11 +75,9 @@ double Impl::GetHeightOver(const ZavMathCircle& circle, int input) const {
 // False, with the reason as the last error, when some have none.
 bool Impl::AddBulges(int input, ZavPersistentBody* body, std::vector<ZavBulge>& bulges) {
   ZavRiloInfra& infra = GetLiveInfra();
-  ZavListPtrZavFace given, faces;
+  ZavListPtrZavFace given;
   _Shapes.GetInputFaces(input, given);
-  ZavListPtrZavPersistentFace identities;
-  infra.GetListOfPersistentFacesInContainer(given, GetInputPersistentBody(), identities);
-  infra.GetListOfPersistentFacesRepresentation(identities, body, faces);
+  const ZavListPtrZavFace faces = ZavPersistentUtilities::FollowFaces(given, GetInputPersistentBody(), body);
 
   std::vector<ZavListPtrZavFace> pieces;
   ZavMathCircle circle;

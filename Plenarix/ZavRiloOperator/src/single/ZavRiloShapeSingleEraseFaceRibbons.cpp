@@ -240,13 +240,6 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::RemoveSelectedRibbons(ZavPer
   return bared ? bared : body;
 }
 
-ZavRiloInfra::Followers ZavRiloShapeSingleEraseFaceImpl::GetRibbonFollowers() const {
-  ZavRiloInfra::Followers followers;
-  for (auto* structure : {GetLiveInfra().GetFilletStructure(), GetLiveInfra().GetChamferStructure()})
-    structure->GetListOfContextualFollower(GetNumOperatorId(), followers);
-  return followers;
-}
-
 void ZavRiloShapeSingleEraseFaceImpl::ForgetFollowers(const ZavRiloInfra::Followers& followers) {
   GetLiveInfra().CleanRibbonFollowers(followers);
   _FollowersOfThisPass.Remove(followers);

@@ -13,6 +13,7 @@
 #include "ZavHoxnull.h"
 #include "ZavJexDRepLabelUtilities.h"
 #include "ZavLiveBody.h"
+#include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
@@ -172,18 +173,8 @@ int Impl::RunAllPassZavRiloShapeOperator() {
   return result ? 0 : 1;
 }
 
-// The faces as they are on a later body of the edit.
-static ZavListPtrZavFace FacesOn(ZavPersistentBody* body, const ZavListPtrZavFace& faces, ZavPersistentBody* input) {
-  ZavPersistentCellInfra& infra = *body->GetInfra();
-  ZavListPtrZavPersistentFace identities;
-  ZavListPtrZavFace now;
-  infra.GetListOfPersistentFacesInContainer(faces, input, identities);
-  infra.GetListOfPersistentFacesRepresentation(identities, body, now);
-  return now;
-}
-
 ZavListPtrZavFace Impl::GetFacesToOffset(int input, ZavPersistentBody* body) const {
-  return FacesOn(body, GetFacesToOffset(input), GetInputPersistentBody());
+  return ZavPersistentUtilities::FollowFaces(GetFacesToOffset(input), GetInputPersistentBody(), body);
 }
 
 ZavPersistentBody* Impl::RunThickness(ZavPersistentBody* body) {
@@ -208,7 +199,7 @@ void Impl::RecordOffset(ZavPersistentBody* solid, double from, double to) {
   if (!body.GetLiveBody()) return;
   ZavListPtrZavFace kept;
   body.GetAllFaces(kept);
-  kept.Remove(FacesOn(solid, GetFacesToModify(), GetInputPersistentBody()));
+  kept.Remove(ZavPersistentUtilities::FollowFaces(GetFacesToModify(), GetInputPersistentBody(), solid));
   const auto varies = [&](const ZavFace* face) {
     ZavDeclarativeManifold* feature = body.GetLiveBody()->GetDeclarativeManifold(face);
     const ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr;
@@ -231,14 +222,15 @@ ZavPersistentBody* Impl::RunShell(ZavPersistentBody* body) {
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   const auto [from, to] = std::minmax(_Options.offset1, _Options.offset2);
   ZavShellOperator shell(GetFactory(), &data, body->GetBody(), from, to);
-  const ZavListPtrZavFace openings = FacesOn(body, GetFacesToModify(), GetInputPersistentBody());
+  const ZavListPtrZavFace openings =
+      ZavPersistentUtilities::FollowFaces(GetFacesToModify(), GetInputPersistentBody(), body);
   shell.SetOpenings(openings);
   ZavPersistentBody* hollow = infra.RunTopOperator(&shell, {body}, GetPersistentContext());
   if (hollow && from == 0) {  // the outside stays, but for what an opening alone has held
     ZavListPtrZavFace others, gone;
     body->GetBody()->GetAllFaces(others);
     for (ZavFace* face : others.Difference(openings))
-      if (FacesOn(hollow, {face}, body).IsEmpty()) gone.Append(face);
+      if (ZavPersistentUtilities::FollowFaces({face}, body, hollow).IsEmpty()) gone.Append(face);
     if (!gone.IsEmpty()) infra.SetLastWarning("TopOpInWarningFacesWithoutRoom", ZavListPtrZavCell(gone));
   }
   if (hollow && GetFYNProjectStatus(53)) RecordOffset(body, from, to);
@@ -271,7 +263,7 @@ ZavPersistentBody* Impl::PutSkin(ZavPersistentBody* body, const ZavListPtrZavFac
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   const auto sew = ZavCreateDynTrimSew(GetFactory(), &data, body->GetBody());
-  const ZavListPtrZavFace faces = FacesOn(body, replaced, GetInputPersistentBody());
+  const ZavListPtrZavFace faces = ZavPersistentUtilities::FollowFaces(replaced, GetInputPersistentBody(), body);
   sew->SetReplacement(faces, skin);
   ZavPersistentBody* result = infra.RunTopOperator(sew.get(), {body}, GetPersistentContext());
   const auto stays = [&](const ZavFace* face) { return result->GetBody()->Contains(face); };

@@ -126,16 +126,37 @@ void ZavRiloShapeSingleTransformFaceImpl::GetSelectedCells(ZavListPtrZavCell& ce
 }
 
 // A fillet or a chamfer has no place of its own: it goes where its neighbours are. Only the round back of a wall can
-// slide between parallel sides. Beside other faces that make the same move it just follows them.
+// slide between parallel sides.
+static bool HasNoPlaceOfItsOwn(const ZavFace* face, const ZavLiveBody& live) {
+  ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
+  ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr;
+  if (ZavRiloFilletUtilities::IsBackOfWall(fillet)) return ZavRiloFilletUtilities::IsBackOfTaperedWall(fillet);
+  return fillet || (feature && feature->IsATypeOf(ZavTypeId_BoneChamfer));
+}
+
+// Of the features in the list, those that no other moved face leads, be it over further ones.
+static ZavListPtrZavFace NotLedBy(ZavListPtrZavFace leading, ZavListPtrZavFace features, const ZavLiveBody& live) {
+  for (ZavListPtrZavFace known = leading; !features.IsEmpty() && !leading.IsEmpty(); known.Append(leading)) {
+    ZavListPtrZavFace around;
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(leading), live.GetBody(), around);
+    leading.RemoveAll();
+    for (ZavFace* face : around) {
+      if (known.Contains(face) || !HasNoPlaceOfItsOwn(face, live)) continue;
+      ZavListPtrZavFace pieces;  // also beyond a notch
+      live.GetDeclarativeManifold(face)->GetFaces(pieces);
+      for (ZavFace* piece : pieces)
+        if (!known.Contains(piece)) leading.AppendIfAbsent(piece);
+    }
+    features.Remove(leading);
+  }
+  return features;
+}
+
+// Beside other faces that make the same move, fillets and chamfers just follow them.
 void ZavRiloShapeSingleTransformFaceImpl::RefuseMovesOfFeaturesAlone() {
   const ZavLiveBody* live = GetInputBody()->GetLiveBody();
   if (!live) return;
-  const auto isFeature = [&](const ZavFace* face) {
-    ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face);
-    ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr;
-    if (ZavRiloFilletUtilities::IsBackOfWall(fillet)) return ZavRiloFilletUtilities::IsBackOfTaperedWall(fillet);
-    return fillet || (feature && feature->IsATypeOf(ZavTypeId_BoneChamfer));
-  };
+  const auto isFeature = [&](const ZavFace* face) { return HasNoPlaceOfItsOwn(face, *live); };
   const auto refuse = [&](const ZavListPtrZavCell& cells) {
     GetPersistentCellInfra()->SetLastError("TopOpInNoContextualMoveLiveOpe_ERR_8414", cells);
     ZAV_THROW(InternalOperator);
@@ -160,24 +181,12 @@ void ZavRiloShapeSingleTransformFaceImpl::RefuseMovesOfFeaturesAlone() {
       continue;
     refuse(ZavListPtrZavCell(list->faces));
   }
-  // Those that no other moved face leads, be it over further ones, would stay where they are.
-  ZavListPtrZavFace left, led, known;
+  // Others would stay where they are.
+  ZavListPtrZavFace features, leading;
   for (const FaceList* list : lists)
     if (list->kind != FaceList::Transformation || !list->transformation.IsIdentity())
-      for (ZavFace* face : list->faces) (isFeature(face) ? left : led).Append(face);
-  for (known = led; !left.IsEmpty() && !led.IsEmpty(); known.Append(led)) {
-    ZavListPtrZavFace around;
-    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(led), GetInputBody(), around);
-    led.RemoveAll();
-    for (ZavFace* face : around) {
-      if (known.Contains(face) || !isFeature(face)) continue;
-      ZavListPtrZavFace pieces;  // also beyond a notch
-      live->GetDeclarativeManifold(face)->GetFaces(pieces);
-      for (ZavFace* piece : pieces)
-        if (!known.Contains(piece)) led.AppendIfAbsent(piece);
-    }
-    left.Remove(led);
-  }
+      for (ZavFace* face : list->faces) (isFeature(face) ? features : leading).Append(face);
+  const ZavListPtrZavFace left = NotLedBy(leading, features, *live);
   if (!left.IsEmpty()) refuse(ZavListPtrZavCell(left));
 }
 
@@ -332,13 +341,6 @@ void ZavRiloShapeSingleTransformFaceImpl::ComputeTransformedDomainList(ZavListPt
   if (!_Engine) return ZavHoxnull();
   ZavPersistentBody* result = GetResultBeforeRedoFeature();
   _Engine->ComputeTransformedDomainList(result && result->GetBody() ? result : GetResultPersistentBody(), domains);
-}
-
-ZavRiloInfra::Followers ZavRiloShapeSingleTransformFaceImpl::GetRibbonFollowers() const {
-  ZavRiloInfra::Followers followers;
-  for (auto* structure : {GetLiveInfra().GetFilletStructure(), GetLiveInfra().GetChamferStructure()})
-    structure->GetListOfContextualFollower(GetNumOperatorId(), followers);
-  return followers;
 }
 
 static ZavListPtrZavDeclarativeManifold RibbonsOf(ZavRiloContextualFeatureFollower& follower) {

@@ -2,6 +2,7 @@
 #include "ZavJexTopoUtilities.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavPersistentUtilities.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeSingleTransformFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
@@ -57,7 +58,6 @@ void Impl::TreatmentAfterRemoveFeature() {
   if (!groups.IsEmpty()) return;  // an edit of one member changes the others
 
   ZavPersistentBody* bared = GetInputPersistentBodyAfterRemove();
-  ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
   ZavListPtrZavFace before, after, zoneBefore = GetFacesToModify(), zone;
   ZavJexTopoUtilities::FindAdjacentFacesToFaces(GetFacesToModify(), input, zoneBefore);
   input->GetAllFaces(before);
@@ -66,11 +66,7 @@ void Impl::TreatmentAfterRemoveFeature() {
   zone = after.Difference(before);
   const auto addImages = [&](const ZavListPtrZavFace& from, ZavPersistentBody* of, ZavPersistentBody* in,
                              ZavListPtrZavFace& images) {
-    ZavListPtrZavPersistentFace identities;
-    ZavListPtrZavFace found;
-    infra.GetListOfPersistentFacesInContainer(from, of, identities);
-    infra.GetListOfPersistentFacesRepresentation(identities, in, found);
-    images.AppendIfAbsent(found);
+    images.AppendIfAbsent(ZavPersistentUtilities::FollowFaces(from, of, in));
   };
   addImages(zoneBefore, GetInputPersistentBody(), bared, zone);
   if (bared->GetBody()->GetLiveBody()) {

@@ -5,12 +5,6 @@
 #include "ZavHoxOutput.h"
 #include "ZavOperatorRecord.h"
 
-ZavBody* ZavRiloShapeThicknessOptions::GetSkinOf(const ZavListPtrZavFace& faces) const {
-  for (const ImageOfSkin& image : imagesOfSkin)
-    if (!image.faces.Intersection(faces).IsEmpty()) return image.skin;
-  return upToSurface;
-}
-
 void ZavRiloShapeThicknessOptions::Dump(ZavHoxOutput& output) const {
   if (ChangesWholeDomain()) {
     output << (shell ? "ShellMode" : "ThickSurfaceMode") << "\n  _OffsetValue1  = " << offset1
