@@ -71,25 +71,21 @@ bool ZavRibGrowth::MergeAtBifurcations(int nbBundles, ZavListPtrZavRibBFil& sele
   return merged;
 }
 
-ZavListPtrZavRibBFil ZavRibGrowth::SelectBifurcationBundles(bool& onFace) {
-  constexpr int Both = 2, Undecided = 8;
-  ZavListPtrZavRibBFil candidates, selected;
-  for (int i = 1; i <= _Container.GetNbBFils(); ++i)
-    if (ZavRibBFil* bundle = _Container.GetBFil(i);
-        !bundle->IsEmpty() && bundle->IsValid() && bundle->HasBifurcationJoins())
-      candidates.Append(bundle);
-  if (candidates.Size() < 2) return selected;
+namespace {
 
-  struct SharedFace {
-    ZavTopRibFac* face;
-    int nbBundles, nbFaces, convexity;
-  };
+// A face that several bundles rest on.
+struct SharedFace {
+  ZavTopRibFac* face;
+  int nbBundles, nbFaces, convexity;
+};
+
+std::vector<SharedFace> SharedFacesOf(const ZavListPtrZavRibBFil& bundles) {
+  constexpr int Both = 2, Undecided = 8;
   std::vector<SharedFace> table;
-  for (const ZavRibBFil* bundle : candidates)
+  for (const ZavRibBFil* bundle : bundles)
     for (ZavTopRibFac* face : bundle->GetCommonSupportFaces()) {
       const int convexity = bundle->GetConvexity();
-      const auto known =
-          std::find_if(table.begin(), table.end(), [&](const SharedFace& entry) { return entry.face == face; });
+      const auto known = std::ranges::find(table, face, &SharedFace::face);
       if (known == table.end()) {
         table.push_back({face, 1, bundle->GetNbFaces(), convexity});
         continue;
@@ -100,26 +96,22 @@ ZavListPtrZavRibBFil ZavRibGrowth::SelectBifurcationBundles(bool& onFace) {
         known->convexity = convexity == Undecided ? Undecided : Both;
     }
   std::erase_if(table, [](const SharedFace& entry) { return entry.nbBundles == 1; });
+  return table;
+}
 
-  if (!table.empty()) {
-    // The face that most of the ribbons' faces lie around, if there is only one such face; or only one between outer
-    // rounds.
-    const int most = std::max_element(table.begin(), table.end(), [](const auto& a, const auto& b) {
-                       return a.nbFaces < b.nbFaces;
-                     })->nbFaces;
-    std::erase_if(table, [&](const SharedFace& entry) { return entry.nbFaces < most; });
-    if (table.size() > 1) std::erase_if(table, [](const SharedFace& entry) { return entry.convexity != 1; });
-    if (table.size() != 1) return selected;
-    for (ZavRibBFil* bundle : candidates)
-      if (bundle->GetCommonSupportFaces().Contains(table[0].face)) {
-        bundle->SetBifurcationFace(table[0].face);
-        selected.Append(bundle);
-      }
-    onFace = true;
-    return selected;
-  }
+// The face that most of the ribbons' faces lie around, if there is only one such face; or only one between outer
+// rounds.
+ZavTopRibFac* MainFaceOf(std::vector<SharedFace> table) {
+  const int most = std::ranges::max(table, {}, &SharedFace::nbFaces).nbFaces;
+  std::erase_if(table, [&](const SharedFace& entry) { return entry.nbFaces < most; });
+  if (table.size() > 1) std::erase_if(table, [](const SharedFace& entry) { return entry.convexity != 1; });
+  return table.size() == 1 ? table[0].face : nullptr;
+}
+
+ZavListPtrZavRibBFil WithMostJoins(const ZavListPtrZavRibBFil& bundles) {
+  ZavListPtrZavRibBFil selected;
   int most = 0;
-  for (ZavRibBFil* bundle : candidates) {
+  for (ZavRibBFil* bundle : bundles) {
     if (bundle->GetNbJoins() < most || bundle->GetNbJoins() == 0) continue;
     if (bundle->GetNbJoins() == most)
       selected.RemoveAll();
@@ -127,5 +119,27 @@ ZavListPtrZavRibBFil ZavRibGrowth::SelectBifurcationBundles(bool& onFace) {
       selected = {bundle};
     most = bundle->GetNbJoins();
   }
+  return selected;
+}
+
+}  // namespace
+
+ZavListPtrZavRibBFil ZavRibGrowth::SelectBifurcationBundles(bool& onFace) {
+  ZavListPtrZavRibBFil candidates, selected;
+  for (int i = 1; i <= _Container.GetNbBFils(); ++i)
+    if (ZavRibBFil* bundle = _Container.GetBFil(i);
+        !bundle->IsEmpty() && bundle->IsValid() && bundle->HasBifurcationJoins())
+      candidates.Append(bundle);
+  if (candidates.Size() < 2) return selected;
+  const std::vector<SharedFace> shared = SharedFacesOf(candidates);
+  if (shared.empty()) return WithMostJoins(candidates);
+  ZavTopRibFac* face = MainFaceOf(shared);
+  if (!face) return selected;
+  for (ZavRibBFil* bundle : candidates)
+    if (bundle->GetCommonSupportFaces().Contains(face)) {
+      bundle->SetBifurcationFace(face);
+      selected.Append(bundle);
+    }
+  onFace = true;
   return selected;
 }

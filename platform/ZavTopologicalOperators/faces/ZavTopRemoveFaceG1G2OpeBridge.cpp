@@ -127,38 +127,54 @@ KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const TopoDS_Shape& body, con
     return RemoveFaces(bare.shape, ImagesOf(faces, *bare.history));
   };
   if (const auto removed = ChangeWithWalls(body, faces, removeBelowWalls)) return *removed;
-  TopTools_MapOfShape walls;
-  if (const auto solids = SolidsOf(body, walls); !solids.empty()) {
-    const auto removeFrom = [&](const TopoDS_Shape& solid, const auto& own, auto& stuck) {
-      try {
-        const KernelResult removed = Remove(solid, own, stuck);
-        if (!walls.IsEmpty()) RefuseOtherWalls(walls, solid, removed.shape, own);
-        return removed;
-      } catch (const std::exception&) {
-        if (!_Partial || own.size() == faces.size()) throw;
-        EditEffort::RefuseWhenSpent();  // what stays shall not depend on the machine
-        stuck = own;
-        return KernelResult{solid};
-      }
-    };
-    const KernelResult removed = RemoveSolidBySolid(body, solids, faces, left, removeFrom);
-    if (left.size() == faces.size())
-      throw KernelFailure("the faces around cannot close the gap", {left.begin(), left.end()});
-    return removed;
-  }
+  if (const auto removed = RemoveFromSolids(body, faces, left)) return *removed;
   std::vector<TopoDS_Face> others = faces;
-  const auto removeRounds = [&] {
-    const EditEffort effort(EditEffort::Left(EditEffort::Enough) * (_Partial ? 0.25 : 1));  // others wait
-    auto removed = RemoveRoundsBeforeWall(body, others, !_ForNow);
-    return removed || _ForNow ? removed : RemoveRoundsOfDents(body, others);
-  };
-  if (auto removed = removeRounds()) {
+  if (auto removed = RemoveSpecialRounds(body, others)) {
     const BRepTools_History first = *removed->history;
     if (!others.empty()) removed->Then(Remove(removed->shape, others, left));
     for (TopoDS_Face& stuck : left)
       stuck = *std::ranges::find_if(faces, [&](const auto& face) { return ImageOf(face, first).IsSame(stuck); });
     return *removed;
   }
+  return RemoveFromOne(body, faces, left);
+}
+
+// Nothing where there is only one.
+std::optional<KernelResult> ZavTopRemoveFaceG1G2OpeBridge::RemoveFromSolids(const TopoDS_Shape& body,
+                                                                            const std::vector<TopoDS_Face>& faces,
+                                                                            std::vector<TopoDS_Face>& left) const {
+  TopTools_MapOfShape walls;
+  const std::vector<TopoDS_Shape> solids = SolidsOf(body, walls);
+  if (solids.empty()) return {};
+  const auto removeFrom = [&](const TopoDS_Shape& solid, const auto& own, auto& stuck) {
+    try {
+      const KernelResult removed = Remove(solid, own, stuck);
+      if (!walls.IsEmpty()) RefuseOtherWalls(walls, solid, removed.shape, own);
+      return removed;
+    } catch (const std::exception&) {
+      if (!_Partial || own.size() == faces.size()) throw;
+      EditEffort::RefuseWhenSpent();  // what stays shall not depend on the machine
+      stuck = own;
+      return KernelResult{solid};
+    }
+  };
+  const KernelResult removed = RemoveSolidBySolid(body, solids, faces, left, removeFrom);
+  if (left.size() == faces.size())
+    throw KernelFailure("the faces around cannot close the gap", {left.begin(), left.end()});
+  return removed;
+}
+
+// Rounds that have left nothing of a wall: it comes back. `faces` keeps those that are still to be removed.
+std::optional<KernelResult> ZavTopRemoveFaceG1G2OpeBridge::RemoveSpecialRounds(const TopoDS_Shape& body,
+                                                                               std::vector<TopoDS_Face>& faces) const {
+  const EditEffort effort(EditEffort::Left(EditEffort::Enough) * (_Partial ? 0.25 : 1));  // others wait
+  auto removed = RemoveRoundsBeforeWall(body, faces, !_ForNow);
+  return removed || _ForNow ? removed : RemoveRoundsOfDents(body, faces);
+}
+
+KernelResult ZavTopRemoveFaceG1G2OpeBridge::RemoveFromOne(const TopoDS_Shape& body,
+                                                          const std::vector<TopoDS_Face>& faces,
+                                                          std::vector<TopoDS_Face>& left) const {
   const bool isForNow = _ForNow && !_Partial;
   const auto remove = [&](const TopoDS_Shape& from, const std::vector<TopoDS_Face>& those,
                           std::vector<TopoDS_Face>& stuck) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <vector>
 
 #include "ZavBodyOperator.h"
@@ -40,6 +41,11 @@ class ZavTopRemoveFaceG1G2OpeBridge : public ZavBodyOperator {
  private:
   KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
                       std::vector<TopoDS_Face>& left) const;
+  std::optional<KernelResult> RemoveFromSolids(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
+                                               std::vector<TopoDS_Face>& left) const;
+  std::optional<KernelResult> RemoveSpecialRounds(const TopoDS_Shape& body, std::vector<TopoDS_Face>& faces) const;
+  KernelResult RemoveFromOne(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
+                             std::vector<TopoDS_Face>& left) const;
 
   ZavBody* _Body;
   ZavListPtrZavFace _Faces, _NotRemoved;

@@ -62,12 +62,6 @@ bool ZavfynTransformFaceContext::RecordAdditionalData(const ZavListPtrZavCell& c
   return false;
 }
 
-bool ZavfynTransformFaceContext::HasSkinFor(const ZavListPtrZavFace& faces) const {
-  for (ZavfynTransformFaceInputFaceList& list : GetFaceLists())
-    if (list.kind == ZavfynTransformFaceInputFaceList::Skin && list.HasSameList(faces)) return true;
-  return false;
-}
-
 void ZavfynTransformFaceContext::GetAllInputFacesList(ZavListPtrZavFace& faces) const {
   for (ZavfynTransformFaceInputFaceList& list : GetFaceLists()) faces.AppendIfAbsent(list.faces);
 }

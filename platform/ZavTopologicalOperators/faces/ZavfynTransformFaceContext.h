@@ -78,7 +78,6 @@ class ZavfynTransformFaceContext : public ZavfynPersistentContext {
   // For a list of faces, with its number from 1. The context's.
   virtual ZavfynTransformFaceResultDomain& CreateOneTranformFaceResultDomain(ZavfynTransformFaceInputFaceList* input,
                                                                              int number);
-  bool HasSkinFor(const ZavListPtrZavFace& faces) const;  // in their place
   void GetAllInputFacesList(ZavListPtrZavFace& faces) const;
   // Each list with the faces that its move leaves on their own surface, where they continue a moved one.
   void ExtendInputFaceListToInvariant(const ZavBody* body);

@@ -192,25 +192,31 @@ void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
   if (_FindsOnlyWiderRibs) {
     for (const Extrusion& rib : Ribs(declarer.known.graph, RibKind::Wider))
       declarer.Declare(rib, ZavFormManifoldAttribute::Pad);
+  } else if (_Direction) {
+    DeclareAlong(*_Direction, declarer);
+  } else {
+    DeclareForms(declarer);
+  }
+}
+
+void ZavPadPocketManifoldCreator::DeclareAlong(const ZavMathDirection& way, Declarer& declarer) const {
+  const gp_Dir direction(KernelVector(way));
+  if (_FindsSpecialPads || _FindsSpecialPockets) {
+    for (const Extrusion& layer : LayersAlong(declarer.known.shape, declarer.known.graph, direction))
+      if (layer.adds ? _FindsSpecialPads : _FindsSpecialPockets)
+        declarer.Declare(layer, layer.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);
     return;
   }
-  if (_Direction) {
-    const gp_Dir direction(KernelVector(*_Direction));
-    if (_FindsSpecialPads || _FindsSpecialPockets) {
-      for (const Extrusion& layer : LayersAlong(declarer.known.shape, declarer.known.graph, direction))
-        if (layer.adds ? _FindsSpecialPads : _FindsSpecialPockets)
-          declarer.Declare(layer, layer.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);
-      return;
-    }
-    for (const Extrusion& pad : OuterPads(declarer.known.graph, direction))
-      declarer.Declare(pad, ZavFormManifoldAttribute::Pad);
-    for (const Extrusion& ring : _FindsRounded ? WallRings(declarer.known.graph, direction) : std::vector<Extrusion>())
-      if (!declarer.known.FormOfFace(ring.walls[0]))
-        declarer.Declare(ring, ring.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);
-    for (const Extrusion& block : _FindsStock ? declarer.known.Open().stock : std::vector<Extrusion>())
-      if (block.direction.IsParallel(direction, SmoothAngle)) declarer.Declare(block, ZavFormManifoldAttribute::Pad);
-    return;
-  }
+  for (const Extrusion& pad : OuterPads(declarer.known.graph, direction))
+    declarer.Declare(pad, ZavFormManifoldAttribute::Pad);
+  for (const Extrusion& ring : _FindsRounded ? WallRings(declarer.known.graph, direction) : std::vector<Extrusion>())
+    if (!declarer.known.FormOfFace(ring.walls[0]))
+      declarer.Declare(ring, ring.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);
+  for (const Extrusion& block : _FindsStock ? declarer.known.Open().stock : std::vector<Extrusion>())
+    if (block.direction.IsParallel(direction, SmoothAngle)) declarer.Declare(block, ZavFormManifoldAttribute::Pad);
+}
+
+void ZavPadPocketManifoldCreator::DeclareForms(Declarer& declarer) const {
   const std::vector<FormFeature>& forms = declarer.known.Forms();
   std::vector<const FormFeature*> whole;
   for (const FormFeature& feature : forms) {

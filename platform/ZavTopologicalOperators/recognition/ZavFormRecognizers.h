@@ -89,6 +89,9 @@ class ZavPadPocketManifoldCreator : public ZavFormManifoldCreator {
   void Declare(Declarer& declarer) const override;
 
  private:
+  void DeclareAlong(const ZavMathDirection& way, Declarer& declarer) const;
+  void DeclareForms(Declarer& declarer) const;
+
   std::optional<ZavMathDirection> _Direction;
   bool _FindsRounded = true, _FindsStock = true, _FindsAttached = false, _FindsOnlyWiderRibs = false;
   bool _FindsCrossingHoles = true, _FindsRoundPockets = false;

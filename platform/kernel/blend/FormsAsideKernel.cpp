@@ -556,6 +556,65 @@ bool PassesEnd(const TopoDS_Face& face, const gp_Vec& way, const Faces& form) {
   });
 }
 
+// Where the solid has given way below posts, or grown above pockets.
+class ChangedSpaces {
+ public:
+  ChangedSpaces(const TopoDS_Shape& before, const TopoDS_Shape& after) : _Before(before), _After(after) {}
+  const TopoDS_Shape& For(BooleanKind kind) {
+    TopoDS_Shape& space = _Spaces[kind];
+    const bool adds = kind == BooleanKind::Union;
+    if (space.IsNull())
+      space = Boolean(BooleanKind::Difference, adds ? _Before : _After, adds ? _After : _Before).shape;
+    return space;
+  }
+
+ private:
+  const TopoDS_Shape _Before, _After;
+  std::map<BooleanKind, TopoDS_Shape> _Spaces;
+};
+
+// The forms as they are to stand on the changed solid. Nothing where the face has got past one of them that stays.
+std::optional<std::vector<FormBody>> FormsToPutBack(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                                    const std::set<int>& moving, const Strips& strips,
+                                                    const gp_Vec& way, const std::vector<Bnd_Box>& places,
+                                                    const KernelResult& bare, const TopoDS_Shape& changed) {
+  ChangedSpaces spaces(bare.shape, changed);
+  std::vector<FormBody> forms, stuck;
+  for (const Faces& each : WholeForms(solid, bare.shape, *bare.history))
+    for (FormBody& form : FormsOfFaces(solid, each)) {
+      const TopoDS_Shape& space = spaces.For(form.kind);
+      if (HasVolume(space) && !Reach(form, solid, space, way, places)) {
+        stuck.push_back(std::move(form));
+        continue;
+      }
+      const auto passesEnd = [&](int face) { return PassesEnd(graph.Face(face), way, each); };
+      const auto endsThere = [&](int face) { return EndsAtStep(graph, face, each); };
+      const bool isCut = form.kind == BooleanKind::Difference;
+      const bool stays = strips.strips.empty() || (isCut && std::ranges::any_of(moving, endsThere));
+      if (stays && (std::ranges::any_of(moving, passesEnd) ||
+                    (isCut && !HasVolume(Boolean(BooleanKind::Intersection, changed, form.shape).shape))))
+        return {};  // the face has got past a step, or a notch or catch between sharp edges: these stay
+      forms.push_back(std::move(form));
+    }
+  for (const FormBody& form : stuck)
+    if (!TakeIn(form, forms)) return {};
+  return forms;
+}
+
+// Posts first: pockets may be cut into them.
+void PutBack(const std::vector<FormBody>& forms, const FaceGraph& graph, KernelResult& result) {
+  Traces traces;
+  for (const BooleanKind kind : {BooleanKind::Union, BooleanKind::Difference})
+    for (const FormBody& form : forms)
+      if (form.kind == kind) Put(form, result, traces);
+  KernelResult merged{result.shape};
+  MergeSides(merged, traces);
+  Follow(traces, *merged.history);
+  result.Then(merged);
+  PartAgain(graph, result);
+  ReportPlaces(traces, result);
+}
+
 std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const FaceGraph& graph,
                                            const std::set<int>& moving, const Strips& strips, const gp_Vec& way,
                                            const std::function<KernelResult(const KernelResult&)>& change,
@@ -569,54 +628,20 @@ std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const Face
     std::optional<EditEffort> ownShare(std::in_place, SHARE);
     Faces all;
     for (const Faces& each : found) all.insert(all.end(), each.begin(), each.end());
-    const KernelResult without = RemoveFaces(solid, all);
-    if (AreOneWithOthers(graph, moving, *without.history)) return {};
-    const TopoDS_Shape bare = without.shape;
+    const KernelResult bare = RemoveFaces(solid, all);
+    if (AreOneWithOthers(graph, moving, *bare.history)) return {};
     constexpr double LARGE = 0.5;  // a share of the solid: without its inner side, an angle would be a block
     const double volume = MeasureVolume(solid).amount;
-    if (std::abs(MeasureVolume(bare).amount - volume) > LARGE * volume) return {};
+    if (std::abs(MeasureVolume(bare.shape).amount - volume) > LARGE * volume) return {};
     KernelResult result;
-    result.Then(without);
+    result.Then(bare);
     result.Then(change(result));
     ownShare.reset();
     const TopoDS_Shape changed = result.shape;
-    std::map<BooleanKind, TopoDS_Shape> spaces;  // where the solid has given way below posts, or grown above pockets
-    const auto spaceFor = [&](BooleanKind kind) -> const TopoDS_Shape& {
-      TopoDS_Shape& space = spaces[kind];
-      const bool adds = kind == BooleanKind::Union;
-      if (space.IsNull()) space = Boolean(BooleanKind::Difference, adds ? bare : changed, adds ? changed : bare).shape;
-      return space;
-    };
-    std::vector<FormBody> forms, stuck;
-    for (const Faces& each : WholeForms(solid, bare, *without.history))
-      for (FormBody& form : FormsOfFaces(solid, each)) {
-        const TopoDS_Shape& space = spaceFor(form.kind);
-        if (HasVolume(space) && !Reach(form, solid, space, way, places)) {
-          stuck.push_back(std::move(form));
-          continue;
-        }
-        const auto passesEnd = [&](int face) { return PassesEnd(graph.Face(face), way, each); };
-        const auto endsThere = [&](int face) { return EndsAtStep(graph, face, each); };
-        const bool isCut = form.kind == BooleanKind::Difference;
-        const bool stays = strips.strips.empty() || (isCut && std::ranges::any_of(moving, endsThere));
-        if (stays && (std::ranges::any_of(moving, passesEnd) ||
-                      (isCut && !HasVolume(Boolean(BooleanKind::Intersection, changed, form.shape).shape))))
-          return {};  // the face has got past a step, or a notch or catch between sharp edges: these stay
-        forms.push_back(std::move(form));
-      }
-    for (const FormBody& form : stuck)
-      if (!TakeIn(form, forms)) return {};
-    Traces traces;
-    for (const BooleanKind kind : {BooleanKind::Union, BooleanKind::Difference})
-      for (const FormBody& form : forms)
-        if (form.kind == kind) Put(form, result, traces);
-    KernelResult merged{result.shape};
-    MergeSides(merged, traces);
-    Follow(traces, *merged.history);
-    result.Then(merged);
-    PartAgain(graph, result);
-    ReportPlaces(traces, result);
-    if (!HasOnlySidesOf(result.shape, changed, forms) || !ChangeIsSound(solid, result.shape)) return {};
+    const auto forms = FormsToPutBack(solid, graph, moving, strips, way, places, bare, changed);
+    if (!forms) return {};
+    PutBack(*forms, graph, result);
+    if (!HasOnlySidesOf(result.shape, changed, *forms) || !ChangeIsSound(solid, result.shape)) return {};
     return By("forms aside", result);
   });
 }

@@ -238,6 +238,56 @@ bool ShareTip(const Sheet& one, const Sheet& other) {
          one.Adaptor().Cone().Apex().Distance(other.Adaptor().Cone().Apex()) < LengthTolerance;
 }
 
+namespace {
+
+// Nothing where the points that went along with the face don't touch the other one.
+std::optional<CurvePiece> CurveCarriedBy(FaceChanges& changes, int link, int face, double within) {
+  const auto carried = [&](double fraction) { return changes.Carry(face, changes.OldPoint(link, fraction)); };
+  return Touch(changes, link, carried, within) ? std::optional(CurveThrough(carried)) : std::nullopt;
+}
+
+// Where a face may have moved along itself at the edge, or knows its border better than a ball that is rolled anew.
+std::optional<CurvePiece> CurveAlongItself(FaceChanges& changes, int link) {
+  if (auto slid = SlidBorder(changes, link)) return slid;
+  // Points beside the line of contact touch nearly as well, though.
+  if (Touch(changes, link, [&](double fraction) { return changes.OldPoint(link, fraction); }))
+    return changes.OldCurve(link);
+  // Points may go anywhere on a flat face, and anywhere along a cylinder; in a rough solid they still touch the other
+  // face there.
+  const auto slides = [&](int face) {
+    const GeomAbs_SurfaceType type = changes.SheetOf(face).Type();
+    return type == GeomAbs_Plane ? 2 : type == GeomAbs_Cylinder ? 1 : 0;
+  };
+  const FaceGraph::Link& edge = changes.graph.Links()[link];
+  const bool isTurned = slides(edge.second) < slides(edge.first);
+  for (int face : {isTurned ? edge.second : edge.first, isTurned ? edge.first : edge.second})
+    if (auto carried = CurveCarriedBy(changes, link, face, TOUCHES)) return carried;
+  // A free form that has gone along knows its border best, as far as the file did.
+  for (int face : {edge.first, edge.second})
+    if (changes.Of(face) && changes.IsFreeForm(face))
+      if (auto carried = CurveCarriedBy(changes, link, face, ToleranceAt(changes, link))) return carried;
+  return {};
+}
+
+// Where the ball that a round is rolled with touches the other face.
+gp_Pnt TouchedByBall(FaceChanges& changes, const Contact& contact, int link, double fraction) {
+  const Tube ball = BallAt(changes, contact, link, fraction);
+  const Sheet& other = changes.SheetOf(contact.other);
+  const gp_Pnt2d hint = changes.HintFor(link, contact.other, fraction);
+  const auto outAt = [&](double place) {
+    return gp_Vec(ball.centre, changes.Carry(contact.tube, changes.OldPoint(link, place)));
+  };
+  if (ball.radius && ball.along.Magnitude() < 0.5 && other.Type() >= GeomAbs_BezierSurface)
+    return AroundBall(other, ball.centre, outAt(0).Crossed(outAt(0.5)), ball.centre.Translated(outAt(fraction)), hint);
+  if (!contact.joint) return other.FootNear(ball.centre, hint).point;
+  const gp_Vec along = TubeAt(other, ball.centre).along, out = outAt(fraction);
+  const gp_Pnt beside = ball.centre.Translated((out - along * out.Dot(along)).Normalized() * ball.radius);
+  const Sheet& rolled = changes.SheetOf(contact.tube);
+  return rolled.Type() == GeomAbs_Cone ? rolled.FootNear(beside, {}).point : beside;
+}
+
+}  // namespace
+
 CurvePiece TouchingCurve(FaceChanges& changes, int link) {
   if (auto carried = changes.CarriedCurve(link)) return *carried;
   const FaceGraph::Link& edge = changes.graph.Links()[link];
@@ -248,48 +298,11 @@ CurvePiece TouchingCurve(FaceChanges& changes, int link) {
   const auto isRolled = [&](int face) { return changes.Of(face) && changes.Of(face)->isRolled; };
   if (changes.rules.closesGaps || isRolled(edge.first) || isRolled(edge.second))
     if (const auto joint = JointCurve(changes, link)) return *joint;
-  const auto carriedBy = [&](int face, double within) {
-    const auto carried = [&](double fraction) { return changes.Carry(face, changes.OldPoint(link, fraction)); };
-    return Touch(changes, link, carried, within) ? std::optional(CurveThrough(carried)) : std::nullopt;
-  };
-  if (!changes.rules.closesGaps) {
-    if (const auto slid = SlidBorder(changes, link)) return *slid;
-    // A face may have moved along itself there. Points beside the line of contact touch nearly as well, though.
-    if (Touch(changes, link, [&](double fraction) { return changes.OldPoint(link, fraction); }))
-      return changes.OldCurve(link);
-    // Points may go anywhere on a flat face, and anywhere along a cylinder; in a rough solid they still touch the other
-    // face there.
-    const auto slides = [&](int face) {
-      const GeomAbs_SurfaceType type = changes.SheetOf(face).Type();
-      return type == GeomAbs_Plane ? 2 : type == GeomAbs_Cylinder ? 1 : 0;
-    };
-    const bool isTurned = slides(edge.second) < slides(edge.first);
-    for (int face : {isTurned ? edge.second : edge.first, isTurned ? edge.first : edge.second})
-      if (const auto carried = carriedBy(face, TOUCHES)) return *carried;
-    // A free form that has gone along knows its border best, as far as the file did.
-    for (int face : {edge.first, edge.second})
-      if (changes.Of(face) && changes.IsFreeForm(face))
-        if (const auto carried = carriedBy(face, ToleranceAt(changes, link))) return *carried;
-  }
+  if (!changes.rules.closesGaps)
+    if (const auto along = CurveAlongItself(changes, link)) return *along;
+
   const Contact contact = ContactOf(changes, link, 0.5);
-  const auto touched = [&](double fraction) {
-    const Tube ball = BallAt(changes, contact, link, fraction);
-    const Sheet& other = changes.SheetOf(contact.other);
-    const gp_Pnt2d hint = changes.HintFor(link, contact.other, fraction);
-    if (ball.radius && ball.along.Magnitude() < 0.5 && other.Type() >= GeomAbs_BezierSurface) {
-      const auto outAt = [&](double place) {
-        return gp_Vec(ball.centre, changes.Carry(contact.tube, changes.OldPoint(link, place)));
-      };
-      return AroundBall(other, ball.centre, outAt(0).Crossed(outAt(0.5)), ball.centre.Translated(outAt(fraction)),
-                        hint);
-    }
-    if (!contact.joint) return other.FootNear(ball.centre, hint).point;
-    const gp_Vec along = TubeAt(other, ball.centre).along,
-                 out(ball.centre, changes.Carry(contact.tube, changes.OldPoint(link, fraction)));
-    const gp_Pnt beside = ball.centre.Translated((out - along * out.Dot(along)).Normalized() * ball.radius);
-    const Sheet& rolled = changes.SheetOf(contact.tube);
-    return rolled.Type() == GeomAbs_Cone ? rolled.FootNear(beside, {}).point : beside;
-  };
+  const auto touched = [&](double fraction) { return TouchedByBall(changes, contact, link, fraction); };
   // Beyond its end a free form does not go on exactly as the next one does, and patches fit no better than that.
   const int free = changes.IsFreeForm(edge.first) + changes.IsFreeForm(edge.second);
   const double within = LengthTolerance / (free == 2 ? 2 : free == 1 ? 3 : 10) + 3 * ToleranceAt(changes, link);
@@ -297,7 +310,7 @@ CurvePiece TouchingCurve(FaceChanges& changes, int link) {
   const bool areBevels = changes.bevels.contains(edge.first) && changes.bevels.contains(edge.second);
   const double carriedWithin = areBevels ? LengthTolerance / 2 : within;  // these go by their widths
   for (int face : {edge.first, edge.second})
-    if (const auto carried = carriedBy(face, carriedWithin)) return *carried;
+    if (const auto carried = CurveCarriedBy(changes, link, face, carriedWithin)) return *carried;
   throw KernelFailure("A smooth neighbour cannot follow the face.",
                       {changes.graph.Face(edge.first), changes.graph.Face(edge.second)});
 }

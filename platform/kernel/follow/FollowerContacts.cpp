@@ -162,58 +162,70 @@ bool Followers::HasLostContact(int round, int border, int side, int edge) {
          across(onRound, tube.Location()).Dot(across(tube.Location(), onSide)) > 0;
 }
 
+// A ledge is so low, and the round beyond it runs on nearly level with the side.
+static constexpr double LOW = 10 * LengthTolerance, LEVEL = std::numbers::pi / 18;
+
+// Soon told of the holes behind a side, which are many.
+bool Followers::MayReachOverLedge(int side, int round) {
+  const Sheet& sheet = _Changes.OldSheetOf(round);
+  if (sheet.Type() != GeomAbs_Cylinder) return sheet.Type() != GeomAbs_Plane;
+  const gp_Cylinder tube = sheet.Adaptor().Cylinder();
+  const gp_Pln plane = _Changes.OldSheetOf(side).Adaptor().Plane();
+  const double off = plane.Distance(tube.Location()), radius = tube.Radius();
+  return !plane.Axis().Direction().IsNormal(tube.Axis().Direction(), Precision::Angular()) ||
+         (off < radius + LOW && off > radius * std::cos(LEVEL) - LOW);
+}
+
+// As a boss does that just stands out of the side. A round along the edge bends across it.
+bool Followers::BendsAlong(int border, double fraction, const gp_Vec& out, const gp_Vec& level) {
+  constexpr double BESIDE = 0.01, SLIGHT = 1e-3;
+  const gp_Vec way(_Changes.OldPoint(border, fraction - BESIDE), _Changes.OldPoint(border, fraction + BESIDE));
+  const gp_Vec across = level.Crossed(way).Normalized();
+  return std::abs(out.Dot(across.Crossed(level))) > std::abs(out.Dot(across)) + SLIGHT;
+}
+
+std::vector<Followers::LedgeContact> Followers::ContactsOverLedge(int side, int round, int border) {
+  std::vector<LedgeContact> contacts;
+  for (double fraction : {0.05, 0.5, 0.95}) {
+    const Sheet::Foot foot = _Changes.OldSheetOf(side).FootNear(_Changes.OldPoint(border, fraction), {});
+    if (std::abs(foot.distance) > LOW) return {};
+    const gp_Dir out = OutwardNormal(_Changes.graph.Face(round), _Changes.OldParameter(border, round, fraction));
+    const gp_Dir level = OutwardNormal(_Changes.graph.Face(side), foot.parameter);
+    if (out.Angle(level) > LEVEL || BendsAlong(border, fraction, out, level)) return {};
+    contacts.push_back({side, round, border, fraction, foot.distance});
+  }
+  return contacts;
+}
+
+// Of the rounds behind what may be a ledge beside a side; `edge` lies between these two.
+std::vector<Followers::LedgeContact> Followers::ContactsBehind(int ledge, int edge, int side) {
+  const FaceGraph& graph = _Changes.graph;
+  std::vector<LedgeContact> all;
+  for (const int piece : NumbersOf(graph, ContinuedFace(graph, graph.Face(ledge))))  // both halves of a bore
+    for (const auto [border, round] : _Changes.Around(piece)) {
+      if (round < 0 || round == side || IsCarried(round) || !MayReachOverLedge(side, round) ||
+          std::ranges::count(graph.NeighboursOf(round), side))
+        continue;
+      std::vector<LedgeContact> contacts;
+      if (piece == ledge) contacts = ContactsOverLedge(side, round, border);
+      if (contacts.empty() && HasLostContact(round, border, side, edge)) {
+        const Sheet::Foot foot = _Changes.OldSheetOf(side).FootNear(_Changes.OldPoint(border, 0.5), {});
+        contacts.push_back({side, round, border, 0.5, foot.distance});
+      }
+      all.insert(all.end(), contacts.begin(), contacts.end());
+    }
+  return all;
+}
+
 // Some systems let a round end a hair's breadth below its side, with a ledge in between: it goes along with that all
 // the same, and the ledge stays as low as it was. So does one that a bore has parted from its side.
 void Followers::AddRoundsOverLedges() {
-  constexpr double LOW = 10 * LengthTolerance, LEVEL = std::numbers::pi / 18;
-  // As a boss does that just stands out of the side. A round along the edge bends across it.
-  const auto bendsAlong = [&](int border, double fraction, const gp_Vec& out, const gp_Vec& level) {
-    constexpr double BESIDE = 0.01, SLIGHT = 1e-3;
-    const gp_Vec way(_Changes.OldPoint(border, fraction - BESIDE), _Changes.OldPoint(border, fraction + BESIDE));
-    const gp_Vec across = level.Crossed(way).Normalized();
-    return std::abs(out.Dot(across.Crossed(level))) > std::abs(out.Dot(across)) + SLIGHT;
-  };
-  const auto contactsOf = [&](int side, int round, int border) {
-    std::vector<LedgeContact> contacts;
-    for (double fraction : {0.05, 0.5, 0.95}) {
-      const Sheet::Foot foot = _Changes.OldSheetOf(side).FootNear(_Changes.OldPoint(border, fraction), {});
-      if (std::abs(foot.distance) > LOW) return std::vector<LedgeContact>();
-      const gp_Dir out = OutwardNormal(_Changes.graph.Face(round), _Changes.OldParameter(border, round, fraction));
-      const gp_Dir level = OutwardNormal(_Changes.graph.Face(side), foot.parameter);
-      if (out.Angle(level) > LEVEL || bendsAlong(border, fraction, out, level)) return std::vector<LedgeContact>();
-      contacts.push_back({side, round, border, fraction, foot.distance});
-    }
-    return contacts;
-  };
-  // Soon told of the holes behind a side, which are many.
-  const auto mayTouch = [&](int side, int round) {
-    const Sheet& sheet = _Changes.OldSheetOf(round);
-    if (sheet.Type() != GeomAbs_Cylinder) return sheet.Type() != GeomAbs_Plane;
-    const gp_Cylinder tube = sheet.Adaptor().Cylinder();
-    const gp_Pln plane = _Changes.OldSheetOf(side).Adaptor().Plane();
-    const double off = plane.Distance(tube.Location()), radius = tube.Radius();
-    return !plane.Axis().Direction().IsNormal(tube.Axis().Direction(), Precision::Angular()) ||
-           (off < radius + LOW && off > radius * std::cos(LEVEL) - LOW);
-  };
-  const auto isCarried = [&](int face) { return _Changes.Of(face) || _Changes.bevels.contains(face); };
-  const FaceGraph& graph = _Changes.graph;
   for (const auto& [side, change] : _Changes.All()) {
     if (!_Changes.IsFlat(side)) continue;
     for (const auto [edge, ledge] : _Changes.Around(side)) {
-      if (ledge < 0 || isCarried(ledge) || _Changes.IsSmooth(edge)) continue;
-      for (const int piece : NumbersOf(graph, ContinuedFace(graph, graph.Face(ledge))))  // both halves of a bore
-        for (const auto [border, round] : _Changes.Around(piece)) {
-          if (round < 0 || round == side || isCarried(round) || !mayTouch(side, round) ||
-              std::ranges::count(graph.NeighboursOf(round), side))
-            continue;
-          std::vector<LedgeContact> contacts;
-          if (piece == ledge) contacts = contactsOf(side, round, border);
-          if (contacts.empty() && HasLostContact(round, border, side, edge)) {
-            const Sheet::Foot foot = _Changes.OldSheetOf(side).FootNear(_Changes.OldPoint(border, 0.5), {});
-            contacts.push_back({side, round, border, 0.5, foot.distance});
-          }
-          _OverLedges.insert(_OverLedges.end(), contacts.begin(), contacts.end());
-        }
+      if (ledge < 0 || IsCarried(ledge) || _Changes.IsSmooth(edge)) continue;
+      const std::vector<LedgeContact> contacts = ContactsBehind(ledge, edge, side);
+      _OverLedges.insert(_OverLedges.end(), contacts.begin(), contacts.end());
     }
   }
   for (const LedgeContact& contact : _OverLedges) {

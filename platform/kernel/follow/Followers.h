@@ -104,7 +104,12 @@ class Followers {
     int side, round, border;  // the latter between the round and the ledge
     double fraction, off;     // from the side, before the change
   };
+  bool IsCarried(int face) const { return _Changes.Of(face) || _Changes.bevels.contains(face); }
   bool HasLostContact(int round, int border, int side, int edge);
+  bool MayReachOverLedge(int side, int round);
+  bool BendsAlong(int border, double fraction, const gp_Vec& out, const gp_Vec& level);
+  std::vector<LedgeContact> ContactsOverLedge(int side, int round, int border);
+  std::vector<LedgeContact> ContactsBehind(int ledge, int edge, int side);
   void AddRoundsOverLedges();
   bool IsOverLedge(int face) const;
   void AddLedgeRows(std::vector<Row>& rows);

@@ -13,6 +13,7 @@
 #include "Cells.h"
 #include "CrossingKernel.h"
 #include "DivideClosedKernel.h"
+#include "FaceBorderKernel.h"
 #include "FaceRange.h"
 #include "GainKernel.h"
 #include "GroupsKernel.h"
@@ -479,14 +480,35 @@ TopoDS_Face PieceWith(const std::vector<RunningBorder>& borders, const gp_Sphere
   return TopoDS::Face(piece.Oriented(isOutwards ? TopAbs_FORWARD : TopAbs_REVERSED));
 }
 
+// Two pieces of a face that reaches from pole to pole, between two meridians: another one divides it. Null for others.
+TopoDS_Shape DividedBetweenPoles(const TopoDS_Face& face, const RunningBorder& border, const gp_Sphere& ball,
+                                 const TopoDS_Vertex (&poles)[2], bool isOutwards) {
+  const FaceRange range(face);
+  const double left = range.u1, right = range.u2, middle = (left + right) / 2;
+  RunningBorder sides[2];
+  for (const TopoDS_Edge& edge : border) {
+    const double u = ImageOn(face, edge).Middle().X();
+    if (std::min(std::abs(u - left), std::abs(u - right)) > 1e-6) return {};
+    sides[std::abs(u - left) < std::abs(u - right) ? 0 : 1].push_back(edge);
+  }
+  const Handle(Geom_Curve) meridian = Handle(Geom_SphericalSurface)(new Geom_SphericalSurface(ball))->UIso(middle);
+  const TopoDS_Edge seam =
+      EdgeAlong({meridian, -ZavMathPI / 2, ZavMathPI / 2}, poles[0], poles[1], Precision::Confusion());
+  const bool upwards = face.Orientation() != TopAbs_REVERSED;  // around the piece on the left
+  std::vector<TopoDS_Face> pieces;
+  for (int side : {0, 1}) {
+    sides[side].push_back(TopoDS::Edge(seam.Oriented(upwards == (side == 0) ? TopAbs_FORWARD : TopAbs_REVERSED)));
+    const double place = side == 0 ? (left + middle) / 2 : (middle + right) / 2;
+    pieces.push_back(PieceWith({sides[side]}, ball, place, isOutwards));
+  }
+  return ShellOf(pieces);
+}
+
 // The face on other spheres; null when its borders are not what is expected.
 TopoDS_Shape Turned(const TopoDS_Face& face) {
   const gp_Sphere ball = BRepAdaptor_Surface(face, false).Sphere();
   const gp_Pnt inside = InnerPoint(face);
   const bool isOutwards = gp_Vec(ball.Location(), inside).Dot(OutwardNormal(face, inside)) > 0;
-  double left = 0, right = 0, low = 0, high = 0;
-  BRepTools::UVBounds(face, left, right, low, high);
-
   std::vector<RunningBorder> borders;
   TopoDS_Vertex poles[2];
   for (TopExp_Explorer wire(face, TopAbs_WIRE); wire.More(); wire.Next()) {
@@ -501,37 +523,11 @@ TopoDS_Shape Turned(const TopoDS_Face& face) {
       poles[up.Dot(ball.Position().Direction()) > 0 ? 1 : 0] = pole;
     }
   }
-  const BRep_Builder builder;
-  TopoDS_Shell pieces;
-  builder.MakeShell(pieces);
-  const double middle = (left + right) / 2;
-  if (right - left <= Widest) {
-    builder.Add(pieces, PieceWith(borders, ball, middle, isOutwards));
-    return pieces;
-  }
-
-  // From pole to pole, between two meridians: another one divides it.
+  const FaceRange range(face);
+  if (range.Turn() <= Widest)
+    return ShellOf(std::vector{PieceWith(borders, ball, (range.u1 + range.u2) / 2, isOutwards)});
   if (borders.size() != 1 || poles[0].IsNull() || poles[1].IsNull()) return {};
-  RunningBorder sides[2];
-  for (const TopoDS_Edge& edge : borders[0]) {
-    const auto [image, first, last] = ImageOn(face, edge);
-    const double u = image->Value((first + last) / 2).X();
-    if (std::min(std::abs(u - left), std::abs(u - right)) > 1e-6) return {};
-    sides[std::abs(u - left) < std::abs(u - right) ? 0 : 1].push_back(edge);
-  }
-  const Handle(Geom_Curve) meridian = Handle(Geom_SphericalSurface)(new Geom_SphericalSurface(ball))->UIso(middle);
-  TopoDS_Edge seam;
-  builder.MakeEdge(seam, meridian, Precision::Confusion());
-  builder.Add(seam, poles[0].Oriented(TopAbs_FORWARD));
-  builder.Add(seam, poles[1].Oriented(TopAbs_REVERSED));
-  builder.Range(seam, -ZavMathPI / 2, ZavMathPI / 2);
-  const bool upwards = face.Orientation() != TopAbs_REVERSED;  // around the piece on the left
-  for (int side : {0, 1}) {
-    sides[side].push_back(TopoDS::Edge(seam.Oriented(upwards == (side == 0) ? TopAbs_FORWARD : TopAbs_REVERSED)));
-    const double place = side == 0 ? (left + middle) / 2 : (middle + right) / 2;
-    builder.Add(pieces, PieceWith({sides[side]}, ball, place, isOutwards));
-  }
-  return pieces;
+  return DividedBetweenPoles(face, borders[0], ball, poles, isOutwards);
 }
 
 }  // namespace

@@ -179,90 +179,130 @@ std::map<int, Bnd_Box> ChangedRegions(const FaceGraph& before, const TopTools_Da
   return regions;
 }
 
-bool FacesCollide(const FaceGraph& before, const TopTools_DataMapOfShapeShape& next,
-                  const std::map<int, Bnd_Box>& regions, const RoughBoxes& boxes) {
-  Bnd_Box everywhere;
-  for (const auto& [face, region] : regions) everywhere.Add(region);
+namespace {
 
-  std::vector<Candidate> near;
-  for (int i = 0; i < before.NbFaces(); i++) {
-    const bool changed = regions.contains(i);
-    if (!changed && RoughBox(before, i).IsOut(everywhere)) continue;
+// Pairs of faces that may have run into each other, at least one of which has changed beside the other.
+class Collisions {
+ public:
+  Collisions(const FaceGraph& before, const TopTools_DataMapOfShapeShape& next, const std::map<int, Bnd_Box>& regions,
+             const RoughBoxes& boxes)
+      : _Before(before), _Next(next), _Regions(regions) {
+    FindNear(boxes);
+  }
+
+  bool HasAny() {
+    for (size_t i = 0; i < _Near.size(); i++)
+      for (size_t j = i + 1; j < _Near.size() && _Near[j].left <= _Near[i].right; j++)
+        if (Collide(_Near[i], _Near[j]) && !TouchAsBefore(_Near[i], _Near[j])) return true;
+    return false;
+  }
+
+ private:
+  void FindNear(const RoughBoxes& boxes);
+  bool Collide(Candidate& a, Candidate& b) const;
+  bool ChangesNear(const Candidate& changed, const Candidate& other) const;
+  bool AreApartWhereChanged(Candidate& changed, Candidate& other) const;
+  bool IsApartFromBorders(const Candidate& changed, const Candidate& other) const;
+  bool IsApartFromWay(const TopoDS_Edge& border, const TopoDS_Face& other) const;
+  bool TouchAsBefore(const Candidate& a, const Candidate& b) const;
+
+  const FaceGraph& _Before;
+  const TopTools_DataMapOfShapeShape& _Next;
+  const std::map<int, Bnd_Box>& _Regions;
+  std::vector<Candidate> _Near;  // from left to right
+};
+
+// Faces that have changed, and those that reach into a region where others have.
+void Collisions::FindNear(const RoughBoxes& boxes) {
+  Bnd_Box everywhere;
+  for (const auto& [face, region] : _Regions) everywhere.Add(region);
+  for (int i = 0; i < _Before.NbFaces(); i++) {
+    const bool changed = _Regions.contains(i);
+    if (!changed && RoughBox(_Before, i).IsOut(everywhere)) continue;
     Candidate candidate;
     candidate.face = i;
-    candidate.now = changed ? TopoDS::Face(next.Find(before.Face(i))) : before.Face(i);
+    candidate.now = changed ? TopoDS::Face(_Next.Find(_Before.Face(i))) : _Before.Face(i);
     if (candidate.now.IsNull()) continue;
     candidate.box = BoxOfFace(candidate.now, boxes);
     if (!changed && candidate.box.IsOut(everywhere)) continue;
     candidate.isFreeForm = BRepAdaptor_Surface(candidate.now, false).GetType() >= GeomAbs_BezierSurface;
-    for (int link : before.LinksOf(i))
-      for (int corner : {before.Links()[link].start, before.Links()[link].end}) candidate.corners.push_back(corner);
+    for (int link : _Before.LinksOf(i))
+      for (int corner : {_Before.Links()[link].start, _Before.Links()[link].end}) candidate.corners.push_back(corner);
     std::ranges::sort(candidate.corners);
     candidate.left = candidate.box.CornerMin().X(), candidate.right = candidate.box.CornerMax().X();
-    near.push_back(std::move(candidate));
+    _Near.push_back(std::move(candidate));
   }
-  std::ranges::sort(near, [](const Candidate& a, const Candidate& b) { return a.left < b.left; });
+  std::ranges::sort(_Near, [](const Candidate& a, const Candidate& b) { return a.left < b.left; });
+}
 
-  const auto changesNear = [&](const Candidate& changed, const Candidate& other) {
-    const auto region = regions.find(changed.face);
-    return region != regions.end() && !region->second.IsOut(other.box);
-  };
-  // The sides of a thread wind around each other all along the screw. Where such a face keeps its surface, it has only
-  // changed at its end.
-  const auto areApartWhereChanged = [&](Candidate& changed, Candidate& other) {
-    const auto found = regions.find(changed.face);
-    if (found == regions.end()) return true;
-    TopLoc_Location now, old;
-    if (BRep_Tool::Surface(changed.now, now) != BRep_Tool::Surface(before.Face(changed.face), old) || now != old)
-      return false;
-    Bnd_Box region = found->second;
-    region.Enlarge(0.1 * std::sqrt(region.SquareExtent()));  // what lies between the borders may bulge a little
-    return changed.patches->IsApartWithin(region, *other.patches);
-  };
-  // A flat face that keeps its plane has changed only where its borders passed. Beside that it may touch others as it
-  // did in the file, as the lid of a hollow that has no thickness.
-  const auto isApartFromBorders = [&](const Candidate& changed, const Candidate& other) {
-    const auto isApartFrom = [&](int link) {
-      const TopoDS_Edge& old = before.Edge(link);
-      const TopoDS_Shape* now = next.Seek(old);
-      if (!now || now->IsSame(old)) return true;
-      if (now->IsNull()) return false;
-      const BRepAdaptor_Curve was(old), is(TopoDS::Edge(*now));
-      if (was.GetType() != GeomAbs_Line || is.GetType() != GeomAbs_Line) return false;
-      const gp_Pnt from = was.Value(was.FirstParameter()), to = was.Value(was.LastParameter());
-      gp_Pnt nextFrom = is.Value(is.FirstParameter()), nextTo = is.Value(is.LastParameter());
-      if (gp_Vec(from, to).Dot(gp_Vec(nextFrom, nextTo)) < 0) std::swap(nextFrom, nextTo);
-      return IsApart(other.now, {from, to, nextTo}) && IsApart(other.now, {from, nextTo, nextFrom});
-    };
-    return !regions.contains(changed.face) ||
-           (OnSameSurface(changed.now, before.Face(changed.face)) && IsFlat(changed.now) &&
-            std::ranges::all_of(before.LinksOf(changed.face), isApartFrom));
-  };
-  const auto collide = [&](Candidate& a, Candidate& b) {
-    if (a.box.IsOut(b.box) || (!changesNear(a, b) && !changesNear(b, a)) || Share(a.corners, b.corners) ||
-        ShareVertex(a.now, b.now))
-      return false;
-    for (Candidate* each : {&a, &b})
-      if (!each->patches) each->patches = std::make_unique<FacePatches>(each->now);
-    // For the flanks of a thread the kernel's search takes half a minute, and half a second beside a flat face.
-    const int tests = a.isFreeForm && b.isFreeForm ? 20000 : a.isFreeForm || b.isFreeForm ? 5000 : 2000;
-    if (a.patches->IsApartFrom(*b.patches, tests) || (areApartWhereChanged(a, b) && areApartWhereChanged(b, a)))
-      return false;
-    EditEffort::RefuseWhenSpent();
-    return NearestPoints(a.now, b.now).distance < Precision::Confusion() &&
-           !(TouchInCorner(before.Face(a.face), before.Face(b.face)) && TouchInCorner(a.now, b.now)) &&
-           !(isApartFromBorders(a, b) && isApartFromBorders(b, a));
-  };
-  // Flat faces that touched in the file may go on touching, with nothing but their borders.
-  const auto touchAsBefore = [&](const Candidate& a, const Candidate& b) {
-    return IsFlat(a.now) && IsFlat(b.now) &&
-           NearestPoints(before.Face(a.face), before.Face(b.face)).distance < Precision::Confusion() &&
-           ShareOnlyBorders(a.now, b.now);
-  };
-  for (size_t i = 0; i < near.size(); i++)
-    for (size_t j = i + 1; j < near.size() && near[j].left <= near[i].right; j++)
-      if (collide(near[i], near[j]) && !touchAsBefore(near[i], near[j])) return true;
-  return false;
+bool Collisions::Collide(Candidate& a, Candidate& b) const {
+  if (a.box.IsOut(b.box) || (!ChangesNear(a, b) && !ChangesNear(b, a)) || Share(a.corners, b.corners) ||
+      ShareVertex(a.now, b.now))
+    return false;
+  for (Candidate* each : {&a, &b})
+    if (!each->patches) each->patches = std::make_unique<FacePatches>(each->now);
+  // For the flanks of a thread the kernel's search takes half a minute, and half a second beside a flat face.
+  const int tests = a.isFreeForm && b.isFreeForm ? 20000 : a.isFreeForm || b.isFreeForm ? 5000 : 2000;
+  if (a.patches->IsApartFrom(*b.patches, tests) || (AreApartWhereChanged(a, b) && AreApartWhereChanged(b, a)))
+    return false;
+  EditEffort::RefuseWhenSpent();
+  return NearestPoints(a.now, b.now).distance < Precision::Confusion() &&
+         !(TouchInCorner(_Before.Face(a.face), _Before.Face(b.face)) && TouchInCorner(a.now, b.now)) &&
+         !(IsApartFromBorders(a, b) && IsApartFromBorders(b, a));
+}
+
+bool Collisions::ChangesNear(const Candidate& changed, const Candidate& other) const {
+  const auto region = _Regions.find(changed.face);
+  return region != _Regions.end() && !region->second.IsOut(other.box);
+}
+
+// The sides of a thread wind around each other all along the screw. Where such a face keeps its surface, it has only
+// changed at its end.
+bool Collisions::AreApartWhereChanged(Candidate& changed, Candidate& other) const {
+  const auto found = _Regions.find(changed.face);
+  if (found == _Regions.end()) return true;
+  TopLoc_Location now, old;
+  if (BRep_Tool::Surface(changed.now, now) != BRep_Tool::Surface(_Before.Face(changed.face), old) || now != old)
+    return false;
+  Bnd_Box region = found->second;
+  region.Enlarge(0.1 * std::sqrt(region.SquareExtent()));  // what lies between the borders may bulge a little
+  return changed.patches->IsApartWithin(region, *other.patches);
+}
+
+// A flat face that keeps its plane has changed only where its borders passed. Beside that it may touch others as it
+// did in the file, as the lid of a hollow that has no thickness.
+bool Collisions::IsApartFromBorders(const Candidate& changed, const Candidate& other) const {
+  const auto isApart = [&](int link) { return IsApartFromWay(_Before.Edge(link), other.now); };
+  return !_Regions.contains(changed.face) ||
+         (OnSameSurface(changed.now, _Before.Face(changed.face)) && IsFlat(changed.now) &&
+          std::ranges::all_of(_Before.LinksOf(changed.face), isApart));
+}
+
+// From what a straight border passed over on its way.
+bool Collisions::IsApartFromWay(const TopoDS_Edge& border, const TopoDS_Face& other) const {
+  const TopoDS_Shape* now = _Next.Seek(border);
+  if (!now || now->IsSame(border)) return true;
+  if (now->IsNull()) return false;
+  const BRepAdaptor_Curve was(border), is(TopoDS::Edge(*now));
+  if (was.GetType() != GeomAbs_Line || is.GetType() != GeomAbs_Line) return false;
+  const gp_Pnt from = was.Value(was.FirstParameter()), to = was.Value(was.LastParameter());
+  gp_Pnt nextFrom = is.Value(is.FirstParameter()), nextTo = is.Value(is.LastParameter());
+  if (gp_Vec(from, to).Dot(gp_Vec(nextFrom, nextTo)) < 0) std::swap(nextFrom, nextTo);
+  return IsApart(other, {from, to, nextTo}) && IsApart(other, {from, nextTo, nextFrom});
+}
+
+// Flat faces that touched in the file may go on touching, with nothing but their borders.
+bool Collisions::TouchAsBefore(const Candidate& a, const Candidate& b) const {
+  return IsFlat(a.now) && IsFlat(b.now) &&
+         NearestPoints(_Before.Face(a.face), _Before.Face(b.face)).distance < Precision::Confusion() &&
+         ShareOnlyBorders(a.now, b.now);
+}
+
+}  // namespace
+
+bool FacesCollide(const FaceGraph& before, const TopTools_DataMapOfShapeShape& next,
+                  const std::map<int, Bnd_Box>& regions, const RoughBoxes& boxes) {
+  return Collisions(before, next, regions, boxes).HasAny();
 }
 
 }  // namespace kernel

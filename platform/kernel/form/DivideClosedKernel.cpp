@@ -3,7 +3,6 @@
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepLib.hxx>
 #include <BRep_ListIteratorOfListOfCurveRepresentation.hxx>
-#include <BRep_TEdge.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_ElementarySurface.hxx>
@@ -29,6 +28,7 @@
 #include "OutcomeKernel.h"
 #include "ShapeBasics.h"
 #include "SheetKernel.h"
+#include "StoredCurves.h"
 
 inline namespace kernel {
 
@@ -89,58 +89,65 @@ CurvePiece OutlineAt(const Handle(Geom_Surface) & surface, const Handle(Geom2d_C
   return {outline->Reversed(), outline->ReversedParameter(start.Y()), outline->ReversedParameter(end.Y())};
 }
 
+// An edge as it runs around the forward face on one side, and where its image was.
+struct DividedSide {
+  TopoDS_Edge edge;
+  Handle(Geom_Surface) surface;
+  TopLoc_Location place;
+  gp_Pnt2d middle;
+};
+
+// The simple curve along which the surface was divided; null where there is none.
+CurvePiece CurveOfDivision(const Handle(Geom_Surface) & surface, const Handle(Geom2d_Curve) & image, double first,
+                           double last) {
+  if (surface->IsKind(STANDARD_TYPE(Geom_SweptSurface))) return OutlineAt(surface, image, first, last);
+  CurvePiece piece = CurveThrough([&](double share) {
+    const gp_Pnt2d at = image->Value(first + share * (last - first));
+    return surface->Value(at.X(), at.Y());
+  });
+  if (piece.curve->IsKind(STANDARD_TYPE(Geom_BSplineCurve))) piece.curve.Nullify();
+  return piece;
+}
+
+void StraightenCurve(const TopoDS_Edge& edge, const TopTools_ListOfShape& faces) {
+  std::vector<DividedSide> sides;
+  CurvePiece piece;
+  for (const TopoDS_Shape& face : faces)
+    for (const TopoDS_Edge& own : EachEdge(face.Oriented(TopAbs_FORWARD))) {
+      if (!own.IsSame(edge)) continue;
+      DividedSide side{own, {}, {}, {}};
+      side.surface = BRep_Tool::Surface(TopoDS::Face(face), side.place);
+      const bool isSimple = side.surface->IsKind(STANDARD_TYPE(Geom_SweptSurface)) ||
+                            side.surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface));
+      if (!isSimple || !side.place.IsIdentity()) continue;
+      double first = 0, last = 0;
+      const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(own, side.surface, side.place, first, last);
+      if (image.IsNull()) continue;  // the division may lose one at a pole
+      side.middle = image->Value((first + last) / 2);
+      sides.push_back(side);
+      if (piece.curve.IsNull()) piece = CurveOfDivision(side.surface, image, first, last);
+    }
+  const auto isFlat = [](const DividedSide& side) { return side.surface->IsKind(STANDARD_TYPE(Geom_Plane)); };
+  if (sides.size() != 2 || piece.curve.IsNull() || std::ranges::any_of(sides, isFlat)) return;
+  DropImages(edge);
+  const BRep_Builder builder;
+  builder.UpdateEdge(edge, piece.curve, Precision::Confusion());
+  builder.Range(edge, piece.first, piece.last);
+  for (const DividedSide& side : sides)
+    AddImage(side.edge, ImageOn(Sheet(side.surface), piece, side.middle), side.surface, side.place);
+}
+
 // The lines along which a surface was divided come as splines even where they are straight or round; others could not
 // be extended later.
 void StraightenCurves(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   const TopTools_IndexedMapOfShape known = CellsIn(before, TopAbs_EDGE);
   TopTools_IndexedDataMapOfShapeListOfShape faces;
   TopExp::MapShapesAndAncestors(after, TopAbs_EDGE, TopAbs_FACE, faces);
-  const BRep_Builder builder;
   for (int i = 1; i <= faces.Extent(); i++) {
     const TopoDS_Edge edge = TopoDS::Edge(faces.FindKey(i).Oriented(TopAbs_FORWARD));
     double first = 0, last = 0;
     if (known.Contains(edge) || BRep_Tool::Degenerated(edge) || faces(i).Extent() != 2) continue;
-    if (!BRep_Tool::Curve(edge, first, last)->IsKind(STANDARD_TYPE(Geom_BSplineCurve))) continue;
-    // Each side as it runs around its forward face, and where its image was.
-    struct Side {
-      TopoDS_Edge edge;
-      Handle(Geom_Surface) surface;
-      TopLoc_Location place;
-      gp_Pnt2d middle;
-    };
-    std::vector<Side> sides;
-    CurvePiece piece;
-    for (const TopoDS_Shape& face : faces(i))
-      for (TopExp_Explorer it(face.Oriented(TopAbs_FORWARD), TopAbs_EDGE); it.More(); it.Next()) {
-        if (!it.Current().IsSame(edge)) continue;
-        Side side{TopoDS::Edge(it.Current()), {}, {}, {}};
-        side.surface = BRep_Tool::Surface(TopoDS::Face(face), side.place);
-        const bool isSwept = side.surface->IsKind(STANDARD_TYPE(Geom_SweptSurface));
-        if (!(isSwept || side.surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface))) || !side.place.IsIdentity())
-          continue;
-        const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(side.edge, side.surface, side.place, first, last);
-        if (image.IsNull()) continue;  // the division may lose one at a pole
-        side.middle = image->Value((first + last) / 2);
-        sides.push_back(side);
-        if (!piece.curve.IsNull()) continue;
-        if (isSwept) {
-          piece = OutlineAt(side.surface, image, first, last);
-          continue;
-        }
-        piece = CurveThrough([&](double share) {
-          const gp_Pnt2d at = image->Value(first + share * (last - first));
-          return side.surface->Value(at.X(), at.Y());
-        });
-        if (piece.curve->IsKind(STANDARD_TYPE(Geom_BSplineCurve))) piece.curve.Nullify();
-      }
-    if (sides.size() != 2 || piece.curve.IsNull()) continue;
-    if (sides[0].surface->IsKind(STANDARD_TYPE(Geom_Plane)) || sides[1].surface->IsKind(STANDARD_TYPE(Geom_Plane)))
-      continue;
-    DropImages(edge);
-    builder.UpdateEdge(edge, piece.curve, Precision::Confusion());
-    builder.Range(edge, piece.first, piece.last);
-    for (const Side& side : sides)
-      AddImage(side.edge, ImageOn(Sheet(side.surface), piece, side.middle), side.surface, side.place);
+    if (BRep_Tool::Curve(edge, first, last)->IsKind(STANDARD_TYPE(Geom_BSplineCurve))) StraightenCurve(edge, faces(i));
   }
 }
 
@@ -237,7 +244,7 @@ bool RunsOnInNeighbours(const TopoDS_Shape& shape) {
 }  // namespace
 
 void DropImages(const TopoDS_Edge& edge) {
-  BRep_ListOfCurveRepresentation& curves = Handle(BRep_TEdge)::DownCast(edge.TShape())->ChangeCurves();
+  BRep_ListOfCurveRepresentation& curves = StoredCurvesOf(edge);
   for (BRep_ListIteratorOfListOfCurveRepresentation it(curves); it.More();)
     if (it.Value()->IsCurveOnSurface())
       curves.Remove(it);

@@ -158,6 +158,39 @@ Handle(Geom_Surface) SurfaceOf(const SurfaceForm& form, const gp_Ax3& frame) {
   }
 }
 
+// The new surface of a face, and a place inside that.
+struct Underlay {
+  Handle(Geom_Surface) surface;
+  Sheet sheet;
+  gp_Pnt2d inside;
+
+  Underlay(const TopoDS_Face& face, const Handle(Geom_Surface) & next) : surface(Aligned(face, next)), sheet(surface) {
+    // Where the parameters of a round surface do not begin again.
+    const gp_Pnt2d halfRound(std::numbers::pi, sheet.Type() == GeomAbs_Torus ? std::numbers::pi : 0);
+    inside = sheet.FootOf(PointAt(face, MiddleOf(face)), halfRound).parameter;
+  }
+};
+
+// A border of the face gets its image on the new surface, and reaches both sides. Refused where it would have to reach
+// farther than allowed, or half as far again as before.
+static BorderImage LayBorder(const TopoDS_Edge& edge, const Underlay& under, double allowed,
+                             const TopoDS_Face& culprit) {
+  double first = 0, last = 0;
+  const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+  const gp_Pnt2d hint = under.sheet.FootOf(curve->Value((first + last) / 2), under.inside).parameter;
+  const Handle(Geom2d_Curve) image = ImageOn(under.sheet, {curve, first, last}, hint);
+  AddImage(edge, image, under.surface, {});
+  constexpr double Between = 1.2;  // what the gap may be more between the places where it was measured
+  const double gap = GapOf({curve, first, last}, image, under.surface);
+  if (gap > std::max(allowed, 1.5 * BRep_Tool::Tolerance(edge)))
+    throw KernelFailure("The new surface misses its neighbours.", {culprit});
+  const BRep_Builder builder;
+  builder.UpdateEdge(edge, Between * gap);  // never makes it smaller
+  for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(edge))
+    builder.UpdateVertex(end, std::max(1.01 * Between * gap, BRep_Tool::Tolerance(edge)));
+  return {edge, image, first, last};
+}
+
 KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, double allowed) {
   KernelResult result = WithOwnCorners(solid, changes);
   std::set<const Geom_Surface*> left;  // other halves may stay on the old surface
@@ -167,12 +200,7 @@ KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange
     if (!changing.Contains(face)) left.insert(BRep_Tool::Surface(face).get());
   const BRep_Builder builder;
   for (const SurfaceChange& change : changes) {
-    const Handle(Geom_Surface) next = Aligned(change.face, change.surface);
-    const Sheet sheet(next);
-    // Where the parameters of a round surface do not begin again.
-    const gp_Pnt2d halfRound(std::numbers::pi, sheet.Type() == GeomAbs_Torus ? std::numbers::pi : 0);
-    const gp_Pnt2d middle = MiddleOf(change.face);
-    const gp_Pnt2d inside = sheet.FootOf(PointAt(change.face, middle), halfRound).parameter;
+    const Underlay under(change.face, change.surface);
     const TopoDS_Face face = TopoDS::Face(result.history->Modified(change.face).First().Oriented(TopAbs_FORWARD));
     TopLoc_Location place;
     const Handle(Geom_Surface) old = BRep_Tool::Surface(face, place);
@@ -180,35 +208,22 @@ KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange
       if (!left.contains(old.get()))
         builder.UpdateEdge(edge, Handle(Geom2d_Curve)(), old, place, BRep_Tool::Tolerance(edge));
     };
-    if (!KeepsPoles(change.face, sheet)) TakePolesOut(face);
+    if (!KeepsPoles(change.face, under.sheet)) TakePolesOut(face);
     std::vector<BorderImage> border;
     std::vector<TopoDS_Edge> poles;
     for (const TopoDS_Edge& edge : EachEdge(face)) {
-      double first = 0, last = 0;
       if (BRep_Tool::Degenerated(edge)) {
         poles.push_back(edge);
         continue;
       }
-      const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
-      const gp_Pnt2d hint = sheet.FootOf(curve->Value((first + last) / 2), inside).parameter;
-      const Handle(Geom2d_Curve) image = ImageOn(sheet, {curve, first, last}, hint);
       forget(edge);
-      AddImage(edge, image, next, {});
-      border.emplace_back(edge, image, first, last);
-      constexpr double Between = 1.2;  // what the gap may be more between the places where it was measured
-      const double gap = GapOf({curve, first, last}, image, next);
-      const double before = BRep_Tool::Tolerance(edge);
-      if (gap > std::max(allowed, 1.5 * before))
-        throw KernelFailure("The new surface misses its neighbours.", {change.face});
-      builder.UpdateEdge(edge, Between * gap);  // never makes it smaller
-      for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(edge))
-        builder.UpdateVertex(end, std::max(1.01 * Between * gap, BRep_Tool::Tolerance(edge)));
+      border.push_back(LayBorder(edge, under, allowed, change.face));
     }
     for (const TopoDS_Edge& pole : poles) {
       forget(pole);
-      LayPole(pole, border, next);
+      LayPole(pole, border, under.surface);
     }
-    builder.UpdateFace(face, next, {}, BRep_Tool::Tolerance(face));
+    builder.UpdateFace(face, under.surface, {}, BRep_Tool::Tolerance(face));
   }
   return result;
 }

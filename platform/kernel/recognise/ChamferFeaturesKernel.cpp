@@ -271,71 +271,107 @@ static bool RunsAlong(const TopoDS_Edge& edge, const StripDirection& strip) {
   return turnAt(0.5) < 1e-3 && turnAt(0.1) < Slack && turnAt(0.9) < Slack;
 }
 
+// The borders along a strip on its two sides.
+struct StripSides {
+  std::vector<const StripBorder*> broken[2];         // the edges that it breaks
+  std::vector<const StripBorder*> hidden[2];         // where something stands before it, or is cut into it
+  const StripBorder* first[2] = {nullptr, nullptr};  // of its tracks
+};
+
+// A strip, measured, and from where on its supports go on beside it.
+struct LaidStrip {
+  const Bevel& bevel;
+  std::array<const StripBorder*, 2> tracks;
+  bool isCone;
+
+  std::array<double, 2> Angles() const { return {std::abs(tracks[0]->bend), std::abs(tracks[1]->bend)}; }
+  // Beside a round wall the angles of an even one differ, but not its lengths.
+  bool IsSquareWithin(double off) const { return IsEven(bevel) && std::abs(Angles()[0] - 45 * Degree) < off; }
+};
+
+// Sorts the borders by the side on which they run along the strip; those across it are its ends. False where there is
+// none on one of the sides, or where one of them is free.
+bool ChamferRecogniser::FindSides(int face, const std::vector<StripBorder>& borders, const StripDirection& direction,
+                                  StripSides& sides, Bevel& strip) const {
+  for (const StripBorder& border : borders) {
+    const TopoDS_Edge& edge = _Graph.Edge(border.link);
+    if (!RunsAlong(edge, direction)) {
+      strip.ends.push_back(edge);
+      continue;
+    }
+    if (border.support < 0) return false;
+    const gp_Vec inwards = gp_Vec(OutwardNormal(_Graph.Face(face), border.middle)).Crossed(border.along);
+    const int side = inwards * direction.At(border.middle) > 0 ? 0 : 1;
+    const bool isBroken = _AreKnown ? std::abs(border.bend) > SmoothAngle : IsBendOfBevel(border.bend);
+    (isBroken ? sides.broken : sides.hidden)[side].push_back(&border);
+    if (!isBroken) strip.ends.push_back(edge);
+  }
+  return !sides.broken[0].empty() && !sides.broken[1].empty();
+}
+
+// The border on whose line a side of the strip lies.
+const StripBorder& ChamferRecogniser::LeadingBorder(int face, int side, const std::vector<const StripBorder*>& borders,
+                                                    const StripBorder& longest, const StripDirection& direction) const {
+  const StripBorder* leading = &longest;
+  if (longest.bend < 0) {  // of a rib that stands on the strip, and may be wide
+    const auto reach = [&](const StripBorder& border) {
+      const double height = direction.HeightOf(border.middle);
+      return side == 1 ? height : -height;
+    };
+    std::vector<const StripBorder*> others = borders;
+    std::erase_if(others, [&](const StripBorder* border) {
+      return border->bend < 0 || reach(*border) < reach(longest) - LengthTolerance;  // that leads to a floor
+    });
+    if (!others.empty()) leading = &MostOf(others, direction);
+  }
+  return SideBehind(face, *leading, borders, direction, side);
+}
+
+// A border in several pieces runs along one line. Others are those of what was cut into the strip or stands on it.
+void ChamferRecogniser::LayTrack(int side, const StripBorder& leading, bool isConvex, const StripDirection& direction,
+                                 StripSides& sides, Bevel& strip) const {
+  for (const StripBorder* border : sides.broken[side]) {
+    const TopoDS_Edge& edge = _Graph.Edge(border->link);
+    if (!AreInLine(*border, leading, direction)) {
+      strip.ends.push_back(edge);
+      continue;
+    }
+    if (!sides.first[side]) sides.first[side] = border;
+    strip.tracks[side].push_back(edge);
+    AddOnce(strip.supports[side], _Graph.Face(border->support));
+  }
+  std::erase_if(sides.hidden[side], [&](const StripBorder* wall) {
+    if (!AreLevel(*wall, leading, direction)) return !isConvex && wall->bend > SmoothAngle;  // of a notch in the strip
+    return std::abs(wall->bend) > SmoothAngle && std::abs(wall->bend) < std::abs(leading.bend);
+  });
+}
+
 std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<StripBorder>& borders,
                                                   const StripDirection& direction, bool allowsSmallRest) const {
   Bevel chamfer;
   chamfer.faces.push_back(_Graph.Face(face));
-  const auto height = [&](const StripBorder& border) { return direction.HeightOf(border.middle); };
-  std::vector<const StripBorder*> beside[2], hidden[2];
-  for (const StripBorder& border : borders) {
-    const TopoDS_Edge& edge = _Graph.Edge(border.link);
-    const gp_Vec across = direction.At(border.middle);
-    if (!RunsAlong(edge, direction)) {
-      chamfer.ends.push_back(edge);
-      continue;
-    }
-    const gp_Vec inwards = gp_Vec(OutwardNormal(_Graph.Face(face), border.middle)).Crossed(border.along);
-    if (border.support < 0) return {};
-    const int side = inwards * across > 0 ? 0 : 1;
-    const bool isFree = _AreKnown ? std::abs(border.bend) > SmoothAngle : IsBendOfBevel(border.bend);
-    (isFree ? beside : hidden)[side].push_back(&border);
-    if (!isFree) chamfer.ends.push_back(edge);
-  }
-  if (beside[0].empty() || beside[1].empty()) return {};
-  const StripBorder* first[2] = {nullptr, nullptr};
-  const StripBorder* longest[2] = {&MostOf(beside[0], direction), &MostOf(beside[1], direction)};
+  StripSides sides;
+  if (!FindSides(face, borders, direction, sides, chamfer)) return {};
+  const StripBorder* longest[2] = {&MostOf(sides.broken[0], direction), &MostOf(sides.broken[1], direction)};
   const bool isConvex = longest[0]->bend * LengthOf(*longest[0]) + longest[1]->bend * LengthOf(*longest[1]) > 0;
   for (int side : {0, 1}) {
-    if (isConvex && longest[side]->bend < 0) {  // of a rib that stands on the strip, and may be wide
-      const auto reach = [&](const StripBorder& border) { return side == 1 ? height(border) : -height(border); };
-      std::vector<const StripBorder*> others = beside[side];
-      std::erase_if(others, [&](const StripBorder* border) {
-        return border->bend < 0 || reach(*border) < reach(*longest[side]) - LengthTolerance;  // that leads to a floor
-      });
-      if (!others.empty()) longest[side] = &MostOf(others, direction);
-    }
-    // A border in several pieces runs along one line. Others are those of what was cut into the strip or stands on it.
-    const StripBorder& most =
-        isConvex ? SideBehind(face, *longest[side], beside[side], direction, side) : *longest[side];
-    for (const StripBorder* border : beside[side]) {
-      const TopoDS_Edge& edge = _Graph.Edge(border->link);
-      if (!AreInLine(*border, most, direction)) {
-        chamfer.ends.push_back(edge);
-        continue;
-      }
-      if (!first[side]) first[side] = border;
-      chamfer.tracks[side].push_back(edge);
-      AddOnce(chamfer.supports[side], _Graph.Face(border->support));
-    }
-    std::erase_if(hidden[side], [&](const StripBorder* wall) {
-      if (!AreLevel(*wall, most, direction)) return !isConvex && wall->bend > SmoothAngle;  // of a notch in the strip
-      return std::abs(wall->bend) > SmoothAngle && std::abs(wall->bend) < std::abs(most.bend);
-    });
+    const StripBorder& leading =
+        isConvex ? LeadingBorder(face, side, sides.broken[side], *longest[side], direction) : *longest[side];
+    LayTrack(side, leading, isConvex, direction, sides, chamfer);
   }
-  const double bends[2] = {first[0]->bend, first[1]->bend};
-  if (bends[0] * bends[1] < 0) return {};
-  chamfer.convex = bends[0] > 0;
+  const StripBorder &low = *sides.first[0], &high = *sides.first[1];
+  if (low.bend * high.bend < 0) return {};
+  chamfer.convex = low.bend > 0;
   for (int side : {0, 1})
-    if (!IsMostlyFree(hidden[side], chamfer.tracks[side])) return {};
+    if (!IsMostlyFree(sides.hidden[side], chamfer.tracks[side])) return {};
 
   // Strip and lost edge form a triangle across; its sides on the supports are what the designer typed in.
-  const double width = height(*first[1]) - height(*first[0]);
+  const double width = direction.HeightOf(high.middle) - direction.HeightOf(low.middle);
   if (width <= 0) return {};  // what lies between them is a notch in the face
   if (RunsInBows(chamfer, direction, width)) return {};
   // Between wide rounds lies a side of the outline.
-  if (std::min(first[0]->rounded, first[1]->rounded) > 0 && first[0]->rounded + first[1]->rounded > width / 3)
-    return {};
-  const double angles[2] = {std::abs(bends[0]), std::abs(bends[1])};
+  if (std::min(low.rounded, high.rounded) > 0 && low.rounded + high.rounded > width / 3) return {};
+  const double angles[2] = {std::abs(low.bend), std::abs(high.bend)};
   for (int side : {0, 1}) {
     chamfer.angles[side] = angles[side];
     chamfer.lengths[side] = width * std::sin(angles[1 - side]) / std::sin(angles[0] + angles[1]);
@@ -345,62 +381,70 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<St
       std::ranges::any_of(borders, [&](const StripBorder& end) { return StopsInside(end, chamfer); }))
     return {};
   if (IsFloorOrTop(face, chamfer) || IsTipOfPin(face, chamfer) || IsSideOfWeb(face, chamfer)) return {};
-  if (first[0]->rounded + first[1]->rounded == 0) MeasureOnRoundSupports(first, chamfer);
-  if (allowsSmallRest) return chamfer;
+  if (low.rounded + high.rounded == 0) MeasureOnRoundSupports(sides.first, chamfer);
+  const LaidStrip laid{chamfer, {&low, &high}, direction.form.kind == SurfaceKind::Cone};
+  return allowsSmallRest || LeavesEnough(laid, width) ? std::optional(chamfer) : std::nullopt;
+}
+
+bool ChamferRecogniser::Leaves(const LaidStrip& strip, int side, double times) const {
+  const StripBorder& track = *strip.tracks[side];
+  return ReachesFurther(track.support, track, times * strip.bevel.lengths[side]);
+}
+
+// Whether there is enough left of the supports for the strip to be a broken edge. What takes away as much as it leaves
+// is a shape of its own: the side of a nut, a wedge.
+bool ChamferRecogniser::LeavesEnough(const LaidStrip& strip, double width) const {
+  const auto [low, high] = strip.Angles();
   // Where an outline bends twice, it has a side between: nobody breaks so blunt an edge, unless by a little.
   constexpr double Blunt = 55 * Degree, Little = 5;
-  if (angles[0] + angles[1] < Blunt && !(ReachesFurther(first[0]->support, *first[0], Little * width) &&
-                                         ReachesFurther(first[1]->support, *first[1], Little * width)))
-    return {};
-  // What takes away as much as it leaves is a shape of its own: the side of a nut, a wedge. Even chamfers may be
-  // larger, and those of a square edge may run along a thin wall or leave little of a shaft's end.
-  const auto leaves = [&](int side, double times) {
-    return ReachesFurther(first[side]->support, *first[side], times * chamfer.lengths[side]);
+  const auto isLittleOf = [&](const StripBorder* track) {
+    return ReachesFurther(track->support, *track, Little * width);
   };
-  // Beside a round wall the angles of an even one differ, but not its lengths.
-  const bool even = IsEven(chamfer);
-  const auto isSquareWithin = [&](double off) { return even && std::abs(angles[0] - 45 * Degree) < off; };
-  const bool isSquare = isSquareWithin(0.1 * Degree);
-  // A wide one is a side of a polygon, unless its corner is square or one of its angles is what designers type in.
+  if (low + high < Blunt && !std::ranges::all_of(strip.tracks, isLittleOf)) return false;
+  // A wide one is a side of a polygon, unless its corner is square or one of its angles is what designers type in. Even
+  // ones may be larger, but not around a sharp corner: that of a hexagon has two sides as wide, and one that moved
+  // leaves them narrower. Those of a square edge may leave little of a shaft's end.
   const auto isAt = [](double angle, double typed) { return std::abs(angle - typed * Degree) < 0.1 * Degree; };
-  const bool isOdd = !isAt(angles[0], 45) && !isAt(angles[1], 45) && !isAt(angles[0] + angles[1], 90);
-  // So is one around a sharp corner: that of a hexagon has two sides as wide, and one that moved leaves them narrower.
-  const bool isBlunt = angles[0] < 50 * Degree;
-  const double enough = isSquare && direction.form.kind == SurfaceKind::Cone ? 0.5
-                        : even && isBlunt                                    ? 1.5
-                        : isOdd                                              ? 3
-                                                                             : 2;
-  const bool fits[2] = {leaves(0, enough), leaves(1, enough)};
-  // The less there is on one side, the more on the other. Sides may lean. Those around the mouth of a hole may also be
-  // wider on one side.
-  const auto fitsBeside = [&](int side) {
-    const bool isMouth = IsAroundMouth(*first[1 - side]), isSquarish = isSquareWithin(5 * Degree);
-    const bool hasWall = _Forms[first[side]->support].kind <= SurfaceKind::Cone;  // a round is none
-    if (!isSquarish) return isMouth && hasWall && leaves(side, 1) && leaves(1 - side, 3);
-    const bool isCone = direction.form.kind == SurfaceKind::Cone;  // around a low pin; else beside a ledge
-    const std::array least = isMouth ? std::array{0.05, 3.} : isCone ? std::array{0.25, 3.} : std::array{0.4, 5.};
-    const std::array<double, 2> rests[] = {least, {0.5, 4}, {0.7, 3.2}, {1, 2.4}};
-    return std::ranges::any_of(rests,
-                               [&](const auto& rest) { return leaves(side, rest[0]) && leaves(1 - side, rest[1]); });
+  const bool isOdd = !isAt(low, 45) && !isAt(high, 45) && !isAt(low + high, 90);
+  const bool isSquare = strip.IsSquareWithin(0.1 * Degree);
+  const double enough = isSquare && strip.isCone ? 0.5 : IsEven(strip.bevel) && low < 50 * Degree ? 1.5 : isOdd ? 3 : 2;
+  const auto fits = [&](int side) { return Leaves(strip, side, enough) || FitsBeside(strip, side); };
+  if (fits(0) && fits(1)) return true;
+  return isSquare && (IsSink(strip) || LeavesAsMuchBeside(strip, 0) || LeavesAsMuchBeside(strip, 1));
+}
+
+// The less there is on one side, the more on the other. Sides may lean. Those around the mouth of a hole may also be
+// wider on one side.
+bool ChamferRecogniser::FitsBeside(const LaidStrip& strip, int side) const {
+  const bool isMouth = IsAroundMouth(*strip.tracks[1 - side]);
+  if (!strip.IsSquareWithin(5 * Degree)) {
+    const bool hasWall = _Forms[strip.tracks[side]->support].kind <= SurfaceKind::Cone;  // a round is none
+    return isMouth && hasWall && Leaves(strip, side, 1) && Leaves(strip, 1 - side, 3);
+  }
+  const std::array least = isMouth        ? std::array{0.05, 3.}
+                           : strip.isCone ? std::array{0.25, 3.}  // around a low pin
+                                          : std::array{0.4, 5.};  // beside a ledge
+  const std::array<double, 2> rests[] = {least, {0.5, 4}, {0.7, 3.2}, {1, 2.4}};
+  return std::ranges::any_of(
+      rests, [&](const auto& rest) { return Leaves(strip, side, rest[0]) && Leaves(strip, 1 - side, rest[1]); });
+}
+
+// The sink of a screw's head may leave little of both the bore and the flat side around it.
+bool ChamferRecogniser::IsSink(const LaidStrip& strip) const {
+  const auto leadsToBore = [&](int side) {
+    return _Forms[strip.tracks[side]->support].kind == SurfaceKind::Cylinder && IsAroundMouth(*strip.tracks[1 - side]);
   };
-  // Square ones may leave as little of one side as they leave much of the other.
-  const auto leavesAsMuchBeside = [&](int side) {
-    constexpr double Least = 0.05, Slack = 0.98;
-    double low = Least, high = 1;  // times its length
-    if (leaves(side, high)) return leaves(1 - side, 1);
-    if (!leaves(side, low) || !leaves(1 - side, 1)) return false;
-    while (low < Slack * high) (leaves(side, std::sqrt(low * high)) ? low : high) = std::sqrt(low * high);
-    return leaves(1 - side, Slack / low);
-  };
-  // The sink of a screw's head may leave little of both the bore and the flat side around it.
-  const auto isSink = [&](int bore) {
-    return isSquare && direction.form.kind == SurfaceKind::Cone &&
-           _Forms[first[bore]->support].kind == SurfaceKind::Cylinder && IsAroundMouth(*first[1 - bore]);
-  };
-  if (isSink(0) || isSink(1)) return chamfer;
-  const bool leavesAsMuch = isSquare && (leavesAsMuchBeside(0) || leavesAsMuchBeside(1));
-  if (!leavesAsMuch && ((!fits[0] && !fitsBeside(0)) || (!fits[1] && !fitsBeside(1)))) return {};
-  return chamfer;
+  return strip.isCone && (leadsToBore(0) || leadsToBore(1));
+}
+
+// Square ones may leave as little of one side as they leave much of the other, as along a thin wall.
+bool ChamferRecogniser::LeavesAsMuchBeside(const LaidStrip& strip, int side) const {
+  constexpr double Least = 0.05, Slack = 0.98;
+  double low = Least, high = 1;  // times its length
+  if (Leaves(strip, side, high)) return Leaves(strip, 1 - side, 1);
+  if (!Leaves(strip, side, low) || !Leaves(strip, 1 - side, 1)) return false;
+  while (low < Slack * high) (Leaves(strip, side, std::sqrt(low * high)) ? low : high) = std::sqrt(low * high);
+  return Leaves(strip, 1 - side, Slack / low);
 }
 
 // Whether a support has a hole there, and slants down into it alike all around.

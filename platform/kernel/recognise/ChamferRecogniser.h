@@ -33,6 +33,9 @@ struct StripDirection {
   double HeightOf(const gp_Pnt& point) const { return gp_Vec(form.frame.Location(), point) * At(point); }
 };
 
+struct StripSides;
+struct LaidStrip;
+
 // Single strips are told in ChamferFeaturesKernel.cpp, what they are to each other in ChamferChains.cpp.
 class ChamferRecogniser {
  public:
@@ -57,6 +60,17 @@ class ChamferRecogniser {
   bool LookBehindPosts(int face, std::vector<StripBorder>& borders) const;
   std::optional<Bevel> MakeStrip(int face, const std::vector<StripBorder>& borders, const StripDirection& direction,
                                  bool allowsSmallRest) const;
+  bool FindSides(int face, const std::vector<StripBorder>& borders, const StripDirection& direction, StripSides& sides,
+                 Bevel& strip) const;
+  const StripBorder& LeadingBorder(int face, int side, const std::vector<const StripBorder*>& borders,
+                                   const StripBorder& longest, const StripDirection& direction) const;
+  void LayTrack(int side, const StripBorder& leading, bool isConvex, const StripDirection& direction, StripSides& sides,
+                Bevel& strip) const;
+  bool Leaves(const LaidStrip& strip, int side, double times) const;  // so often its length, of a support
+  bool LeavesEnough(const LaidStrip& strip, double width) const;
+  bool FitsBeside(const LaidStrip& strip, int side) const;
+  bool IsSink(const LaidStrip& strip) const;
+  bool LeavesAsMuchBeside(const LaidStrip& strip, int side) const;
   bool IsAroundMouth(const StripBorder& border) const;
   static bool AreLevel(const StripBorder& one, const StripBorder& other, const StripDirection& direction) {
     return std::abs(direction.HeightOf(one.middle) - direction.HeightOf(other.middle)) < LengthTolerance;

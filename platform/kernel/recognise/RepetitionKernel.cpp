@@ -1,6 +1,7 @@
 #include "RepetitionKernel.h"
 
 #include <Eigen/Dense>
+#include <array>
 #include <gp_Lin.hxx>
 
 #include "AxialPlaces.h"
@@ -103,19 +104,22 @@ bool Same(double a, double b) {
   return std::abs(a - b) <= NearMark;
 }
 
-// A row is a grid of one line. Every place between the corners must be taken.
-bool MakeGrid(const Team& team, Pattern& pattern) {
+// The farthest from the middle is a corner; of several the first one in space, so that equal bodies answer alike.
+const Instance* CornerOf(const Team& team) {
   gp_XYZ sum;
   for (const Instance* one : team) sum += one->centre.XYZ();
   const gp_Pnt middle(sum / static_cast<double>(team.size()));
-  // The farthest from the middle is a corner; of several the first one in space, so that equal bodies answer alike.
-  const auto corner = *std::ranges::max_element(team, [&](const Instance* a, const Instance* b) {
+  return *std::ranges::max_element(team, [&](const Instance* a, const Instance* b) {
     const double one = a->centre.Distance(middle), other = b->centre.Distance(middle);
     if (!Same(one, other)) return one < other;
     return a->centre.X() + 1.01 * a->centre.Y() + 1.02 * a->centre.Z() >
            b->centre.X() + 1.01 * b->centre.Y() + 1.02 * b->centre.Z();
   });
-  gp_Vec steps[2];
+}
+
+// To the nearest one, and to the nearest one in another direction, if there is any.
+std::array<gp_Vec, 2> StepsFrom(const Instance* corner, const Team& team) {
+  std::array<gp_Vec, 2> steps;
   for (int i : {0, 1}) {
     double least = 1e100;
     for (const Instance* one : team) {
@@ -125,6 +129,13 @@ bool MakeGrid(const Team& team, Pattern& pattern) {
       if (free && step.Magnitude() < least - NearMark) least = step.Magnitude(), steps[i] = step;
     }
   }
+  return steps;
+}
+
+// A row is a grid of one line. Every place between the corners must be taken.
+bool MakeGrid(const Team& team, Pattern& pattern) {
+  const Instance* corner = CornerOf(team);
+  const std::array<gp_Vec, 2> steps = StepsFrom(corner, team);
   struct Place {
     long row, column;
     const Instance* instance;

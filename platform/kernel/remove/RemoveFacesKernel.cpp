@@ -160,11 +160,34 @@ WorkTask TaskOf(const char* name, const FaceNet& net, const std::vector<int>& fa
   return task;
 }
 
-// Closes what can be closed; a gap may open the way for another one. The groups that are left are returned. `tidy`
-// stays true while only flat faces have changed: those are in normal form. `beside` are edges where other faces meet
-// now, `parted` the corners that gaps have left
-// within edges. Without it, none may be left there: what comes off could not return. Where some may stay, the quick
-// ones go first.
+// `group` gets the faces that have to go along.
+std::optional<ClosedGap> CloseByNeighbours(const FaceNet& net, Group& group, bool forNow) {
+  const std::vector<int> withEnds = forNow ? group.faces : WithPointedEnds(net, group.faces);
+  if (withEnds.size() > group.faces.size())
+    if (auto closed = CloseGap(net, withEnds)) return group.faces = withEnds, closed;
+  auto closed = HopelessGaps::Run(
+      GapOf(forNow ? HopelessGaps::By::NeighboursForNow : HopelessGaps::By::Neighbours, net, group.faces),
+      [&] { return CloseGap(net, group.faces, forNow, &group.isTwisted); }, &group.isTwisted);
+  const auto closeAll = [&](const std::vector<int>& faces) { return CloseGap(net, faces, forNow); };
+  if (!closed) closed = CloseWithIslands(net, group.faces, closeAll);
+  if (!closed) group.faces = withEnds;
+  return closed;
+}
+
+// `tidy` stays true while only flat faces have changed: those are in normal form.
+void TakeOver(FaceNet& net, const Group& group, const ClosedGap& closed, bool& tidy) {
+  // All go before the new ones come: a neighbour may take over edges of another one.
+  for (int face : group.faces) net.Exchange(face, {});
+  for (const auto& [face, by] : closed.faces) {
+    tidy = tidy && FormOf(net.Face(face)).kind == SurfaceKind::Plane;
+    net.Exchange(face, {});
+  }
+  for (const auto& [face, by] : closed.faces) net.Exchange(face, by);
+}
+
+// Closes what can be closed; a gap may open the way for another one. The groups that are left are returned. For `tidy`
+// see TakeOver. `beside` are edges where other faces meet now, `parted` the corners that gaps have left within edges.
+// Without it, none may be left there: what comes off could not return. Where some may stay, the quick ones go first.
 std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow, bool someMayStay,
                             BRepTools_History& history, bool& tidy, std::vector<TopoDS_Shape>& beside,
                             std::vector<TopoDS_Shape>* parted = nullptr) {
@@ -188,18 +211,7 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
         left.push_back(group);
         continue;
       }
-      const auto close = [&] {
-        const std::vector<int> withEnds = forNow ? group.faces : WithPointedEnds(net, group.faces);
-        if (withEnds.size() > group.faces.size())
-          if (auto closed = CloseGap(net, withEnds)) return group.faces = withEnds, closed;
-        auto closed = HopelessGaps::Run(
-            GapOf(forNow ? HopelessGaps::By::NeighboursForNow : HopelessGaps::By::Neighbours, net, group.faces),
-            [&] { return CloseGap(net, group.faces, forNow, &group.isTwisted); }, &group.isTwisted);
-        const auto closeAll = [&](const std::vector<int>& faces) { return CloseGap(net, faces, forNow); };
-        if (!closed) closed = CloseWithIslands(net, group.faces, closeAll);
-        if (!closed) group.faces = withEnds;
-        return closed;
-      };
+      const auto close = [&] { return CloseByNeighbours(net, group, forNow); };
       auto closed =
           someMayStay ? RunWithin(share, TaskOf("CloseGap", net, group.faces), close, &group.hasRunOut) : close();
       if (closed && (TakesAll(net, group, *closed) || (!parted && closed->endsMidway))) closed.reset();
@@ -211,13 +223,7 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
         left.push_back(group);
         continue;
       }
-      // All go before the new ones come: a neighbour may take over edges of another one.
-      for (int face : group.faces) net.Exchange(face, {});
-      for (const auto& [face, by] : closed->faces) {
-        tidy = tidy && FormOf(net.Face(face)).kind == SurfaceKind::Plane;
-        net.Exchange(face, {});
-      }
-      for (const auto& [face, by] : closed->faces) net.Exchange(face, by);
+      TakeOver(net, group, *closed, tidy);
       history.Merge(closed->history);
       beside.insert(beside.end(), closed->beside.begin(), closed->beside.end());
       if (parted) parted->insert(parted->end(), closed->parted.begin(), closed->parted.end());
@@ -258,6 +264,55 @@ CrossingFailure CrossingOf(const std::vector<TopoDS_Face>& faces) {
   return CrossingFailure(Crossing, {faces.begin(), faces.end()});
 }
 
+// What the neighbours don't close is left to the kernel's own remover, gap by gap.
+class RemovalByKernel {
+ public:
+  RemovalByKernel(const FaceNet& net, const std::map<int, TopoDS_Face>& given, bool forNow, bool someMayStay)
+      : _Net(net), _Given(given), _ForNow(forNow), _SomeMayStay(someMayStay) {}
+
+  // Tells the given faces that stay; only those of the first gap where not all have to be named.
+  std::vector<TopoDS_Shape> Run(const std::vector<Group>& groups, bool namesAll, bool isHopeless, KernelResult& steps) {
+    std::vector<TopoDS_Shape> stuck;
+    const double end = EditEffort::Worked() + PATIENCE_FOR_ALL;
+    for (const Group& group : groups) {
+      if (!namesAll && !stuck.empty()) break;
+      std::vector<TopoDS_Face> own, now;  // a search may have added others to the gap
+      for (int index : group.faces)
+        _Given.contains(index) ? own.push_back(_Given.at(index)) : now.push_back(_Net.Face(index));
+      for (const TopoDS_Face& image : ImagesOf(own, *steps.history)) now.push_back(image);
+      if (now.empty()) continue;  // gone with an earlier gap
+      const bool isInVain = isHopeless || group.isBlocked || (_SomeMayStay && EditEffort::IsSpent()) ||
+                            EditEffort::Worked() > end || RemoverHasNoEnd(_Net, group.faces);
+      if (const auto removed = isInVain ? std::nullopt : Remove(group, now, steps, groups.size())) {
+        steps.Then(*removed);
+      } else {
+        if (!_SomeMayStay) EditEffort::RefuseWhenSpent();
+        stuck.insert(stuck.end(), own.begin(), own.end());
+      }
+    }
+    return stuck;
+  }
+
+ private:
+  std::optional<KernelResult> Remove(const Group& group, const std::vector<TopoDS_Face>& now, const KernelResult& steps,
+                                     size_t gaps) const {
+    const auto remove = [&] {
+      auto removed = RemoveByKernel(steps.shape, now);
+      if (removed || _ForNow || _SomeMayStay) return removed;
+      std::vector<int> own = group.faces;
+      return CloseWithIslands(_Net, own, [&](const std::vector<int>& all) {
+        return RemoveByKernel(steps.shape, ImagesOf(FacesOf(_Net, all), *steps.history));
+      });
+    };
+    const auto search = [&] { return HopelessGaps::Run(GapOf(HopelessGaps::By::Kernel, _Net, group.faces), remove); };
+    return _SomeMayStay ? RunWithin(ShareOfEach(gaps, Half), TaskOf("ByKernel", _Net, group.faces), search) : search();
+  }
+
+  const FaceNet& _Net;
+  const std::map<int, TopoDS_Face>& _Given;
+  const bool _ForNow, _SomeMayStay;
+};
+
 // With `isJudged`, what comes out is sound, else a SpoiltFailure: what the neighbours have closed is judged before the
 // kernel's remover takes the time for that.
 KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces, std::vector<TopoDS_Face>* left,
@@ -268,13 +323,12 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
   if (solid.IsNull()) throw KernelFailure("faces come off one solid at a time");
   FaceNet net(solid);
   std::map<int, TopoDS_Face> given;
+  std::set<int> waiting;
   for (const TopoDS_Face& face : faces) {
     const int index = face.IsNull() ? -1 : net.FindFace(face);
     if (index < 0) throw KernelFailure("the face does not belong to the solid", {face});
-    given[index] = face;
+    given[index] = face, waiting.insert(index);
   }
-  std::set<int> waiting;
-  for (const auto& [index, face] : given) waiting.insert(index);
 
   KernelResult steps;
   const std::vector<Group> groups = GroupsOf(net, waiting);
@@ -298,36 +352,8 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
     if (!RemovalIsSound(body, steps, false)) throw SpoiltFailure(Crossing, {faces.begin(), faces.end()});
     effort.emplace(Most * EditEffort::Left(EditEffort::Enough));
   }
-  std::vector<TopoDS_Shape> stuck;
-  const double end = EditEffort::Worked() + PATIENCE_FOR_ALL;
-  for (const Group& group : hard) {
-    if (!namesAll && !stuck.empty()) break;
-    std::vector<TopoDS_Face> own, now;  // a search may have added others to the gap
-    for (int index : group.faces) given.contains(index) ? own.push_back(given[index]) : now.push_back(net.Face(index));
-    for (const TopoDS_Face& image : ImagesOf(own, *steps.history)) now.push_back(image);
-    if (now.empty()) continue;  // gone with an earlier gap
-    const bool isHopeless = isJudged || group.isBlocked || (someMayStay && EditEffort::IsSpent()) ||
-                            EditEffort::Worked() > end || RemoverHasNoEnd(net, group.faces);
-    const auto byKernel = [&] {
-      auto removed = RemoveByKernel(steps.shape, now);
-      if (removed || forNow || someMayStay) return removed;
-      std::vector<int> own = group.faces;
-      return CloseWithIslands(net, own, [&](const std::vector<int>& all) {
-        return RemoveByKernel(steps.shape, ImagesOf(FacesOf(net, all), *steps.history));
-      });
-    };
-    const auto search = [&] { return HopelessGaps::Run(GapOf(HopelessGaps::By::Kernel, net, group.faces), byKernel); };
-    const auto removed = isHopeless ? std::nullopt
-                         : someMayStay
-                             ? RunWithin(ShareOfEach(hard.size(), Half), TaskOf("ByKernel", net, group.faces), search)
-                             : search();
-    if (removed) {
-      steps.Then(*removed);
-    } else {
-      if (!someMayStay) EditEffort::RefuseWhenSpent();
-      stuck.insert(stuck.end(), own.begin(), own.end());
-    }
-  }
+  const std::vector<TopoDS_Shape> stuck =
+      RemovalByKernel(net, given, forNow, someMayStay).Run(hard, namesAll, isJudged, steps);
   effort.reset();
   if (!isJudged || EditEffort::IsStopped() || stuck.size() == given.size()) EditEffort::RefuseWhenSpent();
   if (!stuck.empty() && (!left || stuck.size() == given.size())) {

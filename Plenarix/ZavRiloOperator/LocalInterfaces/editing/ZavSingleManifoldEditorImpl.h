@@ -78,6 +78,7 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
   ZavListPtrZavDeclarativeManifold GetRoundsLeaningAlong() const;
   bool IsToldByRadius(const ZavManifoldParameter& size) const;
   ZavListPtrZavFace FindLostRibbons(ZavPersistentBody& result, const ZavLiveBody& live);
+  void CreateGroupUpdaters(const ZavListPtrZavCellManifold& selected, const ZavListPtrZavDeclarativeManifold& ribbons);
   void LockPublishedValues();
   void RefuseVaryingBesidePatterns();
 

@@ -70,6 +70,8 @@ class RibbonJudge {
   bool HasLeftItsCorner(const Ribbon& bevel) const;
   bool HasLeftItsSides(const Ribbon& fillet) const;
   bool RunsAroundItsEnd(const Ribbon& fillet) const;
+  bool ReachesNow(const Ribbon& ribbon, ZavFace* side, const ZavEdge* edge) const;
+  bool MeetsFloorWithin(const Ribbon& ribbon, ZavFace* side, ZavFace* end) const;
   bool IsPartlyLost(const Ribbon& ribbon) const;
   bool IsStretched(const Faces& own) const;
   ZavListPtrZavEdge MeetOutside(const Faces& one, const Faces& other) const;

@@ -29,6 +29,9 @@ class VanishedForms {
   // --- What had to go ---------------------------------------------------------------------------------------------
   Faces GetSwept(const Faces& gone) const;
   Faces GetPassedByRounds(const Faces& gone) const;
+  struct AroundRounds;
+  bool IsPassedStrip(ZavFace* strip, const ZavFace* moved, const JudgedEdit::FlatMove& move,
+                     const AroundRounds& around) const;
   Faces GetUsedUpByRounds(const Faces& gone) const;
   Faces GetUsedUpByBevels(const Faces& gone) const;
   Faces GetSliversBesideRounds() const;

@@ -5,6 +5,7 @@
 #include "ZavPersistentCell.h"
 
 class ZavCellManifoldGroup;
+class ZavPersistentCellCellFollower;
 class ZavPersistentCellInfra;
 
 // Declares the walls that a thickening made as an offset: one skin for each offset value, the faces between them, and a
@@ -30,6 +31,10 @@ class ZavCellManifoldOffsetCreator : public ZavDeclarativeManifoldAgent {
 
  private:
   int SkinOf(const ZavBody& before, const ZavFace& origin, const ZavFace& image, int type) const;
+  std::vector<ZavListPtrZavCellManifold> ImagesOnSkins(const ZavCellManifold& manifold, const ZavBody& before,
+                                                       const ZavLiveBody& after,
+                                                       const ZavPersistentCellCellFollower& follower,
+                                                       const ZavListPtrZavCellManifold& onSkins) const;
 
   std::vector<double> _Values;
   ZavPersistentCellInfra* _Infra;

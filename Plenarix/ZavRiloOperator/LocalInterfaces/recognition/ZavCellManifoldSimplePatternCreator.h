@@ -9,6 +9,7 @@
 class ZavCellManifoldGroup;
 class ZavPatternManifoldSpecificationAttribute;
 class ZavPersistentCellInfra;
+class ZavPersistentCellsBasedCellManifoldsManager;
 class ZavSoftwareConfiguration;
 
 // Declares features that an edit has repeated as a pattern: instances in equal steps along a line or around an axis,
@@ -59,7 +60,9 @@ class ZavCellManifoldSimplePatternCreator : public ZavCellManifoldPatternCreator
   using FindImages = std::function<std::vector<Image>(const ZavCellManifold& reference)>;
 
   HRESULT CreateFromDefinition();
+  struct RepeatedByEdit;
   HRESULT CreateFromHistory();
+  HRESULT CreateFromHistory(ZavPersistentCellsBasedCellManifoldsManager& manager, size_t place) const;  // one pattern
   HRESULT Declare(ZavLiveBody& live, const ZavLiveBody& instance, const FindImages& find,
                   ZavPatternManifoldSpecificationAttribute* specification, ZavCellManifoldGroup*& pattern) const;
 

@@ -92,6 +92,8 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
   bool IsEdgeOfCompatibleFollower(ZavEdge* edge, ZavPersistentBody& container,
                                   const ZavDeclarativeManifold* ribbon) const;
   RibbonPlaces GetEdgesToFillet(ZavPersistentBody& body, const BoneFollowers& followers) const;
+  ZavListPtrZavEdge GetEdgesToFillet(ZavRiloBoneFollower& follower, ZavPersistentBody& body,
+                                     const ZavListPtrZavEdge& ofOthers) const;
   static void ShareBorders(RibbonPlaces& places);
   ZavListPtrZavEdge GetEdgesToFilletFromSingleSupport(ZavRiloBoneFollower& follower, ZavPersistentBody& bared,
                                                       ZavPersistentBody& body, bool foundFromBothSupports) const;

@@ -74,6 +74,8 @@ HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected
     kind.Append(feature);
   }
   if (!create) return S_OK;
+  Features ribbons = fillets;
+  ribbons.Append(others);
   _Selected = selected;
   std::move(_Updaters.begin(), _Updaters.end(), std::back_inserter(_FormerUpdaters));
   _Updaters.clear();
@@ -90,10 +92,19 @@ HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected
     _KeepTop = keeper.get();
     _Updaters.push_back(std::move(keeper));
   }
-  ZavListPtrZavCellManifoldGroup patterns;
-  for (const auto& pattern : ZavDRepNavigator(GetLiveBodyHox()).GetCellManifoldPatternNavigators())
-    if (std::any_of(selected.begin(), selected.end(),
-                    [&](const ZavCellManifold* manifold) { return pattern->BelongsToPattern(manifold); }))
+  CreateGroupUpdaters(selected, ribbons);
+  for (const auto& updater : _Updaters) updater->ComputeParameters();
+  LockPublishedValues();
+  return S_OK;
+}
+
+// For the patterns and walls that the selected features belong to.
+void Impl::CreateGroupUpdaters(const ZavListPtrZavCellManifold& selected, const Features& ribbons) {
+  ZavPersistentBody* body = GetInputPersistentBody();
+  const ZavDRepNavigator navigator(GetLiveBodyHox());
+  ZavListPtrZavCellManifoldGroup patterns, walls;
+  for (const auto& pattern : navigator.GetCellManifoldPatternNavigators())
+    if (std::ranges::any_of(selected, [&](const auto* manifold) { return pattern->BelongsToPattern(manifold); }))
       patterns.Append(pattern->GetNetworkGroup());
   _Patterns = nullptr;
   if (!patterns.IsEmpty()) {
@@ -101,20 +112,12 @@ HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected
     _Patterns = updater.get();
     _Updaters.push_back(std::move(updater));
   }
-  ZavListPtrZavCellManifoldGroup walls;
-  for (const auto& offset : ZavDRepNavigator(GetLiveBodyHox()).GetCellManifoldOffsetNavigators())
-    if (std::any_of(selected.begin(), selected.end(),
-                    [&](const ZavCellManifold* manifold) { return offset->BelongsToOffsetGroup(manifold); }))
+  for (const auto& offset : navigator.GetCellManifoldOffsetNavigators())
+    if (std::ranges::any_of(selected, [&](const auto* manifold) { return offset->BelongsToOffsetGroup(manifold); }))
       walls.Append(offset->GetNetworkGroup());
   if (!walls.IsEmpty()) _Updaters.push_back(std::make_unique<ZavOffsetUpdater>(body, walls));
-  if (ZavDRepNavigator(GetLiveBodyHox()).LiveBodyHasOffsets()) {
-    Features ribbons = fillets;
-    ribbons.Append(others);
+  if (navigator.LiveBodyHasOffsets())
     _Updaters.push_back(std::make_unique<ZavWallRibbonUpdater>(body, ribbons, GetNumOperatorId()));
-  }
-  for (const auto& updater : _Updaters) updater->ComputeParameters();
-  LockPublishedValues();
-  return S_OK;
 }
 
 // Values that programs gave names to are theirs.

@@ -191,18 +191,34 @@ bool RibbonJudge::RunsAroundItsEnd(const Ribbon& fillet) const {
   });
 }
 
+// Where a side meets something that the ribbon would not reach now, it is not missing.
+bool RibbonJudge::ReachesNow(const Ribbon& ribbon, ZavFace* side, const ZavEdge* edge) const {
+  const Faces& other = ribbon.sides[ribbon.sides[0].Contains(side)];
+  const std::optional<double> width = WidthOn({side}, other, ribbon.own, &_Before);
+  const std::optional<double> away =
+      DistanceToCorner(_Change.ImagesOf(side), _Change.ImagesOf(other), edge->GetMiddlePoint());
+  return !width || !away || *away < *width - 1e-6;
+}
+
+// A wall that moved may meet the floor of something shallow that was cut into a bevel.
+bool RibbonJudge::MeetsFloorWithin(const Ribbon& ribbon, ZavFace* side, ZavFace* end) const {
+  const Faces &other = ribbon.sides[ribbon.sides[0].Contains(side)], now = _Change.ImagesOf(side);
+  const std::optional<double> width = WidthOn({side}, other, ribbon.own, &_Before);
+  ZavListPtrZavEdge edges;
+  ZavRiloShapeUtilities::GetCommonBoundingEdges(now, _Change.ImagesOf(end), edges);
+  ZavMathPlane floor, top;
+  return width && ribbon.feature.GetAsBoneChamfer() && end->GetSurface()->GetPlane(floor) && !other.IsEmpty() &&
+         other[1]->GetSurface()->GetPlane(top) && floor.GetNormal().IsParallel(top.GetNormal(), NearlySameDirection) &&
+         !IsEdgeThere({side}, {end}, &_Before) && std::any_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) {
+           const std::optional<double> away = DistanceToCorner(now, _Change.ImagesOf(other), edge->GetMiddlePoint());
+           return away && *away < *width - 1e-6;
+         });
+}
+
 // Whether a side of a ribbon and a face that cuts it off, which stay where they are, meet now where the ribbon was.
 bool RibbonJudge::IsPartlyLost(const Ribbon& ribbon) const {
   Faces around;
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbon.own), &_Before, around);
-  // Where a side meets something that the ribbon would not reach now, it is not missing.
-  const auto reaches = [&](ZavFace* side, const ZavEdge* edge) {
-    const Faces& other = ribbon.sides[ribbon.sides[0].Contains(side)];
-    const std::optional<double> width = WidthOn({side}, other, ribbon.own, &_Before);
-    const std::optional<double> away =
-        DistanceToCorner(_Change.ImagesOf(side), _Change.ImagesOf(other), edge->GetMiddlePoint());
-    return !width || !away || *away < *width - 1e-6;
-  };
   // A step between two of its pieces, as high as one of them moved, is none of its ends.
   ZavListPtrZavEdge borders;
   ZavRiloShapeUtilities::GetEdgesFromFaces(ribbon.now, borders);
@@ -214,7 +230,6 @@ bool RibbonJudge::IsPartlyLost(const Ribbon& ribbon) const {
   const auto isStep = [&](const ZavEdge* edge) {
     return isOfRibbon(edge->GetStartVertex()) && isOfRibbon(edge->GetEndVertex());
   };
-  const auto stays = [&](const Faces& faces) { return faces.Intersection(_Meant).IsEmpty(); };
   const auto areOneNow = [&](ZavFace* one, ZavFace* other) {
     return !_Change.ImagesOf(one).Intersection(_Change.ImagesOf(other)).IsEmpty();
   };
@@ -225,31 +240,15 @@ bool RibbonJudge::IsPartlyLost(const Ribbon& ribbon) const {
                     ZavRiloShapeUtilities::AreConnected(other, Faces{face});
            });
   };
-  // A wall that moved may meet the floor of something shallow that was cut into a bevel.
-  const auto meetWithin = [&](ZavFace* side, ZavFace* end) {
-    const Faces &other = ribbon.sides[ribbon.sides[0].Contains(side)], now = _Change.ImagesOf(side);
-    const std::optional<double> width = WidthOn({side}, other, ribbon.own, &_Before);
-    ZavListPtrZavEdge edges;
-    ZavRiloShapeUtilities::GetCommonBoundingEdges(now, _Change.ImagesOf(end), edges);
-    ZavMathPlane floor, top;
-    return width && ribbon.feature.GetAsBoneChamfer() && end->GetSurface()->GetPlane(floor) && !other.IsEmpty() &&
-           other[1]->GetSurface()->GetPlane(top) &&
-           floor.GetNormal().IsParallel(top.GetNormal(), NearlySameDirection) &&
-           !IsEdgeThere({side}, {end}, &_Before) && std::any_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) {
-             const std::optional<double> away = DistanceToCorner(now, _Change.ImagesOf(other), edge->GetMiddlePoint());
-             return away && *away < *width - 1e-6;
-           });
-  };
   for (ZavFace* end : around.Difference(ribbon.along)) {
-    if (stays({end}) && !ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(end)))
-      for (ZavFace* side : ribbon.along.Intersection(_Meant))
-        if (_Expected.MovesFaces() && meetWithin(side, end)) return true;
-    if (!stays({end}) || ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(end))) continue;
-    for (ZavFace* side : ribbon.along) {
-      if (!stays({side}) || !wereApart(side, end)) continue;
+    if (_Meant.Contains(end) || ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(end))) continue;
+    for (ZavFace* side : ribbon.along.Intersection(_Meant))
+      if (_Expected.MovesFaces() && MeetsFloorWithin(ribbon, side, end)) return true;
+    for (ZavFace* side : ribbon.along.Difference(_Meant)) {
+      if (!wereApart(side, end)) continue;
       const ZavListPtrZavEdge edges = MeetOutside(_Change.ImagesOf(side), _Change.ImagesOf(end));
       if (std::any_of(edges.begin(), edges.end(),
-                      [&](const ZavEdge* edge) { return reaches(side, edge) && !isStep(edge); }))
+                      [&](const ZavEdge* edge) { return ReachesNow(ribbon, side, edge) && !isStep(edge); }))
         return true;
     }
   }

@@ -396,9 +396,48 @@ VanishedForms::Faces VanishedForms::GetSwept(const Faces& gone) const {
   return swept;
 }
 
+// What lies around the rounds beside a moved face.
+struct VanishedForms::AroundRounds {
+  const Faces& rounds;
+  const Faces &sides, &sidesNow;  // that they run on into
+  const Faces& besideNow;
+};
+
+// Whether the wall hardly bends below a strip no higher than the way, or the round now runs on smoothly there: then it
+// rests on the next part of the wall.
+bool VanishedForms::IsPassedStrip(ZavFace* strip, const ZavFace* moved, const JudgedEdit::FlatMove& move,
+                                  const AroundRounds& around) const {
+  constexpr double HardlyBent = 0.9985, ALittle = 0.985;  // cosines
+  const Extent height = ExtentAlong(move.normal, strip, moved->GetInnerPoint());
+  const std::optional<ZavMathVector> own = JudgedEdit::DirectionOf(strip, _Edit.before);
+  if (!own || height.to - height.from > std::abs(move.way)) return false;
+  const auto goesOn = [&](ZavFace* next) {
+    const std::optional<ZavMathVector> below = JudgedEdit::DirectionOf(next, _Edit.before);
+    const Faces now = _Edit.change.ImagesOf(next);
+    return below && !now.IsEmpty() &&
+           own->Dot(*below) > (now.Intersection(around.sidesNow).IsEmpty() ? HardlyBent : ALittle);
+  };
+  // The slot that ended the strip, behind which its side goes on.
+  const auto isReachedNow = [&](ZavFace* next) {
+    Faces behind;
+    ZavRiloShapeUtilities::GetAdjacentFaces({next}, &_Edit.before, behind);
+    behind.Append(around.sides);
+    const auto isOfOneSide = [&](ZavFace* face) {
+      return face != strip && face->GetSurface()->IsSameAs(strip->GetSurface()) &&
+             !_Edit.change.ImagesOf(face).IsEmpty();
+    };
+    return move.way < 0 && !ZavRiloShapeUtilities::AreConnected(next, around.rounds) &&
+           !_Edit.change.ImagesOf(next).Intersection(around.besideNow).IsEmpty() &&
+           std::any_of(behind.begin(), behind.end(), isOfOneSide);
+  };
+  Faces neighbours;
+  ZavRiloShapeUtilities::GetAdjacentFaces({strip}, &_Edit.before, neighbours);
+  return std::any_of(neighbours.begin(), neighbours.end(),
+                     [&](ZavFace* next) { return goesOn(next) || isReachedNow(next); });
+}
+
 // The same for what only the rounds beside them have passed, such as the narrow strip between a round and the lead
-// below it. What a round rests on is no such thing: without that there is no room for it. But where the wall hardly
-// bends below a strip no higher than the way, or the round now runs on smoothly there, it rests on the next part of it.
+// below it. What a round rests on is no such thing: without that there is no room for it.
 VanishedForms::Faces VanishedForms::GetPassedByRounds(const Faces& gone) const {
   Faces passed;
   if (gone.IsEmpty()) return passed;
@@ -424,35 +463,8 @@ VanishedForms::Faces VanishedForms::GetPassedByRounds(const Faces& gone) const {
       if (const ZavMathPoint inside = face->GetInnerPoint();
           _Edit.before.Locate(inside - move->normal * move->way) == emptied && _Edit.after.Locate(inside) == emptied)
         passed.AppendIfAbsent(Faces{face});
-    for (ZavFace* strip : gone.Intersection(sides)) {
-      constexpr double HardlyBent = 0.9985, ALittle = 0.985;  // cosines
-      const Extent height = ExtentAlong(move->normal, strip, moved->GetInnerPoint());
-      const std::optional<ZavMathVector> own = JudgedEdit::DirectionOf(strip, _Edit.before);
-      Faces around;
-      ZavRiloShapeUtilities::GetAdjacentFaces({strip}, &_Edit.before, around);
-      const auto goesOn = [&](ZavFace* next) {
-        const std::optional<ZavMathVector> below = JudgedEdit::DirectionOf(next, _Edit.before);
-        const Faces now = _Edit.change.ImagesOf(next);
-        return below && !now.IsEmpty() &&
-               own->Dot(*below) > (now.Intersection(sidesNow).IsEmpty() ? HardlyBent : ALittle);
-      };
-      // The slot that ended the strip, behind which its side goes on.
-      const auto isReachedNow = [&](ZavFace* next) {
-        Faces behind;
-        ZavRiloShapeUtilities::GetAdjacentFaces({next}, &_Edit.before, behind);
-        behind.Append(sides);
-        const auto isOfOneSide = [&](ZavFace* face) {
-          return face != strip && face->GetSurface()->IsSameAs(strip->GetSurface()) &&
-                 !_Edit.change.ImagesOf(face).IsEmpty();
-        };
-        return move->way < 0 && !ZavRiloShapeUtilities::AreConnected(next, rounds) &&
-               !_Edit.change.ImagesOf(next).Intersection(besideNow).IsEmpty() &&
-               std::any_of(behind.begin(), behind.end(), isOfOneSide);
-      };
-      if (own && height.to - height.from <= std::abs(move->way) &&
-          std::any_of(around.begin(), around.end(), [&](ZavFace* next) { return goesOn(next) || isReachedNow(next); }))
-        passed.AppendIfAbsent(Faces{strip});
-    }
+    for (ZavFace* strip : gone.Intersection(sides))
+      if (IsPassedStrip(strip, moved, *move, {rounds, sides, sidesNow, besideNow})) passed.AppendIfAbsent(Faces{strip});
   }
   return passed;
 }

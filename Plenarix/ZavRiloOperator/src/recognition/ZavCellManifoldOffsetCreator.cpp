@@ -35,6 +35,27 @@ int ZavCellManifoldOffsetCreator::SkinOf(const ZavBody& before, const ZavFace& o
   return lies ? static_cast<int>(nearest - _Values.begin()) : -1;
 }
 
+// What became of a manifold on each skin, but for what is on one already.
+std::vector<ZavListPtrZavCellManifold> ZavCellManifoldOffsetCreator::ImagesOnSkins(
+    const ZavCellManifold& manifold, const ZavBody& before, const ZavLiveBody& after,
+    const ZavPersistentCellCellFollower& follower, const ZavListPtrZavCellManifold& onSkins) const {
+  ZavHoxOutput& out = ZavHoxOutput::GetOut();
+  std::vector<ZavListPtrZavCellManifold> images(_Values.size());
+  for (ZavCell* origin : manifold.GetCells()) {
+    ZavListPtrZavCell cells;
+    std::vector<int> types;
+    follower.GetCellsRepresentationsInOutputBodyWithTypes({origin}, cells, types);
+    for (int i = 1; i <= cells.Size(); ++i) {
+      out << cells[i]->GetTag() << ' ' << types[i - 1] << '\n';
+      const ZavFace* face = cells[i]->GetAsFace();
+      const int skin = face ? SkinOf(before, *origin->GetAsFace(), *face, types[i - 1]) : -1;
+      ZavCellManifold* image = skin < 0 ? nullptr : after.GetCellManifold(face);
+      if (image && !onSkins.Contains(image)) images[skin].AppendIfAbsent(image);
+    }
+  }
+  return images;
+}
+
 HRESULT ZavCellManifoldOffsetCreator::CreateImageManifolds() {
   auto* manager = dynamic_cast<ZavPersistentCellsBasedCellManifoldsManager*>(GetManager());
   if (!manager || !manager->GetOutputLiveBody() || manager->GetInputPersistentBodies().IsEmpty()) return E_FAIL;
@@ -67,19 +88,7 @@ HRESULT ZavCellManifoldOffsetCreator::CreateImageManifolds() {
   before->GetCellManifolds(2, manifolds);
   const ZavPersistentCellCellFollower follower(&infra, {input}, output);
   for (const ZavCellManifold* manifold : manifolds) {
-    std::vector<ZavListPtrZavCellManifold> images(_Values.size());
-    for (ZavCell* origin : manifold->GetCells()) {
-      ZavListPtrZavCell cells;
-      std::vector<int> types;
-      follower.GetCellsRepresentationsInOutputBodyWithTypes({origin}, cells, types);
-      for (int i = 1; i <= cells.Size(); ++i) {
-        out << cells[i]->GetTag() << ' ' << types[i - 1] << '\n';
-        const ZavFace* face = cells[i]->GetAsFace();
-        const int skin = face ? SkinOf(*input->GetBody(), *origin->GetAsFace(), *face, types[i - 1]) : -1;
-        ZavCellManifold* image = skin < 0 ? nullptr : live.GetCellManifold(face);
-        if (image && !onSkins.Contains(image)) images[skin].AppendIfAbsent(image);
-      }
-    }
+    const auto images = ImagesOnSkins(*manifold, *input->GetBody(), live, follower, onSkins);
     // The rim of an opening has no counterpart: it leads from one skin to the other.
     const auto isThere = [](const ZavListPtrZavCellManifold& skin) { return !skin.IsEmpty(); };
     if (images.size() > 1 && std::count_if(images.begin(), images.end(), isThere) < 2) continue;

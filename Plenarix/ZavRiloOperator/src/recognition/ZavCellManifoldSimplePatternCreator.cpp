@@ -91,16 +91,59 @@ static bool Touch(const ZavListPtrZavCellManifold& a, const ZavListPtrZavCellMan
   return !common.IsEmpty();
 }
 
-HRESULT Creator::Declare(ZavLiveBody& live, const ZavLiveBody& instance, const FindImages& find,
-                         Specification* specification, ZavCellManifoldGroup*& pattern) const {
-  const ZavCellManifoldGroupLayer* layer = ZavCellManifoldGroupLayerCatalog::GetCellManifoldPatternLayer();
-  const short count = specification->GetNumberOfInstances();
+// Sorts what was repeated by its instances.
+class PatternParts {
+ public:
   struct Part {
     ZavCellManifold* reference;
     ZavListPtrZavCellManifold images;
   };
-  std::vector<std::vector<Part>> parts(count);
-  std::vector<Part> loose;
+
+  explicit PatternParts(short count) : _OfInstances(count) {}
+
+  void Add(ZavCellManifold* reference, int instance, const ZavListPtrZavCellManifold& images) {
+    (instance < 0 ? _Loose : _OfInstances[instance]).push_back({reference, images});
+  }
+
+  // What runs into one instance only is a part of it.
+  void HandLooseOn() {
+    for (bool moved = true; moved;) {
+      moved = false;
+      for (size_t i = 0; i < _Loose.size() && !moved; ++i)
+        if (const int owner = OwnerOf(_Loose[i]); owner >= 0) {
+          _OfInstances[owner].push_back(_Loose[i]);
+          _Loose.erase(_Loose.begin() + static_cast<long>(i));
+          moved = true;
+        }
+    }
+  }
+
+  const std::vector<Part>& Of(short instance) const { return _OfInstances[instance]; }
+  const std::vector<Part>& Loose() const { return _Loose; }  // of no instance, or of several
+  bool HasSeveralInstances() const {
+    return std::ranges::count_if(_OfInstances, [](const auto& parts) { return !parts.empty(); }) > 1;
+  }
+
+ private:
+  int OwnerOf(const Part& part) const {
+    int owner = -1;
+    for (size_t i = 0; i < _OfInstances.size(); ++i)
+      if (std::ranges::any_of(_OfInstances[i], [&](const Part& own) { return Touch(own.images, part.images); })) {
+        if (owner >= 0) return -1;
+        owner = static_cast<int>(i);
+      }
+    return owner;
+  }
+
+  std::vector<std::vector<Part>> _OfInstances;
+  std::vector<Part> _Loose;
+};
+
+HRESULT Creator::Declare(ZavLiveBody& live, const ZavLiveBody& instance, const FindImages& find,
+                         Specification* specification, ZavCellManifoldGroup*& pattern) const {
+  const ZavCellManifoldGroupLayer* layer = ZavCellManifoldGroupLayerCatalog::GetCellManifoldPatternLayer();
+  const short count = specification->GetNumberOfInstances();
+  PatternParts parts(count);
   ZavListPtrZavCellManifold used;
   live.GetCellManifolds(ZavListPtrZavCell(_NoPatternFaces), used);
   for (ZavCellManifold* reference : FaceManifoldsOf(instance)) {
@@ -109,37 +152,16 @@ HRESULT Creator::Declare(ZavLiveBody& live, const ZavLiveBody& instance, const F
       const bool known = image.instance >= 0 && image.instance < count;
       if (used.AppendIfAbsent(image.manifold)) byInstance[known ? image.instance : -1].Append(image.manifold);
     }
-    for (const auto& [number, images] : byInstance) (number < 0 ? loose : parts[number]).push_back({reference, images});
+    for (const auto& [number, images] : byInstance) parts.Add(reference, number, images);
   }
-
-  // What runs into one instance only is a part of it.
-  const auto ownerOf = [&](const Part& part) {
-    int owner = -1;
-    for (short i = 0; i < count; ++i)
-      if (std::any_of(parts[i].begin(), parts[i].end(),
-                      [&](const Part& own) { return Touch(own.images, part.images); })) {
-        if (owner >= 0) return -1;
-        owner = i;
-      }
-    return owner;
-  };
-  for (bool moved = true; moved;) {
-    moved = false;
-    for (size_t i = 0; i < loose.size() && !moved; ++i)
-      if (const int owner = ownerOf(loose[i]); owner >= 0) {
-        parts[owner].push_back(loose[i]);
-        loose.erase(loose.begin() + static_cast<long>(i));
-        moved = true;
-      }
-  }
-  const auto exists = [](const auto& instanceParts) { return !instanceParts.empty(); };
-  if (std::count_if(parts.begin(), parts.end(), exists) < 2) return S_OK;
+  parts.HandLooseOn();
+  if (!parts.HasSeveralInstances()) return S_OK;
 
   ZavBody* copy = nullptr;
   ZavHoxJournalList toCopy;
   if (instance.Duplicate(live.GetBody()->GetFactory(), nullptr, copy, &toCopy) != S_OK) return E_FAIL;
   ZavCellManifoldGroupUtilities::RemoveGroups(*copy->GetLiveBody(), layer);
-  const auto add = [&](const Part& part) {
+  const auto add = [&](const PatternParts::Part& part) {
     ZavCellManifold* reference = ZavRiloShapeUtilities::GetImageCellManifold(part.reference, &toCopy);
     if (!reference) ZAV_THROW(InvalidInternalData);
     return ZavCellManifoldGroupUtilities::AddGroup(
@@ -147,7 +169,7 @@ HRESULT Creator::Declare(ZavLiveBody& live, const ZavLiveBody& instance, const F
   };
   ZavListPtrZavCellManifoldGroup members;
   for (short i = 0; i < count; ++i) {
-    if (parts[i].empty()) {
+    if (parts.Of(i).empty()) {
       if (_MissingHaveNoPlace)
         specification->AddInactivatedInstance(i);
       else
@@ -155,11 +177,11 @@ HRESULT Creator::Declare(ZavLiveBody& live, const ZavLiveBody& instance, const F
       continue;
     }
     ZavListPtrZavCellManifoldGroup groups;
-    for (const Part& part : parts[i]) groups.Append(add(part));
+    for (const PatternParts::Part& part : parts.Of(i)) groups.Append(add(part));
     members.Append(ZavCellManifoldGroupUtilities::AddGroup(live, layer, {}, groups,
                                                            Attribute::Take(new ZavPatternManifoldAttribute(i))));
   }
-  for (const Part& part : loose) members.Append(add(part));
+  for (const PatternParts::Part& part : parts.Loose()) members.Append(add(part));
   specification->SetReferencePattern(copy->GetLiveBody());
   pattern = ZavCellManifoldGroupUtilities::AddGroup(live, layer, {}, members, Attribute(specification));
   return S_OK;
@@ -215,69 +237,83 @@ HRESULT Creator::CreateFromDefinition() {
 
 // --- Within an edit, from its history ---------------------------------------------------------------------------
 
+// Finds what an edit made of the faces that it repeated.
+struct Creator::RepeatedByEdit {
+  ZavPersistentCellInfra& infra;
+  const ZavLiveBody& live;  // of the output
+  ZavPersistentBody *object, *output;
+  const ZavMathTransformation& step;
+  short count;
+  bool agree = true;  // none belongs to several instances
+
+  std::vector<Image> Find(const ZavCellManifold& reference) {
+    std::map<ZavCellManifold*, std::set<int>> numbers;
+    std::vector<Image> images;
+    for (ZavCell* origin : reference.GetCells()) {
+      ZavListPtrZavCell cells;
+      std::vector<int> types;
+      ZavPersistentCellCellFollower(&infra, {object}, output)
+          .GetCellsRepresentationsInOutputBodyWithTypes({origin}, cells, types);
+      for (int c = 1; c <= cells.Size(); ++c) {
+        ZavCellManifold* image = cells[c]->GetAsFace() ? live.GetCellManifold(cells[c]) : nullptr;
+        if (!image) continue;
+        const int number = InstanceOf(origin, cells[c], types[c - 1]);
+        if (numbers[image].insert(number).second) images.push_back({image, number});
+      }
+    }
+    for (auto& [image, of] : numbers) {
+      of.erase(-1);
+      agree &= of.size() < 2;
+    }
+    return images;
+  }
+
+  // A new face with a number belongs to that instance, one without to the instance on whose place it lies.
+  int InstanceOf(ZavCell* origin, ZavCell* image, int number) const {
+    if (number != 0 || origin == image) return number;
+    ZavListPtrZavCell same;
+    infra.GetCellImages(origin, object, output, same);
+    if (same.Contains(image)) return 0;
+    ZavListPtrZavFace faces;
+    live.GetCellManifold(image)->GetFaces(faces);
+    ZavMathPoint at = origin->GetAsFace()->GetInnerPoint();
+    for (int k = 1; k < count; ++k) {
+      at = step * at;
+      if (std::ranges::any_of(faces, [&](const ZavFace* face) { return face->Locate(at) <= 0; })) return k;
+    }
+    return -1;
+  }
+};
+
 HRESULT Creator::CreateFromHistory() {
   auto* manager = dynamic_cast<ZavPersistentCellsBasedCellManifoldsManager*>(GetManager());
   if (!manager || !manager->GetOutputLiveBody()) return E_FAIL;
-  ZavPersistentCellInfra& infra = _Infra ? *_Infra : *manager->GetPersistentCellInfra();
-  ZavLiveBody& live = *manager->GetOutputLiveBody();
-  ZavPersistentBody* output = manager->GetOutputPersistentBody();
-  for (int i = 1; i <= _InstanceObjects.Size(); ++i) {
-    const auto place = static_cast<size_t>(i - 1);
-    if (place >= _Steps.size() || place >= _InstanceCounts.size()) return E_FAIL;
-    const ZavMathTransformation& step = _Steps[place];
-    const short count = _InstanceCounts[place];
-    if (count < 1 || !step.IsIsometry() || step.IsMirroring()) return E_FAIL;
-    ZavPersistentBody* object = _InstanceObjects[i];
-    const ZavLiveBody* instance = ZavLiveBody::GetLiveBody(infra.GetBodyFromPersistentBody(object));
-    if (!instance) ZAV_THROW(InvalidInternalData);
+  for (int i = 0; i < _InstanceObjects.Size(); ++i)
+    if (CreateFromHistory(*manager, static_cast<size_t>(i)) != S_OK) return E_FAIL;
+  return S_OK;
+}
 
-    // A new face with a number belongs to that instance, one without to the instance on whose place it lies.
-    const auto instanceOf = [&](ZavCell* origin, ZavCell* image, int number) {
-      if (number != 0 || origin == image) return number;
-      ZavListPtrZavCell same;
-      infra.GetCellImages(origin, object, output, same);
-      if (same.Contains(image)) return 0;
-      ZavListPtrZavFace faces;
-      live.GetCellManifold(image)->GetFaces(faces);
-      ZavMathPoint at = origin->GetAsFace()->GetInnerPoint();
-      for (int k = 1; k < count; ++k) {
-        at = step * at;
-        if (std::any_of(faces.begin(), faces.end(), [&](const ZavFace* face) { return face->Locate(at) <= 0; }))
-          return k;
-      }
-      return -1;
-    };
-    bool agree = true;
-    const FindImages find = [&](const ZavCellManifold& reference) {
-      std::map<ZavCellManifold*, std::set<int>> numbers;
-      std::vector<Image> images;
-      for (ZavCell* origin : reference.GetCells()) {
-        ZavListPtrZavCell cells;
-        std::vector<int> types;
-        ZavPersistentCellCellFollower(&infra, {object}, output)
-            .GetCellsRepresentationsInOutputBodyWithTypes({origin}, cells, types);
-        for (int c = 1; c <= cells.Size(); ++c) {
-          ZavCellManifold* image = cells[c]->GetAsFace() ? live.GetCellManifold(cells[c]) : nullptr;
-          if (!image) continue;
-          const int number = instanceOf(origin, cells[c], types[c - 1]);
-          if (numbers[image].insert(number).second) images.push_back({image, number});
-        }
-      }
-      for (auto& [image, of] : numbers) {
-        of.erase(-1);
-        agree &= of.size() < 2;
-      }
-      return images;
-    };
-    const int type = place < _BuildingTypes.size() ? _BuildingTypes[place] : ZavPatternBuilding_Created;
-    const SharedPtr<Specification> specification = Specify(count, step, type, _ExplicitType);
-    ZavCellManifoldGroup* pattern = nullptr;
-    if (Declare(live, *instance, find, specification.get(), pattern) != S_OK) return E_FAIL;
-    if (!agree) {
-      if (pattern) ZavCellManifoldGroupUtilities::RemoveGroupWithAllChildren(live, pattern);
-      return E_FAIL;
-    }
-    DumpPatternGraph(pattern, live.GetBody(), GetFYNTraceOuput(3, 10));
+HRESULT Creator::CreateFromHistory(ZavPersistentCellsBasedCellManifoldsManager& manager, size_t place) const {
+  if (place >= _Steps.size() || place >= _InstanceCounts.size()) return E_FAIL;
+  const ZavMathTransformation& step = _Steps[place];
+  const short count = _InstanceCounts[place];
+  if (count < 1 || !step.IsIsometry() || step.IsMirroring()) return E_FAIL;
+  ZavPersistentCellInfra& infra = _Infra ? *_Infra : *manager.GetPersistentCellInfra();
+  ZavLiveBody& live = *manager.GetOutputLiveBody();
+  ZavPersistentBody* object = _InstanceObjects[static_cast<int>(place) + 1];
+  const ZavLiveBody* instance = ZavLiveBody::GetLiveBody(infra.GetBodyFromPersistentBody(object));
+  if (!instance) ZAV_THROW(InvalidInternalData);
+
+  RepeatedByEdit repeated{infra, live, object, manager.GetOutputPersistentBody(), step, count};
+  const FindImages find = [&](const ZavCellManifold& reference) { return repeated.Find(reference); };
+  const int type = place < _BuildingTypes.size() ? _BuildingTypes[place] : ZavPatternBuilding_Created;
+  const SharedPtr<Specification> specification = Specify(count, step, type, _ExplicitType);
+  ZavCellManifoldGroup* pattern = nullptr;
+  if (Declare(live, *instance, find, specification.get(), pattern) != S_OK) return E_FAIL;
+  if (!repeated.agree) {
+    if (pattern) ZavCellManifoldGroupUtilities::RemoveGroupWithAllChildren(live, pattern);
+    return E_FAIL;
   }
+  DumpPatternGraph(pattern, live.GetBody(), GetFYNTraceOuput(3, 10));
   return S_OK;
 }

@@ -67,31 +67,53 @@ static bool IsSupport(const ZavFace& face, const ZavMathPoint& centre) {
          ZavMathLine(system.GetOrigin(), system.GetThirdDirection()).DistanceTo(centre) < 1e-3;
 }
 
-void Recognizer::AnalyseTop(ZavPersistentBody* input, ZavPersistentBody* bared, ZavCellManifold* top,
-                            const ZavCellManifold* support) {
+// Of several circles around a ball the largest one is the rim; its arcs may border several supports. No supports where
+// there are two rims: it is no button.
+static ZavMathCircle FindRim(const ZavBody& body, const ZavListPtrZavFace& ball, const ZavMathPoint& centre,
+                             ZavListPtrZavFace& supports) {
   constexpr double Same = ZavResolution;
-  const ZavBody& body = *bared->GetBody();
-  const ZavCanonicManifold& sphere = *SphereOn(top);
-  const ZavMathPoint& centre = sphere.GetAxis().GetOrigin();
-  ZavListPtrZavFace faces, supports;
   ZavListPtrZavEdge border;
-  top->GetFaces(faces);
-  ZavRiloShapeUtilities::GetBorders(faces, border);
-
-  // Of several circles the largest one is the rim; its arcs may border several supports.
+  ZavRiloShapeUtilities::GetBorders(ball, border);
   ZavMathCircle rim;
   for (ZavEdge* edge : border) {
     ZavMathCircle circle;
     ZavListPtrZavFace beyond;
     ZavRiloShapeUtilities::GetAdjacentFaces(edge, &body, beyond);
-    beyond.Remove(faces);
+    beyond.Remove(ball);
     if (beyond.Size() != 1 || !IsSupport(*beyond[1], centre) || !ZavRiloShapeUtilities::GetCircle(edge, circle))
       continue;
     if (!supports.IsEmpty() && circle.GetRadius() < rim.GetRadius() - Same) continue;
     if (supports.IsEmpty() || circle.GetRadius() > rim.GetRadius() + Same) rim = circle, supports.RemoveAll();
-    if (circle.GetCenter().DistanceTo(rim.GetCenter()) > Same) return;  // two rims: it is no button
+    if (circle.GetCenter().DistanceTo(rim.GetCenter()) > Same) return supports.RemoveAll(), rim;
     supports.AppendIfAbsent(beyond[1]);
   }
+  return rim;
+}
+
+// The ribbons that were taken off between some of these.
+static ZavListPtrZavCellManifold RibbonsBetween(const ZavListPtrZavCellManifold& sides, const ZavRiloInfra& infra) {
+  ZavRiloInfra::Followers followers;
+  infra.GetAllFollowerList(1, followers);
+  ZavListPtrZavCellManifold ribbons;
+  for (ZavRiloContextualFeatureFollower* follower : followers) {
+    const ZavRiloBoneFollower* ribbon = follower->GetAsBoneFollower();
+    if (!ribbon) continue;
+    ZavListPtrZavCellManifold first, second;
+    ZavRiloBoneUtilities::GetSupports(ribbon->GetBoneManifold(), first, second);
+    if (!first.Intersection(sides).IsEmpty() && !second.Intersection(sides).IsEmpty())
+      ribbons.Append(ribbon->GetBoneManifold()->GetCellManifolds());
+  }
+  return ribbons;
+}
+
+void Recognizer::AnalyseTop(ZavPersistentBody* input, ZavPersistentBody* bared, ZavCellManifold* top,
+                            const ZavCellManifold* support) {
+  const ZavBody& body = *bared->GetBody();
+  const ZavCanonicManifold& sphere = *SphereOn(top);
+  const ZavMathPoint& centre = sphere.GetAxis().GetOrigin();
+  ZavListPtrZavFace faces, supports;
+  top->GetFaces(faces);
+  const ZavMathCircle rim = FindRim(body, faces, centre, supports);
   if (supports.IsEmpty()) return;
   ZavListPtrZavCellManifold supportManifolds;
   body.GetLiveBody()->GetCellManifolds(supports, supportManifolds);
@@ -107,16 +129,7 @@ void Recognizer::AnalyseTop(ZavPersistentBody* input, ZavPersistentBody* bared, 
   const ZavListPtrZavCellManifold topBefore = onInput(faces);
   ZavListPtrZavCellManifold supportsBefore = onInput(supports), all = topBefore;
   all.Append(supportsBefore);
-  ZavRiloInfra::Followers followers;
-  _Infra->GetAllFollowerList(1, followers);
-  for (ZavRiloContextualFeatureFollower* follower : followers) {
-    const ZavRiloBoneFollower* ribbon = follower->GetAsBoneFollower();
-    if (!ribbon) continue;
-    ZavListPtrZavCellManifold first, second;
-    ZavRiloBoneUtilities::GetSupports(ribbon->GetBoneManifold(), first, second);
-    if (!first.Intersection(all).IsEmpty() && !second.Intersection(all).IsEmpty())
-      supportsBefore.AppendIfAbsent(ribbon->GetBoneManifold()->GetCellManifolds());
-  }
+  supportsBefore.AppendIfAbsent(RibbonsBetween(all, *_Infra));
   ZavMathVector outward;
   body.GetOutwardNormal(faces[1], faces[1]->GetInnerParam(), outward);
   const bool bulges = (faces[1]->GetInnerPoint() - centre).Dot(outward) > 0;

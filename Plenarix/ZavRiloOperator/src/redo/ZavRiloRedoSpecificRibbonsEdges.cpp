@@ -450,41 +450,40 @@ Edges ZavRiloRedoSpecificRibbons::GetEdgesToFilletFromSingleSupport(ZavRiloBoneF
   return BordersOfPickedFaces(follower, bared, body, foundFromBothSupports, isLikeThis).Find();
 }
 
+ZavListPtrZavEdge ZavRiloRedoSpecificRibbons::GetEdgesToFillet(ZavRiloBoneFollower& follower, ZavPersistentBody& body,
+                                                               const Edges& ofOthers) const {
+  ZavPersistentBody* bared = follower.GetInitialPersistentBodyWithoutContextualFeature();
+  if (!bared || !bared->GetBody()) ZAV_THROW(InvalidInternalData);
+  if (GetFYNProjectLevel(77) != 0) {  // the edges are taken for what became of them, where anything did
+    Edges tracked;
+    GetLiveInfra().GetListOfPersistentEdgesRepresentationByModificationAndCreation(follower.GetEdgesToFillet(), &body,
+                                                                                   tracked);
+    if (!tracked.IsEmpty()) return tracked;
+  }
+  ZavPersistentBody& initial = GetInitialBodyWithAllFeatures();
+  Edges edges = GetEdgesToFilletFromBothSupports(follower, *bared, body, initial), free;
+  Utilities::GetFreeBorderEdges(edges, body.GetBody(), free);
+  edges.Remove(free);
+  edges.AppendIfAbsent(
+      GetEdgesToFilletFromSingleSupport(follower, *bared, body, !edges.IsEmpty()).Difference(ofOthers));
+  if (!edges.IsEmpty()) return edges;
+  Edges before;
+  Faces beside, picked;
+  ZavListPtrZavPersistentFace selected;
+  follower.GetSelectedPersistentFaces(selected);
+  GetLiveInfra().GetListOfPersistentEdgesRepresentation(follower.GetEdgesToFillet(), bared, before);
+  GetLiveInfra().GetListOfPersistentFacesRepresentation(selected, bared, picked);
+  for (ZavEdge* edge : before) bared->GetBody()->GetBnddFaces(edge, beside);
+  return GetEdgesOnOtherGround(before, *bared, body, initial, beside.Intersection(picked).IsEmpty())
+      .Difference(ofOthers);
+}
+
 ZavRiloRedoSpecificRibbons::RibbonPlaces ZavRiloRedoSpecificRibbons::GetEdgesToFillet(
     ZavPersistentBody& body, const BoneFollowers& followers) const {
   RibbonPlaces places;
   const Edges ofOthers = GetEdgesOfOthers(body);
-  ZavPersistentBody& initial = GetInitialBodyWithAllFeatures();
-  for (ZavRiloBoneFollower* follower : followers) {
-    ZavPersistentBody* bared = follower->GetInitialPersistentBodyWithoutContextualFeature();
-    if (!bared || !bared->GetBody()) ZAV_THROW(InvalidInternalData);
-    if (GetFYNProjectLevel(77) != 0) {  // the edges are taken for what became of them, where anything did
-      Edges tracked;
-      GetLiveInfra().GetListOfPersistentEdgesRepresentationByModificationAndCreation(follower->GetEdgesToFillet(),
-                                                                                     &body, tracked);
-      if (!tracked.IsEmpty()) {
-        places.push_back({follower, tracked});
-        continue;
-      }
-    }
-    Edges edges = GetEdgesToFilletFromBothSupports(*follower, *bared, body, initial), free;
-    Utilities::GetFreeBorderEdges(edges, body.GetBody(), free);
-    edges.Remove(free);
-    edges.AppendIfAbsent(
-        GetEdgesToFilletFromSingleSupport(*follower, *bared, body, !edges.IsEmpty()).Difference(ofOthers));
-    if (edges.IsEmpty()) {
-      Edges before;
-      Faces beside, picked;
-      ZavListPtrZavPersistentFace selected;
-      follower->GetSelectedPersistentFaces(selected);
-      GetLiveInfra().GetListOfPersistentEdgesRepresentation(follower->GetEdgesToFillet(), bared, before);
-      GetLiveInfra().GetListOfPersistentFacesRepresentation(selected, bared, picked);
-      for (ZavEdge* edge : before) bared->GetBody()->GetBnddFaces(edge, beside);
-      edges = GetEdgesOnOtherGround(before, *bared, body, initial, beside.Intersection(picked).IsEmpty())
-                  .Difference(ofOthers);
-    }
-    places.push_back({follower, edges});
-  }
+  for (ZavRiloBoneFollower* follower : followers)
+    places.push_back({follower, GetEdgesToFillet(*follower, body, ofOthers)});
 
   Faces kept;
   GetLiveInfra().GetListOfPersistentFacesRepresentation(GetPersistentFacesToKeep(), &body, kept);
