@@ -3,6 +3,7 @@
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
@@ -40,6 +41,7 @@ TEST(Draft, LeansFacesAboutTheirNeutralLine) {
   const TopoDS_Shape pin = Cylinder({0, 0, 0}, 10, 30);
   const TopoDS_Shape holed = Boolean(BooleanKind::Difference, block, Cylinder({50, 30, -1}, 10, 42)).shape;
   const TopoDS_Shape rounded = Fillet(block, {{{EdgeAt(block, 100, 0, 20)}, 5}}).shape;
+  const TopoDS_Shape free = BRepBuilderAPI_NurbsConvert(block, true).Shape();  // the next sides end at the leaning one
   const auto cone = [&](double foot, double top, double height) {
     return M_PI * height / 3 * (foot * foot + foot * top + top * top);
   };
@@ -50,6 +52,8 @@ TEST(Draft, LeansFacesAboutTheirNeutralLine) {
     int faces;
   } cases[] = {
       {"outwards", Draft(block, {{{side}, Ground, gp::DZ(), -FIVE_DEGREES}}).shape, 240000 + wedge, 6},
+      {"outwards between free forms",
+       Draft(free, {{{FaceAt(free, 100, 30, 20)}, Ground, gp::DZ(), -FIVE_DEGREES}}).shape, 240000 + wedge, 6},
       {"two sides, about ground and top",
        Draft(block, {{{side}, Ground, gp::DZ(), FIVE_DEGREES},
                      {{FaceAt(block, 0, 30, 20)}, gp_Pln(gp_Pnt(0, 0, 40), gp::DZ()), gp::DZ(), FIVE_DEGREES}})

@@ -92,8 +92,18 @@ struct Range {
   void Add(const TopoDS_Face& face) {
     double u[2], v[2];
     BRepTools::UVBounds(face, u[0], u[1], v[0], v[1]);
-    low[0] = std::min(low[0], u[0]), high[0] = std::max(high[0], u[1]);
-    low[1] = std::min(low[1], v[0]), high[1] = std::max(high[1], v[1]);
+    for (const int end : {0, 1}) Add(gp_Pnt2d(u[end], v[end]));
+    // Of edges that leave the surface on their way, these bounds only know the part within.
+    for (const TopoDS_Edge& edge : EachEdge(face)) {
+      const auto [image, first, last] = ImageOn(face, edge);
+      for (const double share : {0., 0.25, 0.5, 0.75, 1.}) Add(image->Value(std::lerp(first, last, share)));
+    }
+  }
+  void Add(const gp_Pnt2d& at) {
+    for (const int along : {0, 1}) {
+      low[along] = std::min(low[along], at.Coord(along + 1));
+      high[along] = std::max(high[along], at.Coord(along + 1));
+    }
   }
   bool IsWithin(const Handle(Geom_Surface) & surface) const {
     constexpr double NOTHING = 1e-6;  // of the width
