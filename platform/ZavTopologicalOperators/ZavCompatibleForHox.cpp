@@ -11,6 +11,7 @@ ZavBody* ZavCompatibleForHox::Compute() {
     for (const ZavBody* body : all) shapes.push_back(ZavShapeOf(*body));
     const TopoDS_Shape &first = ZavShapeOf(*_First), &second = ZavShapeOf(*_Second);
     if (_KeepsAll || _First->IsVolumic() == _Second->IsVolumic()) return GeneralFuse(shapes);
+    if (_IsFitting) return CutByWalls(first, second);
     return _First->IsVolumic() ? CutBySkin(first, second) : CutBySkin(second, first);
   });
 }

@@ -8,6 +8,7 @@ class ZavCompatibleForHox : public ZavBodyOperator {
   ZavCompatibleForHox(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* first, ZavBody* second)
       : ZavBodyOperator(factory, data), _First(first), _Second(second) {}
   void KeepAll() { _KeepsAll = true; }
+  void SetFittingSkin() { _IsFitting = true; }        // it lies inside of the volume and ends on its faces: cuts sooner
   void Append(ZavBody* like) { _More.Append(like); }  // of the same kind as the first two, cut together with them
 
  protected:
@@ -16,7 +17,7 @@ class ZavCompatibleForHox : public ZavBodyOperator {
  private:
   ZavBody *_First, *_Second;
   ZavListPtrZavBody _More;
-  bool _KeepsAll = false;
+  bool _KeepsAll = false, _IsFitting = false;
 };
 
 inline std::unique_ptr<ZavCompatibleForHox> ZavCreateCompatibleForHox(ZavGeoFactory* factory, const ZavTopData* data,

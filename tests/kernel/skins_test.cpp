@@ -1,13 +1,16 @@
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Cut.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <gp_Pln.hxx>
 
 #include "CombineKernel.h"
 #include "KernelSolids.h"
 #include "SewKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinsKernel.h"
 
@@ -62,4 +65,33 @@ TEST(Skins, HaveTheirFreeEdgesAsWires) {
   EXPECT_EQ(CellsOf(border, TopAbs_WIRE).size(), 2u);
   EXPECT_NEAR(MeasureLength(border).amount, 40 + 4 * M_PI, 1e-6);
   EXPECT_TRUE(FreeBorder(Block(1, 1, 1)).shape.IsNull());
+}
+
+// Walls that end on the faces of a solid cut it sooner, and those that don't as any other skin.
+TEST(Skins, CutTheSamePiecesWhetherTheyFitOrNot) {
+  const TopoDS_Shape block = BRepPrimAPI_MakeBox(20, 10, 10).Solid();
+  const TopoDS_Shape bored =
+      BRepAlgoAPI_Cut(block, BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(10, 5, -1), gp::DZ()), 2, 12).Shape()).Shape();
+  const auto wallAt = [](double x, double size) {
+    return BRepBuilderAPI_MakeFace(gp_Pln(gp_Pnt(x, 5, 5), gp::DX()), -size, size, -size, size).Shape();
+  };
+  const struct {
+    const char* name;
+    TopoDS_Shape wall;
+    double first;  // volume
+  } walls[] = {
+      {"beside the hole", wallAt(5, 5), 500},
+      {"in two pieces beside it", CommonPart(wallAt(10, 5), bored).shape, 1000 - 20 * M_PI},
+      {"through it", wallAt(10, 5), 1000 - 20 * M_PI},
+      {"beyond the solid", wallAt(5, 50), 500},
+  };
+  for (const auto& [name, wall, first] : walls) {
+    std::vector<double> volumes;
+    for (const TopoDS_Shape& piece : CellListOf(CutByWalls(bored, wall).shape, TopAbs_SOLID))
+      volumes.push_back(MeasureVolume(piece).amount);
+    std::ranges::sort(volumes);
+    ASSERT_EQ(volumes.size(), 2u) << name;
+    EXPECT_NEAR(volumes[0], first, 1e-3) << name;
+    EXPECT_NEAR(volumes[1], 2000 - 40 * M_PI - first, 1e-3) << name;
+  }
 }

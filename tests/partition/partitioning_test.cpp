@@ -18,6 +18,7 @@
 #include <numbers>
 #include <sstream>
 
+#include "CompoundKernel.h"
 #include "SweptVolumes.h"
 #include "TemporaryFile.h"
 #include "ThreadsKernel.h"
@@ -386,6 +387,21 @@ TEST(PartitioningOf, WhatCannotBeSweptWarnsAndShowsIt) {
   EXPECT_EQ(op->GetLastWarningText(), "A part of the body still cannot be swept.");
   ASSERT_FALSE(op->GetLastWarningCells().IsEmpty());
   for (const ZavCell* cell : op->GetLastWarningCells()) EXPECT_TRUE(body->Contains(cell));
+}
+
+// The cut between the two holes crosses a face that is 0.005 wide, which leaves an edge as short. Beside something that
+// nothing sweeps, that counted as bad quality of the whole partition, which was refused.
+TEST(PartitioningOf, WhatIsNarrowInTheSolidItselfIsNoFaultOfItsPartition) {
+  Scene scene;
+  ZavBody* bar = scene.Joined(scene.Block({-10, 5, -20}, {50, 15, -10}), scene.Block({-10, 5, -20.005}, {50, 9, -20}));
+  bar = scene.Cut(bar, Lying(scene, scene.Cylinder(0, 0, 2, 30), {35, 20, -15}));
+  bar = scene.Cut(bar, scene.Cylinder(5, 10, 2, 30, -25));
+  ZavBody* body = ZavBodyOf(scene.factory, CompoundOf({ZavShapeOf(*bar), ZavShapeOf(*Pyramid(scene))}));
+  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_GT(op->GetResult()->GetNbCells(3), 2);
+  ASSERT_TRUE(op->GetWarning());
+  EXPECT_NEAR(Volume(op->GetWarning()->GetDiagnoses().front()->GetLocation()[1]), 8000, 1);
 }
 
 // Most of them, and the warning tells the same share as who asks for each volume.

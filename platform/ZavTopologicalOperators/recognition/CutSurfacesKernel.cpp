@@ -672,15 +672,21 @@ class Search {
 
 }  // namespace
 
+CutSurface WallAlong(const TopoDS_Face& wall) {
+  return {FormOf(wall), {}, 0, wall, true};
+}
+
 std::vector<CutSurface> FindCutSurfaces(const TopoDS_Shape& solid, CutSurfaces which) {
   return Search(solid).Find(which);
 }
 
+// The area of a free form takes long to find, but is known from one plan to the next.
 bool IsSliver(const TopoDS_Face& face) {
+  const double area = FormOf(face).kind == SurfaceKind::Free ? MeasureArea(face).amount : RoughAreaOf(face);
   double border = 0;
   for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
     border += MeasureLength(edge.Current()).amount;
-  return 2 * RoughAreaOf(face) <= ShortestEdge * border;
+  return 2 * area <= ShortestEdge * border;
 }
 
 std::optional<CutSurface> FindHalvingPlane(const TopoDS_Shape& solid) {

@@ -16,7 +16,9 @@ struct CutSurface : SurfaceForm {
   TopoDS_Wire outline = {};  // of a column, else null
   double depth = 0;          // of a column that begins at its outline; 0: it goes through
   TopoDS_Face part = {};     // all that cuts, where the surface does not go on
+  bool isWall = false;       // that lies in the inside, ends on faces of what it cuts, and is soon cut with
 };
+CutSurface WallAlong(const TopoDS_Face& wall);
 
 // Each once. The plain ones do for most solids.
 enum class CutSurfaces {

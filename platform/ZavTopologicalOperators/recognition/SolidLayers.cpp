@@ -457,7 +457,7 @@ class LayerSearch {
 static std::vector<TopoDS_Shape> Cut(const TopoDS_Shape& piece, const std::vector<CutSurface>& surfaces,
                                      std::vector<CutSurface>& walls) {
   const CutSolid cut = CutApart(piece, surfaces);
-  for (const TopoDS_Face& wall : cut.walls) walls.push_back({FormOf(wall), {}, 0, wall});
+  for (const TopoDS_Face& wall : cut.walls) walls.push_back(WallAlong(wall));
   return cut.pieces;
 }
 

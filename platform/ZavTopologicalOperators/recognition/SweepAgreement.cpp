@@ -104,7 +104,7 @@ class Improvement {
   bool AddWalls(State& state) {
     constexpr double Most = 5000;  // the kernel reckons with all volumes, though few are cut
     std::vector<CutSurface> surfaces;
-    for (const TopoDS_Face& wall : _Walls) surfaces.push_back({FormOf(wall), {}, 0, wall});
+    for (const TopoDS_Face& wall : _Walls) surfaces.push_back(WallAlong(wall));
     const EditEffort limit(0.001 * Most);
     const double before = EditEffort::Worked();
     const bool isCut = TryTo([&] { state.cells = std::make_shared<SweepCells>(*state.cells, surfaces); });

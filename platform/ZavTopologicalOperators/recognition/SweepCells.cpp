@@ -18,6 +18,7 @@
 #include <set>
 
 #include "CompoundKernel.h"
+#include "CrossingSearchKernel.h"
 #include "EditEffort.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
@@ -61,25 +62,33 @@ WorkTask TaskOf(const std::vector<TopoDS_Shape>& solids, const std::vector<TopoD
   return task;
 }
 
+template <class Splitter>
+std::shared_ptr<DoneCut> CutBy(const std::vector<TopoDS_Shape>& solids, const std::vector<TopoDS_Shape>& tools,
+                               double gap) {
+  const double before = EditEffort::Worked();
+  Splitter cut;
+  cut.SetArguments(ListOf({CompoundOf(solids)})), cut.SetTools(ListOf(tools));
+  cut.SetNonDestructive(true);
+  cut.SetFuzzyValue(gap);
+  BuildInTime(cut);
+  if (cut.HasErrors()) throw KernelFailure("the solid cannot be cut so often", solids);
+  if constexpr (std::is_same_v<Splitter, WallSplitter>)
+    if (!cut.DoAllPart()) return nullptr;
+  return std::make_shared<DoneCut>(DoneCut{solids, tools, cut.Shape(), cut.History(), EditEffort::Worked() - before});
+}
+
 // A longer plan begins like a shorter one, and asks for the same cuts. These are made once, but count each time: a plan
 // goes as far as if it was the first.
 std::shared_ptr<const DoneCut> CutOnce(const std::vector<TopoDS_Shape>& solids, const std::vector<TopoDS_Shape>& tools,
-                                       double gap) {
+                                       bool areWalls, double gap) {
   constexpr size_t Most = 200;  // they share most of their faces
   const WorkTask task = TaskOf(solids, tools, gap);
   if (const auto known = std::static_pointer_cast<const DoneCut>(task.Kept())) {
     EditEffort::Spend(known->work);
     return known;
   }
-  const double before = EditEffort::Worked();
-  BRepAlgoAPI_Splitter cut;
-  cut.SetArguments(ListOf({CompoundOf(solids)})), cut.SetTools(ListOf(tools));
-  cut.SetNonDestructive(true);
-  cut.SetFuzzyValue(gap);
-  BuildInTime(cut);
-  if (cut.HasErrors()) throw KernelFailure("the solid cannot be cut so often", solids);
-  const auto done =
-      std::make_shared<DoneCut>(DoneCut{solids, tools, cut.Shape(), cut.History(), EditEffort::Worked() - before});
+  std::shared_ptr<DoneCut> done = areWalls ? CutBy<WallSplitter>(solids, tools, gap) : nullptr;
+  if (!done) done = CutBy<BRepAlgoAPI_Splitter>(solids, tools, gap);
   task.Keep(done, Most);
   return done;
 }
@@ -97,6 +106,7 @@ struct CutPieces {
     VolumeNet::Origin origin{};
     bool isNew = false;         // some tool lies there
     bool isWholePlane = false;  // that tool parts whatever it cuts
+    bool isWall = false;        // it ends on faces of the solids
   };
   struct Edge {
     TopoDS_Shape shape;
@@ -232,7 +242,7 @@ struct CutPieces {
     for (const Face& tool : tools) faceOf.push_back(tool.shape);
     std::shared_ptr<const DoneCut> cut;
     try {
-      cut = CutOnce(reached, faceOf, gap);
+      cut = CutOnce(reached, faceOf, std::ranges::all_of(tools, &Face::isWall), gap);
     } catch (const KernelFailure&) {
       if (EditEffort::IsSpent()) throw;
       return false;
@@ -264,7 +274,7 @@ struct CutPieces {
     std::vector<Face> walls = tools;
     for (size_t i = 0; i < walls.size(); ++i) walls[i].shape = cut->tools[i];
     for (const std::vector<Face>& before : {faces, walls})
-      for (const auto& [shape, origin, isNew, isWholePlane] : before)
+      for (const auto& [shape, origin, isNew, isWholePlane, isWall] : before)
         for (const TopoDS_Shape& image : imagesOf(shape))
           if (!numbers.IsBound(image))
             numbers.Bind(image, static_cast<int>(made.faces.size())), made.faces.push_back({image, origin, isNew});
@@ -287,7 +297,7 @@ CutSolid CutApart(const TopoDS_Shape& solid, const std::vector<CutSurface>& surf
   std::vector<CutPieces::Face> tools;
   for (const CutSurface& surface : surfaces)
     for (const TopoDS_Face& face : FacesThrough(BoxOf(solid), surface))
-      tools.push_back({face, {}, true, IsWholePlane(surface)});
+      tools.push_back({face, {}, true, IsWholePlane(surface), surface.isWall});
   pieces.CutBy(tools);
   CutSolid made{pieces.solids, {}};
   TopTools_MapOfShape known;
@@ -356,7 +366,8 @@ void SweepCells::Cut(CutPieces pieces, const std::vector<CutSurface>& surfaces) 
     size_t first = i;
     if (!surfaces[i].part.IsNull()) first = std::find_if(surfaces.begin(), surfaces.end(), isSame) - surfaces.begin();
     for (const TopoDS_Face& face : FacesThrough(box, surfaces[i])) {
-      tools.push_back({face, {static_cast<int>(_SurfaceOf.size())}, true, IsWholePlane(surfaces[i])});
+      tools.push_back(
+          {face, {static_cast<int>(_SurfaceOf.size())}, true, IsWholePlane(surfaces[i]), surfaces[i].isWall});
       _SurfaceOf.push_back(static_cast<int>(nbBefore + std::min(first, i))), _IsSliver.push_back(false);
     }
   }

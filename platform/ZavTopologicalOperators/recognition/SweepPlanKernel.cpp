@@ -523,7 +523,7 @@ class PlanByLayers {
     }
     if (_Planned.empty()) return false;
     if (_IsMerged) _VolumeOf = volumes.VolumesWith(_Planned);
-    for (const TopoDS_Face& wall : _Walls) _Surfaces.push_back({FormOf(wall), {}, 0, wall});
+    for (const TopoDS_Face& wall : _Walls) _Surfaces.push_back(WallAlong(wall));
     _IsOver = false;
     return true;
   }
@@ -602,7 +602,7 @@ class PlanByLayers {
 };
 
 // Free forms take the kernel so long to cross that large solids are rarely cut well by all that might do.
-static bool TakesParts(const TopoDS_Shape& solid) {
+bool TakesParts(const TopoDS_Shape& solid) {
   constexpr size_t Many = 1000;  // pairs of faces
   const std::vector<TopoDS_Face> faces = FacesIn(solid);
   size_t nbFree = 0;

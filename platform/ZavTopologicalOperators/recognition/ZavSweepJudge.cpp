@@ -86,6 +86,10 @@ ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbou
   return plan;
 }
 
+bool ZavHasOtherPlans(const ZavBody& volume) {
+  return TakesParts(ZavShapeOf(volume));
+}
+
 ZavSweepPlan ZavImproveSweeps(const ZavBody& partition, double enough) {
   ZavSweepPlan plan;
   try {

@@ -41,6 +41,8 @@ struct ZavSweepRoles {
 using ZavSweepRolesOf = std::function<ZavSweepRoles(const ZavFace*)>;
 ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbourOf, const ZavSweepRolesOf& rolesOf,
                            double enough, const ZavSweepPlanScope& scope);
+// Whether a longer plan would begin otherwise than one that found nothing.
+bool ZavHasOtherPlans(const ZavBody& volume);
 // More walls for all volumes of a partition, so that these agree on their ways.
 ZavSweepPlan ZavImproveSweeps(const ZavBody& partition, double enough);
 

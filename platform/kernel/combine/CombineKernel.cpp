@@ -470,6 +470,18 @@ KernelResult CutBySkin(const TopoDS_Shape& solids, const TopoDS_Shape& skin) {
   });
 }
 
+KernelResult CutByWalls(const TopoDS_Shape& solids, const TopoDS_Shape& walls) {
+  CheckGiven({solids, walls});
+  const auto pieces = OrNone([&]() -> std::optional<KernelResult> {
+    WallSplitter cut;
+    cut.SetArguments(ListOf({solids}));
+    cut.SetTools(ListOf({walls}));
+    const KernelResult made = Combined(cut, {solids, walls}, false);
+    return cut.DoAllPart() ? std::optional(made) : std::nullopt;
+  });
+  return pieces ? *pieces : CutBySkin(solids, walls);
+}
+
 SplitPieces SplitBySkin(const TopoDS_Shape& solids, const TopoDS_Shape& skin) {
   SplitPieces pieces;
   pieces.result = CutBySkin(solids, skin);

@@ -27,6 +27,8 @@ SplitPieces SplitBySkin(const TopoDS_Shape& solids, const TopoDS_Shape& skin);
 // The same pieces, whatever their side, also where the skin ends on faces between two solids. Solids that it does not
 // reach stay the same objects. A wire divides the faces that it lies on.
 KernelResult CutBySkin(const TopoDS_Shape& solids, const TopoDS_Shape& skin);
+// The same, much sooner, for a skin that consists of walls in the inside of the solids and ends on their faces.
+KernelResult CutByWalls(const TopoDS_Shape& solids, const TopoDS_Shape& walls);
 
 // One body out of solids that touch or cross, without walls and seams between them. Faces up to `apart` from each other
 // touch.

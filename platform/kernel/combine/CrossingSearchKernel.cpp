@@ -259,6 +259,60 @@ void CrossingSearch::PerformFF(const Message_ProgressRange& range) {
   HeedAllFaces();
 }
 
+// Faces know the curves on them, but for flat ones.
+static bool LiesOn(const TopoDS_Face& face, const TopoDS_Edge& edge) {
+  const BRepAdaptor_Surface surface(face, false);
+  if (surface.GetType() != GeomAbs_Plane) {
+    double first = 0, last = 0;
+    return !BRep_Tool::CurveOnSurface(edge, face, first, last).IsNull();
+  }
+  return std::ranges::all_of(std::array{0., 0.3, 0.6, 1.}, [&](double part) {
+    return surface.Plane().Distance(PointAt(edge, part)) < LengthTolerance;
+  });
+}
+
+void WallSearch::Init(const Message_ProgressRange& range) {
+  BOPAlgo_PaveFiller::Init(range);
+  if (!myIterator) return;
+  TopTools_IndexedMapOfShape walls;
+  for (const TopoDS_Shape& shape : myArguments)
+    if (!shape.IsSame(myArguments.First())) TopExp::MapShapes(shape, TopAbs_FACE, walls);
+  const BOPDS_PIterator all = myIterator;
+  myIterator = new OtherPairs(*all, [&](const TopoDS_Shape& one, const TopoDS_Shape& other) {
+    const bool isEdge = one.ShapeType() == TopAbs_EDGE;
+    const TopoDS_Shape &edge = isEdge ? one : other, &face = isEdge ? other : one;
+    return edge.ShapeType() == TopAbs_EDGE && face.ShapeType() == TopAbs_FACE &&
+           (walls.Contains(face) || !LiesOn(TopoDS::Face(face), TopoDS::Edge(edge)));
+  });
+  delete all;
+}
+
+void WallSplitter::Build(const Message_ProgressRange& range) {
+  Message_ProgressScope steps(range, nullptr, 2);
+  TopTools_ListOfShape all = Arguments();
+  for (const TopoDS_Shape& wall : Tools()) all.Append(wall);
+  search.SetArguments(all);
+  search.SetNonDestructive(NonDestructive());
+  search.SetFuzzyValue(FuzzyValue());
+  search.Perform(steps.Next());
+  BRepAlgoAPI_Splitter::Build(steps.Next());
+}
+
+bool WallSplitter::DoAllPart() {
+  TopTools_IndexedDataMapOfShapeListOfShape solidsAt;
+  TopExp::MapShapesAndAncestors(Shape(), TopAbs_FACE, TopAbs_SOLID, solidsAt);
+  const auto doesPart = [&](const TopoDS_Shape& wall) {
+    const TopTools_ListOfShape* solids = solidsAt.Seek(wall);
+    return solids && solids->Extent() == 2;
+  };
+  for (const TopoDS_Shape& tool : Tools())
+    for (const TopoDS_Face& wall : EachFace(tool)) {
+      const TopTools_ListOfShape& pieces = Modified(wall);
+      if (pieces.IsEmpty() ? !doesPart(wall) : !std::ranges::all_of(pieces, doesPart)) return false;
+    }
+  return true;
+}
+
 void SpendForCurves(BOPAlgo_PaveFiller* search) {
   constexpr double PerCurve = 5e-3;  // lines and arcs take nearly nothing
   if (!search || !search->PDS()) return;

@@ -1,5 +1,6 @@
 #pragma once
 #include <BOPAlgo_PaveFiller.hxx>
+#include <BRepAlgoAPI_Splitter.hxx>
 #include <TopoDS_Shape.hxx>
 #include <functional>
 #include <memory>
@@ -25,6 +26,27 @@ class CrossingSearch : public BOPAlgo_PaveFiller {
   void HeedAllFaces();
 
   const Pair _IsKnown;
+};
+
+// Between solids and walls in their inside, which end on their faces and run through none of these: only where the
+// walls end has to be found, and only beside the faces that they end on.
+class WallSearch : public BOPAlgo_PaveFiller {
+ public:
+  WallSearch() { SetGlue(BOPAlgo_GlueShift); }
+
+ private:
+  void Init(const Message_ProgressRange& range) override;
+};
+
+// Cuts solids by such walls, in a fraction of the time. The solids are its only argument, the walls its tools.
+struct WallCrossings {
+  WallSearch search;
+};
+class WallSplitter : WallCrossings, public BRepAlgoAPI_Splitter {
+ public:
+  WallSplitter() : BRepAlgoAPI_Splitter(search) { SetGlue(BOPAlgo_GlueShift); }
+  void Build(const Message_ProgressRange& range) override;
+  bool DoAllPart();  // each wall has a solid on both sides: else some of them were others
 };
 
 // For a search of the kernel's own: counts the work on free-form curves in which faces cross, while which nobody is

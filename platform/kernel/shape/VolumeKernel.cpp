@@ -285,8 +285,8 @@ struct Known {
     gp_Pnt origin;
     Moments moments;
   };
-  NCollection_DataMap<TopoDS_Shape, Measured, TopTools_ShapeMapHasher> faces;
-  TopTools_MapOfShape origins;  // corners
+  NCollection_DataMap<TopoDS_Shape, std::vector<Measured>, TopTools_ShapeMapHasher> faces;  // solids may share them
+  TopTools_MapOfShape origins;                                                              // corners
 };
 struct KnownMeasures {
   Known room, skin, exchanged;
@@ -304,11 +304,12 @@ gp_Pnt OriginOn(const TopoDS_Shape& shape, Known* known) {
 }
 
 Moments MomentsOf(const TopoDS_Face& face, const gp_Pnt& origin, const Quantity& quantity, Known* known) {
-  const Known::Measured* found = known ? known->faces.Seek(face) : nullptr;
-  if (found && found->origin.IsEqual(origin, 0)) return found->moments;
-  const Moments moments = FaceMoments(face, origin, quantity).Sum();
-  if (known) known->faces.Bind(face, {origin, moments});
-  return moments;
+  if (!known) return FaceMoments(face, origin, quantity).Sum();
+  if (!known->faces.IsBound(face)) known->faces.Bind(face, {});
+  std::vector<Known::Measured>& measured = known->faces.ChangeFind(face);
+  for (const auto& [from, moments] : measured)
+    if (from.IsEqual(origin, 0)) return moments;
+  return measured.emplace_back(origin, FaceMoments(face, origin, quantity).Sum()).moments;
 }
 
 }  // namespace

@@ -113,7 +113,7 @@ class ZavfynBodyPartitionAdvancedTree {
   ZavListPtrZavFace FindNeededWalls(const std::vector<Node*>& parts);
   void CompleteLeaves();
   void CheckSweepability(Node& node);
-  ZavEdgeHashTable GetWholeInputEdges() const;
+  ZavEdgeHashTable GetGivenEdges() const;
   std::vector<const ZavfynAPSweepableBody*> GetGradedBodies() const;
 
   ZavfynAnalysisImpl& _Run;

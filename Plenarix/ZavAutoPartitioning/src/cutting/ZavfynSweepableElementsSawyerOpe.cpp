@@ -333,6 +333,7 @@ bool ZavfynSweepableElementsSawyerImpl::CutSoundly(const ZavBody& unsound, const
 // The whole partition cut at once or, where the kernel refuses that, the volume for itself.
 ZavPersistentBody* ZavfynSweepableElementsSawyerImpl::RelimitByVolume(ZavBody* cutter, const ZavTopData& data) {
   const auto cut = ZavCreateCompatibleForHox(GetFactory(), &data, partition->GetBody(), cutter);
+  if (configuration == Configuration::Planned) cut->SetFittingSkin();
   ZavPersistentBody* result = GetPersistentCellInfra()->RunTopOperator(cut.get(), {partition}, GetPersistentContext());
   return result ? result : SplitVolumeByTool(cutter, data);
 }

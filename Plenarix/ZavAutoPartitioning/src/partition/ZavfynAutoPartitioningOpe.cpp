@@ -286,6 +286,7 @@ class ZavfynAutoPartitioningImpl::BestWay {
     LeaveAtLeast(LeastForPlans);  // free forms are counted several times
     _IsDone = _Best.HasNoRest();  // though a plan may do it in fewer volumes
     _IsPlanned = Plan(_IsDone ? LittleEffort : ShortPlan);
+    if (IsHopeless()) return std::move(_Best);
     if (!_IsDone && !_Best.IsWhole()) PlanOtherwise();
     LeaveAtLeast(EffortForRest);  // the last step of a plan may take more than it was given
     GiveRulesMoreTime();
@@ -306,6 +307,8 @@ class ZavfynAutoPartitioningImpl::BestWay {
     const bool couldStay = _Best.tree->GetStep() > 0 && _Best.tree->GetRoot().IsSweepable();
     return _Best.IsWhole() && !couldStay && _Best.tree->GetLeaves().size() <= FewVolumes;
   }
+  // A short plan that took all effort there was, and swept nothing, says what longer ones would do.
+  bool IsHopeless() const { return GetSwept() == 0 && CuttingEffort::IsSpent() && !ZavHasOtherPlans(*_Body.GetBody()); }
   bool KeepBetter(Partition other) {
     const bool isBetter = other.GetWorth() > _Best.GetWorth();
     if (isBetter) std::swap(other, _Best);

@@ -464,22 +464,47 @@ ZavListPtrZavFace Tree::ComputeInconsistentInterfaces() {
 // --- Grades -----------------------------------------------------------------------------------------------------
 
 void Tree::GradeSweepableBodies() {
-  const ZavEdgeHashTable whole = GetWholeInputEdges();
+  const ZavEdgeHashTable given = GetGivenEdges();
   for (Node* leaf : GetLeaves())
-    if (leaf->agreed && leaf->IsSweepable()) leaf->graded = GradeVolume(_Run, *leaf->agreed, whole);
+    if (leaf->agreed && leaf->IsSweepable()) leaf->graded = GradeVolume(_Run, *leaf->agreed, given);
 }
 
-// Edges that each stand for one of the input: no cut made them short.
-ZavEdgeHashTable Tree::GetWholeInputEdges() const {
-  ZavListPtrZavEdge edges;
-  ZavEdgeHashTable whole;
-  _Steps.front()->GetBody()->GetAllEdges(edges);
-  for (ZavEdge* edge : edges) {
+static bool IsTooShort(double length) {
+  return length <= 10 * ZavGetDefaultTolerance().GetResolution();  // no mesh can follow
+}
+
+static bool IsTooNarrow(const ZavFace& face) {
+  double border = 0;
+  ZavListPtrZavCell edges;
+  face.GetCells(1, edges);
+  for (const ZavCell* edge : edges) border += static_cast<const ZavEdge*>(edge)->GetLength();
+  return IsTooShort(2 * face.GetArea() / border);
+}
+
+// Edges that each stand for one of the input, and those across what was as narrow there: no cut made them short.
+ZavEdgeHashTable Tree::GetGivenEdges() const {
+  const auto imagesOf = [this](ZavCell* cell) {
     ZavListPtrZavCell images;
-    _Run.GetPersistentCellInfra()->GetCellImages(edge, _Steps.front(), _Steps.back(), images);
-    if (images.Size() == 1) whole.Insert(images[1]->GetAsEdge());
+    _Run.GetPersistentCellInfra()->GetCellImages(cell, _Steps.front(), _Steps.back(), images);
+    return images;
+  };
+  ZavListPtrZavEdge edges;
+  ZavEdgeHashTable given;
+  _Steps.front()->GetBody()->GetAllEdges(edges);
+  for (ZavEdge* edge : edges)
+    if (const ZavListPtrZavCell images = imagesOf(edge); images.Size() == 1) given.Insert(images[1]->GetAsEdge());
+  ZavListPtrZavFace faces;
+  _Steps.front()->GetBody()->GetAllFaces(faces);
+  for (ZavFace* face : faces) {
+    if (!IsTooNarrow(*face)) continue;
+    for (const ZavCell* piece : imagesOf(face)) {
+      ZavListPtrZavCell borders;
+      piece->GetCells(1, borders);
+      for (ZavCell* border : borders)
+        if (IsTooShort(border->GetAsEdge()->GetLength())) given.Insert(border->GetAsEdge());
+    }
   }
-  return whole;
+  return given;
 }
 
 std::vector<const ZavfynAPSweepableBody*> Tree::GetGradedBodies() const {
@@ -513,7 +538,7 @@ bool Tree::HasZeroLength() const {
     volume->GetBestQualityGrade(grade, &best);
     for (const ZavfynAPSweepDirection* direction : best) {
       const double length = direction->GetQualityData()->smallestConstraintSuperEdgeLength;
-      if (length >= 0 && length <= 10 * ZavGetDefaultTolerance().GetResolution()) return true;
+      if (length >= 0 && IsTooShort(length)) return true;
     }
   }
   return false;
