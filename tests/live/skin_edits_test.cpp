@@ -4,8 +4,11 @@
 
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <TopExp_Explorer.hxx>
@@ -723,6 +726,27 @@ TEST_F(SkinEdits, FoldsAreRoundedAndBevelledAndSharpAgain) {
 }
 
 // What has no part in the gap stays, where nothing can close it and the default leaves it open.
+// Two rows of three strips. The middle ones would reach a lid over the uneven border, which closes the skin meanwhile.
+TEST_F(SkinEdits, FacesDoNotGrowWhereTheirNeighboursWere) {
+  BRepBuilderAPI_MakePolygon bent(gp_Pnt(0, 0, 0), gp_Pnt(10, 0, 0.5), gp_Pnt(20, 0, 0.1), gp_Pnt(30, 0, -2.7));
+  BRepBuilderAPI_Sewing rows;
+  for (const double y : {-10, 10}) rows.Add(BRepPrimAPI_MakePrism(bent.Wire(), gp_Vec(0, y, 0)).Shape());
+  rows.Perform();
+  ZavBody* skin = ZavBodyOf(scene.factory, rows.SewedShape());
+  ZavFace* middle = FaceAt(skin, {15, 5, 0.3});
+  const auto erase =
+      ZavCreateRiloShapeEraseFaceOpe(factory, data, skin, {FaceAt(skin, {5, 5, 0.25}), FaceAt(skin, {25, 5, -1.3})});
+  const ZavBody* left = ResultOf(*erase);
+  ASSERT_TRUE(left);
+  EXPECT_NEAR(Area(left), 2 * middle->GetArea(), 1e-6);
+
+  const auto corner = ZavCreateRiloShapeEraseFaceOpe(factory, data, skin, ZavListPtrZavFace());
+  corner->SetVertexToEraseList({VertexNear(skin, {10, 0, 0.5})});
+  left = ResultOf(*corner);
+  ASSERT_TRUE(left);
+  EXPECT_NEAR(Area(left), 2 * FaceAt(skin, {25, 5, -1.3})->GetArea(), 1e-6) << "the faces around it go";
+}
+
 TEST_F(SkinEdits, StayWhereErasedSidesLeaveAGap) {
   ZavBody* hood = Skin(scene.Block(100, 60, 40), {{50, 30, 40}, {50, 0, 20}, {50, 60, 20}, {0, 30, 20}, {100, 30, 20}});
   ZavBody* tray = Skin(scene.Block(100, 60, 40), {{50, 30, 0}, {50, 0, 20}, {50, 60, 20}, {0, 30, 20}, {100, 30, 20}});

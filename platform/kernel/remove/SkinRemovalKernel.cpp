@@ -125,9 +125,9 @@ KernelResult RemoveFromSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_F
   std::vector<TopoDS_Face> stuck = faces;
   try {
     removed = RemoveFilled(skin, faces, left ? &stuck : nullptr, remove, CloseShell);
-    const bool isDone = !left || stuck.empty();
-    if (isDone && !HasNewBorder(skin, removed) && KeepsTheRest(skin, faces, removed)) return removed;
-    if (isDone) stuck = faces;
+    const bool isDone = !left || stuck.empty(), isClosed = !HasNewBorder(skin, removed);
+    if (isDone && isClosed && KeepsTheRest(skin, faces, removed)) return removed;
+    if (isDone || !isClosed) stuck = faces;
   } catch (const KernelFailure&) {
     EditEffort::RefuseWhenSpent();
     stuck = faces;

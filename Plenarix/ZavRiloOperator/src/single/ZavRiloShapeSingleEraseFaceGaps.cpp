@@ -223,7 +223,9 @@ ZavListPtrZavVertex ZavRiloShapeSingleEraseFaceImpl::GetVerticesHere(ZavPersiste
 static bool PartsHalves(const ZavEdge* edge, const ZavBody* body) {
   ZavListPtrZavFace sides;
   body->GetBnddFaces(edge, sides);
-  return sides.Size() == 2 && ZavfynFaceUtil::IsConfused2Surfaces(sides[1]->GetSurface(), sides[2]->GetSurface());
+  ZavMathPlane plane;
+  return sides.Size() == 2 && !sides[1]->GetSurface()->GetPlane(plane) &&
+         ZavfynFaceUtil::IsConfused2Surfaces(sides[1]->GetSurface(), sides[2]->GetSurface());
 }
 
 static bool PartsHalves(ZavVertex* vertex, const ZavBody* body) {
