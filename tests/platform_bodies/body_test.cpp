@@ -1,10 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Cut.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <TopExp_Explorer.hxx>
@@ -184,6 +186,24 @@ TEST(Body, MovedKernelShapesComeInWithoutLocation) {
   EXPECT_NE(FaceAt(there, {15, 5, 10}), FaceAt(here, {5, 5, 10}));
   EXPECT_EQ(there->Locate({15, 5, 5}), -1);
   EXPECT_TRUE(IsValid(there));
+}
+
+// The second one has the line where the shaft begins as it came; the first one, whose side is in two halves, has not.
+TEST(Body, OfAShapeThatTheCallerMadeFromAnotherHasEdgesOfItsOwn) {
+  Scene scene;
+  const TopoDS_Shape shaft = BRepPrimAPI_MakeCylinder(10, 20).Solid();
+  ZavBodyOf(scene.factory, shaft);
+  const TopoDS_Shape groove = BRepPrimAPI_MakeBox(gp_Pnt(-15, -2, -1), gp_Pnt(-5, 2, 21)).Solid();
+  const ZavBody* grooved = ZavBodyOf(scene.factory, BRepAlgoAPI_Cut(shaft, groove).Shape());
+  ZavListPtrZavEdge edges;
+  grooved->GetAllEdges(edges);
+  ASSERT_FALSE(edges.IsEmpty());
+  for (const ZavEdge* edge : edges) {
+    ZavListPtrZavFace faces;
+    grooved->GetBnddFaces(edge, faces);
+    EXPECT_EQ(faces.Size(), 2);
+    for (const ZavFace* face : faces) EXPECT_NE(edge->GetOrientationOn(face), 2) << "it does not bound the face";
+  }
 }
 
 TEST(Body, PutTogetherByHand) {

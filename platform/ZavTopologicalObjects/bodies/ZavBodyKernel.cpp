@@ -110,7 +110,10 @@ void RememberGiven(ZavGeoFactory::Kernel& factory, const TopoDS_Shape& given, BR
   for (int i = 1; i <= parts.Extent(); ++i) {
     if (!BRepTools_History::IsSupportedType(parts(i))) continue;
     const TopTools_ListOfShape& images = history.Modified(parts(i));
-    if (!images.IsEmpty()) factory.settled.Bind(parts(i), images);
+    if (!images.IsEmpty())
+      factory.settled.Bind(parts(i), images);
+    else if (!history.IsRemoved(parts(i)))
+      factory.settled.UnBind(parts(i));  // another body that was made with it has it in another form
     if (images.Extent() == 1 && parts(i).ShapeType() == TopAbs_FACE && IsFlat(TopoDS::Face(parts(i))))
       factory.given.Bind(images.First(), parts(i));
   }
