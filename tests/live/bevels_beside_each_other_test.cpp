@@ -119,4 +119,15 @@ TEST_F(BevelsBesideEachOther, StayAsWideWhereOneBoxGetsPastTheOther) {
   }
 }
 
+// The side of the block below gets flush with them, and brings its own sharp corner along.
+TEST_F(BevelsBesideEachOther, StayWhereTheSideBelowGetsAsFar) {
+  const auto stack = [&](double side) {
+    ZavBody* pad = scene.Block({8, 4, 6}, {13, 7, 11});
+    pad = scene.Chamfered(pad, {{8, 4, 8}, {13, 4, 8}, {8, 7, 8}, {13, 7, 8}}, 1);
+    return scene.Joined(scene.Block({0, side, 0}, {13, 9, 6}), pad);
+  };
+  const ZavBody* wanted = stack(4);
+  EXPECT_TRUE(IsSolid(Moved(stack(0), {6, 0, 3}, By(0, 4)), Volume(wanted), FaceCount(wanted)));
+}
+
 }  // namespace

@@ -5,8 +5,8 @@
 #include "Cells.h"
 #include "CompoundKernel.h"
 #include "CrossedHolesKernel.h"
-#include "DeeperBoresKernel.h"
 #include "CutRoundsKernel.h"
+#include "DeeperBoresKernel.h"
 #include "DriftKernel.h"
 #include "EditSearch.h"
 #include "FaceGraph.h"
@@ -317,7 +317,12 @@ Result AsTheyAre(MovingGroup& group) {
     const std::vector<TopoDS_Face> passed = leavesGround ? std::vector<TopoDS_Face>() : FormsLosingGround(group);
     if (!passed.empty())
       if (const Result moved = OrNone([&] { return std::optional(MoveBelowForms(group, passed)); })) return *moved;
-    if (!group.onlyOrderly || (leavesGround && !group.bevels.empty())) return MoveAsForm(group, leavesGround);
+    // Bevels that go along may have no room to come off: there the corner would stand out beyond the ground's own
+    // bevel.
+    constexpr double UpToItsEnd = 1.001;
+    const bool passesWithBevels =
+        !group.bevels.empty() && LeaveTheirGround(group.solid, group.faces, group.Shift() * UpToItsEnd);
+    if (!group.onlyOrderly || passesWithBevels) return MoveAsForm(group, leavesGround);
     if (leavesGround) throw KernelFailure("The faces would run into others.", {group.faces.begin(), group.faces.end()});
     return group.Move(true);
   };

@@ -576,8 +576,10 @@ void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
     faults.displaced.AppendIfAbsent(GetUndercutWalls(ribbon));
     faults.leftBehind.AppendIfAbsent(GetCutShort(ribbon));
   }
-  // Built again, it may have left out a part of its edge.
+  // Built again, it may have left out a part of its edge. What became one face with its sides has brought its own edge.
+  const auto originsOf = [&](int side) { return _Change.OriginsOf(ribbon.sidesNow[side]); };
   const bool isSharpAgain = _Expected.MovesFaces() && !IsEdgeThere(ribbon.sides[0], ribbon.sides[1], &_Before) &&
+                            !IsEdgeThere(originsOf(0), originsOf(1), &_Before) &&
                             IsEdgeThere(ribbon.sidesNow[0], ribbon.sidesNow[1], &_After) && !HasTurnedOver(ribbon);
   if (isSharpAgain || IsPartlyLost(ribbon)) faults.wrong = "An edge that was rounded or bevelled would be sharp.";
   if (_Expected.MovesFaces() && ribbon.feature.GetAsBoneFillet() && HasGoneElsewhere(ribbon))

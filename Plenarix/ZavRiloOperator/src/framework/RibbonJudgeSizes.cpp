@@ -236,8 +236,8 @@ bool RibbonJudge::IsPartlyLost(const Ribbon& ribbon) const {
   const auto wereApart = [&](ZavFace* one, ZavFace* other) {  // by nothing that the edit takes away or joins to them
     return !ZavRiloShapeUtilities::AreConnected(one, Faces{other}) &&
            std::none_of(_Meant.begin(), _Meant.end(), [&](ZavFace* face) {
-             return (ZavRiloShapeUtilities::AreConnected(one, Faces{face}) || areOneNow(one, face)) &&
-                    ZavRiloShapeUtilities::AreConnected(other, Faces{face});
+             return areOneNow(one, face) || (ZavRiloShapeUtilities::AreConnected(one, Faces{face}) &&
+                                             ZavRiloShapeUtilities::AreConnected(other, Faces{face}));
            });
   };
   for (ZavFace* end : around.Difference(ribbon.along)) {
