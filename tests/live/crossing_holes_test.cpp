@@ -107,6 +107,31 @@ TEST_F(CrossingHoles, ADrillSinksPastTheFloorOfOneBesideIt) {
   }
 }
 
+// Each is cut as if the other had never taken a corner of it.
+TEST_F(CrossingHoles, APocketMovesAsTheBoxThatCutIt) {
+  const auto pockets = [&](double x) {
+    return scene.Cut(scene.Cut(Block({}), scene.Block({x, 10, 30}, {x + 20, 25, 41})),
+                     scene.Block({38, 18, 20}, {60, 40, 41}));
+  };
+  ZavBody* body = pockets(20);
+  const auto aside = ZavCreateRiloShapeTransformFaceOpe(
+      &scene.factory, &scene.topData, body,
+      {FaceAt(body, {20, 17, 35}), FaceAt(body, {30, 10, 35}), FaceAt(body, {30, 25, 35}), FaceAt(body, {40, 14, 35}),
+       FaceAt(body, {30, 17, 30})},
+      By(-4, 0, 0));
+  EXPECT_TRUE(Becomes(*aside, pockets(16)));
+
+  const auto tunnel = [&](double z) {
+    return scene.Cut(Block({{{40, 25, 40}, -gp::DZ(), 6, 20}}), scene.Block({30, -1, z}, {44, 51, z + 7}));
+  };
+  body = tunnel(15);
+  const auto up = ZavCreateRiloShapeTransformFaceOpe(
+      &scene.factory, &scene.topData, body,
+      {FaceAt(body, {30, 25, 18}), FaceAt(body, {44, 25, 17}), FaceAt(body, {37, 5, 15}), FaceAt(body, {37, 5, 22})},
+      Up(6));
+  EXPECT_TRUE(Becomes(*up, tunnel(21)));
+}
+
 // The end of the pocket is as wide below the floor of the hole as it has to be above that, once it has left the hole.
 TEST_F(CrossingHoles, APocketLeavesAHoleAsWideAsItIs) {
   const auto block = [&](double by) {

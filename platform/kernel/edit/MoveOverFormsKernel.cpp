@@ -5,6 +5,7 @@
 #include "Cells.h"
 #include "CompoundKernel.h"
 #include "CrossedHolesKernel.h"
+#include "CrossedPocketsKernel.h"
 #include "CutRoundsKernel.h"
 #include "DeeperBoresKernel.h"
 #include "DriftKernel.h"
@@ -283,6 +284,11 @@ Result DrilledAnew(MovingGroup& group) {
   });
 }
 
+Result CutAnew(MovingGroup& group) {
+  if (!group.IsShifted() || IsSkin(group.solid)) return {};
+  return OrNone([&] { return MoveCrossedPocket(group.solid, group.faces, group.Shift()); });
+}
+
 // Where the ground is higher or lower, it reaches as far as that does.
 KernelResult TurnAsForm(const MovingGroup& group) {
   KernelResult result = RepeatFaces(group.solid, group.faces, {group.motion}, true);
@@ -369,6 +375,7 @@ constexpr Way<MovingGroup> WAYS[] = {
      PastFormsInRounds, AfterRefusal::Stop},
     {"drilled anew", "a round hole that others cross changes as the body that drilled it", DrilledAnew,
      AfterRefusal::GoOn},
+    {"cut anew", "a square pocket that others open into moves as the box that cut it", CutAnew, AfterRefusal::GoOn},
     {"corners sharp", "rounds that slots and holes run across leave their corner sharp meanwhile", WithCornersSharp,
      AfterRefusal::GoOn},
     {"walls behind holes", "a hole comes off where the walls that end in it begin again beyond", WallsBehindHoles,
