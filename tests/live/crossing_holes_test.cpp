@@ -2,11 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
 
 #include "IsSolid.h"
 #include "Recognised.h"
@@ -222,6 +224,21 @@ TEST_F(CrossingHoles, WhatEndsInAMovedOneStillDoes) {
         ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {10, 25, 25})}, Up(up));
     EXPECT_TRUE(Becomes(*move, block(20 + up))) << up;
   }
+}
+
+// On a ball its mouths reach farther out between their corners: no piece of the ball closes them.
+TEST_F(CrossingHoles, ADrillStaysOpenInABall) {
+  const auto ball = [&](double y) {
+    const ZavBody* above = scene.Block({-40, -40, 0.9}, {40, 40, 40});
+    const TopoDS_Shape dome = BRepAlgoAPI_Common(BRepPrimAPI_MakeSphere(29.7).Solid(), ZavShapeOf(*above)).Shape();
+    const Drill drill{{-40, y, 10.2}, gp::DX(), 3.1, 80};
+    return ZavBodyOf(scene.factory, BRepAlgoAPI_Cut(dome, drill.Body()).Shape());
+  };
+  ZavBody* body = ball(3.5);
+  const auto move =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body,
+                                         {FaceAt(body, {0, 6.6, 10.2}), FaceAt(body, {0, 0.4, 10.2})}, By(0, -1.1, 0));
+  EXPECT_TRUE(Becomes(*move, ball(2.4)));
 }
 
 // Those opposite each other in a tube lie on one cylinder.

@@ -569,6 +569,20 @@ KernelResult StretchForm(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
   return result;
 }
 
+// From where to where walls reach. On a bulging ground their mouths get beyond the corners.
+static std::pair<double, double> ReachOfRims(const std::vector<TopoDS_Shape>& walls, const gp_Dir& along) {
+  constexpr int Steps = 32;
+  constexpr double Further = 0.01;  // between the steps
+  const auto [low, high] = CornerReach(CompoundOf(walls), along);
+  double from = low, to = high;
+  for (const TopoDS_Edge& rim : EachEdge(CompoundOf(walls)))
+    for (int i = 1; i < Steps; i++) {
+      const double at = Along(PointAt(rim, double(i) / Steps), along);
+      from = std::min(from, at), to = std::max(to, at);
+    }
+  return {from - Further * (low - from), to + Further * (to - high)};
+}
+
 // The round holes that faces were a part of before they ran out of a side and lost the rest of their walls there.
 // Nothing for other faces.
 static std::vector<FormBody> WholeRoundHoles(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
@@ -592,7 +606,7 @@ static std::vector<FormBody> WholeRoundHoles(const TopoDS_Shape& solid, const st
   for (const RoundHole& hole : holes)
     for (const auto& [radius, walls] : hole.walls) {
       const gp_Dir& along = hole.frame.Direction();
-      const auto [low, high] = CornerReach(CompoundOf(walls), along);
+      const auto [low, high] = ReachOfRims(walls, along);
       const gp_Ax2 place = hole.frame.Translated(gp_Vec(along) * (low - Along(hole.frame.Location(), along)));
       const TopoDS_Shape body = BRepPrimAPI_MakeCylinder(place, radius, high - low).Solid();
       FormBody tool{ToNormalForm(body).shape, BooleanKind::Difference, {}};

@@ -397,10 +397,12 @@ double EndGround::WayToGround(const OpenEnd& end, BooleanKind kind) {
   }
   // A hole that has grown below the floor of a box would go on through the wall on the other side.
   if (kind == BooleanKind::Difference && farthest > room) return 0;
-  // Between the places it may be a little farther, unless the ground runs as the end does.
-  constexpr double Further = 0.1;
-  if (farthest - nearest > LengthTolerance) farthest += Further * (farthest - nearest);
-  return farthest;
+  // Between the places it may be a little farther, unless the ground runs as the end does. A hole may also get farther
+  // into the open.
+  constexpr double Further = 0.1, Open = 0.02;  // of the end's size
+  if (farthest - nearest < LengthTolerance) return farthest;
+  const double open = kind == BooleanKind::Difference ? Open * std::sqrt(BoxOf(end.face).SquareExtent()) : 0;
+  return farthest + std::max(Further * (farthest - nearest), std::min(open, (room - farthest) / 2));
 }
 
 void EndGround::Reach(FormBody& form) {
