@@ -2,11 +2,12 @@
 
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
-#include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
+#include <Geom_BezierCurve.hxx>
 #include <TopoDS_Solid.hxx>
 #include <cmath>
 #include <gp_Elips.hxx>
@@ -41,7 +42,6 @@ TEST(Draft, LeansFacesAboutTheirNeutralLine) {
   const TopoDS_Shape pin = Cylinder({0, 0, 0}, 10, 30);
   const TopoDS_Shape holed = Boolean(BooleanKind::Difference, block, Cylinder({50, 30, -1}, 10, 42)).shape;
   const TopoDS_Shape rounded = Fillet(block, {{{EdgeAt(block, 100, 0, 20)}, 5}}).shape;
-  const TopoDS_Shape free = BRepBuilderAPI_NurbsConvert(block, true).Shape();  // the next sides end at the leaning one
   const auto cone = [&](double foot, double top, double height) {
     return M_PI * height / 3 * (foot * foot + foot * top + top * top);
   };
@@ -52,8 +52,6 @@ TEST(Draft, LeansFacesAboutTheirNeutralLine) {
     int faces;
   } cases[] = {
       {"outwards", Draft(block, {{{side}, Ground, gp::DZ(), -FIVE_DEGREES}}).shape, 240000 + wedge, 6},
-      {"outwards between free forms",
-       Draft(free, {{{FaceAt(free, 100, 30, 20)}, Ground, gp::DZ(), -FIVE_DEGREES}}).shape, 240000 + wedge, 6},
       {"two sides, about ground and top",
        Draft(block, {{{side}, Ground, gp::DZ(), FIVE_DEGREES},
                      {{FaceAt(block, 0, 30, 20)}, gp_Pln(gp_Pnt(0, 0, 40), gp::DZ()), gp::DZ(), FIVE_DEGREES}})
@@ -74,6 +72,25 @@ TEST(Draft, LeansFacesAboutTheirNeutralLine) {
   EXPECT_EQ(FaceCount(follows), 7);
   EXPECT_NEAR(Volume(rounded) - Volume(follows), wedge, 10) << "the round beside it leans along";
   EXPECT_TRUE(IsValid(follows));
+}
+
+// A free form that ends with its face has to go on beside a side that leans away from it.
+TEST(Draft, LeansAwayFromABentSide) {
+  TColgp_Array1OfPnt poles(1, 3);
+  poles(1) = {0, 60, 0}, poles(2) = {50, 70, 0}, poles(3) = {100, 60, 0};
+  const TopoDS_Edge bent = BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)).Edge();
+  BRepBuilderAPI_MakePolygon straight(gp_Pnt(100, 60, 0), gp_Pnt(100, 0, 0), gp_Pnt(0, 0, 0), gp_Pnt(0, 60, 0));
+  BRepBuilderAPI_MakeWire outline(straight.Wire());
+  outline.Add(bent);
+  const TopoDS_Shape block =
+      BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 40)).Shape();
+  const auto sectionUpTo = [](double x) { return 60 * x + 20 * (x * x / 200 - x * x * x / 30000); };
+  for (const double degrees : {1., 2.}) {
+    const double more = 40 * std::tan(degrees * M_PI / 180);
+    const double wanted = 40 / 6. * (sectionUpTo(100) + 4 * sectionUpTo(100 + more / 2) + sectionUpTo(100 + more));
+    const KernelResult leaning = Draft(block, {{{FaceAt(block, 100, 30, 20)}, Ground, gp::DZ(), -degrees * M_PI / 180}});
+    EXPECT_TRUE(IsSolid(leaning.shape, wanted, 6, 0.05)) << degrees;
+  }
 }
 
 TEST(Draft, WallsOfAnyFormLeanEvenly) {
