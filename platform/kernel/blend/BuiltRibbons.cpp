@@ -118,6 +118,41 @@ void CoverHairs(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   }
 }
 
+// How far an edge and its images on faces end from a vertex.
+double GapAt(const TopoDS_Vertex& vertex, const TopoDS_Edge& edge, const TopTools_ListOfShape& faces) {
+  const gp_Pnt at = BRep_Tool::Pnt(vertex);
+  double gap = BRep_Tool::Tolerance(edge);
+  for (const int end : {0, 1}) {
+    if (!(end == 0 ? TopExp::FirstVertex(edge) : TopExp::LastVertex(edge)).IsSame(vertex)) continue;
+    if (!BRep_Tool::Degenerated(edge))
+      gap = std::max(gap, BRepAdaptor_Curve(edge).Value(ParameterAt(edge, end)).Distance(at));
+    for (const TopoDS_Shape& face : faces) {
+      const auto [image, first, last] = ImageOn(TopoDS::Face(face), edge);
+      gap = std::max(gap, PointAt(TopoDS::Face(face), image->Value(end == 0 ? first : last)).Distance(at));
+    }
+  }
+  return gap;
+}
+
+// Where rounds of leaning sides meet, the builder may leave a corner that reaches over a short edge next to it, though
+// all that ends there comes close: the faces would pass for open.
+void TightenCorners(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  const TopTools_IndexedMapOfShape known = CellsIn(before, TopAbs_VERTEX);
+  TopTools_IndexedDataMapOfShapeListOfShape edges, faces;
+  for (const TopoDS_Shape& each : CellListOf(after, TopAbs_VERTEX)) {
+    const TopoDS_Vertex& corner = TopoDS::Vertex(each);
+    if (known.Contains(corner) || BRep_Tool::Tolerance(corner) < LengthTolerance) continue;
+    if (edges.IsEmpty()) {
+      TopExp::MapShapesAndAncestors(after, TopAbs_VERTEX, TopAbs_EDGE, edges);
+      TopExp::MapShapesAndAncestors(after, TopAbs_EDGE, TopAbs_FACE, faces);
+    }
+    double needed = Precision::Confusion();
+    for (const TopoDS_Shape& edge : edges.FindFromKey(corner))
+      needed = std::max(needed, 1.01 * GapAt(corner, TopoDS::Edge(edge), faces.FindFromKey(edge)));
+    if (needed < BRep_Tool::Tolerance(corner)) Handle(BRep_TVertex)::DownCast(corner.TShape())->Tolerance(needed);
+  }
+}
+
 bool Cross(const TopoDS_Shape& a, const TopoDS_Shape& b) {
   return IntersectsItself(CompoundOf({a, b}));
 }
@@ -224,6 +259,7 @@ std::optional<KernelResult> SoundResult(BRepBuilderAPI_MakeShape& maker, const T
     if (shape.IsNull()) return;
     MendArcs(body, shape);
     CoverHairs(body, shape);
+    TightenCorners(body, shape);
     result = StepOf({body}, shape, ImagesOf(maker));
     result.Then(WithTouchingBordersParted(shape, body));
   };
