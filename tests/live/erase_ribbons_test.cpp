@@ -272,6 +272,14 @@ TEST_F(EraseFaces, ARoundBetweenTwoConesGoes) {
   EXPECT_TRUE(IsSolid(op->GetResult(), Volume(sharp), 8));
 }
 
+// Where the side leans outwards, the round turns so far that its middle looks nearly as the side does.
+TEST_F(EraseFaces, TheShoulderBehindARoundedSharpRimStays) {
+  const ZavBody* sharp = scene.Joined(scene.Cone(0, 0, 4, 6.6, 9), scene.Cylinder(0, 0, 5, 6, 9));
+  const auto op = Erase(scene.Filleted(sharp, {{0, 6.6, 9}}, 0.7), {{0, 6.3, 8.6}});
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(sharp), 7));
+}
+
 TEST_F(EraseFaces, PocketsAndBossesStayWhereSomeOfTheirRoundsGo) {
   struct Ribbons {
     bool uprights, foot, rim;

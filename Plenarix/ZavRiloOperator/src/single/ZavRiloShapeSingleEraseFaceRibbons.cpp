@@ -71,6 +71,7 @@ static ZavListPtrZavFace GetBevelsAround(const ZavBody& body, const ZavListPtrZa
 // The top of a boss that loses its walls, where another boss stands on it: that comes down, instead of going as well. A
 // round or bevel around the top is no wall.
 static ZavListPtrZavFace GetLedges(const ZavBody& body, const ZavListPtrZavFace& selected) {
+  const ZavLiveBody* live = body.GetLiveBody();
   ZavListPtrZavFace beside, ledges;
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(selected), &body, beside);
   for (ZavFace* face : beside.Difference(selected)) {
@@ -81,7 +82,9 @@ static ZavListPtrZavFace GetLedges(const ZavBody& body, const ZavListPtrZavFace&
     const auto isSelectedWall = [&](const ZavEdge* edge) {
       ZavFace* wall = body.GetAdjacentFace(face, edge);
       ZavMathVector up, out;
-      return selected.Contains(wall) && body.GetOutwardNormal(face, face->GetInnerParam(), up) &&
+      if (!selected.Contains(wall) || TopologicalBasic::GetGlobalSharpness(edge, &body).IsSmooth()) return false;
+      if (live && ZavRiloBoneUtilities::IsRibbon(live->GetDeclarativeManifold(wall))) return false;
+      return body.GetOutwardNormal(face, face->GetInnerParam(), up) &&
              body.GetOutwardNormal(wall, wall->GetInnerParam(), out) && std::abs(up.Dot(out)) < 0.5;
     };
     const auto isFoot = [&](const ZavEdge* edge) {
