@@ -602,7 +602,7 @@ class PlanByLayers {
 };
 
 // Free forms take the kernel so long to cross that large solids are rarely cut well by all that might do.
-bool TakesParts(const TopoDS_Shape& solid) {
+static bool TakesParts(const TopoDS_Shape& solid) {
   constexpr size_t Many = 1000;  // pairs of faces
   const std::vector<TopoDS_Face> faces = FacesIn(solid);
   size_t nbFree = 0;
@@ -612,6 +612,14 @@ bool TakesParts(const TopoDS_Shape& solid) {
     ++nbFree;
   }
   return nbFree * faces.size() > Many;
+}
+
+bool IsPlannedInParts(const TopoDS_Shape& solid) {
+  if (!TakesParts(solid)) return false;
+  const std::vector<CutSurface> halves = FindHalves(solid, FacesIn(solid).size() / 2);
+  bool isCut = false;
+  if (!halves.empty()) TryTo(solid, [&] { isCut = SweepCells(solid, {halves.front()}).Count() > 1; });
+  return isCut;
 }
 
 // Cheap steps of all ways come first. Surfaces that go through all of it make better volumes than layers do, so these
@@ -643,8 +651,10 @@ SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbours& neighbour
 }
 
 SweepPlan PlanBeginning(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, int number, FirstCut cut) {
-  constexpr double Least = 0.02;  // of the material
+  constexpr double Least = 0.02;          // of the material
+  constexpr double MostOfThreads = 8000;  // a single cut through a longer spring takes a minute
   SweepPlan plan;
+  if (WorkOfThreads(solid) > MostOfThreads) return plan;
   const bool halves = cut == FirstCut::Halving;
   if (!halves && TakesParts(solid)) return plan;  // a single cut would hardly help
   std::vector<CutSurface> surfaces = FindCutSurfaces(solid, CutSurfaces::Main);

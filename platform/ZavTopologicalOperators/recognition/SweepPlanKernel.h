@@ -21,8 +21,9 @@ struct SweepPlan {
 // what cannot be swept like that. At last, or where all would take more than `enough` work, the solid is cut in halves
 // for plans of their own, or by some of the surfaces. `neighbours` tells which solids touch it.
 SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, double enough);
-// Whether a long plan parts the solid into boxes first, which a short one does not: it has many free forms.
-bool TakesParts(const TopoDS_Shape& solid);
+// Whether a long plan would part the solid into boxes first, which a short one does not: where it has many free forms,
+// unless the kernel cannot even halve it.
+bool IsPlannedInParts(const TopoDS_Shape& solid);
 // Just one surface, by its number from 0: its parts are for plans of their own. First come those that would help in
 // most places, or those that leave the fewest faces together. No skin where it leaves hardly anything on one side,
 // where there are no more, or where boxes do better.

@@ -87,7 +87,7 @@ ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbou
 }
 
 bool ZavHasOtherPlans(const ZavBody& volume) {
-  return TakesParts(ZavShapeOf(volume));
+  return IsPlannedInParts(ZavShapeOf(volume));
 }
 
 ZavSweepPlan ZavImproveSweeps(const ZavBody& partition, double enough) {
