@@ -231,6 +231,18 @@ TEST_F(BevelsBesideEditedFaces, EndAtTheTopBeforeAPocket) {
   EXPECT_TRUE(IsSolid(Run(*move), Volume(expected), FaceCount(expected)));
 }
 
+// Its wall begins right at the bevel, which was none then, and rose above the top behind the wall that left it.
+TEST_F(BevelsBesideEditedFaces, EndAtTheTopThatAPocketGivesBack) {
+  const auto solid = [&](double wall) {
+    return scene.Cut(scene.Chamfered(scene.Block(20, 11, 8), {{10, 11, 8}}, 1), scene.Block({10, 4, 2}, {21, wall, 9}));
+  };
+  ZavBody* body = solid(10);
+  const auto move =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {15, 10, 5})}, By(0, -2));
+  const ZavBody* wanted = solid(8);
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted)));
+}
+
 // The foot of a stud passes the sides of its plate, where nothing is below it; then the stud itself does.
 TEST_F(BevelsBesideEditedFaces, EndAtTheSidesOfTheirPlate) {
   ZavBody* plate = scene.Joined(scene.Block(100, 80, 30), scene.Cylinder(50, 40, 10, 18, 20));

@@ -342,6 +342,7 @@ void ChamferRecogniser::LayTrack(int side, const StripBorder& leading, bool isCo
   }
   std::erase_if(sides.hidden[side], [&](const StripBorder* wall) {
     if (!AreLevel(*wall, leading, direction)) return !isConvex && wall->bend > SmoothAngle;  // of a notch in the strip
+    if (isConvex && wall->bend > leading.bend) return true;  // of a pocket that ends just where the strip begins
     return std::abs(wall->bend) > SmoothAngle && std::abs(wall->bend) < std::abs(leading.bend);
   });
 }
