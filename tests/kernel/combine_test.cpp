@@ -620,8 +620,8 @@ TEST(Combine, AWallThatFillsALimbIsNone) {
   const TopoDS_Shape room = Moved(Block(98, 58, 38), 1, 1, 1), inPin = Cylinder({90, 50, 38}, 3, 16);
   const TopoDS_Shape full = Boolean(BooleanKind::Difference, arm, room).shape,
                      hollow = Boolean(BooleanKind::Difference, full, inPin).shape;
-  EXPECT_FALSE(IsHollow(full, arm, FacesIn(arm), {}, 1));
-  EXPECT_TRUE(IsHollow(hollow, arm, FacesIn(arm), {}, 1));
+  EXPECT_FALSE(IsHollowedRight(full, arm, FacesIn(arm), {}, 1));
+  EXPECT_TRUE(IsHollowedRight(hollow, arm, FacesIn(arm), {}, 1));
 }
 
 // Searching on would only tell which faces had been in the way last.

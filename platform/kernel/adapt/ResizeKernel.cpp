@@ -7,6 +7,7 @@
 #include <Geom_ToroidalSurface.hxx>
 #include <list>
 
+#include "AxialPlaces.h"
 #include "ChangeKernel.h"
 #include "DriftKernel.h"
 #include "ShapeBasics.h"
@@ -50,8 +51,7 @@ std::optional<Ball> BallAt(const Sheet& round, const gp_Pnt& place, double radiu
   }
   if (round.Type() != GeomAbs_Torus) return {};
   const gp_Torus torus = round.Adaptor().Torus();
-  const gp_Vec to(torus.Location(), place), axis(torus.Axis().Direction());
-  const gp_Vec out = to - axis * to.Dot(axis);
+  const gp_Vec axis(torus.Axis().Direction()), out = FromAxis(torus.Axis(), place);
   if (out.Magnitude() < TOUCHES) return {};
   const gp_Dir away(out);
   return Ball{

@@ -135,7 +135,8 @@ std::optional<KernelResult> HollowOn(const CoreMaker& core, const TopoDS_Shape& 
     if (FoldsBack(SolidChange(solid, attempt.hollow.shape))) return {};  // patches in corners bend more than rounds
     std::vector<TopoDS_Face> walls = AllBut(openings, solid);
     std::erase_if(walls, [&](const TopoDS_Face& face) { return HasCell(attempt.gone, face); });
-    const bool isHollow = IsHollow(attempt.hollow.shape, attempt.outside.shape, now(walls), now(openings), to - from);
+    const bool isHollow =
+        IsHollowedRight(attempt.hollow.shape, attempt.outside.shape, now(walls), now(openings), to - from);
     return isHollow ? std::optional(attempt.hollow) : std::nullopt;
   });
 }

@@ -124,8 +124,8 @@ std::vector<TopoDS_Face> FaultyWalls(const TopoDS_Shape& outcome, const TopoDS_S
   return faulty;
 }
 
-bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& walls,
-              const std::vector<TopoDS_Face>& openings, double thickness) {
+bool IsHollowedRight(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& walls,
+                     const std::vector<TopoDS_Face>& openings, double thickness) {
   constexpr double MOST = 4;  // of the thickness; sharp inner corners hold more
   if (MeasureVolume(solid).amount <= MeasureVolume(outcome).amount) return false;
   if (!FaultyWalls(outcome, solid, walls, openings, thickness).empty()) return false;

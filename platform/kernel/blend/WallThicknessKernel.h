@@ -16,8 +16,8 @@ std::vector<TopoDS_Face> FaultyWalls(const TopoDS_Shape& outcome, const TopoDS_S
 // Whether the openings are open and the walls as thick as they should be, but where the solid is thinner than that
 // itself: behind the middle of each, and at places all over the solid. The wall of a hole that reaches into the room
 // can be forgotten, or all of a room.
-bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& walls,
-              const std::vector<TopoDS_Face>& openings, double thickness);
+bool IsHollowedRight(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& walls,
+                     const std::vector<TopoDS_Face>& openings, double thickness);
 
 // Whether walls of this thickness may leave any room. Where they don't, each builder searches for long.
 bool HasRoomWithin(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& walls, double thickness);

@@ -144,11 +144,6 @@ bool IsPartTurn(const Revolution& revolution) {
   return showsAll(revolution.start) && showsAll(revolution.start.Rotated(revolution.axis, revolution.angle));
 }
 
-gp_Vec FromAxis(const gp_Ax1& axis, const gp_Pnt& place) {
-  const gp_Vec from(axis.Location(), place), along(axis.Direction());
-  return from - (from * along) * along;
-}
-
 // The widest place of all faces that turn about an axis tells whether material was put on.
 class WidestPlace {
  public:

@@ -13,8 +13,7 @@
 inline namespace kernel {
 
 gp_Vec AwayFrom(const gp_Ax1& axis, const gp_Pnt& point) {
-  const gp_Vec to(axis.Location(), point), along(axis.Direction());
-  const gp_Vec away = to - along * to.Dot(along);
+  const gp_Vec away = FromAxis(axis, point);
   return away.Magnitude() > 1e-12 ? away.Normalized() : gp_Vec();
 }
 

@@ -2,6 +2,7 @@
 
 #include <gp_Lin.hxx>
 
+#include "AxialPlaces.h"
 #include "GroupsKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
@@ -173,10 +174,8 @@ std::vector<FormFeature> RecogniseHollowsAndRidges(const FaceGraph& graph, const
 }
 
 bool IsHollow(const TopoDS_Face& face) {
-  const gp_Ax3 frame = FormOf(face).frame;
   const gp_Pnt place = InnerPoint(face);
-  const gp_Vec from(frame.Location(), place), axis(frame.Direction());
-  return (from - axis * from.Dot(axis)).Dot(OutwardNormal(face, place)) < -LengthTolerance;
+  return FromAxis(FormOf(face).frame.Axis(), place).Dot(OutwardNormal(face, place)) < -LengthTolerance;
 }
 
 }  // namespace kernel

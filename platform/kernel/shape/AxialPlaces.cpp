@@ -8,6 +8,11 @@ double AngleAbout(const gp_Ax3& frame, const gp_Vec& way) {
   return std::atan2(way * gp_Vec(frame.YDirection()), way * gp_Vec(frame.XDirection()));
 }
 
+gp_Vec FromAxis(const gp_Ax1& axis, const gp_Pnt& point) {
+  const gp_Vec from(axis.Location(), point), along(axis.Direction());
+  return from - along * from.Dot(along);
+}
+
 AxialPlace PlaceAbout(const gp_Ax3& frame, const gp_Pnt& point) {
   const gp_Vec way(frame.Location(), point);
   const double x = way * gp_Vec(frame.XDirection()), y = way * gp_Vec(frame.YDirection());

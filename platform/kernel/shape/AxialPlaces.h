@@ -15,6 +15,8 @@ inline double AngleAbout(const gp_Ax3& frame, const gp_Pnt& point) {
   return AngleAbout(frame, gp_Vec(frame.Location(), point));
 }
 
+gp_Vec FromAxis(const gp_Ax1& axis, const gp_Pnt& point);  // the shortest way
+
 struct AxialPlace {
   double radius = 0, height = 0, angle = 0;
 };

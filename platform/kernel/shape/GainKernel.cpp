@@ -5,6 +5,7 @@
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <TopTools_MapOfShape.hxx>
 
+#include "AxialPlaces.h"
 #include "Quadrature.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
@@ -115,9 +116,7 @@ bool LookAlike(const TopoDS_Face& one, const TopoDS_Face& other) {
     return PlaneNear(one).Axis().Direction().Dot(PlaneNear(other).Axis().Direction()) > 0;
   const auto isHollow = [](const TopoDS_Face& face) {
     const gp_Pnt2d anywhere(0, 0);
-    const gp_Ax3 frame = FormOf(face).frame;
-    const gp_Vec out(frame.Location(), PointAt(face, anywhere)), axis(frame.Direction());
-    return (out - out.Dot(axis) * axis).Dot(OutwardNormal(face, anywhere)) < 0;
+    return FromAxis(FormOf(face).frame.Axis(), PointAt(face, anywhere)).Dot(OutwardNormal(face, anywhere)) < 0;
   };
   const auto isRound = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Cylinder; };
   return !isRound(one) || !isRound(other) || isHollow(one) == isHollow(other);
