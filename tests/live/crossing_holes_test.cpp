@@ -14,6 +14,7 @@
 #include "Recognised.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
+#include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 
@@ -239,6 +240,16 @@ TEST_F(CrossingHoles, ADrillStaysOpenInABall) {
       ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body,
                                          {FaceAt(body, {0, 6.6, 10.2}), FaceAt(body, {0, 0.4, 10.2})}, By(0, -1.1, 0));
   EXPECT_TRUE(Becomes(*move, ball(2.4)));
+}
+
+// It would run on through the far side of the block.
+TEST_F(CrossingHoles, OneThatEndsInAnErasedOneGetsAFloor) {
+  const Drill across{{50, 25, 0}, gp::DZ(), 6, 40};
+  const auto block = [&](double depth) { return Drill{{0, 25, 20}, gp::DX(), 4, depth}; };
+  ZavBody* body = Block({across, block(52)});
+  const auto erase = ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, body,
+                                                    {FaceAt(body, {50, 31, 5}), FaceAt(body, {50, 19, 5})});
+  EXPECT_TRUE(Becomes(*erase, Block({block(50)})));
 }
 
 // Those opposite each other in a tube lie on one cylinder.

@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <set>
 
+#include "CrossedHolesKernel.h"
 #include "DentsKernel.h"
 #include "EditEffort.h"
 #include "FaceGraph.h"
@@ -128,6 +129,7 @@ KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const TopoDS_Shape& body, con
   };
   if (const auto removed = ChangeWithWalls(body, faces, removeBelowWalls)) return *removed;
   if (const auto removed = RemoveFromSolids(body, faces, left)) return *removed;
+  if (const auto removed = RemoveCrossedHole(body, faces)) return *removed;
   std::vector<TopoDS_Face> others = faces;
   if (auto removed = RemoveSpecialRounds(body, others)) {
     const BRepTools_History first = *removed->history;

@@ -9,6 +9,7 @@
 #include "FormBody.h"
 #include "GainKernel.h"
 #include "NormalFormKernel.h"
+#include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "ProfilesKernel.h"
 #include "ReintersectKernel.h"
@@ -151,38 +152,78 @@ void FollowWithEnd(FormBody& drill, const gp_Dir& axis, const TopoDS_Shape& othe
     drill.Then(MoveFaces(drill.shape, ends, motion, true));
 }
 
-std::optional<KernelResult> ChangeOne(const FaceGraph& graph, const TopoDS_Shape& solid,
-                                      const std::vector<TopoDS_Face>& faces, const std::vector<DrilledHole>& holes,
-                                      const DrilledHole& hole, const Faces& beyond, const DrillChange& change,
-                                      const gp_Vec& shift) {
-  std::vector<FormBody> drills = {DrillOf(hole)};
+// Whether a hole runs through something else than the material and other holes, as a pocket: that would be filled with
+// it.
+bool RunsThroughRooms(const FaceGraph& graph, const std::vector<DrilledHole>& holes, const DrilledHole& hole) {
+  if (!IsStraight(hole)) return false;
+  const gp_Ax1 from(PointAt(FlatFaceIn(hole.extrusion.profile), gp_Pnt2d()), hole.extrusion.direction);
+  const auto isRoom = [&](const TopoDS_Face& beside) {
+    if (std::ranges::any_of(holes, [&](const DrilledHole& each) { return HasCell(each.form.faces, beside); }))
+      return false;
+    if (!IsFlat(beside)) return true;
+    const gp_Pln plane = PlaneNear(beside);
+    const double height = HeightOver(from, plane.Location());
+    return !plane.Axis().Direction().IsParallel(from.Direction(), SmoothAngle) ||
+           (height > LengthTolerance && height < hole.extrusion.depth - LengthTolerance);
+  };
+  return std::ranges::any_of(hole.form.faces, [&](const TopoDS_Face& face) {
+    return std::ranges::any_of(graph.NeighboursOf(graph.FindFace(face)),
+                               [&](int next) { return next < 0 || isRoom(graph.Face(next)); });
+  });
+}
+
+// A hole and those that meet it as the bodies that drilled them, and the solid without it.
+struct TakenOut {
+  std::vector<FormBody> drills;
+  std::vector<gp_Dir> axes;
+  bool hasEnd = false;  // of another hole: then all are filled
+  KernelResult bare;
+};
+
+// Nothing where they would not give the solid again.
+std::optional<TakenOut> TakeOut(const FaceGraph& graph, const TopoDS_Shape& solid,
+                                const std::vector<DrilledHole>& holes, const DrilledHole& hole, const Faces& beyond) {
+  TakenOut out{{DrillOf(hole)}, {hole.axis.Direction()}, false, {}};
+  std::vector<FormBody>& drills = out.drills;
   EndGround(solid).FindEnds(drills[0]);
   LeaveAlone(beyond, drills[0]);
-  std::vector<gp_Dir> axes = {hole.axis.Direction()};
-  bool hasEnd = false;  // of another hole
   for (const DrilledHole& other : holes) {
     if (!Meet(graph, hole, other)) continue;
-    drills.push_back(DrillOf(other)), axes.push_back(other.axis.Direction());
-    hasEnd |= EndsIn(other, hole);
+    drills.push_back(DrillOf(other)), out.axes.push_back(other.axis.Direction());
+    out.hasEnd |= EndsIn(other, hole);
     if (!EndsIn(hole, other)) continue;
     const std::vector<TopoDS_Face> ends = EndsWithin(drills[0], drills.back().shape);  // it need not reach farther
     std::erase_if(drills[0].ends, [&](const OpenEnd& end) { return HasCell(ends, end.face); });
   }
-  // What ends in it has no bottom that could close without it: then all are filled.
-  if (hasEnd && !OpensSquare(hole)) return {};
-  if (!hasEnd) drills.resize(1);
-  const KernelResult bare =
-      hasEnd ? Boolean(BooleanKind::Union, solid, drills[0].shape) : RemoveFaces(solid, hole.form.faces);
+  // What ends in it has no bottom that could close without it.
+  if (out.hasEnd && (!OpensSquare(hole) || RunsThroughRooms(graph, holes, hole))) return {};
+  if (!out.hasEnd) drills.resize(1);
+  out.bare = out.hasEnd ? Boolean(BooleanKind::Union, solid, drills[0].shape) : RemoveFaces(solid, hole.form.faces);
   const double volume = MeasureVolume(solid).amount;
-  if (std::abs(MeasureVolume(Drilled(bare, drills).shape).amount - volume) > 1e-6 * volume) return {};
+  if (std::abs(MeasureVolume(Drilled(out.bare, drills).shape).amount - volume) > 1e-6 * volume) return {};
+  return out;
+}
 
+std::optional<KernelResult> ChangeOne(const FaceGraph& graph, const TopoDS_Shape& solid,
+                                      const std::vector<TopoDS_Face>& faces, const std::vector<DrilledHole>& holes,
+                                      const DrilledHole& hole, const Faces& beyond, const DrillChange& change,
+                                      const gp_Vec& shift) {
+  std::optional<TakenOut> out = TakeOut(graph, solid, holes, hole, beyond);
+  if (!out) return {};
+  std::vector<FormBody>& drills = out->drills;
   std::vector<TopoDS_Face> own;
   for (const Trace& trace : drills[0].traces)
     if (HasCell(faces, trace.origin)) own.insert(own.end(), trace.images.begin(), trace.images.end());
-  for (size_t i = 1; i < drills.size(); i++) FollowWithEnd(drills[i], axes[i], drills[0].shape, shift);
+  for (size_t i = 1; i < drills.size(); i++) FollowWithEnd(drills[i], out->axes[i], drills[0].shape, shift);
   drills[0].Then(change(drills[0].shape, own));
-  EndGround(bare.shape).Reach(drills[0]);
-  return Drilled(bare, drills, shift);
+  EndGround(out->bare.shape).Reach(drills[0]);
+  return Drilled(out->bare, drills, shift);
+}
+
+// The mouths are new edges; bevels and rounds return to those that stand for the old ones.
+KernelResult WithOwnMouths(const TopoDS_Shape& solid, const KernelResult& result) {
+  const auto modified = [&](const TopoDS_Shape& cell) { return result.history->Modified(cell); };
+  return StepOf({solid}, result.shape, {modified, {}});
 }
 
 }  // namespace
@@ -210,9 +251,31 @@ std::optional<KernelResult> ChangeCrossedHoles(const TopoDS_Shape& solid, const 
     result.Then(*next);
     rest = ImagesOf(left, *next->history);
   }
-  // The mouths are new edges; bevels and rounds return to those that stand for the old ones.
-  const auto modified = [&](const TopoDS_Shape& cell) { return result.history->Modified(cell); };
-  return StepOf({solid}, result.shape, {modified, {}});
+  return WithOwnMouths(solid, result);
+}
+
+std::optional<KernelResult> RemoveCrossedHole(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  constexpr size_t Many = 24;
+  const auto isRound = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Cylinder; };
+  if (solid.ShapeType() != TopAbs_SOLID || faces.size() > Many || std::ranges::none_of(faces, isRound)) return {};
+  const FaceGraph graph(solid);
+  const auto isCrossed = [&](const TopoDS_Face& face) {
+    const int own = graph.FindFace(face);
+    return own >= 0 && IsCrossed(graph, own);
+  };
+  if (std::ranges::none_of(faces, isCrossed)) return {};
+  return OrNone([&]() -> std::optional<KernelResult> {
+    const std::vector<DrilledHole> holes = DrilledHoles(graph, RecogniseForms(graph));
+    const auto hole = std::ranges::find_if(holes, [&](const DrilledHole& each) {
+      return each.form.faces.size() == faces.size() &&
+             std::ranges::all_of(faces, [&](const TopoDS_Face& face) { return HasCell(each.form.faces, face); });
+    });
+    if (hole == holes.end() || !IsStraight(*hole)) return {};
+    std::optional<TakenOut> out = TakeOut(graph, solid, holes, *hole, {});
+    if (!out || !out->hasEnd) return {};
+    out->drills.erase(out->drills.begin());
+    return WithOwnMouths(solid, Drilled(out->bare, out->drills));
+  });
 }
 
 }  // namespace kernel

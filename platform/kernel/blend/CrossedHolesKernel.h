@@ -17,4 +17,8 @@ using DrillChange = std::function<KernelResult(const TopoDS_Shape& drill, const 
 std::optional<KernelResult> ChangeCrossedHoles(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                                const DrillChange& change, const gp_Vec& shift = {});
 
+// Takes off a round hole that others end in: these have a floor there afterwards, in its middle, and don't run on
+// through the solid. Nothing for other faces.
+std::optional<KernelResult> RemoveCrossedHole(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces);
+
 }  // namespace kernel
