@@ -10,8 +10,9 @@
 // known, as over a round corner, a free form goes on smoothly from them. The new faces are all there is in the result;
 // the bodies around stay as they are.
 //
-// The edges of a hole are one closed wire, of one body or of several that touch there. Edges and modes not equally many
-// are refused at once. A hole that nothing fills makes Run answer non-zero, and there is no result.
+// The edges of a hole are one closed wire, of one body or of several that touch there. Holes that share a body come
+// with the same bodies, also those that only one of them touches. Other lists are refused at once, and so are edges and
+// modes that are not equally many. A hole that nothing fills makes Run answer non-zero, and there is no result.
 //
 //   auto op = ZavCreateRiloShapeFillOpe(&factory, &topData);
 //   op->AppendEdgeSet({tube}, rim, {0, 0});
