@@ -196,12 +196,54 @@ static TopoDS_Face SectionOf(const TopoDS_Shape& solid, const FormEnd& end) {
   return {};
 }
 
+// A round or bevel beside a flat face on its way. Holes lie above the ground, pins below the top.
+struct RoundBeside {
+  int round;
+  gp_Pln level;   // of the face
+  double rise;    // of the face, out of the solid
+  Range heights;  // of the round over the face
+
+  gp_Vec Up(bool isHole) const { return gp_Vec(level.Axis().Direction()) * (isHole ? 1 : -1); }
+  double Nearer(bool isHole) const { return isHole ? rise : -rise; }
+  // Whether the round gets to a corner of a border, or leaves it.
+  bool Passes(const std::vector<TopoDS_Edge>& border, bool isHole) const {
+    constexpr double Touches = 2 * LengthTolerance;  // one that ends so near to a corner finds no place beside it
+    const double nearer = Nearer(isHole), far = isHole ? heights.high : -heights.low;
+    const double now = far + nearer + (nearer > 0 ? 1 : -1) * Touches;
+    return HasCornerBetween(border, level.Location(), Up(isHole), {std::min(far, now), std::max(far, now)});
+  }
+};
+
+// The end of a form at an edge of the round, or of the wall beside it. `known` are faces that need no further look.
+static std::optional<FormEnd> EndBeside(const FaceGraph& graph, const RoundBeside& at, int link, int beside,
+                                        const std::set<int>& moving, const std::set<BooleanKind>& kinds,
+                                        std::set<int>& known) {
+  const std::vector<TopoDS_Edge> own{graph.Edge(link)};
+  if (beside != at.round && !at.Passes(own, true) && !at.Passes(own, false)) return {};  // of thousands of holes most
+  const int wall = graph.Across(link, beside);
+  const double bend = wall < 0 || known.contains(wall) ? 0 : BendAt(graph, link);
+  const bool isHole = bend > 0;
+  const BooleanKind kind = isHole ? BooleanKind::Difference : BooleanKind::Union;
+  if (std::abs(bend) < SmoothAngle || !kinds.contains(kind)) return {};
+  const double nearer = at.Nearer(isHole);
+  if ((beside != at.round || nearer < 0) && !at.Passes(own, isHole)) return {};
+  std::optional<FormEnd> end = EndAt(graph, link, wall, moving);
+  if (!end) return {};
+  known.insert(end->walls.begin(), end->walls.end());
+  const Range heights = HeightsOf(end->border, at.level.Location(), at.Up(isHole));
+  if (heights.low < -LengthTolerance || heights.high < nearer + LengthTolerance) return {};
+  end->isPassed = heights.low < nearer + LengthTolerance;
+  end->isEntered = at.Passes(end->border, isHole);
+  end->kind = kind;
+  end->around.push_back(graph.Face(at.round));
+  return end;
+}
+
 // In the rounds and bevels beside flat faces, or where these get to as the faces move. Nothing where they all end in
 // the same faces as before, with as many corners; those that the faces leave behind don't count.
 static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                        const gp_Vec& way, const std::vector<BevelToKeep>& bevels,
                                        const std::set<BooleanKind>& kinds) {
-  constexpr double Touches = 2 * LengthTolerance;  // a round that ends so near to a corner finds no place beside it
   const FaceGraph graph(solid);
   const std::set<int> moving = NumbersOf(graph, faces);
   std::set<std::pair<int, int>> bevelled;  // strips with the sides that they run along: others end there
@@ -221,35 +263,10 @@ static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vec
     if (std::abs(rise) < LengthTolerance) return {};
     for (const auto [foot, round] : graph.Around(face)) {
       if (round < 0 || !leadsOver(foot, round, face) || !known.insert(round).second) continue;
-      const Range heightsOfRound = HeightsOf(EdgesOf(graph, round), level.Location(), level.Axis().Direction());
+      const RoundBeside at{round, level, rise,
+                           HeightsOf(EdgesOf(graph, round), level.Location(), level.Axis().Direction())};
       const auto add = [&](int link, int beside) {
-        // Holes lie above the ground, pins below the top.
-        const auto isEntered = [&](bool isHole, const std::vector<TopoDS_Edge>& border) {
-          const double nearer = isHole ? rise : -rise, far = isHole ? heightsOfRound.high : -heightsOfRound.low;
-          const double now = far + nearer + (nearer > 0 ? 1 : -1) * Touches;
-          return HasCornerBetween(border, level.Location(), gp_Vec(level.Axis().Direction()) * (isHole ? 1 : -1),
-                                  {std::min(far, now), std::max(far, now)});
-        };
-        const std::vector<TopoDS_Edge> own{graph.Edge(link)};
-        if (beside != round && !isEntered(true, own) && !isEntered(false, own)) return;  // of thousands of holes most
-        const int wall = graph.Across(link, beside);
-        const double bend = wall < 0 || known.contains(wall) ? 0 : BendAt(graph, link);
-        const bool isHole = bend > 0;
-        const BooleanKind kind = isHole ? BooleanKind::Difference : BooleanKind::Union;
-        if (std::abs(bend) < SmoothAngle || !kinds.contains(kind)) return;
-        const gp_Vec up = gp_Vec(level.Axis().Direction()) * (isHole ? 1 : -1);
-        const double nearer = isHole ? rise : -rise;
-        if ((beside != round || nearer < 0) && !isEntered(isHole, own)) return;
-        std::optional<FormEnd> end = EndAt(graph, link, wall, moving);
-        if (!end) return;
-        known.insert(end->walls.begin(), end->walls.end());
-        const Range heights = HeightsOf(end->border, level.Location(), up);
-        if (heights.low < -LengthTolerance || heights.high < nearer + LengthTolerance) return;
-        end->isPassed = heights.low < nearer + LengthTolerance;
-        end->isEntered = isEntered(isHole, end->border);
-        end->kind = kind;
-        end->around.push_back(graph.Face(round));
-        ends.push_back(*end);
+        if (const auto end = EndBeside(graph, at, link, beside, moving, kinds, known)) ends.push_back(*end);
       };
       for (const int link : graph.LinksOf(round)) add(link, round);
       for (const auto [edge, wall] : graph.Around(round))
