@@ -16,6 +16,7 @@
 #include "FaceGraph.h"
 #include "OrNoneKernel.h"
 #include "Patience.h"
+#include "PrismKernel.h"
 #include "RaysKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
@@ -137,6 +138,8 @@ bool LeavesFilm(const TopoDS_Shape& body, const TopTools_ListOfShape& tools) {
 TopoDS_Shape Combined(BOPAlgo_Operation operation, const TopoDS_Shape& body, const TopTools_ListOfShape& tools,
                       bool isCareful) {
   TopoDS_Shape torn;  // better than nothing
+  TopTools_ListOfShape all = tools;
+  all.Append(body);
   for (const double tolerance : {LeavesFilm(body, tools) ? UnevenPlanes : 0., 1e-3}) {
     if (EditEffort::IsSpent()) break;
     const TopoDS_Shape made = OrNone([&] {
@@ -148,6 +151,7 @@ TopoDS_Shape Combined(BOPAlgo_Operation operation, const TopoDS_Shape& body, con
       boolean.SetOperation(operation);
       boolean.SetFuzzyValue(tolerance);
       boolean.SetNonDestructive(true);
+      SpendForLinesAtFreeWalls(all);
       const BordersOnPlanes stored({body});
       BuildInTime(boolean, MostSecondsToCombine);
       SpendForCurves(boolean.DSFiller());
@@ -183,7 +187,44 @@ std::vector<TopTools_ListOfShape> LotsOf(const TopTools_ListOfShape& tools) {
   return all;
 }
 
+double CostOfLinesAtFreeWalls(const std::vector<TopoDS_Shape>& all) {
+  constexpr int Usual = 8;          // poles of a wall's outline
+  constexpr double PerPole = 0.01;  // on average: some take nothing, others five times as long
+  double cost = 0;
+  for (std::size_t own = 0; own < all.size(); ++own)
+    for (const TopoDS_Face& wall : EachFace(all[own])) {
+      const BRepAdaptor_Surface surface(wall, false);
+      if (surface.GetType() != GeomAbs_SurfaceOfExtrusion) continue;
+      const Handle(Adaptor3d_Curve) outline = surface.BasisCurve();
+      if (outline->GetType() != GeomAbs_BSplineCurve || outline->NbPoles() <= Usual) continue;
+      const gp_Dir way = surface.Direction();
+      const auto [low, high] = ReachAlong(wall, way);
+      const Bnd_Box box = WideBoxOf(wall);
+      const auto runsWhereItEnds = [&](const TopoDS_Edge& edge) {
+        if (BRep_Tool::Degenerated(edge)) return false;
+        const BRepAdaptor_Curve line(edge);
+        if (line.GetType() != GeomAbs_Line || !line.Line().Direction().IsNormal(way, SmoothAngle)) return false;
+        const double height = Along(line.Line().Location(), way);
+        return std::min(std::abs(height - low), std::abs(height - high)) <= LengthTolerance &&
+               !box.IsOut(WideBoxOf(edge));
+      };
+      for (std::size_t other = 0; other < all.size(); ++other)
+        if (other != own)
+          cost += PerPole * (outline->NbPoles() - Usual) *
+                  static_cast<double>(std::ranges::count_if(CellListOf(all[other], TopAbs_EDGE), [&](const auto& edge) {
+                    return runsWhereItEnds(TopoDS::Edge(edge));
+                  }));
+    }
+  return cost;
+}
+
 }  // namespace
+
+void SpendForLinesAtFreeWalls(const TopTools_ListOfShape& solids) {
+  const double cost = CostOfLinesAtFreeWalls({solids.begin(), solids.end()});
+  if (cost > EditEffort::Left(MostSecondsToCombine)) throw KernelFailure(ZavRefusal::TakesTooLong);
+  EditEffort::Spend(cost);
+}
 
 bool HasTornCorner(const TopoDS_Shape& made) {
   constexpr double Apart = 0.05;  // mm: files themselves tie some over half of that

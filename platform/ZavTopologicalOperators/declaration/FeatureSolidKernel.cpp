@@ -1,6 +1,7 @@
 #include "FeatureSolidKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgoAPI_Splitter.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
@@ -17,6 +18,7 @@
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <cmath>
+#include <gp_Lin.hxx>
 #include <gp_Pln.hxx>
 #include <utility>
 
@@ -28,7 +30,9 @@
 #include "DraftKernel.h"
 #include "EditEffort.h"
 #include "EnclosureKernel.h"
+#include "ExactFormsKernel.h"
 #include "FaceGraph.h"
+#include "FaceRange.h"
 #include "FeatureProfileKernel.h"
 #include "OrNoneKernel.h"
 #include "Patience.h"
@@ -224,13 +228,43 @@ TopoDS_Solid Thickened(const TopoDS_Shape& skin, const gp_Vec& way) {
   BRepLib::OrientClosedSolid(solid);
   return solid;
 }
+// The border of a skin may waver by what its surfaces miss each other by. Walls over it are plain all the same, as the
+// profile's border is, and as those of its neighbours are: else the kernel finds their common sides in some places
+// only.
+TopoDS_Solid WithPlainWalls(const TopoDS_Solid& solid, const TopoDS_Face& profile, const gp_Dir& way) {
+  constexpr double Beside = 2 * LengthTolerance;
+  std::vector<SurfaceForm> round;
+  for (const TopoDS_Edge& edge : EachEdge(profile))
+    if (const CurveForm form = FormOf(edge); form.kind == CurveKind::Circle)
+      round.push_back({SurfaceKind::Cylinder, gp_Ax3(form.frame.Location(), way), form.radius});
+  std::vector<TopoDS_Face> others;
+  std::vector<SurfaceChange> changes;
+  for (const TopoDS_Face& face : EachFace(solid)) {
+    const BRepAdaptor_Surface surface(face, false);
+    if (surface.GetType() != GeomAbs_SurfaceOfExtrusion || !surface.Direction().IsParallel(way, SmoothAngle)) continue;
+    const std::vector<gp_Pnt2d> places = FaceRange(face).Spread(5);
+    const auto isOn = [&](const SurfaceForm& form) {
+      const gp_Lin axis(form.frame.Axis());
+      return std::ranges::all_of(places, [&](const gp_Pnt2d& at) {
+        return std::abs(axis.Distance(PointAt(face, at)) - form.radius) <= Beside;
+      });
+    };
+    if (const auto own = std::ranges::find_if(round, isOn); own != round.end())
+      changes.push_back({face, SurfaceOf(*own, FrameBeside(*own, face))});
+    else
+      others.push_back(face);
+  }
+  for (const SurfaceChange& change : SimpleSurfacesOf(others, [](const TopoDS_Face&) { return LengthTolerance; }))
+    changes.push_back(change);
+  return TopoDS::Solid(WithFittingSurfaces(solid, changes, Beside).shape);
+}
 // What stands on a profile up to such a surface, whose border lies over that of the profile: so nothing has to be cut
 // where it lies.
 TopoDS_Shape SolidBelow(const TopoDS_Shape& given, const TopoDS_Face& profile, const gp_Dir& way, double length) {
   constexpr double WorkOfFace = 5e-4;
   EditEffort::Spend(WorkOfFace * static_cast<double>(FacesIn(given).size()));
   const TopoDS_Shape skin = BRepBuilderAPI_Copy(given);  // walls leave traces on its edges
-  const TopoDS_Solid closed = Thickened(skin, gp_Vec(way) * (-2 * length));
+  const TopoDS_Solid closed = WithPlainWalls(Thickened(skin, gp_Vec(way) * (-2 * length)), profile, way);
   const gp_Ax3 plane = FormOf(profile).frame;
   const double foot = Along(plane.Location(), way);
   for (const double tolerance : {0., 1e-5, 1e-4}) {

@@ -33,7 +33,12 @@ constexpr double Apart = 1e-4;     // mm: heights that differ by less are one
 
 class Relief {
  public:
-  Relief(const FaceGraph& graph, const gp_Dir& direction) : _Graph(graph), _Direction(direction) {}
+  Relief(const FaceGraph& graph, const gp_Dir& direction) : _Graph(graph), _Direction(direction) {
+    for (int face = 0; face < graph.NbFaces(); ++face)
+      if (const SurfaceForm form = FormOf(graph.Face(face));
+          form.kind == SurfaceKind::Cylinder && form.frame.Direction().IsParallel(direction, SmoothAngle))
+        _RoundWalls.emplace_back(gp_Ax2(form.frame.Location(), direction), form.radius);
+  }
 
   std::vector<Extrusion> Tell() {
     if (!FindEnds()) return {};
@@ -283,7 +288,7 @@ class Relief {
 
   // A border in a plane at a height.
   TopoDS_Face Flat(const TopoDS_Wire& border, double height) const {
-    FlatBorder drawn(_Direction, height);
+    FlatBorder drawn(_Direction, height, _RoundWalls);
     for (const TopoDS_Edge& edge : EachEdge(border))
       if (!drawn.Add(edge)) throw KernelFailure("a border cannot be drawn");
     const TopoDS_Face within = drawn.Face();
@@ -320,6 +325,7 @@ class Relief {
 
   const FaceGraph& _Graph;
   const gp_Dir _Direction;
+  std::vector<gp_Circ> _RoundWalls;  // as they are seen
   std::vector<End> _Ends;
   std::vector<gp_Pnt> _Places;
   std::vector<Line> _Lines;

@@ -6,6 +6,7 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
+#include <ElCLib.hxx>
 #include <GC_MakeArcOfCircle.hxx>
 #include <GeomAPI_PointsToBSpline.hxx>
 #include <GeomProjLib.hxx>
@@ -52,6 +53,22 @@ bool FlatBorder::Add(const TopoDS_Edge& edge) {
   return !_Lines.back().IsNull();
 }
 
+// The corners grow where the line misses them.
+static TopoDS_Edge BetweenCorners(const Handle(Geom_Curve) & line, const TopoDS_Vertex& start,
+                                  const TopoDS_Vertex& end) {
+  BRep_Builder builder;
+  TopoDS_Edge made;
+  const auto part = Handle(Geom_TrimmedCurve)::DownCast(line);
+  builder.MakeEdge(made, part.IsNull() ? line : part->BasisCurve(), LengthTolerance / 10);
+  for (const auto& [corner, at, way] : {std::tuple(start, line->FirstParameter(), TopAbs_FORWARD),
+                                        std::tuple(end, line->LastParameter(), TopAbs_REVERSED)}) {
+    builder.UpdateVertex(corner, BRep_Tool::Pnt(corner).Distance(line->Value(at)) + Precision::Confusion());
+    builder.Add(made, corner.Oriented(way));
+  }
+  builder.Range(made, line->FirstParameter(), line->LastParameter());
+  return made;
+}
+
 TopoDS_Face FlatBorder::Face() const {
   const TopoDS_Wire border = ClosedWireOf(_Lines);
   return border.IsNull() ? TopoDS_Face() : FlatFaceIn(border);
@@ -66,6 +83,7 @@ TopoDS_Edge FlatBorder::Flattened(const TopoDS_Edge& edge, const TopoDS_Vertex& 
     });
   };
   if (isOn(line)) return BRepBuilderAPI_MakeEdge(start, end);
+  if (const TopoDS_Edge known = OnArc(edge, start, end); !known.IsNull()) return known;
   const GC_MakeArcOfCircle arc(from, Flat(PointAt(edge, 0.5)), to);
   if (arc.IsDone() && isOn(Handle(Geom_Circle)::DownCast(arc.Value()->BasisCurve())->Circ()))
     return BRepBuilderAPI_MakeEdge(arc.Value(), start, end);
@@ -78,16 +96,26 @@ TopoDS_Edge FlatBorder::Flattened(const TopoDS_Edge& edge, const TopoDS_Vertex& 
     return corner.Distance(flat->Value(at)) <= 2 * LengthTolerance;
   };
   if (!isNear(from, flat->FirstParameter()) || !isNear(to, flat->LastParameter())) return Redrawn(edge, start, end);
-  BRep_Builder builder;
-  TopoDS_Edge made;
-  builder.MakeEdge(made, flat, LengthTolerance / 10);
-  for (const auto& [corner, at, way] : {std::tuple(start, flat->FirstParameter(), TopAbs_FORWARD),
-                                        std::tuple(end, flat->LastParameter(), TopAbs_REVERSED)}) {
-    builder.UpdateVertex(corner, BRep_Tool::Pnt(corner).Distance(flat->Value(at)) + Precision::Confusion());
-    builder.Add(made, corner.Oriented(way));
+  return BetweenCorners(flat, start, end);
+}
+
+TopoDS_Edge FlatBorder::OnArc(const TopoDS_Edge& edge, const TopoDS_Vertex& start, const TopoDS_Vertex& end) const {
+  std::array<gp_Pnt, 7> places;
+  for (std::size_t i = 0; i < places.size(); ++i)
+    places[i] = Flat(PointAt(edge, double(i) / double(places.size() - 1)));
+  for (const gp_Circ& arc : _Arcs) {
+    const gp_Circ own = arc.Translated(gp_Vec(arc.Location(), Flat(arc.Location())));
+    if (std::ranges::any_of(places, [&](const gp_Pnt& place) { return own.Distance(place) > LengthTolerance; }))
+      continue;
+    const double from = ElCLib::Parameter(own, BRep_Tool::Pnt(start)), to = ElCLib::Parameter(own, BRep_Tool::Pnt(end)),
+                 middle = ElCLib::Parameter(own, places[places.size() / 2]);
+    const bool runsAlong =
+        ElCLib::InPeriod(middle, from, from + 2 * ZavMathPI) < ElCLib::InPeriod(to, from, from + 2 * ZavMathPI);
+    const Handle(Geom_TrimmedCurve) piece =
+        runsAlong ? GC_MakeArcOfCircle(own, from, to, true).Value() : GC_MakeArcOfCircle(own, to, from, false).Value();
+    return BetweenCorners(piece, start, end);
   }
-  builder.Range(made, flat->FirstParameter(), flat->LastParameter());
-  return made;
+  return {};
 }
 
 // Through places on it, from corner to corner.

@@ -2,6 +2,8 @@
 // Borders and surfaces of a solid as they are seen along a direction.
 
 #include <TopoDS_Vertex.hxx>
+#include <gp_Circ.hxx>
+#include <span>
 
 #include "SweptFeaturesKernel.h"
 
@@ -12,7 +14,10 @@ constexpr double SameCorner = 1e-4;  // mm: corners so near to each other are on
 // Draws edges in a plane across the direction, at a height from the origin.
 class FlatBorder {
  public:
-  FlatBorder(const gp_Dir& direction, double height) : _Direction(direction), _Height(height) {}
+  // Edges that run on one of the arcs, as those of round walls are seen, are drawn there, so that neighbours lie side
+  // by side: files keep them up to a thousandth beside it.
+  FlatBorder(const gp_Dir& direction, double height, std::span<const gp_Circ> arcs = {})
+      : _Direction(direction), _Height(height), _Arcs(arcs) {}
 
   bool Add(const TopoDS_Edge& edge);  // false where it cannot be drawn; one that is seen as a point needs no line
   TopoDS_Face Face() const;           // within them; null unless they are one closed border
@@ -22,10 +27,12 @@ class FlatBorder {
   gp_Pnt Flat(const gp_Pnt& place) const;
   TopoDS_Vertex CornerAt(const gp_Pnt& place);
   TopoDS_Edge Flattened(const TopoDS_Edge& edge, const TopoDS_Vertex& start, const TopoDS_Vertex& end) const;
+  TopoDS_Edge OnArc(const TopoDS_Edge& edge, const TopoDS_Vertex& start, const TopoDS_Vertex& end) const;
   TopoDS_Edge Redrawn(const TopoDS_Edge& edge, const TopoDS_Vertex& start, const TopoDS_Vertex& end) const;
 
   const gp_Dir _Direction;
   const double _Height;
+  const std::span<const gp_Circ> _Arcs;
   std::vector<TopoDS_Vertex> _Corners;
   std::vector<TopoDS_Edge> _Lines;
 };
