@@ -447,3 +447,17 @@ TEST_F(Defeature, ARoundWithAPostOnItGetsASharpEdge) {
     ExpectResult(*Create(rounded), Volume(sharp), FaceCount(sharp));
   }
 }
+
+TEST_F(Defeature, ACornerGetsSharpBelowARimOfTwoStrips) {
+  AskForAllFillets();
+  options->SetFilletRadiusInterval(4.9, 5.1);
+  const auto rimmed = [&](ZavBody* block) {
+    const auto strip = [&](ZavBody* body, double inset, double size) {
+      return Chamfered(body, {EdgeAt{50, inset, 20}, EdgeAt{inset, 30, 20}}, size);
+    };
+    return strip(strip(block, 0, 3), 3, 1);
+  };
+  ZavBody* block = Block(100, 60, 20);
+  ZavBody* sharp = rimmed(block);
+  ExpectResult(*Create(rimmed(Filleted(block, {EdgeAt{0, 0, 10}}, 5))), Volume(sharp), FaceCount(sharp));
+}

@@ -21,6 +21,7 @@ class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
   void Heal();
   ZavListPtrZavFace GetFaces(const Features& features) const;  // that are still there
   ZavListPtrZavFace WithLedges(const ZavListPtrZavFace& faces) const;
+  ZavListPtrZavFace WithBends(const ZavListPtrZavFace& faces) const;
   bool IsEnough(const ZavListPtrZavFace& faces) const;  // whether the effort is spent; says so of these faces
   void RemoveFeatures(const Features& features);
   bool IsTooMuch(const ZavfynDftrRecognizedFeature& feature) const;  // says so of its faces

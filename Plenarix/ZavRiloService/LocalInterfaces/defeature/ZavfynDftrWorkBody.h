@@ -30,6 +30,9 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
   // for a while.
   ZavListPtrZavFace GetFacesUnderRibbons(const ZavListPtrZavFace& faces) const;
 
+  // Rounds and chamfers along edges that only these faces have.
+  ZavListPtrZavFace GetRibbonsOn(const ZavListPtrZavFace& faces) const;
+
   // Faces that were to go, and took others with them: they keep what is tried together with them.
   const ZavListPtrZavFace& GetFacesTakingOthers() const { return _TakingOthers; }
   // After an attempt that failed because of them: what would have gone without doing so. Once for each attempt.

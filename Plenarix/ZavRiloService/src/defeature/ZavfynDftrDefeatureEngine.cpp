@@ -254,6 +254,24 @@ static bool IsBendOver(const ZavListPtrZavFace& faces, ZavFace& face, const ZavB
                      [&](const ZavFace* each) { return ZavRiloShapeUtilities::AreConnected(each, sides); });
 }
 
+// Whether the face lies behind the bend of another strip, and bends with it. It may end where that ends, at another
+// face.
+static bool IsBendBehind(const ZavListPtrZavFace& bends, ZavFace& face, const ZavBody& body) {
+  constexpr double Largest = 3;  // times the other one
+  if (face.GetSurface()->IsPlane()) return false;
+  ZavListPtrZavFace around, strip, sides;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell({&face}), &body, around);
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces({&face}, &body, strip);
+  const ZavListPtrZavFace other = around.Intersection(bends);
+  if (other.Size() != 1 || face.GetBoundingBox().GetDiagonal() > Largest * other[1]->GetBoundingBox().GetDiagonal())
+    return false;
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(other, &body, sides);
+  strip.Remove(bends), sides.Remove(bends), sides.Remove(&face);
+  return !strip.IsEmpty() && sides.Size() == strip.Size() &&
+         std::all_of(strip.begin(), strip.end(),
+                     [&](const ZavFace* each) { return ZavRiloShapeUtilities::AreConnected(each, sides); });
+}
+
 // Whether the face is a piece of a bevel between two others, as wide as these. It may be too short to be recognised, or
 // bend a little.
 static bool IsPieceOfBevel(const ZavListPtrZavFace& bevels, const ZavFace& face, const ZavBody& body) {
@@ -299,6 +317,21 @@ ZavListPtrZavFace ZavfynDftrDefeatureEngine::WithLedges(const ZavListPtrZavFace&
     if (IsLedgeBetween(ribbons, *face, body) || IsLedgeBehind(ribbons, *face, body) ||
         IsBendOver(ribbons, *face, body) || IsPieceOfBevel(bevels, *face, body))
       all.Append(face);
+  return all;
+}
+
+// Rims may be rounded and bevelled, or bevelled twice. Of the strips that lean on these faces, only the nearest come
+// along by themselves.
+ZavListPtrZavFace ZavfynDftrDefeatureEngine::WithBends(const ZavListPtrZavFace& faces) const {
+  const auto isAny = [](const FaceToRemove&) { return true; };
+  const ZavListPtrZavFace asked = FaceToRemove::GetFaces(GetDefeatureContext(), _Current->GetPersistentBody(), isAny),
+                          kept = GetDefeatureContext().GetStoppingFacesIn(_Current->GetPersistentBody());
+  ZavListPtrZavFace leaning = faces.Difference(asked), around, bends = faces, all = faces;
+  leaning.AppendIfAbsent(_Current->GetRibbonsOn(faces).Difference(asked).Difference(kept));
+  bends.AppendIfAbsent(leaning);
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(leaning), _Current->GetBody(), around);
+  for (ZavFace* face : around.Difference(bends).Difference(kept))
+    if (IsBendBehind(bends, *face, *_Current->GetBody())) all.Append(face);
   return all;
 }
 
@@ -369,7 +402,7 @@ std::vector<ZavListPtrZavPersistentFace> ZavfynDftrDefeatureEngine::GetRibbons(c
 
 // Mostly their neighbours just close the gap, and the ribbons beside them get a corner.
 bool ZavfynDftrDefeatureEngine::CloseOver(const ZavListPtrZavFace& faces, bool quick) {
-  const ZavListPtrZavFace all = WithLedges(faces);
+  const ZavListPtrZavFace all = WithBends(WithLedges(faces));
   const bool isFree = _Current->GetFacesUnderRibbons(all).IsEmpty();
   return Take(isFree ? _Current->CloseOver(all, quick) : _Current->CloseWithRibbons(all, quick));
 }
@@ -532,7 +565,7 @@ bool ZavfynDftrDefeatureEngine::RemoveAtOnce(const ZavListPtrZavFace& faces, boo
   if (isAlone) return Take(_Current->CloseOver(faces));
   const bool onlyStraight = GetDefeatureContext().GetSettings()[Settings::DisableRemoveRedo];
   const bool areUnderRibbons = !_Current->GetFacesUnderRibbons(faces).IsEmpty();
-  if (areUnderRibbons && Take(_Current->CloseWithRibbons(faces))) return true;
+  if (areUnderRibbons && Take(_Current->CloseWithRibbons(WithBends(faces)))) return true;
   if (!onlyStraight && Take(_Current->Erase(faces, false))) return true;
   return (onlyStraight || areUnderRibbons) && Take(_Current->Erase(faces, true));
 }

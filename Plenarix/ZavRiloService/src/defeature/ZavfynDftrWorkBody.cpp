@@ -243,9 +243,13 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::CloseOver(const ZavListPtrZavFace& faces
   });
 }
 
+ZavListPtrZavFace ZavfynDftrWorkBody::GetRibbonsOn(const ZavListPtrZavFace& faces) const {
+  return GetRibbonsOn(faces, GetFacesAround(faces, GetBody()));
+}
+
 ZavfynDftrWorkBody* ZavfynDftrWorkBody::CloseWithRibbons(const ZavListPtrZavFace& faces, bool quick) {
   const ZavListPtrZavFace kept = GetDefeatureContext().GetStoppingFacesIn(_Body),
-                          ribbons = GetRibbonsOn(faces, GetFacesAround(faces, GetBody())).Difference(kept);
+                          ribbons = GetRibbonsOn(faces).Difference(kept);
   ZavListPtrZavFace all = faces;
   all.Append(ribbons);
   ZavfynDftrWorkBody* closed = CloseOver(all, quick);
@@ -257,8 +261,12 @@ bool ZavfynDftrWorkBody::HaveCorners(const ZavListPtrZavFace& ribbons, const Cha
   const auto isRibbon = [&](const ZavCell* face) {
     return ZavRiloBoneUtilities::IsRibbon(GetLiveBody()->GetDeclarativeManifold(face));
   };
+  ZavListPtrZavFace smooth;
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(ribbons, GetBody(), smooth);
   for (ZavFace* ribbon : GetFacesAround(ribbons, GetBody())) {
-    if (!isRibbon(ribbon)) continue;
+    // A round along which a bevel ran has its sharp edge again.
+    ZavDeclarativeManifold* feature = GetLiveBody()->GetDeclarativeManifold(ribbon);
+    if (!isRibbon(ribbon) || (!feature->GetAsBoneChamfer() && !smooth.Contains(ribbon))) continue;
     const ZavListPtrZavFace before = GetFacesAround({ribbon}, GetBody());
     for (ZavFace* face : GetFacesAround(change.ImagesOf(ribbon), &change.GetAfter())) {
       const ZavListPtrZavFace origins = change.OriginsOf({face});
