@@ -87,6 +87,8 @@ class ZavfynBodyPartitionAdvancedTree {
   double GetGrade() const;             // the worst of the best directions; 0 when none is graded
   const char* GetGradeLetter() const;  // from A to D
   bool HasZeroLength() const;          // a border that a mesh would have to follow shrinks to nothing
+  // Joins the volumes beside the wall that left such a border, as it just missed a corner. False when there is none.
+  bool JoinAtZeroLength();
 
   // --- For developers -------------------------------------------------------------------------------------------
   void NameBodies();                      // "R.2.1" is the first piece of the second piece of the input
@@ -115,6 +117,7 @@ class ZavfynBodyPartitionAdvancedTree {
   void CheckSweepability(Node& node);
   ZavEdgeHashTable GetGivenEdges() const;
   std::vector<const ZavfynAPSweepableBody*> GetGradedBodies() const;
+  static ZavListPtrZavEdge FindZeroLength(const ZavfynAPSweepableBody& graded);
 
   ZavfynAnalysisImpl& _Run;
   Node _Root;

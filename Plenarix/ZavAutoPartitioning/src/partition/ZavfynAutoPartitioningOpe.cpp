@@ -104,6 +104,7 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
   void CutRest(Partition& partition, CutOne cutOne);
   void CutLargest(Partition& partition);
   static void Judge(Partition& partition);
+  static void MendBorders(Partition& partition);
   static bool LetAllAgree(Partition& partition);
   class BestWay;
   Partition CutInTheBestWay(ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
@@ -269,6 +270,17 @@ void ZavfynAutoPartitioningImpl::Judge(Partition& partition) {
   partition.tree->GradeSweepableBodies();
 }
 
+// A single border without length would refuse all of it. Further cuts often take it away: so this comes at last.
+void ZavfynAutoPartitioningImpl::MendBorders(Partition& partition) {
+  constexpr int Most = 4;
+  const int before = partition.tree->GetStep();
+  for (int time = 0; time < Most && partition.IsRefused() && partition.tree->JoinAtZeroLength(); ++time)
+    Judge(partition);
+  if (!partition.IsRefused() || partition.tree->GetStep() == before) return;
+  partition.tree->RollBack(before);
+  Judge(partition);
+}
+
 // Rules cut ordinary solids at once. What they leave, or cut into many pieces, may be better cut by a plan for the
 // whole. A short one mostly does better than a long one: what it leaves gets plans of its own. So do several that each
 // begin with another cut. Then the rules get more time, and plans for what is left. The best partition so far is kept;
@@ -310,6 +322,7 @@ class ZavfynAutoPartitioningImpl::BestWay {
   // A short plan that took all effort there was, and swept nothing, says what longer ones would do.
   bool IsHopeless() const { return GetSwept() == 0 && CuttingEffort::IsSpent() && !ZavHasOtherPlans(*_Body.GetBody()); }
   bool KeepBetter(Partition other) {
+    if (other.tree->GetSweptShare() > GetSwept()) MendBorders(other);
     const bool isBetter = other.GetWorth() > _Best.GetWorth();
     if (isBetter) std::swap(other, _Best);
     other.tree->RollBack(0);

@@ -531,14 +531,40 @@ const char* Tree::GetGradeLetter() const {
   return worst >= 0.75 - slack ? "A" : worst >= 0.5 - slack ? "B" : worst >= 0.25 - slack ? "C" : "D";
 }
 
+ZavListPtrZavEdge Tree::FindZeroLength(const ZavfynAPSweepableBody& graded) {
+  double grade;
+  ZavListPtrZavfynAPSweepDirection best;
+  graded.GetBestQualityGrade(grade, &best);
+  for (const ZavfynAPSweepDirection* direction : best) {
+    const double length = direction->GetQualityData()->smallestConstraintSuperEdgeLength;
+    if (length >= 0 && IsTooShort(length)) return direction->GetQualityData()->smallestConstraintSuperEdge.GetEdges();
+  }
+  return {};
+}
+
 bool Tree::HasZeroLength() const {
-  for (const ZavfynAPSweepableBody* volume : GetGradedBodies()) {
+  return std::ranges::any_of(GetGradedBodies(), [](const auto* volume) { return !FindZeroLength(*volume).IsEmpty(); });
+}
+
+bool Tree::JoinAtZeroLength() {
+  const std::vector<Node*> leaves = GetLeaves();
+  const ZavFaceHashTable given = FindGivenWalls();
+  for (Node* leaf : leaves) {
     double grade;
-    ZavListPtrZavfynAPSweepDirection best;
-    volume->GetBestQualityGrade(grade, &best);
-    for (const ZavfynAPSweepDirection* direction : best) {
-      const double length = direction->GetQualityData()->smallestConstraintSuperEdgeLength;
-      if (length >= 0 && IsTooShort(length)) return true;
+    if (!leaf->graded || leaf->isFrozen || !leaf->graded->GetBestQualityGrade(grade)) continue;
+    const ZavListPtrZavEdge edges = FindZeroLength(*leaf->graded);
+    const auto isBeside = [&](const ZavFace* wall) {
+      ZavListPtrZavCell borders;
+      wall->GetCells(1, borders);
+      return !given.Contains(wall) &&
+             std::any_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) { return borders.Contains(edge); });
+    };
+    for (const Node* other : leaves) {
+      if (other == leaf || edges.IsEmpty()) continue;
+      const ZavListPtrZavFace walls = GetFacesOf(*leaf).Intersection(GetFacesOf(*other));
+      if (!std::any_of(walls.begin(), walls.end(), isBeside) || !JoinSome({leaf, other})) continue;
+      leaf->pieces.front()->plannedWith = std::numeric_limits<double>::infinity();  // it would be the same cut again
+      return true;
     }
   }
   return false;
