@@ -151,7 +151,7 @@ TopoDS_Shape Combined(BOPAlgo_Operation operation, const TopoDS_Shape& body, con
       boolean.SetOperation(operation);
       boolean.SetFuzzyValue(tolerance);
       boolean.SetNonDestructive(true);
-      SpendForLinesAtFreeWalls(all);
+      RefuseManyLinesAtFreeWalls(all);
       const BordersOnPlanes stored({body});
       BuildInTime(boolean, MostSecondsToCombine);
       SpendForCurves(boolean.DSFiller());
@@ -188,8 +188,8 @@ std::vector<TopTools_ListOfShape> LotsOf(const TopTools_ListOfShape& tools) {
 }
 
 double CostOfLinesAtFreeWalls(const std::vector<TopoDS_Shape>& all) {
-  constexpr int Usual = 8;          // poles of a wall's outline
-  constexpr double PerPole = 0.01;  // on average: some take nothing, others five times as long
+  constexpr int Usual = 24;  // poles of a wall's outline: with fewer it takes some tenths
+  constexpr double PerPole = 0.03;
   double cost = 0;
   for (std::size_t own = 0; own < all.size(); ++own)
     for (const TopoDS_Face& wall : EachFace(all[own])) {
@@ -220,10 +220,9 @@ double CostOfLinesAtFreeWalls(const std::vector<TopoDS_Shape>& all) {
 
 }  // namespace
 
-void SpendForLinesAtFreeWalls(const TopTools_ListOfShape& solids) {
+void RefuseManyLinesAtFreeWalls(const TopTools_ListOfShape& solids) {
   const double cost = CostOfLinesAtFreeWalls({solids.begin(), solids.end()});
   if (cost > EditEffort::Left(MostSecondsToCombine)) throw KernelFailure(ZavRefusal::TakesTooLong);
-  EditEffort::Spend(cost);
 }
 
 bool HasTornCorner(const TopoDS_Shape& made) {

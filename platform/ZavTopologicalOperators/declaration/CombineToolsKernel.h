@@ -10,9 +10,9 @@ inline namespace kernel {
 constexpr double MostSecondsToCombine = 10;  // of work, at once; sound tools take far less
 constexpr double UnevenPlanes = 2e-5;        // mm: so far apart, files may keep the planes of one side
 
-// Counts what it takes to find where they cross, beside the steps that the kernel asks about: where a line runs in the
-// plane in which a free wall ends, it takes seconds, in which nobody can stop it. Refuses what would take too long.
-void SpendForLinesAtFreeWalls(const TopTools_ListOfShape& solids);
+// Where a line runs in the plane in which a free wall ends, the kernel takes up to seconds to find where they cross, in
+// which nobody can stop it. Refuses to combine solids with more of these than there is work left for.
+void RefuseManyLinesAtFreeWalls(const TopTools_ListOfShape& solids);
 
 // Where surfaces nearly coincide, the kernel may tie corners together that lie apart. What is between them is lost, and
 // neither its own check nor the volume tells. Such a result counts only where no other can be had.

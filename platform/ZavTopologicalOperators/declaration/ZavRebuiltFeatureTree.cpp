@@ -269,7 +269,7 @@ struct ZavRebuiltFeatureTree::Kernel {
     TopTools_ListOfShape all = ones;
     for (const TopoDS_Shape& other : others) all.Append(other);
     EditEffort::RefuseWhenSpent();
-    SpendForLinesAtFreeWalls(all);
+    RefuseManyLinesAtFreeWalls(all);
     const Handle(Patience) patience = new Patience(MostSecondsToCombine, Share * CostOfStep(all));
     glue.Build(patience->Start());
     const bool isSound = glue.IsDone() && BRepCheck_Analyzer(glue.Shape(), false).IsValid() &&

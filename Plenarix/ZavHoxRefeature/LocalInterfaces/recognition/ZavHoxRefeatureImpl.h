@@ -78,7 +78,8 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   // The solid as a stack of layers, on which holes, rounds and bevels follow as steps. False unless that is exact: then
   // the tree stays as it was. Before other ways are tried, small pieces may tell what differs.
   bool TakeStack(std::optional<Attempt>& nearly, bool addsPieces, double mostError);
-  // The solid as it looks along one direction. False unless that is exact: then the tree stays as it was.
+  // The solid as it looks along one direction. False unless that is exact: then the tree stays as it was, unless this
+  // one is nearer.
   bool TakeRelief();
   // The solid before its edges were rounded, which are fillets at the end. False unless that is exact: then the tree
   // stays as it was.

@@ -257,7 +257,11 @@ bool ZavHoxRefeatureImpl::TakeRelief() {
   SetSequence(_Outcome, SequenceOf(_Outcome, all));
   _Outcome.rebuilt = std::make_shared<const ZavRebuiltFeatureTree>(*_Outcome.tree, *_Body);
   if (_Outcome.rebuilt->IsComplete() && IsExact(_Outcome)) return _IsInOrder = true;
-  static_cast<Attempt&>(_Outcome) = std::move(before);
+  constexpr double NearlyExact = 1e-4;
+  if (_Outcome.rebuilt->IsComplete() && DifferenceOf(_Outcome) <= NearlyExact && IsNearer(_Outcome, before))
+    _IsInOrder = true;
+  else
+    static_cast<Attempt&>(_Outcome) = std::move(before);
   return false;
 }
 
