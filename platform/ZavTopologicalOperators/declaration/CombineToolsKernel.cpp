@@ -222,7 +222,9 @@ double CostOfLinesAtFreeWalls(const std::vector<TopoDS_Shape>& all) {
 
 void RefuseManyLinesAtFreeWalls(const TopTools_ListOfShape& solids) {
   const double cost = CostOfLinesAtFreeWalls({solids.begin(), solids.end()});
-  if (cost > EditEffort::Left(MostSecondsToCombine)) throw KernelFailure(ZavRefusal::TakesTooLong);
+  constexpr double Little = 0.5;  // with more left, most are joined in less than they might take
+  if (EditEffort::Left(Little) < Little && cost > EditEffort::Left(Little))
+    throw KernelFailure(ZavRefusal::TakesTooLong);
 }
 
 bool HasTornCorner(const TopoDS_Shape& made) {
