@@ -180,13 +180,18 @@ void RenewRoughCurves(BOPDS_DS& found) {
   }
 }
 
+// What the kernel gets wrong where faces cross.
+void MendCurves(BOPDS_DS& found) {
+  UseLoopsOnBalls(found);
+  UseLinesOnRods(found);
+  RenewRoughCurves(found);
+}
+
 }  // namespace
 
 void ExactSearch::PerformFF(const Message_ProgressRange& range) {
   BOPAlgo_PaveFiller::PerformFF(range);
-  UseLoopsOnBalls(*myDS);
-  UseLinesOnRods(*myDS);
-  RenewRoughCurves(*myDS);
+  MendCurves(*myDS);
 }
 
 void CrossingSearch::Init(const Message_ProgressRange& range) {
@@ -253,9 +258,7 @@ void CrossingSearch::PerformFF(const Message_ProgressRange& range) {
     BOPAlgo_PaveFiller::PerformFF(pairs.Next());
     for (int i = known; i < myDS->InterfFF().Length(); i++) EditEffort::Spend(CostOfCurves(myDS->InterfFF()(i)));
   }
-  UseLoopsOnBalls(*myDS);
-  UseLinesOnRods(*myDS);
-  RenewRoughCurves(*myDS);
+  MendCurves(*myDS);
   HeedAllFaces();
 }
 

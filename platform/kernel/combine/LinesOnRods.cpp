@@ -52,61 +52,80 @@ std::vector<gp_Pnt> PlacesOnCircles(const gp_Pnt& one, double radius, const gp_P
   return {middle.Translated(aside), middle.Translated(-aside)};
 }
 
+constexpr double Straight = 1e-6;  // so far beside a line they may run
+
+// The lines in which two such cylinders meet.
+struct Lines {
+  std::vector<gp_Pnt> middles;  // only where both faces are
+  gp_Dir along;
+  double reach;  // from there to both ends
+};
+
+// Nothing where the axes are parallel, or far from it, and where the lines would be rough: there the kernel does as
+// well or better.
+std::optional<Lines> LinesBetween(const TopoDS_Face& first, const TopoDS_Face& second) {
+  constexpr double Same = 1e-12, Next = 1e-6;  // between them lies what is nearly parallel
+  constexpr double Grazing = 1e-3;             // of the radii: there the kernel looks closer
+  for (const TopoDS_Face& face : {first, second})
+    if (BRepAdaptor_Surface(face, false).GetType() != GeomAbs_Cylinder) return {};
+  const gp_Ax1 axis = BRepAdaptor_Surface(first, false).Cylinder().Axis();
+  const Rod one(first, axis), other(second, axis);
+  const gp_Vec up(axis.Direction());
+  const double turn = up.Crossed(other.surface.Axis().Direction()).Magnitude();
+  if (turn < Same || turn > Next) return {};
+  const double low = std::max(one.low, other.low), high = std::min(one.high, other.high);
+  if (high - low < LengthTolerance) return {};
+
+  const auto onAxis = [&](const gp_Ax1& its) {  // half way up
+    const double height = (low + high) / 2 - HeightOver(axis, its.Location());
+    return its.Location().Translated(gp_Vec(its.Direction()) * (height * (up * gp_Vec(its.Direction()))));
+  };
+  const double radii[] = {one.surface.Radius(), other.surface.Radius()};
+  const std::vector<gp_Pnt> places =
+      PlacesOnCircles(onAxis(axis), radii[0], onAxis(other.surface.Axis()), radii[1], up);
+  if (places.empty() || places[0].Distance(places[1]) < Grazing * std::min(radii[0], radii[1])) return {};
+  Lines lines{places, axis.Direction(), 0.6 * (high - low)};  // a little beyond both
+  const auto isRough = [&](const gp_Pnt& place) {
+    return std::ranges::any_of(std::array{-lines.reach, lines.reach}, [&](double height) {
+      const gp_Pnt end = place.Translated(up * height);
+      return std::max(one.DistanceOf(end), other.DistanceOf(end)) > Straight;
+    });
+  };
+  if (std::ranges::any_of(places, isRough)) return {};
+  std::erase_if(lines.middles, [&](const gp_Pnt& place) { return one.IsBeside(place) || other.IsBeside(place); });
+  return lines;
+}
+
+bool HasLines(const BOPDS_InterfFF& crossing, const Lines& wanted) {
+  const auto isStraight = [](const BOPDS_Curve& curve) {
+    return !curve.Curve().Curve()->IsKind(STANDARD_TYPE(Geom_BSplineCurve));
+  };
+  return crossing.Curves().Length() == int(wanted.middles.size()) && std::ranges::all_of(crossing.Curves(), isStraight);
+}
+
+void PutIn(const Lines& lines, BOPDS_InterfFF& crossing) {
+  crossing.ChangeCurves().Clear();
+  crossing.ChangeCurves().SetIncrement(2);
+  for (const gp_Pnt& middle : lines.middles) {
+    const Handle(Geom_Curve) line = new Geom_Line(middle, lines.along);
+    BOPDS_Curve curve;
+    curve.SetCurve(IntTools_Curve(new Geom_TrimmedCurve(line, -lines.reach, lines.reach), {}, {}, Straight, Straight));
+    curve.SetTolerance(Straight);
+    curve.SetBox(BoxOf(BRepBuilderAPI_MakeEdge(line, -lines.reach, lines.reach).Edge()));
+    crossing.ChangeCurves().Append(curve);
+  }
+}
+
 }  // namespace
 
 void UseLinesOnRods(BOPDS_DS& found) {
-  constexpr double Same = 1e-12, Next = 1e-6;  // between them lies what is nearly parallel
-  constexpr double Straight = 1e-6;            // so far beside a line they may run
-  constexpr double Grazing = 1e-3;             // of the radii: there the kernel looks closer
   for (BOPDS_InterfFF& crossing : found.InterfFF()) {
-    int numbers[2];
-    crossing.Indices(numbers[0], numbers[1]);
-    const TopoDS_Face faces[] = {TopoDS::Face(found.Shape(numbers[0])), TopoDS::Face(found.Shape(numbers[1]))};
-    if (std::ranges::any_of(faces, [](const TopoDS_Face& face) {
-          return BRepAdaptor_Surface(face, false).GetType() != GeomAbs_Cylinder;
-        }))
-      continue;
-    const gp_Ax1 axis = BRepAdaptor_Surface(faces[0], false).Cylinder().Axis();
-    const Rod one(faces[0], axis), other(faces[1], axis);
-    const gp_Vec up(axis.Direction());
-    const double turn = up.Crossed(other.surface.Axis().Direction()).Magnitude();
-    if (turn < Same || turn > Next) continue;
-    const double low = std::max(one.low, other.low), high = std::min(one.high, other.high), length = high - low;
-    if (length < LengthTolerance) continue;
-    const auto onAxis = [&](const gp_Ax1& its) {  // half way up
-      const double height = (low + high) / 2 - HeightOver(axis, its.Location());
-      return its.Location().Translated(gp_Vec(its.Direction()) * (height * (up * gp_Vec(its.Direction()))));
-    };
-    const gp_Pnt middles[] = {onAxis(axis), onAxis(other.surface.Axis())};
-    const double radii[] = {one.surface.Radius(), other.surface.Radius()};
-    const std::vector<gp_Pnt> places = PlacesOnCircles(middles[0], radii[0], middles[1], radii[1], up);
-    if (places.empty() || places[0].Distance(places[1]) < Grazing * std::min(radii[0], radii[1])) continue;
-    const double reach = 0.6 * length;  // a little beyond both
-    const auto isRough = [&](const gp_Pnt& place) {
-      return std::ranges::any_of(std::array{-reach, reach}, [&](double height) {
-        const gp_Pnt end = place.Translated(up * height);
-        return std::max(one.DistanceOf(end), other.DistanceOf(end)) > Straight;
-      });
-    };
-    if (std::ranges::any_of(places, isRough)) continue;
-    std::vector<gp_Pnt> wanted = places;
-    std::erase_if(wanted, [&](const gp_Pnt& place) { return one.IsBeside(place) || other.IsBeside(place); });
-    const auto isStraight = [](const BOPDS_Curve& curve) {
-      return !curve.Curve().Curve()->IsKind(STANDARD_TYPE(Geom_BSplineCurve));
-    };
-    if (crossing.Curves().Length() == int(wanted.size()) && std::ranges::all_of(crossing.Curves(), isStraight))
-      continue;
-    crossing.ChangeCurves().Clear();
-    crossing.ChangeCurves().SetIncrement(2);
-    for (const gp_Pnt& place : wanted) {
-      const Handle(Geom_Curve) line = new Geom_Line(place, up);
-      BOPDS_Curve curve;
-      curve.SetCurve(IntTools_Curve(new Geom_TrimmedCurve(line, -reach, reach), {}, {}, Straight, Straight));
-      curve.SetTolerance(Straight);
-      curve.SetBox(BoxOf(BRepBuilderAPI_MakeEdge(line, -reach, reach).Edge()));
-      crossing.ChangeCurves().Append(curve);
-    }
-    found.AddInterf(numbers[0], numbers[1]);
+    int first = 0, second = 0;
+    crossing.Indices(first, second);
+    const auto lines = LinesBetween(TopoDS::Face(found.Shape(first)), TopoDS::Face(found.Shape(second)));
+    if (!lines || HasLines(crossing, *lines)) continue;
+    PutIn(*lines, crossing);
+    found.AddInterf(first, second);
   }
 }
 
