@@ -112,8 +112,7 @@ std::optional<KernelResult> MoveCrossedPocket(const TopoDS_Shape& solid, const s
                                               const gp_Vec& shift) {
   constexpr size_t Least = 3, Most = 12;  // pieces of its sides
   if (faces.size() < Least || faces.size() > Most) return {};
-  std::vector<TopoDS_Face> own = FacesIn(solid);  // they may be given the other way round
-  std::erase_if(own, [&](const TopoDS_Face& face) { return !HasCell(faces, face); });
+  const std::vector<TopoDS_Face> own = AsInSolid(solid, faces);
   const std::optional<gp_Ax2> frame = own.empty() ? std::nullopt : FrameOf(own);
   if (!frame) return {};
   std::optional<std::vector<Side>> sides = SidesOf(*frame, own);
@@ -127,18 +126,12 @@ std::optional<KernelResult> MoveCrossedPocket(const TopoDS_Shape& solid, const s
     });
   });
   const KernelResult bare = RemoveFaces(solid, own);
-  KernelResult same{bare.shape}, result = bare;
-  Traces unused, traces;
-  Put(box, same, unused);
   const double volume = MeasureVolume(solid).amount;
-  if (std::abs(MeasureVolume(same.shape).amount - volume) > 1e-6 * volume) return {};
+  if (std::abs(MeasureVolume(Drilled(bare, {box}).shape).amount - volume) > 1e-6 * volume) return {};
   FormBody moved = box.At(ShiftBy(shift));
   EndGround(bare.shape).Reach(moved);
-  Put(moved, result, traces);
-  if (Present(traces, result.shape).empty()) return {};
-  TellApart(traces, shift);
-  ReportPlaces(traces, result);
-  return result;
+  const KernelResult result = Drilled(bare, {moved}, shift);
+  return ImagesOf(own, *result.history).empty() ? std::nullopt : std::optional(result);
 }
 
 }  // namespace kernel

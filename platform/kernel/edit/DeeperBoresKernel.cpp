@@ -7,6 +7,7 @@
 #include "Cells.h"
 #include "CombineKernel.h"
 #include "DriftKernel.h"
+#include "FormBody.h"
 #include "GainKernel.h"
 #include "ShapeBasics.h"
 #include "SurfaceFormKernel.h"
@@ -21,8 +22,7 @@ struct Bore {
 };
 
 std::optional<Bore> BoreOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
-  std::vector<TopoDS_Face> own = FacesIn(solid);  // they may be given the other way round
-  std::erase_if(own, [&](const TopoDS_Face& face) { return !HasCell(faces, face); });
+  const std::vector<TopoDS_Face> own = AsInSolid(solid, faces);
   const auto isWall = [](const TopoDS_Face& face) {
     return FormOf(face).kind == SurfaceKind::Cylinder && !BulgesOut(face);
   };

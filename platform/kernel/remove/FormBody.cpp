@@ -117,6 +117,12 @@ KernelResult Drilled(KernelResult solid, const std::vector<FormBody>& drills, co
 
 // ---- What faces take and add
 
+std::vector<TopoDS_Face> AsInSolid(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  std::vector<TopoDS_Face> own = FacesIn(solid);
+  std::erase_if(own, [&](const TopoDS_Face& face) { return !HasCell(faces, face); });
+  return own;
+}
+
 // True when the closed body lies on the side of the skin that had no material.
 bool BoundedAPocket(const TopoDS_Shape& skin, const KernelResult& closed) {
   TopTools_MapOfOrientedShape used;

@@ -50,6 +50,9 @@ struct FormBody {
   void Take(const FormBody& other);  // several come to a solid in one step, which costs the whole of that
 };
 
+// Those faces of a solid, as they lie in it: they may be given the other way round.
+std::vector<TopoDS_Face> AsInSolid(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces);
+
 // What faces take from a solid, and what they add to it.
 std::vector<FormBody> FormsOfFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces);
 // The same for each connected piece of them. What is added comes first: a tube is there before its hole.
