@@ -92,6 +92,7 @@ void CheckAxis(const TopoDS_Face& profile, const gp_Ax1& axis) {
     }
   Require(low >= -FlatWithin || high <= FlatWithin, "its axis runs through its profile");
 }
+
 // With a corner where a round side touches the axis, as that of a rod does which is bent about its own side: the kernel
 // combines nothing that closes up between two corners.
 TopoDS_Face WithCornersOnAxis(const TopoDS_Face& profile, const gp_Ax1& axis) {
@@ -116,6 +117,7 @@ TopoDS_Face WithCornersOnAxis(const TopoDS_Face& profile, const gp_Ax1& axis) {
   }
   return isSame ? profile : FlatFaceIn(ClosedWireOf(edges));
 }
+
 TopoDS_Shape Turned(const TopoDS_Face& profile, const gp_Ax1& axis, double from, double to) {
   constexpr double NearlyAll = 359.9, Least = 1e-3;
   Require(AreFinite(from, to) && std::abs(to - from) > Least, "it has no angle");
@@ -181,6 +183,7 @@ TopoDS_Shape SkinOf(ZavIPJexFeature_3D* limit) {
   extrude->GetProfileBody(skin);
   return skin && IsSkin(ZavShapeOf(*skin)) ? ZavShapeOf(*skin) : TopoDS_Shape();
 }
+
 bool IsSeenStraight(const TopoDS_Edge& edge, const gp_Dir& way) {
   constexpr double Straight = LengthTolerance / 10;
   const gp_Pnt start = PointAt(edge, 0);
@@ -189,6 +192,7 @@ bool IsSeenStraight(const TopoDS_Edge& edge, const gp_Dir& way) {
            return std::abs(gp_Vec(start, PointAt(edge, fraction)) * across.Normalized()) <= Straight;
          });
 }
+
 TopoDS_Shape WallOver(const TopoDS_Edge& edge, const TopoDS_Shape& wall, const gp_Dir& way) {
   // An arc that begins upright makes no sound surface, where the wall is a plane.
   if (!IsSeenStraight(edge, way)) return wall;
@@ -196,6 +200,7 @@ TopoDS_Shape WallOver(const TopoDS_Edge& edge, const TopoDS_Shape& wall, const g
       OrNone([&] { return BRepBuilderAPI_MakeFace(BRepTools::OuterWire(TopoDS::Face(wall)), true).Shape(); });
   return flat.IsNull() ? wall : flat;
 }
+
 // A skin made thick along a way.
 TopoDS_Solid Thickened(const TopoDS_Shape& skin, const gp_Vec& way) {
   const auto isUpright = [&](const TopoDS_Edge& edge) {
@@ -228,6 +233,7 @@ TopoDS_Solid Thickened(const TopoDS_Shape& skin, const gp_Vec& way) {
   BRepLib::OrientClosedSolid(solid);
   return solid;
 }
+
 // The border of a skin may waver by what its surfaces miss each other by. Walls over it are plain all the same, as the
 // profile's border is, and as those of its neighbours are: else the kernel finds their common sides in some places
 // only.
@@ -258,6 +264,7 @@ TopoDS_Solid WithPlainWalls(const TopoDS_Solid& solid, const TopoDS_Face& profil
     changes.push_back(change);
   return TopoDS::Solid(WithFittingSurfaces(solid, changes, Beside).shape);
 }
+
 // What stands on a profile up to such a surface, whose border lies over that of the profile: so nothing has to be cut
 // where it lies.
 TopoDS_Shape SolidBelow(const TopoDS_Shape& given, const TopoDS_Face& profile, const gp_Dir& way, double length) {

@@ -302,6 +302,13 @@ KernelResult TurnAsForm(const MovingGroup& group) {
   return result;
 }
 
+// Whether faces get as far as their ground or farther, with bevels that go along. These may have no room to come off:
+// there the corner would stand out beyond the ground's own bevel.
+bool LeavesGroundWithBevels(const MovingGroup& group) {
+  constexpr double UpToItsEnd = 1.001;
+  return !group.bevels.empty() && LeaveTheirGround(group.solid, group.faces, group.Shift() * UpToItsEnd);
+}
+
 Result AsTheyAre(MovingGroup& group) {
   if (group.motion.IsNegative()) return TurnAsForm(group);
   if (IsSkin(group.solid)) return group.Move(group.onlyOrderly);
@@ -323,12 +330,7 @@ Result AsTheyAre(MovingGroup& group) {
     const std::vector<TopoDS_Face> passed = leavesGround ? std::vector<TopoDS_Face>() : FormsLosingGround(group);
     if (!passed.empty())
       if (const Result moved = OrNone([&] { return std::optional(MoveBelowForms(group, passed)); })) return *moved;
-    // Bevels that go along may have no room to come off: there the corner would stand out beyond the ground's own
-    // bevel.
-    constexpr double UpToItsEnd = 1.001;
-    const bool passesWithBevels =
-        !group.bevels.empty() && LeaveTheirGround(group.solid, group.faces, group.Shift() * UpToItsEnd);
-    if (!group.onlyOrderly || passesWithBevels) return MoveAsForm(group, leavesGround);
+    if (!group.onlyOrderly || LeavesGroundWithBevels(group)) return MoveAsForm(group, leavesGround);
     if (leavesGround) throw KernelFailure("The faces would run into others.", {group.faces.begin(), group.faces.end()});
     return group.Move(true);
   };
