@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Common.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <GeomAPI_PointsToBSplineSurface.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
@@ -94,6 +96,22 @@ TEST(Corners, ReachAcrossTheNextFace) {
   const TopoDS_Shape rounded = RoundCorner(sheet, corner, 20).shape;
   EXPECT_NEAR(MeasureArea(rounded).amount, 2400 - 60 - 400 * (1 - M_PI / 4), 1e-6);
   EXPECT_EQ(FaceCount(rounded), 2);
+}
+
+// The slanted edge below has 3 mm on one half of the round side, and the rest on the other one.
+TEST(Corners, MayBeWiderThanTheHalfOfARoundSkinThatTheyAreOn) {
+  BRepBuilderAPI_MakePolygon outline({0, -3, 20}, {0, 25, 30}, {0, 20, 70}, {0, -3, 60}, true);
+  const TopoDS_Shape tool = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(60, 0, 0));
+  const auto half = [&](double from) {
+    const gp_Cylinder side(gp_Ax3(), 50);
+    return FaceAt(BRepAlgoAPI_Common(BRepBuilderAPI_MakeFace(side, from, from + M_PI, 0, 100).Face(), tool), 50, 0, 40);
+  };
+  const TopoDS_Shape skin = Sew({half(0), half(-M_PI)}).shape;
+  const TopoDS_Vertex corner = TopoDS::Vertex(CellAt(skin, {50, -3, 20}, TopAbs_VERTEX));
+  const TopoDS_Shape rounded = RoundCorner(skin, corner, 5).shape;
+  const double angle = std::acos(10 / std::hypot(28, 10)), lost = 1 / std::tan(angle / 2) - (M_PI - angle) / 2;
+  EXPECT_NEAR(MeasureArea(skin).amount - MeasureArea(rounded).amount, 25 * lost, 0.3);
+  EXPECT_TRUE(IsValid(rounded));
 }
 
 TEST(Corners, OfFreeFormsLoseNoMoreThanOthers) {

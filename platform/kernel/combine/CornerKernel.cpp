@@ -4,6 +4,7 @@
 #include <Geom_SphericalSurface.hxx>
 
 #include "BorderGrowthKernel.h"
+#include "Cells.h"
 #include "FaceBorderKernel.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
@@ -24,14 +25,56 @@ struct Corner {
   TopoDS_Face face;
   TopoDS_Shape wire;
   RunningEdges border;
+  std::array<std::vector<TopoDS_Edge>, 2> pieces;  // of which the first two consist
 };
+
+// The part of an edge between one of its ends and a place on its curve.
+TopoDS_Edge PartOf(const TopoDS_Edge& edge, bool keepsStart, const TopoDS_Vertex& newEnd, double parameter) {
+  const TopoDS_Vertex kept = keepsStart ? TopExp::FirstVertex(edge, true) : TopExp::LastVertex(edge, true);
+  const auto [curve, first, last] = PieceOf(edge);
+  const bool keepsFirst = keepsStart == (edge.Orientation() != TopAbs_REVERSED);
+  const BRep_Builder builder;
+  TopoDS_Edge part;
+  builder.MakeEdge(part, curve, BRep_Tool::Tolerance(edge));
+  builder.Add(part, (keepsFirst ? kept : newEnd).Oriented(TopAbs_FORWARD));
+  builder.Add(part, (keepsFirst ? newEnd : kept).Oriented(TopAbs_REVERSED));
+  builder.Range(part, keepsFirst ? first : parameter, keepsFirst ? parameter : last);
+  part.Orientation(edge.Orientation());
+  return part;
+}
+
+// An edge at a corner together with the next one behind it; null when they lie on different curves.
+TopoDS_Edge WithNext(const TopoDS_Edge& edge, const TopoDS_Edge& next, bool isBefore) {
+  const TopoDS_Vertex corner = isBefore ? TopExp::LastVertex(edge, true) : TopExp::FirstVertex(edge, true);
+  const TopoDS_Edge longer = Lengthened(next, !isBefore, 1.1 * MeasureLength(edge).amount);
+  const EdgeFoot end = ProjectOnEdge(longer, BRep_Tool::Pnt(corner));
+  const bool areOne = end.distance < VertexSize && ProjectOnEdge(longer, MiddlePoint(edge)).distance < VertexSize;
+  return areOne ? PartOf(longer, isBefore, corner, end.parameter) : TopoDS_Edge();
+}
+
+// Where the halves of a round face met, its border is still in pieces: an arc may be too large for the first of them.
+void TakeWholeEdges(const FaceGraph& graph, Corner& corner) {
+  RunningEdges& border = corner.border;
+  for (const int side : {0, 1}) {
+    corner.pieces[side] = {border[side]};
+    while (border.size() > 3) {
+      const auto next = side == 0 ? border.end() - 1 : border.begin() + 2;
+      if (graph.LinksAt(TopExp::FirstVertex(side == 0 ? border[0] : *next, true)).size() != 2) break;
+      const TopoDS_Edge whole = WithNext(border[side], *next, side == 0);
+      if (whole.IsNull()) break;
+      corner.pieces[side].push_back(*next);
+      border[side] = whole;
+      border.erase(next);
+    }
+  }
+}
 
 Corner CornerOf(const FaceGraph& graph, const TopoDS_Vertex& vertex) {
   const std::vector<int> links = graph.LinksAt(vertex);
   const auto isFree = [&](int link) { return graph.Links()[link].second < 0; };
   if (links.size() != 2 || !std::ranges::all_of(links, isFree))
     throw KernelFailure("only a corner of one face can be rounded", {vertex});
-  Corner corner{graph.Face(graph.Links()[links[0]].first), {}, {}};
+  Corner corner{graph.Face(graph.Links()[links[0]].first), {}, {}, {}};
   for (const TopoDS_Wire& wire : EachPart<TopoDS_Wire>(corner.face.Oriented(TopAbs_FORWARD))) {
     corner.border = RunningEdgesOf(corner.face, wire);
     const auto first = std::ranges::find_if(
@@ -39,6 +82,7 @@ Corner CornerOf(const FaceGraph& graph, const TopoDS_Vertex& vertex) {
     if (first == corner.border.end()) continue;
     std::rotate(corner.border.begin(), first, corner.border.end());
     corner.wire = wire;
+    TakeWholeEdges(graph, corner);
     return corner;
   }
   throw KernelFailure("the vertex is not on the skin", {vertex});
@@ -98,16 +142,9 @@ Rest RestOf(const TopoDS_Edge& edge, const gp_Pnt& centre, bool keepsStart) {
   const EdgeFoot foot = ProjectOnEdge(edge, centre);
   const TopoDS_Vertex kept = keepsStart ? TopExp::FirstVertex(edge, true) : TopExp::LastVertex(edge, true);
   if (foot.point.Distance(BRep_Tool::Pnt(kept)) < LengthTolerance) return {{}, kept};
-  const BRep_Builder builder;
   Rest rest;
-  builder.MakeVertex(rest.end, foot.point, VertexSize);
-  const auto [curve, first, last] = PieceOf(edge);
-  const bool keepsFirst = keepsStart == (edge.Orientation() != TopAbs_REVERSED);
-  builder.MakeEdge(rest.edge, curve, BRep_Tool::Tolerance(edge));
-  builder.Add(rest.edge, (keepsFirst ? kept : rest.end).Oriented(TopAbs_FORWARD));
-  builder.Add(rest.edge, (keepsFirst ? rest.end : kept).Oriented(TopAbs_REVERSED));
-  builder.Range(rest.edge, keepsFirst ? first : foot.parameter, keepsFirst ? foot.parameter : last);
-  rest.edge.Orientation(edge.Orientation());
+  BRep_Builder().MakeVertex(rest.end, foot.point, VertexSize);
+  rest.edge = PartOf(edge, keepsStart, rest.end, foot.parameter);
   return rest;
 }
 
@@ -161,8 +198,8 @@ KernelResult RoundOnOneFace(const TopoDS_Shape& skin, const TopoDS_Vertex& verte
   const auto modified = [&](const TopoDS_Shape& cell) {
     TopTools_ListOfShape images;
     if (cell.IsSame(corner.face)) images.Append(rounded);
-    if (cell.IsSame(corner.border[0]) && !before.edge.IsNull()) images.Append(before.edge);
-    if (cell.IsSame(corner.border[1]) && !after.edge.IsNull()) images.Append(after.edge);
+    if (HasCell(corner.pieces[0], cell) && !before.edge.IsNull()) images.Append(before.edge);
+    if (HasCell(corner.pieces[1], cell) && !after.edge.IsNull()) images.Append(after.edge);
     return images;
   };
   const auto generated = [&](const TopoDS_Shape& cell) {
