@@ -6,6 +6,7 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepFilletAPI_MakeChamfer.hxx>
+#include <BRepOffsetAPI_DraftAngle.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
@@ -100,6 +101,35 @@ TEST_F(Defeature, LedgesBetweenRoundsGoWithThem) {
   ZavBody* round = Filleted(sharp, {EdgeAt{0, 0, 2.5}, EdgeAt{0.9, 0.9, 10}}, 2);
   ASSERT_EQ(FaceCount(round), 11);
   ExpectResult(*Create(round), Volume(sharp), 8);
+}
+
+// There it may go on as a cone.
+TEST_F(Defeature, ARoundGoesWithItsLeaningPart) {
+  AskForAllFillets();
+  const auto leaning = [&](ZavBody* upper, const std::vector<ZavMathPoint>& sides) {
+    BRepOffsetAPI_DraftAngle lean(ZavShapeOf(*upper));
+    for (const ZavMathPoint& side : sides)
+      lean.Add(TopoDS::Face(ZavShapeOf(*FaceAt(upper, side))), gp::DZ(), 7 * ZavDegreeToRadian,
+               gp_Pln({0, 0, 5}, gp::DZ()));
+    return ZavBodyOf(factory, lean.Shape());
+  };
+  ZavBody *lower = Block(40, 40, 5), *upper = Block({0, 0, 5}, {40, 40, 15});
+  ZavBody* sharp = Joined(lower, leaning(upper, {{20, 0, 10}, {0, 20, 10}}));
+  ZavBody* round =
+      Joined(Filleted(lower, {EdgeAt{0, 0, 2.5}}, 4), leaning(Filleted(upper, {EdgeAt{0, 0, 10}}, 4), {{20, 0, 10}}));
+  ASSERT_EQ(FaceCount(round), 10);
+  ExpectResult(*Create(round), Volume(sharp), FaceCount(sharp));
+}
+
+// Bevels are not equally wide beside walls at other angles: in the corner, one of them meets the other wall, too.
+TEST_F(Defeature, BevelsAcrossTheEndOfARoundGetACorner) {
+  AskForAllFillets();
+  ZavBody* block = Drafted(Block(60, 40, 30), {0, 20, 15}, 20, {30, 20, 0});
+  const double back = 30 * std::tan(20 * ZavDegreeToRadian);
+  const EdgeAt above{back, 20, 30}, beside{back / 2, 0, 15};
+  ZavBody* wanted = Chamfered(block, {above, beside}, 1);
+  ZavBody* round = Chamfered(Filleted(block, {EdgeAt{30, 0, 30}}, 6), {above}, 1);
+  ExpectResult(*Create(round), Volume(wanted), FaceCount(wanted));
 }
 
 TEST_F(Defeature, WhoFindsTheRibbonsThatGoTogetherMayBeChosen) {

@@ -29,9 +29,9 @@ void ZavfynDftrRibbonRecognizer::Recognize() {
   context.CheckInterruption(22306002);
   // What the filters refuse stays, though it meets the others in a corner.
   Faces ribbons = Propagate(start, accepted).Intersection(accepted);
+  const Faces ends = TakeRoundEnds(ribbons);
   ribbons.Append(ZavfynDftrUnknownRounds::FindBeyondEnds(GetWorkBody(), ribbons));
   ribbons.Append(GetCornersBetween(ribbons));
-  const Faces ends = TakeRoundEnds(ribbons);
   std::vector<Faces> groups;
   ZavRiloShapeUtilities::GetGroupsOfConnexFaces(ribbons, groups);
   for (const Faces& group : groups) Record(group);

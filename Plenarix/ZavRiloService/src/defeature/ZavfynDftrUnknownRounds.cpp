@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "TopologicalBasic.h"
+#include "ZavMathConstants.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloChamferUtilities.h"
 #include "ZavRiloShapeUtilities.h"
@@ -75,15 +76,16 @@ double TurnBetween(const ZavFace& face, const ZavEdge& one, double at, const Zav
 }
 
 // Whether the face is a strip that begins at this edge, and not a wall that a strip ends in. `far` are its edges at the
-// other end.
+// other end. Where the walls beside a round begin to lean, it goes on at a slight angle, between both of them.
 bool IsStripFrom(const ZavEdge& edge, const ZavFace& face, const ZavBody& body, ZavListPtrZavEdge& far) {
-  constexpr double Widening = 1.5;
+  const bool isSmooth = TopologicalBasic::GetGlobalSharpness(&edge, &body).IsSmooth();
+  const double widening = isSmooth ? 1.5 : 5;
   constexpr double Tightest = 3;  // the end of a slot turns back at once
   ZavListPtrZavCell edges, ends;
   face.GetCells(1, edges);
   edge.GetCells(0, ends);
   double length = 0;
-  bool isBlended = false;
+  int blended = 0;
   for (ZavCell* cell : edges) {
     ZavEdge* other = cell->GetAsEdge();
     if (other == &edge) continue;
@@ -94,11 +96,11 @@ bool IsStripFrom(const ZavEdge& edge, const ZavFace& face, const ZavBody& body, 
       continue;
     }
     length = std::max(length, other->GetLength());
-    isBlended |= TopologicalBasic::GetGlobalSharpness(other, &body).IsSmooth();
+    blended += TopologicalBasic::GetGlobalSharpness(other, &body).IsSmooth();
   }
   const ZavCrvLimits limits = edge.GetLimits();
   const double bend = TurnBetween(face, edge, limits.GetLow(), edge, limits.GetHigh()) / edge.GetLength();
-  return isBlended && face.GetArea() < Widening * edge.GetLength() * length &&
+  return blended >= (isSmooth ? 1 : 2) && face.GetArea() < widening * edge.GetLength() * length &&
          std::ranges::all_of(far, [&](const ZavEdge* end) {
            return TurnBetween(face, edge, limits.GetMiddle(), *end, end->GetLimits().GetMiddle()) <
                   Tightest * bend * length;
@@ -109,6 +111,7 @@ bool IsStripFrom(const ZavEdge& edge, const ZavFace& face, const ZavBody& body, 
 
 ZavListPtrZavFace ZavfynDftrUnknownRounds::FindBeyondEnds(const ZavfynDftrWorkBody& on,
                                                           const ZavListPtrZavFace& ribbons) {
+  constexpr double MostLean = 15 * ZavDegreeToRadian;  // of walls
   const ZavBody& body = *on.GetBody();
   const ZavLiveBody& live = *on.GetLiveBody();
   ZavListPtrZavFace known = ribbons, found;
@@ -119,7 +122,7 @@ ZavListPtrZavFace ZavfynDftrUnknownRounds::FindBeyondEnds(const ZavfynDftrWorkBo
   for (const ZavDeclarativeManifold* feature : features) ZavRiloBoneUtilities::GetBoneEnds(feature, ends);
   for (std::size_t i = 0; i < ends.size(); i++)
     for (const ZavEdge* edge : ZavListPtrZavEdge(ends[i])) {
-      if (IsStraight(*edge) || !TopologicalBasic::GetGlobalSharpness(edge, &body).IsSmooth()) continue;
+      if (IsStraight(*edge) || !TopologicalBasic::GetGlobalSharpness(edge, &body, MostLean).IsSmooth()) continue;
       ZavListPtrZavFace beside;
       body.GetBnddFaces(edge, beside);
       for (ZavFace* face : beside.Difference(known)) {

@@ -256,6 +256,24 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::CloseWithRibbons(const ZavListPtrZavFace
   return closed && HaveCorners(ribbons, ChangeReport(*_Body, *closed->GetPersistentBody())) ? closed : nullptr;
 }
 
+// Whether a strip meets the next one in a corner, and only a shorter piece of its end a wall: bevels beside walls that
+// lean differently are not equally wide.
+template <class IsStrip>
+static bool MeetsNextBeside(const ZavFace& strip, const ZavFace* wall, const ZavBody& body, const IsStrip& isStrip) {
+  ZavListPtrZavCell edges;
+  strip.GetCells(1, edges);
+  const auto isLongerCorner = [&](ZavCell* border, ZavCell* other) {
+    ZavListPtrZavCell ends, others;
+    border->GetCells(0, ends), other->GetCells(0, others);
+    return !ends.Intersection(others).IsEmpty() && isStrip(body.GetAdjacentFace(&strip, other->GetAsEdge())) &&
+           other->GetAsEdge()->GetLength() > border->GetAsEdge()->GetLength();
+  };
+  return std::all_of(edges.begin(), edges.end(), [&](ZavCell* border) {
+    return body.GetAdjacentFace(&strip, border->GetAsEdge()) != wall ||
+           std::any_of(edges.begin(), edges.end(), [&](ZavCell* other) { return isLongerCorner(border, other); });
+  });
+}
+
 // Whether what went on from these ribbons ends at the next one now, not in the wall beside that.
 bool ZavfynDftrWorkBody::HaveCorners(const ZavListPtrZavFace& ribbons, const ChangeReport& change) const {
   const auto isRibbon = [&](const ZavCell* face) {
@@ -268,12 +286,15 @@ bool ZavfynDftrWorkBody::HaveCorners(const ZavListPtrZavFace& ribbons, const Cha
     ZavDeclarativeManifold* feature = GetLiveBody()->GetDeclarativeManifold(ribbon);
     if (!isRibbon(ribbon) || (!feature->GetAsBoneChamfer() && !smooth.Contains(ribbon))) continue;
     const ZavListPtrZavFace before = GetFacesAround({ribbon}, GetBody());
-    for (ZavFace* face : GetFacesAround(change.ImagesOf(ribbon), &change.GetAfter())) {
+    const auto wasRibbon = [&](ZavFace* face) {
       const ZavListPtrZavFace origins = change.OriginsOf({face});
-      if (std::none_of(origins.begin(), origins.end(),
-                       [&](ZavFace* origin) { return isRibbon(origin) || before.Contains(origin); }))
-        return false;
-    }
+      return std::any_of(origins.begin(), origins.end(), isRibbon);
+    };
+    for (ZavFace* image : change.ImagesOf(ribbon))
+      for (ZavFace* face : GetFacesAround({image}, &change.GetAfter()))
+        if (!wasRibbon(face) && change.OriginsOf({face}).Intersection(before).IsEmpty() &&
+            !MeetsNextBeside(*image, face, change.GetAfter(), wasRibbon))
+          return false;
   }
   return true;
 }
