@@ -455,3 +455,14 @@ TEST_F(EraseFaces, ADentKeepsTheCornersOfItsBorder) {
     EXPECT_TRUE(IsSolid(erase->GetResult(), Volume(wanted), FaceCount(wanted)));
   }
 }
+
+// What is left of the side between them is narrower than either, and passed for a bevel of them itself.
+TEST_F(EraseFaces, AWideBevelGoesWithoutTheSideBesideIt) {
+  ZavBody* block = scene.Block(8, 6, 4);
+  ZavBody* before = scene.Chamfered(scene.Chamfered(block, {{8, 6, 2}}, 4), {{0, 6, 2}}, 2);
+  for (const auto& [at, left] : {std::pair(ZavMathPoint(1, 5, 2), 4 * 8.), std::pair(ZavMathPoint(6, 4, 2), 4 * 2.)}) {
+    const auto erase = Erase(before, {at});
+    ASSERT_EQ(erase->Run(), 0) << erase->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(erase->GetResult(), Volume(block) - left, 7));
+  }
+}

@@ -60,6 +60,19 @@ std::vector<ZavRiloChamferUtilities::Likely> ZavRiloChamferUtilities::FindLikely
   return found;
 }
 
+ZavListPtrZavFace ZavRiloChamferUtilities::GetSidesOfEvenBevel(const ZavBody& body, const ZavFace& face) {
+  constexpr double Half = std::numbers::pi / 4, Off = 1e-3;
+  const auto isEven = [&](const Bevel& strip) {
+    return std::abs(strip.angles[0] - Half) < Off && std::abs(strip.angles[1] - Half) < Off;
+  };
+  ZavListPtrZavFace sides;
+  for (const Bevel& strip : FindStripsOf(FaceGraph(ZavShapeOf(body)), ZavFaceOf(face)))
+    for (const auto& support : strip.supports)
+      for (const TopoDS_Face& side : isEven(strip) ? support : std::vector<TopoDS_Face>())
+        if (ZavCell* cell = ZavCellOf(*body.GetFactory(), side)) sides.AppendIfAbsent(cell->GetAsFace());
+  return sides;
+}
+
 std::vector<ZavRiloChamferUtilities::TurnedCorners> ZavRiloChamferUtilities::FindTurnedCorners(const ZavBody& body) {
   std::vector<TurnedCorners> found;
   for (const EndCone& cone : RecogniseEndCones(ZavShapeOf(body))) {

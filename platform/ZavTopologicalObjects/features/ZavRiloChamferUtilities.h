@@ -24,6 +24,8 @@ class ZavRiloChamferUtilities {
     double length, width;  // along its sides, and from one to the other
   };
   static std::vector<Likely> FindLikely(const ZavBody& body);
+  // The sides between which a flat face breaks a square edge evenly, whatever else they pass for; empty for others.
+  static ZavListPtrZavFace GetSidesOfEvenBevel(const ZavBody& body, const ZavFace& face);
   // The cones that take the corners off at the ends of nuts and bolts' heads: no chamfer of a single edge.
   struct TurnedCorners {
     ZavListPtrZavFace faces;  // around one end

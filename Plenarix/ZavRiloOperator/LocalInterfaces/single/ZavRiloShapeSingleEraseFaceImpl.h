@@ -119,7 +119,7 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   // Gaps, edges and vertices.
   ZavPersistentBody* CloseGap(ZavPersistentBody* body, Faces& open, Closure& closure);
   ZavPersistentBody* CloseGapOfInput();
-  Faces GetSlopesOfTip() const;
+  Faces GetStayingBevels() const;
   Faces TakeOutUnclosable(const ZavBody* body, Faces& faces) const;
   bool EraseEdgesAndVertices(ZavPersistentBody*& body);
   ZavPersistentBody* MergeAcross(ZavPersistentBody* body, const ZavListPtrZavEdge& edges,

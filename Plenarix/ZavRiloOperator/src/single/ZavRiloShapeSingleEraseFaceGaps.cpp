@@ -7,6 +7,7 @@
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
+#include "ZavRiloChamferUtilities.h"
 #include "ZavRiloShapeSingleEraseFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTopFaceReplaceSurface.h"
@@ -117,7 +118,7 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CloseGap(ZavPersistentBody* 
       GetLiveInfra().SetLastError("TopOpInDirectEditEraseOpe_ERR_8805", ZavListPtrZavCell(those));
     }
     if (closed && _Dimension == 3)
-      holding = GetHolding(those, ChangeReport(*body, *closed), !GetSlopesOfTip().IsEmpty());
+      holding = GetHolding(those, ChangeReport(*body, *closed), !GetStayingBevels().IsEmpty());
     if (!holding.IsEmpty()) closed = nullptr;
     if (closed)
       remover->GetNotRemovedFaces(left);
@@ -156,20 +157,29 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CloseGapOfInput() {
   return closed;
 }
 
-// The bevels around the faces where nothing else is, as around the tip of a pin. They are its slopes, and close the
-// gap.
-ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::GetSlopesOfTip() const {
+// The bevels that close the gap, as nothing says that they stand on the faces: those around them where nothing else is,
+// as around the tip of a pin, and what little is left of a side between wide bevels, when one of these goes.
+ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::GetStayingBevels() const {
   const ZavBody* body = GetInputPersistentBody()->GetBody();
   const ZavLiveBody* live = body->GetLiveBody();
   const Faces faces = Represent(GetPersistentFacesToModify(), GetInputPersistentBody());
-  Faces around;
+  Faces around, staying;
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), body, around);
   around.Remove(faces);
   const auto isBevel = [&](const ZavFace* face) {
     const ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face);
     return feature && feature->IsATypeOf(ZavTypeId_BoneChamfer);
   };
-  return live && std::ranges::all_of(around, isBevel) ? around : Faces();
+  if (!live || std::ranges::none_of(around, isBevel)) return {};
+  if (std::ranges::all_of(around, isBevel)) return around;
+  for (const ZavFace* face : faces) {
+    Faces sides;
+    for (ZavFace* side : isBevel(face) ? Faces() : ZavRiloChamferUtilities::GetSidesOfEvenBevel(*body, *face))
+      if (isBevel(side)) sides.Append(side);
+    if (sides.IsEmpty()) return {};
+    staying.AppendIfAbsent(sides);
+  }
+  return staying;
 }
 
 // A face in the middle of another one, behind a single round or a single edge.

@@ -204,7 +204,7 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::EraseFaces(ZavPersistentBody
       (fromNonManifoldLump && !nonManifoldFaces.IsEmpty())) {
     open = Represent(_FacesToErase, body);
   } else {
-    if (ZavPersistentBody* closed = GetSlopesOfTip().IsEmpty() ? nullptr : CloseGapOfInput()) {
+    if (ZavPersistentBody* closed = GetStayingBevels().IsEmpty() ? nullptr : CloseGapOfInput()) {
       result = closed;
     } else if (body != _OpenGap.body) {
       Closure closure = Closure::Done;

@@ -401,7 +401,7 @@ void ZavRiloShapeSingleEraseFaceImpl::JudgeFurther(ZavPersistentBody& result, co
       if (ribbon && RibbonChange(*ribbon, change).IsRimOfAStep(selected, change)) return;
       if (!Represent(identity, &result).IsEmpty()) faults.altered.AppendIfAbsent(piece);
     });
-  const Faces slopes = GetSlopesOfTip();  // may stay without the face that they ran along
+  const Faces slopes = GetStayingBevels();  // may stay without the face that they ran along
   faults.resized.Remove(slopes), faults.altered.Remove(slopes);
   faults.gone.RemoveAll();
   if (const Faces sides = FindLostSides(GetInputBody()->GetLiveBody(), selected, change.GetGone()); !sides.IsEmpty())
