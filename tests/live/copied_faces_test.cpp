@@ -151,6 +151,7 @@ TEST_F(MovedFaces, AWholeBodyIsCopiedOrPasted) {
   ASSERT_EQ(import->Run(), 0);
   EXPECT_NEAR(Volume(import->GetResult()), 59500, 0.01);
   EXPECT_EQ(import->GetResult()->GetFactory(), &scene.factory);
+  EXPECT_NEAR(VolumeOfReplay(*import), 59500 * 8, 0.1);
 }
 
 TEST_F(MovedFaces, SkinsAreMovedExtrudedAndPutInPlace) {

@@ -148,6 +148,10 @@ TEST_F(Findings, OfStampsFromTheirTop) {
                                                                         At(body, {50, 30, 50}));
   ASSERT_EQ(bridge->Run(), 0);
   EXPECT_EQ(bridge->GetResultAdvancedStampLiveData()->drafts.Size(), 4);
+  ZavListPtrZavCellManifold looked;
+  bridge->GetAnalyzedCellManifoldList(looked);
+  EXPECT_EQ(looked.Size(), 6);
+  EXPECT_TRUE(looked.Contains(At(body, {5, 5, 40}))) << "what it stands on";
 }
 
 TEST_F(Findings, OfTheEndsOfAStamp) {

@@ -10,8 +10,10 @@
 #include "ZavHoxDiagnosis.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxXJWScaleManager.h"
+#include "ZavLiveBody.h"
 #include "ZavMathStream.h"
 #include "ZavSoftwareConfiguration.h"
+#include "ZavfynBodyUtil.h"
 
 ZavExtTopOperator::ZavExtTopOperator(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration)
     : _Factory(factory), _Configuration(configuration) {}
@@ -63,8 +65,18 @@ void ZavExtTopOperator::SetFullyDefinedForInputAndOutputObjects(bool defined) {
   if (!defined) _InputObjects.RemoveAll(), _InputTypes.clear();
 }
 
+// Of a body of another factory, with its features; null for everything else.
+static ZavBody* CopyFromElsewhere(const ZavGeometry* object, ZavGeoFactory& factory,
+                                  ZavSoftwareConfiguration* configuration) {
+  const ZavBody* body = ZavCast<ZavBody>(object);
+  if (!body || body->GetFactory() == &factory) return nullptr;
+  ZavBody* copy = nullptr;
+  if (body->GetLiveBody()) body->GetLiveBody()->Duplicate(&factory, configuration, copy);
+  return copy ? copy : ZavfynBodyUtil::DuplicateBody(body, &factory);
+}
+
 // The bodies of the factory go into the record, so that it can be run again anywhere; everything else names their cells
-// by tag.
+// by tag. A body that comes from elsewhere, to be pasted, goes with them as a copy.
 bool ZavExtTopOperator::FirstWriteInput(const ZavMathStream& stream) {
   return stream.IsEmpty();
 }
@@ -74,13 +86,22 @@ void ZavExtTopOperator::WriteInput(ZavMathStream& stream) {
   if (!_FullyDefined) RequireDefinitionOfInputAndOutputObjects();
   std::ostringstream model;
   const bool staysHere = stream.GetReplay() && stream.GetReplay()->GetSession();
+  ZavListPtrZavGeometry objects = _InputObjects;
+  ZavListPtrZavBody copies;
   if (_Factory && !staysHere) {
+    objects.RemoveAll();
+    for (ZavGeometry* object : _InputObjects) {
+      ZavBody* copy = CopyFromElsewhere(object, *_Factory, _Configuration);
+      if (copy) copies.Append(copy);
+      objects.Append(copy ? copy : object);
+    }
     _Factory->Write(model);
     stream.SetModel({_Factory, _Factory->GetKernel().lastTag, _Factory->GetKernel().alive});
   }
   stream.OpenWriteStreamHeader(1, "Inputs");
   stream.WriteString(model.str(), "Model");
-  stream.WriteObjects(_InputObjects, "Objects");
+  stream.WriteObjects(objects, "Objects");
+  for (ZavBody* copy : copies) _Factory->Remove(copy);
   ZavDRepBehavior::Write(_DRepBehavior, stream);
   const ZavSoftwareConfiguration* configuration = GetSoftwareConfiguration();
   if (configuration && configuration->GetModificationNb()) stream.WriteString(configuration->Stream(), "Configuration");

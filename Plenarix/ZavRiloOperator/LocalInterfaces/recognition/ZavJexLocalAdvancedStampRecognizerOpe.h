@@ -33,7 +33,7 @@ class ZavJexLocalAdvancedStampRecognizerOpe : public ZavRecognizerOperator<ZavLo
   int RunOperator() override;  // 1 for what is no top of a stamp
 
   const ZavJexAdvancedStampLiveData* GetResultAdvancedStampLiveData() const { return _Result ? &*_Result : nullptr; }
-  // What the last run looked at: whoever goes through a body need not ask for it again.
+  // What the last run looked at, with the face that a stamp stands on, which may be the top of another one.
   void GetAnalyzedCellManifoldList(ZavListPtrZavCellManifold& manifolds) const { manifolds = _Analyzed; }
 
  protected:

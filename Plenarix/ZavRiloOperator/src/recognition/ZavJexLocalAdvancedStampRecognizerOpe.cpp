@@ -128,6 +128,7 @@ ZavBody* ZavJexLocalAdvancedStampRecognizerOpe::Compute() {
   if (!isForm) return nullptr;
   if (stamp.support.Size() != 1 || !foot.IsEmpty()) stamp.support.RemoveAll();
   _Analyzed = all;
+  _Analyzed.AppendIfAbsent(stamp.support);
   _Result = stamp;
   return nullptr;
 }

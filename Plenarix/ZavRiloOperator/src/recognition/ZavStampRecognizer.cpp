@@ -12,7 +12,7 @@ HRESULT ZavStampRecognizer::CreateImageManifolds() {
   const ZavTopData data(nullptr);
   const auto recognizer =
       ZavCreateJexLocalAdvancedStampRecognizerOpe(live->GetBody()->GetFactory(), &data, live->GetBody(), nullptr);
-  ZavListPtrZavCellManifold manifolds, seen, looked;
+  ZavListPtrZavCellManifold manifolds, seen;
   live->GetCellManifolds(2, manifolds);
   for (ZavCellManifold* manifold : manifolds) {
     ZavListPtrZavCellManifoldGroup known;
@@ -20,11 +20,10 @@ HRESULT ZavStampRecognizer::CreateImageManifolds() {
     if (seen.Contains(manifold) || !known.IsEmpty()) continue;
     recognizer->SetInputCellManifold(manifold);
     if (recognizer->Run() != 0) continue;
-    recognizer->GetAnalyzedCellManifoldList(looked);
-    seen.Append(looked);
-    live->AddGroup(
-        std::make_shared<ZavCellManifoldGroup>(live->GetBody()->GetFactory(), 0, layer,
-                                               recognizer->GetResultAdvancedStampLiveData()->GetStampCellManifolds()));
+    // What it stands on may be the top of another one.
+    const ZavListPtrZavCellManifold stamp = recognizer->GetResultAdvancedStampLiveData()->GetStampCellManifolds();
+    seen.Append(stamp);
+    live->AddGroup(std::make_shared<ZavCellManifoldGroup>(live->GetBody()->GetFactory(), 0, layer, stamp));
   }
   return S_OK;
 }
