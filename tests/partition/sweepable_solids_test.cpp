@@ -71,12 +71,9 @@ std::vector<Case> CasesIn(Scene& scene) {
       {"shaft in three volumes",
        scene.Glued({scene.Cylinder(0, 0, 10, 30), scene.Cylinder(0, 0, 20, 40, 30), scene.Cylinder(0, 0, 12, 25, 70)}),
        {2, 0, 2}},
-      {"pin half inside a block as wide as it",  // where it leaves the sides smoothly, the mesh is poor
+      {"pin half inside a block as wide as it",  // which runs out into nothing beside it
        scene.Glued({scene.Block({-20, 0, 0}, {20, 40, 10}), scene.Cylinder(0, 0, 20, 10)}),
-       {2, 2, 2}},
-      {"block that a large bore grazes",  // and leaves too thin
-       scene.Cut(scene.Block({0, 0, 0}, {20, 10, 10}), scene.Cylinder(0, 100, 100, 12, -1)),
-       {0}},
+       {0, 2, 2}},
       {"block on half of a wall", scene.Glued({block, scene.Block({100, 0, 0}, {120, 60, 10})}), {5, 6}},
       {"block in the middle of a wall", scene.Glued({block, scene.Block({100, 20, 5}, {120, 40, 15})}), {1, 6}},
       {"halves of a block", scene.Glued({scene.Block(50, 60, 20), scene.Block({50, 0, 0}, {100, 60, 20})}), {6, 6}},

@@ -141,7 +141,7 @@ class Judge {
       if (start.count(face) || target.count(face)) continue;
       if (_Walls.at(face).empty()) return false;
       for (const int edge : _EdgesOf.at(face))
-        if (std::abs(_Bend.at(edge)) > 170 * Degree && !DoBordersPart(edge)) return false;
+        if (_Bend.at(edge) > 170 * Degree) return false;
       walls.insert(face);
     }
     return !walls.empty() && DirectionsAgree(walls, startLoops, targetLoops) &&
@@ -193,20 +193,6 @@ class Judge {
     const double at = (low + high) / 2;
     const auto normal = [&](int of) { return OutwardNormal(TopoDS::Face(faces(of)), edge, at); };
     return normal(face).AngleWithRef(normal(sides.back().first), Tangent(edge, at));
-  }
-
-  // Whether the borders of both faces have come apart by 8 degrees half-way, seen from either end of the edge.
-  bool DoBordersPart(int edge) const {
-    for (const int vertex : VerticesOf(_Edges(edge))) {
-      const gp_Pnt from = BRep_Tool::Pnt(TopoDS::Vertex(_Vertices(vertex)));
-      std::vector<gp_Vec> ways;
-      for (const auto& [face, oriented] : _Sides.at(edge))
-        for (const int other : _EdgesOf.at(face))
-          if (other != edge && VerticesOf(_Edges(other)).count(vertex))
-            ways.emplace_back(from, MiddlePoint(TopoDS::Edge(_Edges(other))));
-      if (ways.size() != 2 || ways[0].Angle(ways[1]) < 8 * Degree) return false;
-    }
-    return true;
   }
 
   Sides FindSides(int index, double mostBend) const {

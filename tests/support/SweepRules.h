@@ -15,8 +15,8 @@
 //     the borders of start and target run across;
 //  4. every connected group of walls joins one border of the start to one of the target, and no border is left over;
 //  5. start and target meet the walls at outer edges where the faces turn by 15 to 165 degrees, and walls turn by no
-//     more than 170 where they meet each other, unless their borders have come apart by 8 half-way, as those of round
-//     ones;
+//  more
+//     than 170 where they meet each other;
 //  6. the target is one face, or all its faces have the same neighbour: it takes the mesh of the start.
 struct Sweep {
   ZavListPtrZavFace start, target;

@@ -114,7 +114,7 @@ class WayCheck {
     for (size_t i = 0; i < _Volume.links.size(); ++i) {
       const Link& link = _Volume.links[i];
       if (EndAt(link) != SweepEnd::None) continue;
-      if (link.least < Sharpest && _Volume.FindOpening(_Net, link) < Sharpest) return false;
+      if (link.least < Sharpest) return false;
       if (_Runs[i] == Lengthwise) Rate(link.least);
       if (_Runs[i] == Across && (link.least < pi - MostFold || link.most > pi + MostFold)) return false;
     }

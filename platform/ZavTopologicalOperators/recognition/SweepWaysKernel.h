@@ -7,8 +7,7 @@ inline namespace kernel {
 
 // From a start to a target, which takes its mesh; all other faces are walls. Each wall has four sides, and opposite
 // sides run the same way: along the sweep or across it. Each ring of walls joins one border of the start to one of the
-// target. Angles are never so sharp that no element fits in: beside a round wall that leaves another one smoothly it
-// does, with a poor mesh.
+// target. Angles are never so sharp that no element fits in.
 enum class SweepEnd : char { None, Start, Target };
 // By the worst angle: 1 for right ones, 0 when the volume cannot be swept so. `ends` tells what each face is.
 double GradeSweep(const VolumeNet& net, const VolumeOutline& volume, const std::vector<SweepEnd>& ends);

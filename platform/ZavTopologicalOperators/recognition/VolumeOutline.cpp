@@ -1,15 +1,8 @@
 #include "VolumeOutline.h"
 
-#include <BRep_Tool.hxx>
-#include <TopExp.hxx>
-#include <TopoDS.hxx>
-#include <TopoDS_Edge.hxx>
-#include <TopoDS_Vertex.hxx>
 #include <algorithm>
 #include <numbers>
 #include <numeric>
-
-#include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
 
@@ -181,38 +174,6 @@ void VolumeOutline::FindPatches() {
   std::vector<int> numbers;
   nbPatches = smooth.Number(numbers);
   for (size_t i = 0; i < faces.size(); ++i) faces[i].patch = numbers[i];
-}
-
-// --- Openings ---------------------------------------------------------------------------------------------------
-
-// The edge with which the border of a face goes on there; -1 unless there is exactly one.
-int VolumeOutline::FindNext(const VolumeNet& net, int face, int edge, int vertex) const {
-  int next = -1;
-  for (const Step& step : faces[face].border) {
-    const int other = links[step.link].edge;
-    if (other == edge || (net.edges[other].start != vertex && net.edges[other].end != vertex)) continue;
-    if (next >= 0) return -1;
-    next = other;
-  }
-  return next;
-}
-
-double VolumeOutline::FindOpening(const VolumeNet& net, const Link& link) const {
-  const auto edgeAt = [&](int number) -> const TopoDS_Edge& { return TopoDS::Edge(net.edgeShapes(number + 1)); };
-  const TopoDS_Edge& edge = edgeAt(link.edge);
-  const auto& [start, end] = std::pair(net.edges[link.edge].start, net.edges[link.edge].end);
-  double least = pi;
-  for (const auto& [vertex, corner] : {std::pair(start, TopExp::FirstVertex(edge)), {end, TopExp::LastVertex(edge)}}) {
-    std::array<gp_Vec, 2> sides;
-    for (size_t i = 0; i < sides.size(); ++i) {
-      const int next = FindNext(net, link.faces[i], link.edge, vertex);
-      if (next < 0) return 0;
-      sides[i] = gp_Vec(BRep_Tool::Pnt(corner), MiddlePoint(edgeAt(next)));
-      if (sides[i].Magnitude() < LengthTolerance) return 0;
-    }
-    least = std::min(least, sides[0].Angle(sides[1]));
-  }
-  return least;
 }
 
 }  // namespace kernel

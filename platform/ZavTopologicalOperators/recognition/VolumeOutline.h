@@ -48,10 +48,6 @@ struct VolumeOutline {
   int nbPatches = 0;
   bool isSound = true;  // it touches itself nowhere
 
-  // The angle that elements get between two faces whose borders bend: from the corner to the middle of each border. 0
-  // when that cannot be told.
-  double FindOpening(const VolumeNet& net, const Link& link) const;
-
  private:
   struct Piece {  // of the skin
     int face, behind;
@@ -67,7 +63,6 @@ struct VolumeOutline {
                  const std::vector<int>& ownerOf, int own);
   void FindBorders(const VolumeNet& net);
   void FindPatches();
-  int FindNext(const VolumeNet& net, int face, int edge, int vertex) const;
 };
 
 }  // namespace kernel
