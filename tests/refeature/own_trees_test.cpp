@@ -235,4 +235,12 @@ TEST(RebuiltSolids, AreOthersWhereCornersAreTiedTogether) {
   EXPECT_GT(DifferenceBetween(block, torn, Same), Same);
 }
 
+TEST(RebuiltSolids, AreVisiblyOffByATenThousandth) {
+  const auto bar = [](double from, double to) { return BRepPrimAPI_MakeBox({from, 0, 0}, {to, 10, 10}).Shape(); };
+  EXPECT_FALSE(IsVisiblyOff(bar(0, 1000), bar(0, 1000)));
+  EXPECT_FALSE(IsVisiblyOff(bar(0, 1000), bar(-0.005, 1000.005)));
+  EXPECT_TRUE(IsVisiblyOff(bar(0, 1000), bar(-0.1, 1000.1)));   // larger
+  EXPECT_TRUE(IsVisiblyOff(bar(0, 1000), bar(0.01, 1000.01)));  // elsewhere
+}
+
 }  // namespace

@@ -152,7 +152,7 @@ TopoDS_Shape Combined(BOPAlgo_Operation operation, const TopoDS_Shape& body, con
       boolean.SetFuzzyValue(tolerance);
       boolean.SetNonDestructive(true);
       RefuseManyLinesAtFreeWalls(all);
-      const BordersOnPlanes stored({body});
+      const BordersOnPlanes stored({all.begin(), all.end()});
       BuildInTime(boolean, MostSecondsToCombine);
       SpendForCurves(boolean.DSFiller());
       const bool isSound = boolean.IsDone() && BRepCheck_Analyzer(boolean.Shape(), isCareful).IsValid() &&

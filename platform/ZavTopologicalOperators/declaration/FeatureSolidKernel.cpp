@@ -156,6 +156,7 @@ std::vector<TopoDS_Shape> PiecesOf(const TopoDS_Shape& whole, const TopTools_Lis
   BRepAlgoAPI_Splitter splitter;
   splitter.SetArguments(ListOf({whole})), splitter.SetTools(sheets);
   splitter.SetFuzzyValue(tolerance), splitter.SetNonDestructive(true);
+  const BordersOnPlanes stored({whole});
   BuildInTime(splitter, MostSecondsToCombine);
   Require(splitter.IsDone(), "the surface at which it is to end does not meet it");
   return CellListOf(splitter.Shape(), TopAbs_SOLID);

@@ -34,6 +34,13 @@ double MeasuredDifference(const GProp_GProps& one, const GProp_GProps& other) {
                    Coarser * one.CentreOfMass().Distance(other.CentreOfMass()) / size, Coarser * most / scale});
 }
 
+bool IsVisiblyOff(const TopoDS_Shape& solid, const TopoDS_Shape& rebuilt) {
+  constexpr double Visible = 1e-4;
+  const GProp_GProps wanted = EnclosedBy(solid), made = EnclosedBy(rebuilt);
+  const double volume = wanted.Mass(), aside = wanted.CentreOfMass().Distance(made.CentreOfMass());
+  return std::max(std::abs(made.Mass() - volume) / volume, aside / std::cbrt(volume)) > Visible;
+}
+
 namespace {
 
 using Places = std::vector<gp_Pnt>;

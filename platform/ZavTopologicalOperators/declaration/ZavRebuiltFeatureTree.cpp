@@ -12,6 +12,7 @@
 #include <cmath>
 #include <utility>
 
+#include "BordersOnPlanes.h"
 #include "CombineToolsKernel.h"
 #include "CompoundKernel.h"
 #include "CrossingSearchKernel.h"
@@ -45,6 +46,7 @@ bool LieSideBySide(const std::vector<TopoDS_Face>& faces) {
   BOPAlgo_Builder builder;
   for (const TopoDS_Face& face : faces) builder.AddArgument(face);
   builder.SetNonDestructive(true);
+  const BordersOnPlanes stored({faces.begin(), faces.end()});
   builder.Perform();
   if (builder.HasErrors()) return false;
   TopTools_MapOfShape seen;
@@ -258,10 +260,18 @@ struct ZavRebuiltFeatureTree::Kernel {
       return !profile.IsNull() && SameSurface(plane, FormOf(profile)) && way.IsParallel(ground.way, SmoothAngle);
     });
   }
+  // Free forms may have two measures wrong by some each. And neighbours may overlap by what files keep their borders
+  // beside each other: that is little of each.
+  static bool HoldsAll(const TopoDS_Shape& glued, double volume, const TopTools_ListOfShape& others) {
+    constexpr double Measured = 2e-5, Overlap = 1e-4, Little = 0.01;
+    const double off = std::abs(EnclosedBy(glued).Mass() - volume);
+    double added = 0;
+    for (const TopoDS_Shape& other : others) added += EnclosedBy(other).Mass();
+    return off <= Measured * volume || off <= std::min(Overlap * volume, Little * added);
+  }
   TopoDS_Shape Glued(BOPAlgo_Operation operation, const TopTools_ListOfShape& ones, const TopTools_ListOfShape& others,
                      double volume) const {
     constexpr double Share = 0.2;  // of the work that it takes to look for crossings, too
-    constexpr double Same = 2e-5;  // two measures, of which free forms may have each wrong by half of that
     BRepAlgoAPI_BooleanOperation glue;
     glue.SetArguments(ones), glue.SetTools(others);
     glue.SetOperation(operation), glue.SetGlue(BOPAlgo_GlueShift);
@@ -270,11 +280,11 @@ struct ZavRebuiltFeatureTree::Kernel {
     for (const TopoDS_Shape& other : others) all.Append(other);
     EditEffort::RefuseWhenSpent();
     RefuseManyLinesAtFreeWalls(all);
+    const BordersOnPlanes stored({all.begin(), all.end()});
     const Handle(Patience) patience = new Patience(MostSecondsToCombine, Share * CostOfStep(all));
     glue.Build(patience->Start());
     const bool isSound = glue.IsDone() && BRepCheck_Analyzer(glue.Shape(), false).IsValid() &&
-                         !HasTornCorner(glue.Shape()) &&
-                         std::abs(EnclosedBy(glue.Shape()).Mass() - volume) <= Same * volume;
+                         !HasTornCorner(glue.Shape()) && HoldsAll(glue.Shape(), volume, others);
     return isSound ? glue.Shape() : TopoDS_Shape();
   }
 
@@ -331,11 +341,14 @@ bool ZavRebuiltFeatureTree::IsSameAs(const ZavBody& solid) const {
   return _Kernel->shape.IsSame(made) || GetDifference(solid) <= GetSame(solid);
 }
 
+bool ZavRebuiltFeatureTree::IsVisiblyOff(const ZavBody& solid) const {
+  return _Kernel->shape.IsNull() || kernel::IsVisiblyOff(ZavShapeOf(solid), _Kernel->shape);
+}
+
 bool ZavRebuiltFeatureTree::HasThreadsOf(const ZavBody& solid) const {
-  constexpr double Small = 2e-4;  // a part of the volume
   if (!IsComplete() || !_Kernel->MakeSound()) return false;
   const TopoDS_Shape &wanted = ZavShapeOf(solid), &made = _Kernel->shape;
-  return NbSolidsIn(made) == NbSolidsIn(wanted) && MeasuredDifference(EnclosedBy(wanted), EnclosedBy(made)) <= Small &&
+  return NbSolidsIn(made) == NbSolidsIn(wanted) && !IsVisiblyOff(solid) &&
          OrNone([&] { return !HasBorderBeside(wanted, made) && !HasBorderBeside(made, wanted); });
 }
 

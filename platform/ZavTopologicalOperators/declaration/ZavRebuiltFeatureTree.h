@@ -40,6 +40,9 @@ class ZavRebuiltFeatureTree {
   // Up to which a solid is one with another; free faces and free borders measure less exactly.
   static double GetSame(const ZavBody& solid);
   bool IsSameAs(const ZavBody& solid) const;
+  // Whether callers who measure both see a difference: more than a ten thousandth in volume or centre. Long solids may
+  // be the same up to the limit above and have their centres that far apart.
+  bool IsVisiblyOff(const ZavBody& solid) const;
   // The same for a solid with threads, which files draw some thousandths beside the way that they wind along.
   bool HasThreadsOf(const ZavBody& solid) const;
   // What the solid has more and what the tree makes more, as bodies; the whole tree's where the kernel cannot tell.

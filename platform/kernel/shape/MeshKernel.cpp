@@ -12,6 +12,7 @@
 #include "GuardedKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -152,7 +153,7 @@ static FaceMesh FanOf(const TopoDS_Face& face) {
   return mesh;
 }
 
-std::vector<FaceMesh> MeshOf(const TopoDS_Shape& solid, double sag, double step) {
+static std::vector<FaceMesh> MeshWithin(const TopoDS_Shape& solid, double sag) {
   const TopoDS_Shape copy = BRepBuilderAPI_Copy(solid, false, false).Shape();  // the solid itself keeps no triangles
   const TopTools_IndexedMapOfShape faces = CellsIn(copy, TopAbs_FACE);
   std::vector<FaceMesh> meshes;
@@ -174,8 +175,24 @@ std::vector<FaceMesh> MeshOf(const TopoDS_Shape& solid, double sag, double step)
     if (mesh.triangles.empty()) throw KernelFailure("a face cannot be meshed", {solid});
     if (face.Orientation() == TopAbs_REVERSED)
       for (auto& [first, second, third] : mesh.triangles) std::swap(second, third);
-    Division(mesh, 1.1 * step).Run();
   }
+  return meshes;
+}
+
+std::vector<FaceMesh> MeshOf(const TopoDS_Shape& solid, double sag, double step) {
+  struct Known {
+    double sag;
+    std::vector<FaceMesh> meshes;
+  };
+  const WorkTask task = WorkTask("MeshOf") << solid;  // free forms take seconds
+  auto known = std::static_pointer_cast<const Known>(task.Kept());
+  if (!known || known->sag > sag) {
+    const auto made = std::make_shared<Known>(Known{sag, MeshWithin(solid, sag)});
+    task.Keep(made);
+    known = made;
+  }
+  std::vector<FaceMesh> meshes = known->meshes;
+  for (FaceMesh& mesh : meshes) Division(mesh, 1.1 * step).Run();
   return meshes;
 }
 

@@ -42,7 +42,12 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   void DropSimpleForms();
   ZavListPtrZavFace GivenFacesOf(const ZavListPtrZavFace& faces) const;
   void NameGivenFaces();
+  class WorkLimit;
+  void Begin();
   std::unique_ptr<QelMesh> CreateMesh();
+  bool IsLarge() const;
+  bool IsVeryLarge() const;
+  void RecognizeFeatures();  // all that make up the solid, and the tree of the best ones
   struct Attempt {
     QelFeatureSequence sequence;
     std::shared_ptr<QelCADFeatureTree> model;
@@ -56,6 +61,13 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
     std::unique_ptr<QelFeatureTreeInference> inference;
     std::vector<QelFeatureDomains> domains;  // of all candidates
   };
+  // Other ways, until one is exact: the shortest tree, layers, how the solid looks along one direction, rougher
+  // features.
+  void TakeBestWay(bool isExact, WorkLimit& limit);
+  // As layers, or, where they are no better for a solid with very many faces, as it looks along one direction.
+  bool TakeLayers(std::optional<Attempt>& stack, bool hasRelief, WorkLimit& limit);
+  bool TakeRelief(WorkLimit& limit);
+  void AddPieces(WorkLimit& limit);                 // to what is nearly exact; leaves work to finish the tree
   Outcome CreateFeatureTree(bool searches = true);  // otherwise an empty one
   void SetSequence(Outcome& outcome, QelFeatureSequence sequence);
   void SetSequence(Outcome& outcome, const std::vector<unsigned>& places, const Attempt& before);  // may go on from it

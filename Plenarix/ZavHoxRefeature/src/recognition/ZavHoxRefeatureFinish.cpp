@@ -158,7 +158,8 @@ void ZavHoxRefeatureImpl::FinishTree() {
     else if (other)
       rebuilt = other;
   }
-  _MakesSolid = rebuilt->IsSameAs(*_Body) || (_Body != _Plain && rebuilt->IsSameAs(*_Plain));
+  _MakesSolid =
+      (rebuilt->IsSameAs(*_Body) || (_Body != _Plain && rebuilt->IsSameAs(*_Plain))) && !rebuilt->IsVisiblyOff(*_Plain);
   if (_MakesSolid)
     NameFacesMade();
   else if (GetWarningMode() != NoWarnings)

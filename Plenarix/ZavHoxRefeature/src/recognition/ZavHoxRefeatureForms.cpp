@@ -146,7 +146,9 @@ bool ZavHoxRefeatureImpl::TakeWithoutRounds() {
   sequence.setSequenceFillets(fillets);
   run.SetSequence(run._Outcome, std::move(sequence));
   run._Outcome.begun = begun;
-  if (DifferenceOf(run._Outcome) > ZavRebuiltFeatureTree::GetSame(*_Body)) return false;
+  if (DifferenceOf(run._Outcome) > ZavRebuiltFeatureTree::GetSame(*_Body) ||
+      run._Outcome.rebuilt->IsVisiblyOff(*_Plain))
+    return false;
   NameOriginals(*run._Outcome.model, OriginsOf(journal, *_Body));
   for (std::size_t i = 0; i < fillets.size(); ++i) {
     ZavListPtrZavFace faces = sharpen->GetRounds()[i].faces;

@@ -53,7 +53,51 @@ ZavHoxRefeatureImpl::ZavHoxRefeatureImpl(ZavGeoFactory* factory, const ZavTopDat
   SetTopData(data);
 }
 
+// One way after the other has its own work.
+class ZavHoxRefeatureImpl::WorkLimit {
+ public:
+  void Start(double work) { End(), _Effort.emplace(work); }
+  void End() { _Effort.reset(); }
+
+ private:
+  std::optional<EditEffort> _Effort;
+};
+
 int ZavHoxRefeatureImpl::RunOperator() {
+  Begin();
+  struct Forms {
+    ZavHoxRefeatureImpl& run;
+    explicit Forms(ZavHoxRefeatureImpl& its) : run(its) { run.TakeOffThreads(), run.TakeSimpleForms(); }
+    ~Forms() { run.DropSimpleForms(); }
+  } const forms(*this);
+  const WorkOnce once;
+  _Mesh = CreateMesh();
+  if (!_Mesh) return 1;
+  _KnownVolume = std::make_shared<ZavRefeatureVolume::Known>(*_Mesh);
+  PassCheckpoint(5);
+
+  constexpr double Endless = 1e6;
+  const EditEffort whole(Endless);  // counts, while others limit
+  WorkLimit limit;
+  limit.Start(MostSeconds);
+  EditEffort::Spend(WorkOfTriangle * std::max(0., double(_Mesh->getFaces().size()) - UsualTriangles));
+  EditEffort::Spend(WorkOfFace * std::max(0., double(_TrianglesOf.size()) - double(VeryManyFaces)));
+  const MeasuredOnce faces;
+  RecognizeFeatures();
+  const bool isExact = IsExact(_Outcome);
+  if (!isExact && _IsWithoutRounds) return 0;  // whoever took them off has other ways
+  if (isExact || IsVeryLarge() || !TakeWithoutRounds()) {
+    TakeBestWay(isExact, limit);
+    AddPieces(limit);
+    FinishTree();
+  }
+  CheckCoverage();
+  NameGivenFaces();
+  limit.End(), AddThreads();
+  return 0;
+}
+
+void ZavHoxRefeatureImpl::Begin() {
   RemoveAllWarnings();
   _Outcome = {};
   _Recognition.reset();
@@ -62,83 +106,73 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _SmallestExtrudeLength = -1;
   _MakesSolid = _IsInOrder = false, _TakesFreeForms = true;
   _KnownFaces = std::make_shared<QelFeatureDomainsComputation::Known>();
-  struct Forms {
-    ZavHoxRefeatureImpl& run;
-    explicit Forms(ZavHoxRefeatureImpl& its) : run(its) { run.TakeOffThreads(), run.TakeSimpleForms(); }
-    ~Forms() { run.DropSimpleForms(); }
-  } const forms(*this);
-  _Mesh = CreateMesh();
-  if (!_Mesh) return 1;
-  _KnownVolume = std::make_shared<ZavRefeatureVolume::Known>(*_Mesh);
-  PassCheckpoint(5);
   if (ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) _PreferExtrude = false;
+}
 
-  constexpr double Endless = 1e6;
-  const EditEffort whole(Endless);  // counts, while others limit
-  std::optional<EditEffort> effort(std::in_place, MostSeconds);
-  EditEffort::Spend(WorkOfTriangle * std::max(0., double(_Mesh->getFaces().size()) - UsualTriangles));
-  EditEffort::Spend(WorkOfFace * std::max(0., double(_TrianglesOf.size()) - double(VeryManyFaces)));
-  const WorkOnce once;
-  const MeasuredOnce faces;
+bool ZavHoxRefeatureImpl::IsLarge() const {
+  return _TrianglesOf.size() > ManyFaces;
+}
+
+bool ZavHoxRefeatureImpl::IsVeryLarge() const {
+  return _TrianglesOf.size() > VeryManyFaces;
+}
+
+void ZavHoxRefeatureImpl::RecognizeFeatures() {
   const double sag = SketchSag * _Mesh->computeBoundingSphere().second;
   _Recognition = std::make_unique<ZavRefeatureRecognition>(_Body, GetFactory(), GetTopData(), sag);
   _Recognition->SetTriangles(_TrianglesOf);
-  const bool isLarge = _TrianglesOf.size() > ManyFaces, isVeryLarge = _TrianglesOf.size() > VeryManyFaces;
-  _Recognition->RecognizeAllFeatures(!isVeryLarge);
+  _Recognition->RecognizeAllFeatures(!IsVeryLarge());
   _Recognition->UpdateFeaturesListBasedOnPreference(_PreferExtrude);
   _Recognition->RemoveRedundantExternalPadsWithDeco();
   _Outcome = CreateFeatureTree();
-  const bool isExact = IsExact(_Outcome);
-  if (!isExact && _IsWithoutRounds) return 0;  // whoever took them off has other ways
-  if (!isExact && !isVeryLarge && TakeWithoutRounds()) {
-    CheckCoverage();
-    NameGivenFaces();
-    effort.reset(), AddThreads();
-    return 0;
-  }
+}
+
+void ZavHoxRefeatureImpl::TakeBestWay(bool isExact, WorkLimit& limit) {
   const bool findsSteps = (!isExact || MayBePieces()) && FindSmallSteps();
-  const bool isShort = !isVeryLarge && (findsSteps || (isExact && HasSplits())) && TakeShortest();
-  bool isDone = isExact || isShort;
-  std::optional<Attempt> stack;  // that is nearly exact
-  const auto restart = [&](double work) { effort.reset(), effort.emplace(work); };
-  // Other features are easier to edit than a relief, but for very large solids they take too long to find.
-  const bool hasRelief = isLarge && !isDone && _Recognition->CountRelief() > 0;
-  const auto takeRelief = [&] {
-    const double left = EditEffort::Left(MostSeconds);
-    restart(MostSecondsForRelief), isDone = TakeRelief(), restart(left);
-  };
-  const auto takeStack = [&] {
-    const double left = EditEffort::Left(MostSeconds), before = EditEffort::Worked();
-    restart(hasRelief ? MostSecondsForStack / 3 : MostSecondsForStack);
-    isDone = isDone || TakeStack(stack, isVeryLarge, isVeryLarge && !hasRelief ? FewPieces : NearEnough);
-    if (hasRelief && isVeryLarge && !isDone) takeRelief();
-    restart(std::max(left - (EditEffort::Worked() - before), MostSecondsForMore));
-  };
+  const bool isShort = !IsVeryLarge() && (findsSteps || (isExact && HasSplits())) && TakeShortest();
   const std::size_t withoutLayers = _Recognition->GetCandidates().size();
-  if (isLarge) takeStack();
+  std::optional<Attempt> stack;  // that is nearly exact
+  // Other features are easier to edit than a relief, but for very large solids they take too long to find.
+  const bool hasRelief = IsLarge() && !isExact && !isShort && _Recognition->CountRelief() > 0;
+  const bool isDone = isExact || isShort || (IsLarge() && TakeLayers(stack, hasRelief, limit));
   // Whatever else would be found is hardly nearer than that.
-  const bool isNear = isDone || (isVeryLarge && stack);
+  const bool isNear = isDone || (IsVeryLarge() && stack);
   if (!isNear && (findsSteps || RoughErrorOf(_Outcome) <= NearEnough)) {
-    const EditEffort some(isVeryLarge ? MostSecondsForMany : MostSeconds);
+    const EditEffort some(IsVeryLarge() ? MostSecondsForMany : MostSeconds);
     AddOverlooked(withoutLayers);
   }
-  if (!isLarge && !IsExact(_Outcome)) takeStack();
-  if (hasRelief && !isVeryLarge && !IsExact(_Outcome)) takeRelief();
+  if (!IsLarge() && !IsExact(_Outcome)) TakeLayers(stack, false, limit);
+  if (hasRelief && !IsVeryLarge() && !IsExact(_Outcome)) TakeRelief(limit);
   if (!isNear && !IsExact(_Outcome) && RoughErrorOf(_Outcome) > NearEnough) BringNearer(FindUncoveredFaces());
   if (stack && !IsExact(_Outcome) && IsNearer(*stack, _Outcome)) static_cast<Attempt&>(_Outcome) = std::move(*stack);
-  const double forPieces = isVeryLarge ? MostSecondsForMany : isLarge ? MostSecondsForSome : MostSecondsForPieces;
+}
+
+bool ZavHoxRefeatureImpl::TakeLayers(std::optional<Attempt>& stack, bool hasRelief, WorkLimit& limit) {
+  const double left = EditEffort::Left(MostSeconds), before = EditEffort::Worked();
+  limit.Start(hasRelief ? MostSecondsForStack / 3 : MostSecondsForStack);
+  const bool isDone = TakeStack(stack, IsVeryLarge(), IsVeryLarge() && !hasRelief ? FewPieces : NearEnough) ||
+                      (hasRelief && IsVeryLarge() && TakeRelief(limit));
+  limit.Start(std::max(left - (EditEffort::Worked() - before), MostSecondsForMore));
+  return isDone;
+}
+
+bool ZavHoxRefeatureImpl::TakeRelief(WorkLimit& limit) {
+  const double left = EditEffort::Left(MostSeconds);
+  limit.Start(MostSecondsForRelief);
+  const bool isDone = TakeRelief();
+  limit.Start(left);
+  return isDone;
+}
+
+void ZavHoxRefeatureImpl::AddPieces(WorkLimit& limit) {
+  const double forPieces = IsVeryLarge() ? MostSecondsForMany : IsLarge() ? MostSecondsForSome : MostSecondsForPieces;
   const double toGive = MostSecondsToGive - WorkOfFace * static_cast<double>(_TrianglesOf.size());
-  restart(std::max(forPieces, toGive - EditEffort::Worked() - LeastSecondsToFinish));
+  limit.Start(std::max(forPieces, toGive - EditEffort::Worked() - LeastSecondsToFinish));
   for (int i = 0; i < MostDifferences && !IsExact(_Outcome) && AddDifferences(); ++i) continue;
-  if (!isLarge && !IsExact(_Outcome)) restart(MostSecondsForLastWay), TakeRelief();
+  if (!IsLarge() && !IsExact(_Outcome)) limit.Start(MostSecondsForLastWay), TakeRelief();
   const bool isBuilt = _Outcome.rebuilt && _Outcome.rebuilt->IsComplete();
   const double least = isBuilt || RoughErrorOf(_Outcome) > Fair ? LeastSecondsToFinish : LeastSecondsToBuild;
-  restart(std::max(toGive - EditEffort::Worked(), least));
-  FinishTree();
-  CheckCoverage();
-  NameGivenFaces();
-  effort.reset(), AddThreads();
-  return 0;
+  limit.Start(std::max(toGive - EditEffort::Worked(), least));
 }
 
 void ZavHoxRefeatureImpl::DumpOutput(ZavHoxOutput& output) {
