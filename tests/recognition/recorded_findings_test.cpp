@@ -137,6 +137,16 @@ TEST_F(Findings, OfRibbonsThatComeOffByThemselves) {
   Compare(*finder(FeaturesOf(body)), *finder({}), "# Nb DeclarativeManifolds = 1\n  SET SELECTED_DM   tag");
 }
 
+TEST_F(Findings, OfDraftsAcrossThinWallsLeavePinsOut) {
+  ZavBody* body = Described(scene.Joined(scene.Block(100, 60, 20), scene.Cone(50, 30, 6, 5.5, 14, 20)));
+  ASSERT_TRUE(At(body, {50, 35.75, 27})->GetDeclarativeManifold()->GetAsDraftManifold());
+  const auto search = ZavCreateDraftGroupRecognizerOpe(&scene.factory, &scene.topData, body, FeaturesOf(body));
+  ZavHoxOutput told;
+  search->Run();
+  search->DumpOutput(told);
+  EXPECT_EQ(told.GetText().find("DraftGroup#1"), std::string::npos);
+}
+
 TEST_F(Findings, OfStampsFromTheirTop) {
   ZavBody* body = Described(Pad());
   const auto recogniser = [&](double z) {

@@ -104,15 +104,18 @@ class WallSearch {
     return whole.Intersection(_Faces);
   }
 
-  // Drafted alike, behind the face, and nearer than the wall is high.
+  // Drafted alike, behind the face, and nearer than the wall is high. A pin is no wall, though its halves face each
+  // other.
   ZavListPtrZavFace GetPartners(ZavFace* face) {
     const ZavDraftManifold& draft = *_DraftOf.at(face);
     ZavListPtrZavFace partners;
     double from = 0, to = 0;
     if (!face->GetExtentAlong(draft.GetPullingDirection(), from, to)) return partners;
+    const ZavListPtrZavFace whole = GetWholeFace(face);
     for (const ZavWallAnalyzer::Opposite& opposite : _Walls.GetOppositeFaces(face)) {
       const auto other = _DraftOf.find(opposite.face);
-      if (other != _DraftOf.end() && opposite.thickness < to - from && HaveSameValues(draft, *other->second))
+      if (other != _DraftOf.end() && !whole.Contains(opposite.face) && opposite.thickness < to - from &&
+          HaveSameValues(draft, *other->second))
         partners.AppendIfAbsent(opposite.face);
     }
     return partners;
