@@ -193,11 +193,13 @@ TEST_F(FeatureValues, OfABoreThroughSeveralRibsReachAllAndGoWithThem) {
 
 // The sides of the plate reach up along ribs, and the floor of a groove passes for a pin.
 TEST_F(FeatureValues, OfWhatRunsRightAcrossOrAroundABodySpreadIt) {
-  const auto ribsOf = [&](double step) {
-    ZavBody* plate = scene.Block(100, 40, 5);
-    for (int i = 0; i < 4; ++i)
-      plate = scene.Joined(plate, scene.Block({10 + i * step, 0, 4}, {13 + i * step, 40, 20}));
-    return plate;
+  const auto ribsUpTo = [&](double end) {
+    return [=, this](double step) {
+      ZavBody* plate = scene.Block(100, 40, 5);
+      for (int i = 0; i < 4; ++i)
+        plate = scene.Joined(plate, scene.Block({10 + i * step, 0, 4}, {13 + i * step, end, 20}));
+      return plate;
+    };
   };
   const auto trayOf = [&](double step) {
     ZavBody* tray = scene.Cut(scene.Block({-4, -4, -4}, {104, 44, 30}), scene.Block({0, 0, 0}, {100, 40, 31}));
@@ -217,7 +219,8 @@ TEST_F(FeatureValues, OfWhatRunsRightAcrossOrAroundABodySpreadIt) {
     const char* name;
     std::function<ZavBody*(double)> build;
     ZavMathPoint at;
-  } cases[] = {{"ribs", ribsOf, {11.5, 20, 20}},
+  } cases[] = {{"ribs", ribsUpTo(40), {11.5, 20, 20}},
+               {"ribs at one of the sides", ribsUpTo(30), {11.5, 20, 20}},
                {"ribs between the walls of a tray", trayOf, {11.5, 20, 12}},
                {"grooves", shaftOf, {8, 0, 11.5}}};
   for (const auto& [name, build, at] : cases) {

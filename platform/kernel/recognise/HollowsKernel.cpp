@@ -34,6 +34,7 @@ class HollowRecogniser {
     for (int face = 0; face < graph.NbFaces(); ++face)
       if (!_IsKnown[face]) _Bulge[face] = BulgeOf(graph.Face(face));
     for (int link = 0; link < static_cast<int>(graph.Links().size()); ++link) _Kinds.push_back(KindOf(link));
+    _FeetEndingAt = CountFeetEndingAtFaces();
   }
 
   std::vector<FormFeature> Run() {
@@ -87,8 +88,19 @@ class HollowRecogniser {
     return counts ? KindOfEdge(_Graph, link) : EdgeKind::Mixed;
   }
   static constexpr size_t Several = 3;
-  // A face that several hollows open into holds them together.
-  bool IsHost(int face) const { return _Touched[face].size() >= Several; }
+  // A face that several hollows open into holds them together, and so does one that pads on the same ground are flush
+  // with: their feet end there.
+  bool IsHost(int face) const { return _Touched[face].size() >= Several || _FeetEndingAt[face] >= 2 * Several; }
+  std::vector<size_t> CountFeetEndingAtFaces() const {
+    std::vector<size_t> feet(_Graph.NbFaces());
+    for (size_t link = 0; link < _Kinds.size(); ++link) {
+      if (_Kinds[link] != EdgeKind::Concave) continue;
+      for (const TopoDS_Vertex& corner : EachPart<TopoDS_Vertex>(_Graph.Edge(static_cast<int>(link))))
+        for (const int face : _Graph.FacesAt(corner))
+          feet[face] += std::ranges::count(_Graph.LinksOf(face), static_cast<int>(link)) == 0;
+    }
+    return feet;
+  }
   // The floor or the sides that ribs have in common.
   std::vector<int> FacesBesideSeveral(const std::vector<std::vector<int>>& ribs) const {
     std::vector<std::set<size_t>> beside(_Graph.NbFaces());
@@ -164,6 +176,7 @@ class HollowRecogniser {
   std::vector<bool> _IsKnown;
   std::vector<int> _Bulge;
   std::vector<std::set<size_t>> _Touched;  // hollows beside each face
+  std::vector<size_t> _FeetEndingAt;       // each face: inner edges that end on its border
   std::vector<EdgeKind> _Kinds;            // of the links; mixed where they join nothing
 };
 
