@@ -7,13 +7,16 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
 #include <BRep_Builder.hxx>
 #include <GeomAPI_PointsToBSpline.hxx>
 #include <Geom_BSplineCurve.hxx>
+#include <Geom_BSplineSurface.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <gp_Elips.hxx>
@@ -42,6 +45,28 @@ TEST(SweepPlanOf, NearlyFlushBlocksIsPlanned) {
   body = s.Joined(body, s.Block({20.004, 40, 20}, {50, 60, 30}));
   const SweepPlan plan = PlanSweeps(ZavShapeOf(*body), {}, 2000);
   EXPECT_TRUE(plan.isWhole);
+}
+
+// As files have it: the bevel is parted into hundreds of patches, as a thread is.
+TEST(SweepPlanOf, ARingWithABevelledHoleInItsWallIsPlanned) {
+  const TopoDS_Shape ring =
+      BRepAlgoAPI_Cut(BRepPrimAPI_MakeCylinder(9, 8).Shape(), BRepPrimAPI_MakeCylinder(4, 8).Shape());
+  const TopoDS_Shape hole = BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(0, 0, 4), gp::DX()), 1.5, 20).Shape();
+  const TopoDS_Shape bored = BRepAlgoAPI_Cut(ring, hole).Shape();
+  BRepFilletAPI_MakeChamfer bevelled(bored);
+  for (const TopoDS_Shape& edge : CellListOf(bored, TopAbs_EDGE))
+    if (const gp_Pnt at = MiddlePoint(TopoDS::Edge(edge)); at.X() > 8 && std::hypot(at.Y(), at.Z() - 4) < 2)
+      bevelled.Add(0.5, TopoDS::Edge(edge));
+  int nbBevels = 0;
+  for (const TopoDS_Face& face : FacesIn(bevelled.Shape())) {
+    const auto bevel = Handle(Geom_BSplineSurface)::DownCast(BRep_Tool::Surface(face));
+    if (bevel.IsNull()) continue;
+    ++nbBevels;
+    const double first = bevel->VKnot(1), length = bevel->VKnot(bevel->NbVKnots()) - first;
+    for (int i = 1; i < 200; ++i) bevel->InsertVKnot(first + 0.005 * i * length, 1, 1e-9, false);
+  }
+  EXPECT_EQ(nbBevels, 2);
+  EXPECT_TRUE(PlanSweeps(bevelled.Shape(), {}, 1000).isWhole);
 }
 
 // Their planes, each for itself, would cut what lies beside them, too.

@@ -7,6 +7,7 @@
 #include <functional>
 #include <limits>
 #include <map>
+#include <numbers>
 #include <numeric>
 #include <optional>
 #include <queue>
@@ -273,6 +274,23 @@ static void TryTo(const TopoDS_Shape& solid, Find find) {
   }
 }
 
+// A thread goes on after a whole turn. The bevel of a hole in a round wall can have as many patches, and ends there.
+static bool GoesOnAfterTurn(const Handle(Geom_BSplineSurface) & wall) {
+  constexpr int Steps = 60;
+  constexpr double MostOfBevel = 3 * std::numbers::pi;
+  double left = 0, right = 0, below = 0, above = 0;
+  wall->Bounds(left, right, below, above);
+  const bool isAlongU = wall->NbUKnots() > wall->NbVKnots();
+  const Handle(Geom_Curve) middle = isAlongU ? wall->VIso((below + above) / 2) : wall->UIso((left + right) / 2);
+  const double first = middle->FirstParameter(), step = (middle->LastParameter() - first) / Steps;
+  double turn = 0;
+  for (int i = 0; i < Steps; ++i) {
+    const gp_Vec before = middle->DN(first + i * step, 1), after = middle->DN(first + (i + 1) * step, 1);
+    if (std::min(before.Magnitude(), after.Magnitude()) > gp::Resolution()) turn += before.Angle(after);
+  }
+  return turn > MostOfBevel;
+}
+
 // Walls that wind around, as those of screws, take far longer to cut than others. Those of letters are straight in one
 // direction.
 static double WorkOfThreads(const TopoDS_Shape& solid) {
@@ -280,8 +298,9 @@ static double WorkOfThreads(const TopoDS_Shape& solid) {
   constexpr double OfPatch = 15;
   int patches = 0;
   for (const TopoDS_Face& face : FacesIn(solid))
-    if (const BRepAdaptor_Surface surface(face, false);
-        surface.GetType() == GeomAbs_BSplineSurface && !PrismOf(surface.BSpline()))
+    if (const BRepAdaptor_Surface surface(face, false); surface.GetType() == GeomAbs_BSplineSurface &&
+                                                        !PrismOf(surface.BSpline()) &&
+                                                        GoesOnAfterTurn(surface.BSpline()))
       patches += std::max(0, (surface.NbUKnots() - 1) * (surface.NbVKnots() - 1) - Ordinary);
   return OfPatch * patches;
 }
