@@ -132,6 +132,17 @@ TEST_F(Defeature, BevelsAcrossTheEndOfARoundGetACorner) {
   ExpectResult(*Create(round), Volume(wanted), FaceCount(wanted));
 }
 
+// The round at the foot of a boss ran over it, and ends where that is level with the side of its plate.
+TEST_F(Defeature, AFootRoundEndsWhereItsBendHadEnded) {
+  AskForAllFillets();
+  options->SetFilletRadiusInterval(3, 5);
+  const EdgeAt corner{0, 10, 20}, front{10, 10, 10}, side{0, 20, 10};
+  ZavBody* boss = Joined(Block({-10, 0, 0}, {40, 40, 10}), Block({0, 10, 10}, {20, 30, 30}));
+  const auto level = [&](ZavBody* body) { return Cut(body, Block({-11, -1, -1}, {0, 41, 31})); };
+  ZavBody* sharp = level(Filleted(boss, {front, side}, 1));
+  ExpectResult(*Create(level(Filleted(Filleted(boss, {corner}, 4), {front}, 1))), Volume(sharp), FaceCount(sharp));
+}
+
 TEST_F(Defeature, WhoFindsTheRibbonsThatGoTogetherMayBeChosen) {
   AskForAllFillets();
   const ZavScopedSwitch pilot = ZavScopedSwitch::Environment("ZavfynDefeaturePilot", "GetEnv");

@@ -80,7 +80,8 @@ double TurnBetween(const ZavFace& face, const ZavEdge& one, double at, const Zav
 bool IsStripFrom(const ZavEdge& edge, const ZavFace& face, const ZavBody& body, ZavListPtrZavEdge& far) {
   const bool isSmooth = TopologicalBasic::GetGlobalSharpness(&edge, &body).IsSmooth();
   const double widening = isSmooth ? 1.5 : 5;
-  constexpr double Tightest = 3;  // the end of a slot turns back at once
+  constexpr double Rough = 4 * ZavDegreeToRadian;  // free forms fit their sides less well
+  constexpr double Tightest = 3;                   // the end of a slot turns back at once
   ZavListPtrZavCell edges, ends;
   face.GetCells(1, edges);
   edge.GetCells(0, ends);
@@ -96,7 +97,7 @@ bool IsStripFrom(const ZavEdge& edge, const ZavFace& face, const ZavBody& body, 
       continue;
     }
     length = std::max(length, other->GetLength());
-    blended += TopologicalBasic::GetGlobalSharpness(other, &body).IsSmooth();
+    blended += TopologicalBasic::GetGlobalSharpness(other, &body, Rough).IsSmooth();
   }
   const ZavCrvLimits limits = edge.GetLimits();
   const double bend = TurnBetween(face, edge, limits.GetLow(), edge, limits.GetHigh()) / edge.GetLength();

@@ -256,43 +256,60 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::CloseWithRibbons(const ZavListPtrZavFace
   return closed && HaveCorners(ribbons, ChangeReport(*_Body, *closed->GetPersistentBody())) ? closed : nullptr;
 }
 
-// Whether a strip meets the next one in a corner, and only a shorter piece of its end a wall: bevels beside walls that
-// lean differently are not equally wide.
+// Whether a strip meets the next one in a corner, and the wall only beside that: bevels are not equally wide where the
+// walls lean differently.
 template <class IsStrip>
 static bool MeetsNextBeside(const ZavFace& strip, const ZavFace* wall, const ZavBody& body, const IsStrip& isStrip) {
   ZavListPtrZavCell edges;
   strip.GetCells(1, edges);
-  const auto isLongerCorner = [&](ZavCell* border, ZavCell* other) {
+  const auto isCorner = [&](ZavCell* border, ZavCell* other) {
     ZavListPtrZavCell ends, others;
     border->GetCells(0, ends), other->GetCells(0, others);
-    return !ends.Intersection(others).IsEmpty() && isStrip(body.GetAdjacentFace(&strip, other->GetAsEdge())) &&
-           other->GetAsEdge()->GetLength() > border->GetAsEdge()->GetLength();
+    return !ends.Intersection(others).IsEmpty() && isStrip(body.GetAdjacentFace(&strip, other->GetAsEdge()));
   };
   return std::all_of(edges.begin(), edges.end(), [&](ZavCell* border) {
     return body.GetAdjacentFace(&strip, border->GetAsEdge()) != wall ||
-           std::any_of(edges.begin(), edges.end(), [&](ZavCell* other) { return isLongerCorner(border, other); });
+           std::any_of(edges.begin(), edges.end(), [&](ZavCell* other) { return isCorner(border, other); });
   });
+}
+
+static bool IsRibbonOf(const ZavBody& body, const ZavCell* face) {
+  return ZavRiloBoneUtilities::IsRibbon(body.GetLiveBody()->GetDeclarativeManifold(face));
+}
+
+// What a ribbon may end at once the pieces in which it went on are gone: what it touched before, and where those ended.
+static ZavListPtrZavFace GetPlacesToEnd(ZavFace* ribbon, const ZavListPtrZavFace& pieces, const ZavListPtrZavFace& gone,
+                                        const ZavBody& body) {
+  ZavListPtrZavFace places = GetFacesAround({ribbon}, &body);
+  const auto goesOn = [&](const ZavFace* next) {
+    return next != ribbon && !gone.Contains(next) && IsRibbonOf(body, next);
+  };
+  for (ZavFace* piece : places.Intersection(gone).Intersection(pieces)) {
+    const ZavListPtrZavFace around = GetFacesAround({piece}, &body);
+    if (std::none_of(around.begin(), around.end(), goesOn)) places.AppendIfAbsent(around);
+  }
+  return places;
 }
 
 // Whether what went on from these ribbons ends at the next one now, not in the wall beside that.
 bool ZavfynDftrWorkBody::HaveCorners(const ZavListPtrZavFace& ribbons, const ChangeReport& change) const {
-  const auto isRibbon = [&](const ZavCell* face) {
-    return ZavRiloBoneUtilities::IsRibbon(GetLiveBody()->GetDeclarativeManifold(face));
+  const ZavBody& body = *GetBody();
+  const auto wasRibbon = [&](ZavFace* face) {
+    const ZavListPtrZavFace origins = change.OriginsOf({face});
+    return std::any_of(origins.begin(), origins.end(), [&](const ZavFace* each) { return IsRibbonOf(body, each); });
   };
-  ZavListPtrZavFace smooth;
-  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(ribbons, GetBody(), smooth);
-  for (ZavFace* ribbon : GetFacesAround(ribbons, GetBody())) {
+  ZavListPtrZavFace smooth, sides;
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(ribbons, &body, smooth);
+  for (const ZavFace* ribbon : ribbons) sides.Append(GetSupports(*GetLiveBody(), ribbon));
+  for (ZavFace* ribbon : GetFacesAround(ribbons, &body).Difference(sides)) {
     // A round along which a bevel ran has its sharp edge again.
-    ZavDeclarativeManifold* feature = GetLiveBody()->GetDeclarativeManifold(ribbon);
-    if (!isRibbon(ribbon) || (!feature->GetAsBoneChamfer() && !smooth.Contains(ribbon))) continue;
-    const ZavListPtrZavFace before = GetFacesAround({ribbon}, GetBody());
-    const auto wasRibbon = [&](ZavFace* face) {
-      const ZavListPtrZavFace origins = change.OriginsOf({face});
-      return std::any_of(origins.begin(), origins.end(), isRibbon);
-    };
+    if (!IsRibbonOf(body, ribbon) ||
+        (!GetLiveBody()->GetDeclarativeManifold(ribbon)->GetAsBoneChamfer() && !smooth.Contains(ribbon)))
+      continue;
+    const ZavListPtrZavFace places = GetPlacesToEnd(ribbon, ribbons, change.GetGone(), body);
     for (ZavFace* image : change.ImagesOf(ribbon))
       for (ZavFace* face : GetFacesAround({image}, &change.GetAfter()))
-        if (!wasRibbon(face) && change.OriginsOf({face}).Intersection(before).IsEmpty() &&
+        if (!wasRibbon(face) && change.OriginsOf({face}).Intersection(places).IsEmpty() &&
             !MeetsNextBeside(*image, face, change.GetAfter(), wasRibbon))
           return false;
   }
