@@ -382,7 +382,7 @@ TEST(PartitioningOf, WhatCannotBeSweptWarnsAndShowsIt) {
   EXPECT_EQ(warning.GetKey(), "TopOpInAutoPartitioningPartlyUnsweepable");
   ASSERT_EQ(warning.GetLocation().Size(), 1);
   const double share = 100 * Volume(warning.GetLocation()[1]) / Volume(body);
-  EXPECT_GT(share, 1);
+  EXPECT_GT(share, 0.5);
   EXPECT_EQ(warning.GetRequest(), std::to_string(static_cast<int>(std::ceil(share))) + " %");
   EXPECT_EQ(op->GetLastWarningText(), "A part of the body still cannot be swept.");
   ASSERT_FALSE(op->GetLastWarningCells().IsEmpty());

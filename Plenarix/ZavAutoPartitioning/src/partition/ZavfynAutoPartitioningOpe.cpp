@@ -304,7 +304,8 @@ class ZavfynAutoPartitioningImpl::BestWay {
     GiveRulesMoreTime();
     CutWhatIsLeft();
     LetVolumesAgree();
-    if (GetSwept() > NearlyWhole && !_Best.HasNoRest()) PlanForSpecks();
+    if (HasSpecks()) PlanForSpecks();
+    if (HasSpecks() && CutSpecks()) LetVolumesAgree();
     return std::move(_Best);
   }
 
@@ -386,13 +387,24 @@ class ZavfynAutoPartitioningImpl::BestWay {
     _Best.isMerged = MergeSoundly(*_Best.tree);
     Judge(_Best);
   }
-  void PlanForSpecks() {  // these are worth a longer plan, but only as a whole: it leaves others
+  bool HasSpecks() const { return GetSwept() > NearlyWhole && !_Best.HasNoRest(); }
+  // They are worth a longer plan, but only as a whole: it leaves others. For large solids it was always in vain.
+  void PlanForSpecks() {
     constexpr double EnoughForSpecks = 1600;
+    constexpr int Few = 60;  // faces
+    if (_Body.GetBody()->GetNbCells(2) > Few) return;
     LeaveAtLeast(LeastForPlans);
     if (!Plan(EnoughForSpecks, {}, false) || _Best.HasNoRest()) return;
     LeaveAtLeast(EffortForEnd);
     _Run.CutRest(_Best, &Tree::CutOneAsPlanned);
     LetVolumesAgree();
+  }
+  // When all others agree, those that are left often do with one neighbour. Says whether that takes any away.
+  bool CutSpecks() {
+    const double before = GetSwept();
+    LeaveAtLeast(EffortForRest);
+    _Run.CutRest(_Best, &Tree::CutOneWithNeighbour);
+    return GetSwept() > before;
   }
 
   ZavfynAutoPartitioningImpl& _Run;
