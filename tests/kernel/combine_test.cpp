@@ -41,6 +41,7 @@
 #include "PartKernel.h"
 #include "RuledSkinKernel.h"
 #include "SewKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WallThicknessKernel.h"
@@ -161,6 +162,31 @@ TEST(Combine, DrillsBesideABoreNextToParallelToIt) {
 }
 
 // Two blocks as shells of one solid: where they overlap, the kernel loses its way and does not say so.
+// Below a wavy wall. The bar's edges lie in the planes in which the wall ends, across it or beside it.
+TEST(Combine, LeavesOutEdgesThatPassByAFreeWall) {
+  TColgp_Array1OfPnt poles(1, 4);
+  for (int i = 0; i < 4; ++i) poles(i + 1) = {10. * i, std::array{10., 20., 0., 10.}[i], 0};
+  BRepBuilderAPI_MakeWire border(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)));
+  for (const auto& [from, to] :
+       {std::pair(gp_Pnt(30, 10, 0), gp_Pnt(30, 0, 0)), {{30, 0, 0}, {0, 0, 0}}, {{0, 0, 0}, {0, 10, 0}}})
+    border.Add(BRepBuilderAPI_MakeEdge(from, to));
+  const TopoDS_Shape wavy = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(border.Wire()), gp_Vec(0, 0, 5)).Shape();
+  const struct {
+    BOPAlgo_Operation operation;
+    double start, volume;
+  } cases[] = {{BOPAlgo_CUT, -1, 1000}, {BOPAlgo_CUT, 16, 1500}, {BOPAlgo_FUSE, 16, 2200}, {BOPAlgo_FUSE, 0, 2500}};
+  for (const auto& [operation, start, volume] : cases) {
+    SCOPED_TRACE(volume);
+    NearBoolean boolean;
+    boolean.SetArguments(ListOf({wavy}));
+    boolean.SetTools(ListOf({BRepPrimAPI_MakeBox(gp_Pnt(10, start, 0), gp_Pnt(20, 30, 5)).Shape()}));
+    boolean.SetOperation(operation);
+    boolean.Build({});
+    ASSERT_TRUE(boolean.IsDone());
+    EXPECT_NEAR(Volume(boolean.Shape()), volume, 1e-6);
+  }
+}
+
 TEST(Combine, RefusesWhatCannotBe) {
   const TopoDS_Shape block = Block(10, 10, 10);
   TopoDS_Shape both = block.EmptyCopied();

@@ -1,6 +1,5 @@
 #include "CombineToolsKernel.h"
 
-#include <BRepAlgoAPI_BooleanOperation.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <Precision.hxx>
 #include <TopTools_ListOfShape.hxx>
@@ -143,7 +142,7 @@ TopoDS_Shape Combined(BOPAlgo_Operation operation, const TopoDS_Shape& body, con
   for (const double tolerance : {LeavesFilm(body, tools) ? UnevenPlanes : 0., 1e-3}) {
     if (EditEffort::IsSpent()) break;
     const TopoDS_Shape made = OrNone([&] {
-      BRepAlgoAPI_BooleanOperation boolean;
+      NearBoolean boolean;
       TopTools_ListOfShape bodies;
       bodies.Append(body);
       boolean.SetArguments(bodies);

@@ -3,7 +3,6 @@
 #include <BOPAlgo_Builder.hxx>
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
-#include <BRepAlgoAPI_BooleanOperation.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_ListOfShape.hxx>
@@ -272,7 +271,7 @@ struct ZavRebuiltFeatureTree::Kernel {
   TopoDS_Shape Glued(BOPAlgo_Operation operation, const TopTools_ListOfShape& ones, const TopTools_ListOfShape& others,
                      double volume) const {
     constexpr double Share = 0.2;  // of the work that it takes to look for crossings, too
-    BRepAlgoAPI_BooleanOperation glue;
+    NearBoolean glue;
     glue.SetArguments(ones), glue.SetTools(others);
     glue.SetOperation(operation), glue.SetGlue(BOPAlgo_GlueShift);
     glue.SetFuzzyValue(UnevenPlanes), glue.SetNonDestructive(true), glue.SetRunParallel(false);

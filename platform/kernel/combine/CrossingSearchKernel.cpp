@@ -290,6 +290,31 @@ void WallSearch::Init(const Message_ProgressRange& range) {
   delete all;
 }
 
+void NearSearch::Init(const Message_ProgressRange& range) {
+  BOPAlgo_PaveFiller::Init(range);
+  if (!myIterator) return;
+  const BOPDS_PIterator all = myIterator;
+  EdgeClearance clearance;
+  const auto isFree = [](const TopoDS_Shape& cell) {  // the kernel is quick beside others
+    return cell.ShapeType() == TopAbs_FACE && BRepAdaptor_Surface(TopoDS::Face(cell), false).GetType() > GeomAbs_Torus;
+  };
+  myIterator = new OtherPairs(
+      *all, [&](const auto& a, const auto& b) { return isFree(a) != isFree(b) && clearance.MeetInCorners(a, b); });
+  delete all;
+}
+
+void NearBoolean::Build(const Message_ProgressRange& range) {
+  Message_ProgressScope steps(range, nullptr, 2);
+  TopTools_ListOfShape all = Arguments();
+  for (const TopoDS_Shape& tool : Tools()) all.Append(tool);
+  search.SetArguments(all);
+  search.SetGlue(Glue()), search.SetFuzzyValue(FuzzyValue());
+  search.SetNonDestructive(NonDestructive()), search.SetRunParallel(false);
+  search.Perform(steps.Next());
+  if (search.HasErrors()) return AddError(new BOPAlgo_AlertIntersectionFailed);
+  BRepAlgoAPI_BooleanOperation::Build(steps.Next());
+}
+
 void WallSplitter::Build(const Message_ProgressRange& range) {
   Message_ProgressScope steps(range, nullptr, 2);
   TopTools_ListOfShape all = Arguments();

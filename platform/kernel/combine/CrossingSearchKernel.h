@@ -1,5 +1,6 @@
 #pragma once
 #include <BOPAlgo_PaveFiller.hxx>
+#include <BRepAlgoAPI_BooleanOperation.hxx>
 #include <BRepAlgoAPI_Splitter.hxx>
 #include <TopoDS_Shape.hxx>
 #include <functional>
@@ -47,6 +48,22 @@ class WallSplitter : WallCrossings, public BRepAlgoAPI_Splitter {
   WallSplitter() : BRepAlgoAPI_Splitter(search) { SetGlue(BOPAlgo_GlueShift); }
   void Build(const Message_ProgressRange& range) override;
   bool DoAllPart();  // each wall has a solid on both sides: else some of them were others
+};
+
+// The kernel's own, but no edge is compared with a face that it passes by: beside a long free wall each such pair takes
+// up to a second, in which nobody can stop it.
+class NearSearch : public BOPAlgo_PaveFiller {
+  void Init(const Message_ProgressRange& range) override;
+};
+
+// Joins solids or cuts them from each other with that search.
+struct NearCrossings {
+  NearSearch search;
+};
+class NearBoolean : NearCrossings, public BRepAlgoAPI_BooleanOperation {
+ public:
+  NearBoolean() : BRepAlgoAPI_BooleanOperation(search) {}
+  void Build(const Message_ProgressRange& range) override;
 };
 
 // For a search of the kernel's own: counts the work on free-form curves in which faces cross, while which nobody is
