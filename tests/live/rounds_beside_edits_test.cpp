@@ -74,9 +74,22 @@ TEST_F(RoundsBesideEdits, KeepTheirCornerWhereASideMovesFar) {
   EXPECT_NEAR(Volume(Run(*move)), Volume(blockFrom(6.5)), 0.1);
 }
 
+// Where the round of an outer edge ends in that of the step's inner one, the kernel puts a patch that fits roughly.
+TEST_F(RoundsBesideEdits, KeepThePatchWhereTheyMeetAtTheFootOfAStep) {
+  const auto steppedAt = [&](double z) {
+    ZavBody* step = scene.Cut(scene.Block(60, 40, 25), scene.Block({30, 0, z}, {60, 40, 25}));
+    return scene.Filleted(step, {{30, 20, z}, {30, 0, 20}}, 2);
+  };
+  for (const double down : {1., 1.4}) {
+    const auto move = Move(steppedAt(12), {45, 20, 12}, Up(-down));
+    EXPECT_NEAR(Volume(Run(*move)), Volume(steppedAt(12 - down)), 1e-3) << down;
+  }
+}
+
 TEST_F(RoundsBesideEdits, LeaveASharpEdgeWhereOneGoes) {
-  for (const auto& [rounds, which] : {std::pair(std::vector<RoundedEdge>{{Upright, 8}, {Front, 3}, {Right, 5}}, 2),
-                                      std::pair(std::vector<RoundedEdge>{{Front, 3}, {Right, 5}, {Back, 4}, {Left, 6}}, 1)}) {
+  for (const auto& [rounds, which] :
+       {std::pair(std::vector<RoundedEdge>{{Upright, 8}, {Front, 3}, {Right, 5}}, 2),
+        std::pair(std::vector<RoundedEdge>{{Front, 3}, {Right, 5}, {Back, 4}, {Left, 6}}, 1)}) {
     std::vector<RoundedEdge> wanted = rounds;
     wanted.erase(wanted.begin() + which);
     const ZavBody* result = Without(Block(rounds), rounds[which].edge);

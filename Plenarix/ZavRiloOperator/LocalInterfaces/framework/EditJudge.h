@@ -28,6 +28,7 @@ class EditJudge {
   struct Ribbons {
     ZavListPtrZavDeclarativeManifold kept, meant;  // those that the edit was to keep, and to change
     Faces changed, corners;                        // faces of the former; corners go where their ribbons go
+    Faces patches;                                 // free forms that have stayed and may lead rounds on
   };
   bool WasSwept(ZavCell* lost, const Faces& swept) const;
   bool IsIncomplete(const Faces& swept) const;

@@ -41,6 +41,8 @@ class RibbonJudge {
   bool HasItsSize(const Ribbon& ribbon) const;
   // Whether rounds that a corner led into each other meet at a sharp edge now that it is gone.
   bool IsCreaseWithout(ZavFace* corner) const;
+  // Whether a patch stays behind while a round that it led on moves: they meet at a sharp edge now.
+  bool HasLostTouch(ZavFace* patch) const;
   static bool IsSharp(const ZavEdge* edge, const ZavBody* body);
   static bool IsFreeForm(const ZavFace* face);
   static bool AreConical(const Faces& faces);

@@ -196,6 +196,8 @@ EditJudge::Ribbons EditJudge::SortFaces(EditFaults& faults) const {
       faults.displaced.Append(face);
       if (!RibbonJudge::IsFreeForm(face) && std::all_of(images.begin(), images.end(), RibbonJudge::IsFreeForm))
         faults.reshaped.Append(face);
+    } else if (RibbonJudge::IsFreeForm(face)) {
+      ribbons.patches.Append(face);
     }
   }
   return ribbons;
@@ -344,6 +346,10 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
       if (_Edit.change.ImagesOf(ribbon).IsEmpty()) edited.AppendIfAbsent({ribbon});
   faults.altered = carried.FindAltered(ribbons.changed, edited);
   if (_Edit.expected.MovesFaces()) faults.altered.AppendIfAbsent(forms.GetSliversBesideRounds());
+  Faces patches = ribbons.corners;
+  patches.Append(ribbons.patches);
+  for (ZavFace* patch : patches)
+    if (judge.HasLostTouch(patch)) faults.altered.AppendIfAbsent(patch);
   faults.displaced.Remove(carried.GetEnclosed(faults.displaced));
   if (_Edit.expected.MovesFaces() && forms.AreOutOfReach(faults.lost))
     faults.wrong = "Rounds or bevels that the edit does not reach would be lost.";

@@ -613,3 +613,21 @@ bool RibbonJudge::IsCreaseWithout(ZavFace* corner) const {
     });
   });
 }
+
+bool RibbonJudge::HasLostTouch(ZavFace* patch) const {
+  constexpr double Rough = 0.2;  // radians: patches between rounds of both kinds run on no better
+  const auto bendsMore = [](const Faces& one, const Faces& other, const ZavBody& body) {
+    ZavListPtrZavEdge common;
+    ZavRiloShapeUtilities::GetCommonEdges(one, other, common);
+    return std::any_of(common.begin(), common.end(), [&](const ZavEdge* edge) {
+      return TopologicalBasic::GetGlobalSharpness(edge, &body, Rough).GetKind() == ZavTopSharpness::Sharp;
+    });
+  };
+  const Faces now = _Change.ImagesOf(patch);
+  Faces beside;
+  ZavRiloShapeUtilities::GetAdjacentFaces({patch}, &_Before, beside);
+  const Faces rounds = ZavRiloBoneUtilities::GetRibbons(_Live, beside);
+  return std::any_of(rounds.begin(), rounds.end(), [&](ZavFace* round) {
+    return !bendsMore({patch}, {round}, _Before) && bendsMore(now, _Change.ImagesOf(round), _After);
+  });
+}
