@@ -111,8 +111,8 @@ TEST_F(SingleTransformFace, AllChangesRunAndAreRecorded) {
        270000},
       {"a surface", block,
        [&](Ope& op) {
-         op.AppendSurfaceResult({FaceAt(block, {50, 30, 40})}, FaceAt(plate, {15, 15, 35})->GetSurface(),
-                                ZavSurLimits(), 1);
+         ZavSurface* lower = FaceAt(plate, {15, 15, 35})->GetSurface();
+         op.AppendSurfaceResult({FaceAt(block, {50, 30, 40})}, lower, lower->GetLimits(), 1);
        },
        210000},
       {"a pocket goes half out of the side", plate, [&](Ope& op) { op.AppendOtherTransformation(pocket, By(85, 0)); },

@@ -1,5 +1,8 @@
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
 
+#include <algorithm>
+#include <array>
+
 #include "MoveTraces.h"
 #include "OperatorIdentifiers.h"
 #include "TraceNumbers.h"
@@ -94,12 +97,20 @@ void Front::AppendPointResult(ZavVertex* vertex, const ZavMathPoint& point) {
   if (CellList* list = RecordCells(*this, {vertex}, 0, CellList::Result)) list->point = point;
 }
 
+// Those of a plane lie infinitely far away.
+static ZavSurLimits WithinModel(const ZavSurLimits& limits, const ZavGeoFactory& factory) {
+  std::array<double, 4> ends{};
+  limits.GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+  for (double& end : ends) end = std::clamp(end, -factory.GetLength(), factory.GetLength());
+  return {ends[0], ends[1], ends[2], ends[3]};
+}
+
 void Front::AppendSurfaceResult(const ZavListPtrZavFace& faces, ZavSurface* surface, const ZavSurLimits& limits,
                                 short orientation) {
   Impl* implementation = GetImpl();
   if (!implementation || !surface) return;
   FaceList& list = implementation->GetTransformContext().RecordFaces(faces, FaceList::Surface);
-  list.surface = surface, list.limits = limits, list.orientation = orientation;
+  list.surface = surface, list.limits = WithinModel(limits, *GetFactory()), list.orientation = orientation;
 }
 
 void Front::AppendSkinResult(const ZavListPtrZavFace& faces, ZavBody* skin, const ZavListPtrZavFace& skinFaces,
