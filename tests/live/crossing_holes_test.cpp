@@ -135,6 +135,29 @@ TEST_F(CrossingHoles, APocketMovesAsTheBoxThatCutIt) {
   EXPECT_TRUE(Becomes(*up, tunnel(21)));
 }
 
+// What it gives back is broken as the rest of the edge; its walls stood out above that, or left it narrower.
+TEST_F(CrossingHoles, APocketMovesAlongAndAcrossABrokenEdge) {
+  for (const bool isRound : {true, false}) {
+    SCOPED_TRACE(isRound ? "round" : "bevel");
+    const auto cut = [&](double x, double y) {
+      ZavBody* block = scene.Block(16, 10, 9);
+      block = isRound ? scene.Filleted(block, {{8, 0, 9}}, 3) : scene.Chamfered(block, {{8, 0, 9}}, 3);
+      return scene.Cut(block, scene.Block({x, y, 4}, {x + 3, y + 3, 10}));
+    };
+    for (const auto& [from, to] : {std::pair(2., 0.), std::pair(0., -2.), std::pair(2., 5.)}) {
+      ZavBody* body = cut(6, from);
+      ZavListPtrZavFace faces;
+      for (const ZavMathPoint& at : {ZavMathPoint(7.5, from + 1.5, 4), ZavMathPoint(6, from + 2, 5),
+                                     ZavMathPoint(9, from + 2, 5), ZavMathPoint(7.5, from + 3, 5)})
+        faces.Append(FaceAt(body, at));
+      if (from > 0) faces.Append(FaceAt(body, {7.5, from, 5}));
+      const auto op =
+          ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, faces, By(2, to - from, 0));
+      EXPECT_TRUE(Becomes(*op, cut(8, to))) << from << " to " << to;
+    }
+  }
+}
+
 // The end of the pocket is as wide below the floor of the hole as it has to be above that, once it has left the hole.
 TEST_F(CrossingHoles, APocketLeavesAHoleAsWideAsItIs) {
   const auto block = [&](double by) {

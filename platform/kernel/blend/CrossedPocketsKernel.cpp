@@ -63,16 +63,48 @@ std::optional<std::vector<Side>> SidesOf(const gp_Ax2& frame, const std::vector<
   return sides;
 }
 
-// Finds the mouths by what is around the faces. Whether only other hollows are there beside, and one at least. Where
-// these have left nothing of a side, nobody knows where it was.
+// Whether a face breaks the edge between two flat sides, as a bevel or round.
+bool IsRim(const FaceGraph& graph, int face, const std::vector<Side>& sides) {
+  const TopoDS_Face& own = graph.Face(face);
+  const auto isAcross = [&](const Side& side) {
+    return PlaneNear(own).Axis().Direction().IsParallel(side.out, SameDirection);
+  };
+  if (IsFlat(own)) return std::ranges::none_of(sides, isAcross);
+  return FormOf(own).kind == SurfaceKind::Cylinder && BulgesOut(own) &&
+         std::ranges::any_of(graph.LinksOf(face), [&](int link) {
+           const int beside = graph.Across(link, face);
+           return beside >= 0 && IsFlat(graph.Face(beside)) && std::abs(BendAt(graph, link)) < SmoothAngle;
+         });
+}
+
+// A side that only rims are beside has its mouth where these lead.
+void FindMouthsBeyond(const FaceGraph& graph, const std::set<int>& rims, std::vector<Side>& sides) {
+  for (Side& side : sides)
+    for (const int rim : rims)
+      for (const int beyond : graph.NeighboursOf(rim)) {
+        if (side.kind != Side::Kind::Unknown || beyond < 0 || !IsFlat(graph.Face(beyond))) continue;
+        const gp_Pln plane = PlaneNear(graph.Face(beyond));
+        const double at = gp_Vec(side.out) * gp_Vec(plane.Location().XYZ());
+        if (side.out.IsEqual(plane.Axis().Direction(), SameDirection) && at > side.at - LengthTolerance)
+          side.at = at, side.kind = Side::Kind::Mouth;
+      }
+}
+
+// Finds the mouths by what is around the faces. Whether only other hollows and broken edges are there beside, and one
+// at least. Where these have left nothing of a side, nobody knows where it was.
 bool OpensIntoOthers(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces, std::vector<Side>& sides) {
   bool opens = false;
+  std::set<int> rims;
   for (const TopoDS_Face& face : faces)
     for (const auto [link, next] : graph.Around(graph.FindFace(face))) {
       if (next < 0) return false;
       const TopoDS_Face& beside = graph.Face(next);
       if (HasCell(faces, beside)) continue;
       if (BendAt(graph, link) < SmoothAngle) return false;
+      if (IsRim(graph, next, sides)) {
+        rims.insert(next), opens = true;
+        continue;
+      }
       if (!IsFlat(beside)) {
         if (FormOf(beside).kind != SurfaceKind::Cylinder || BulgesOut(beside)) return false;
         opens = true;
@@ -88,6 +120,7 @@ bool OpensIntoOthers(const FaceGraph& graph, const std::vector<TopoDS_Face>& fac
       else
         opens = true;
     }
+  FindMouthsBeyond(graph, rims, sides);
   return opens && std::ranges::none_of(sides, [](const Side& side) { return side.kind == Side::Kind::Unknown; });
 }
 
