@@ -602,6 +602,18 @@ TEST_F(RenovationTest, RoundsAroundLeaningUprightsStay) {
   }
 }
 
+// The rest of an edge, cut off with pieces of its faces, is short; the edge is not.
+TEST_F(RenovationTest, EdgesStayThatHadShortRests) {
+  const ZavBody* flange = scene.Joined(scene.Cone(0, 0, 16, 22, 0.5, 9.7), scene.Cylinder(0, 0, 22, 5, 10.2));
+  const ZavBody* clean =
+      scene.Filleted(scene.Joined(scene.Cylinder(0, 0, 16, 9.7), flange), {{0, 16, 9.7}, {0, -16, 9.7}}, 0.5);
+  ConvertedSolid pieces(clean);
+  for (const ZavMathPoint& at : {ZavMathPoint(0, 16.13, 9.57), {0, 19, 9.95}}) pieces.Split(at, {0, 0.3, 0}, {0, 1, 0});
+  const Renovation op = Create(pieces.Put(scene), ZavRmbMode_Renovation, 2);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(clean), FaceCount(clean)));
+}
+
 TEST_F(RenovationTest, RefusesWhatWouldNotBeSound) {
   const ZavBody* block = NarrowingBlock(scene);
   ConvertedSolid pieces(scene.Filleted(scene.Filleted(block, {{99, 59, 20}}, 3), {{100, 30, 0}}, 2));

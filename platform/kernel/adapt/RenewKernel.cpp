@@ -94,11 +94,16 @@ KernelResult WithoutShortEdges(const TopoDS_Shape& solid, const std::vector<Topo
   return StepOf(solid, exchange);
 }
 
+double LongestOf(const std::vector<TopoDS_Edge>& edges) {
+  double longest = 0;
+  for (const TopoDS_Edge& edge : edges) longest = std::max(longest, MeasureLength(edge).amount);
+  return longest;
+}
+
 // Short edges, with those between them and a corner that only pieces had; and the faces around, which meet anew then.
 KernelResult TakeOut(const TopoDS_Shape& solid, std::vector<TopoDS_Edge> edges, const std::vector<gp_Pnt>& corners,
                      double within, std::vector<TopoDS_Face>& around) {
-  double longest = 0;
-  for (const TopoDS_Edge& edge : edges) longest = std::max(longest, MeasureLength(edge).amount);
+  const double longest = LongestOf(edges);
   const FaceGraph graph(solid);
   for (const TopoDS_Vertex& vertex : LoneCorners(graph, corners, within))
     for (const int link : graph.LinksAt(vertex))
@@ -111,6 +116,15 @@ KernelResult TakeOut(const TopoDS_Shape& solid, std::vector<TopoDS_Edge> edges, 
   for (const int face : faces)
     for (const TopoDS_Face& image : ImagesOf(std::vector{graph.Face(face)}, *result.history)) around.push_back(image);
   return result;
+}
+
+// Some were the rest of an edge that is whole again.
+std::vector<TopoDS_Edge> StillShort(const std::vector<TopoDS_Edge>& shortEdges, const BRepTools_History& history) {
+  std::vector<TopoDS_Edge> edges = ImagesOf(shortEdges, history);
+  std::erase_if(edges, [longest = 2 * LongestOf(shortEdges)](const TopoDS_Edge& edge) {
+    return MeasureLength(edge).amount > longest;
+  });
+  return edges;
 }
 
 // The rounds of a corner and the faces beside it met in one point. Where they now miss it by a little, edges as short
@@ -239,7 +253,7 @@ KernelResult Renew(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& re
   std::vector<TopoDS_Face> apart;
   result.Then(JoinPieces(result.shape, next, within.distance, apart));
   std::vector<TopoDS_Face> around;
-  if (const auto edges = ImagesOf(shortEdges, *result.history); !edges.empty())
+  if (const auto edges = StillShort(shortEdges, *result.history); !edges.empty())
     result.Then(TakeOut(result.shape, edges, corners, within.distance, around));
   std::vector<SurfaceChange> changes;
   for (const FaceRenewal& renewal : renewals) {
