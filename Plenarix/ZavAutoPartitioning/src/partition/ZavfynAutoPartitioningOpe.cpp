@@ -304,7 +304,7 @@ class ZavfynAutoPartitioningImpl::BestWay {
     GiveRulesMoreTime();
     CutWhatIsLeft();
     LetVolumesAgree();
-    if (HasSpecks()) PlanForSpecks();
+    if (HasSpecks() || HasManyVolumes()) PlanOnceMore();
     if (HasSpecks() && CutSpecks()) LetVolumesAgree();
     return std::move(_Best);
   }
@@ -388,8 +388,11 @@ class ZavfynAutoPartitioningImpl::BestWay {
     Judge(_Best);
   }
   bool HasSpecks() const { return GetSwept() > NearlyWhole && !_Best.HasNoRest(); }
-  // They are worth a longer plan, but only as a whole: it leaves others. For large solids it was always in vain.
-  void PlanForSpecks() {
+  bool HasManyVolumes() const {  // all swept, but with more than one for every two faces
+    return _Best.HasNoRest() && 2 * static_cast<int>(_Best.tree->GetLeaves().size()) > _Body.GetBody()->GetNbCells(2);
+  }
+  // Specks are worth a longer plan, but only as a whole: it leaves others. For large solids it was always in vain.
+  void PlanOnceMore() {
     constexpr double EnoughForSpecks = 1600;
     constexpr int Few = 60;  // faces
     if (_Body.GetBody()->GetNbCells(2) > Few) return;
