@@ -2,9 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <GC_MakeArcOfCircle.hxx>
+#include <GeomConvert.hxx>
+#include <Geom_BSplineSurface.hxx>
+#include <Geom_CylindricalSurface.hxx>
+#include <Geom_RectangularTrimmedSurface.hxx>
 
 #include "SeenAlongKernel.h"
 #include "ShapeBasics.h"
@@ -29,6 +35,23 @@ TEST(SeenAlong, BordersBesideRoundWallsAreDrawnOnThem) {
     ASSERT_FALSE(half.IsNull());
     EXPECT_TRUE(BRepCheck_Analyzer(half).IsValid());
     EXPECT_NEAR(MeasureArea(half).amount, ZavMathPI * Radius * Radius / 2, 1e-3);
+  }
+}
+
+// Half of a rod, stored as a spline: to find the place of a line on such a face takes the kernel long.
+TEST(SeenAlong, LinesWhereFreeFacesTurnKnowTheirPlaceOnThem) {
+  const Handle(Geom_Surface) rod = new Geom_CylindricalSurface(gp_Ax3({1, 2, 3}, gp::DZ(), gp::DX()), 4);
+  const TopoDS_Face half = BRepBuilderAPI_MakeFace(
+      GeomConvert::SurfaceToBSplineSurface(new Geom_RectangularTrimmedSurface(rod, 0., ZavMathPI, 0., 10.)), 1e-6);
+  const std::vector<TopoDS_Edge> turns = TurnsOf(half, gp::DX());
+  ASSERT_EQ(turns.size(), 1u);
+  double first = 0, last = 0;
+  const Handle(Geom2d_Curve) place = BRep_Tool::CurveOnSurface(turns[0], half, first, last);
+  ASSERT_FALSE(place.IsNull());
+  for (const double at : {first, 0.3 * first + 0.7 * last, last}) {
+    const gp_Pnt point = PointAt(half, place->Value(at));
+    EXPECT_NEAR(point.X(), 1, 1e-6);
+    EXPECT_NEAR(point.Distance(BRepAdaptor_Curve(turns[0]).Value(at)), 0, 1e-6);
   }
 }
 

@@ -154,7 +154,9 @@ TopoDS_Shape Combined(BOPAlgo_Operation operation, const TopoDS_Shape& body, con
       const BordersOnPlanes stored({all.begin(), all.end()});
       BuildInTime(boolean, MostSecondsToCombine);
       SpendForCurves(boolean.DSFiller());
-      const bool isSound = boolean.IsDone() && BRepCheck_Analyzer(boolean.Shape(), isCareful).IsValid() &&
+      if (!boolean.IsDone()) return TopoDS_Shape();
+      const BordersOnPlanes ofMade({boolean.Shape()});
+      const bool isSound = BRepCheck_Analyzer(boolean.Shape(), isCareful).IsValid() &&
                            HasPlausibleVolume(boolean.Shape(), operation, body, tools) &&
                            !ForgetsTool(boolean.Shape(), operation, tools);
       return isSound ? boolean.Shape() : TopoDS_Shape();

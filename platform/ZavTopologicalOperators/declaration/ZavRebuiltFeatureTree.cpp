@@ -94,6 +94,7 @@ struct ZavRebuiltFeatureTree::Kernel {
   // each step.
   bool MakeSound() {
     if (_IsCareful || _IsSound || shape.IsNull()) return true;
+    const BordersOnPlanes stored({shape});
     if (BRepCheck_Analyzer(shape).IsValid()) return _IsSound = true;
     _IsCareful = true;
     BuildAnew();
@@ -282,8 +283,10 @@ struct ZavRebuiltFeatureTree::Kernel {
     const BordersOnPlanes stored({all.begin(), all.end()});
     const Handle(Patience) patience = new Patience(MostSecondsToCombine, Share * CostOfStep(all));
     glue.Build(patience->Start());
-    const bool isSound = glue.IsDone() && BRepCheck_Analyzer(glue.Shape(), false).IsValid() &&
-                         !HasTornCorner(glue.Shape()) && HoldsAll(glue.Shape(), volume, others);
+    if (!glue.IsDone()) return {};
+    const BordersOnPlanes ofMade({glue.Shape()});
+    const bool isSound = BRepCheck_Analyzer(glue.Shape(), false).IsValid() && !HasTornCorner(glue.Shape()) &&
+                         HoldsAll(glue.Shape(), volume, others);
     return isSound ? glue.Shape() : TopoDS_Shape();
   }
 

@@ -6,6 +6,7 @@
 #include <TopoDS_Solid.hxx>
 
 #include "AttachedPadsKernel.h"
+#include "BordersOnPlanes.h"
 #include "ColumnsKernel.h"
 #include "CombineKernel.h"
 #include "DraftedFormsKernel.h"
@@ -230,6 +231,7 @@ Cuts CutsFrom(const Stock& stock, const TopoDS_Shape& solid, const FaceGraph& gr
 
 OpenForms RecogniseOpenForms(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<FormFeature>& forms) {
   const EditEffort effort(MostSeconds);
+  const BordersOnPlanes stored({solid});
   Cuts found;
   OrNone([&] {
     Cutter cutter(graph, forms);

@@ -8,6 +8,7 @@
 #include <BRep_Builder.hxx>
 #include <ElCLib.hxx>
 #include <GC_MakeArcOfCircle.hxx>
+#include <Geom2d_Line.hxx>
 #include <GeomAPI_PointsToBSpline.hxx>
 #include <GeomProjLib.hxx>
 #include <Geom_BSplineCurve.hxx>
@@ -295,7 +296,13 @@ std::vector<TopoDS_Edge> TurnsOf(const TopoDS_Face& face, const gp_Dir& directio
       });
       if (!isLine) continue;
       BRepBuilderAPI_MakeEdge turn(isAlongV ? surface->UIso(low) : surface->VIso(low), first, last);
-      if (turn.IsDone()) turns.push_back(turn);  // else it is a point
+      if (!turn.IsDone()) continue;  // it is a point
+      // On a free form the kernel would look for its place for seconds.
+      if (BRepAdaptor_Surface(face, false).GetType() > GeomAbs_Torus)
+        BRep_Builder().UpdateEdge(turn.Edge(),
+                                  isAlongV ? new Geom2d_Line({low, 0}, {0, 1}) : new Geom2d_Line({0, low}, {1, 0}),
+                                  face, Precision::Confusion());
+      turns.push_back(turn);
     }
   }
   return turns;

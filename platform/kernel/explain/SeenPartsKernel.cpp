@@ -119,9 +119,11 @@ std::vector<TopoDS_Face> PartedAlongLines(const TopoDS_Face& face) {
 
 // Along lines on its surface, as round faces have them.
 std::vector<TopoDS_Face> PartedAlongTurns(const TopoDS_Face& face, const gp_Dir& direction) {
+  const std::vector<TopoDS_Edge> turns = TurnsOf(face, direction);
+  if (turns.empty()) return {};
   BOPAlgo_Builder builder;
   builder.AddArgument(face);
-  for (const TopoDS_Edge& turn : TurnsOf(face, direction)) builder.AddArgument(turn);
+  for (const TopoDS_Edge& turn : turns) builder.AddArgument(turn);
   builder.SetNonDestructive(true);
   builder.Perform();
   std::vector<TopoDS_Face> parts;
