@@ -77,6 +77,16 @@ TEST_F(Ribbons, BevelsGoAroundARoundCornerOrNowhere) {
   EXPECT_NE(Chamfer(plate, edge, 0.9, 0.9)->Run(), 0);
 }
 
+TEST_F(Ribbons, ChamfersNeedACornerEachOfThem) {
+  ZavBody* block = scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}}, 4);
+  const auto op = Chamfer(block, {Edge(block, {100, 0, 18})}, 3, 3);
+  ZavEdge* smooth = Edge(block, {50, 4, 40});
+  op->AppendRibbon(new ZavDynChamferRibbon({smooth}, {}, ZavDynChamfer_TwoLengths, 1, 1));
+  EXPECT_NE(op->Run(), 0);
+  EXPECT_EQ(op->GetLastErrorText(), "The faces beside the edge run on smoothly.");
+  EXPECT_EQ(op->GetLastErrorCells(), ZavListPtrZavCell{smooth});
+}
+
 TEST_F(Ribbons, EdgesAreRounded) {
   ZavBody* drilled = scene.Drilled(scene.Block(100, 60, 40), {{50, 30, 8}});
   ZavBody* boss = scene.Joined(block, scene.Cylinder(50, 30, 12, 44));

@@ -25,6 +25,7 @@ class ZavRiloShapeChamferImpl : public ZavRiloShapeRibbonsImpl {
   };
   void SetValues(ZavDynTypeChamfer type, double left, double right, int propagation);
 
+  void CheckGivenValues() override;
   const ZavCarriedList* GetCarriedInputs() const override { return &_Bevels; }
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;

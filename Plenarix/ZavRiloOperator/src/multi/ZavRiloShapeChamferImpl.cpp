@@ -1,6 +1,9 @@
 #include "ZavRiloShapeChamferImpl.h"
 
+#include <algorithm>
+
 #include "OperatorIdentifiers.h"
+#include "TopologicalBasic.h"
 #include "ZavHoxOutput.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
@@ -32,6 +35,20 @@ std::unique_ptr<ZavDynChamferRibbon> ZavRibbonAt(const ZavRiloShapeHyperNavigato
 
 void Impl::SetValues(ZavDynTypeChamfer type, double left, double right, int propagation) {
   _Type = type, _Left = left, _Right = right, _Propagation = propagation;
+}
+
+// Among several chamfers that would only come out as a round that is in their way.
+void Impl::CheckGivenValues() {
+  ZavRiloShapeRibbonsImpl::CheckGivenValues();
+  if (_RedoFeatureMode || !GetRibbonContext()) return;
+  const auto isSmooth = [&](const ZavEdge* edge) {
+    return TopologicalBasic::GetGlobalSharpness(edge, GetInputBody()).IsSmooth();
+  };
+  ZavListPtrZavDynChamferRibbon ribbons;
+  GetRibbonContext()->GetChamferRibbons(ribbons);
+  for (const ZavDynChamferRibbon* ribbon : ribbons)
+    if (const ZavListPtrZavEdge& edges = ribbon->GetEdge(); std::all_of(edges.begin(), edges.end(), isSmooth))
+      ZavRefuseInput("The faces beside the edge run on smoothly.", ZavListPtrZavCell(edges));
 }
 
 // --- One son for each part that is concerned --------------------------------------------------------------------
