@@ -304,8 +304,9 @@ class ZavfynAutoPartitioningImpl::BestWay {
     GiveRulesMoreTime();
     CutWhatIsLeft();
     LetVolumesAgree();
-    if (HasSpecks() || HasManyVolumes()) PlanOnceMore();
+    if (!IsLarge() && (HasSpecks() || HasManyVolumes())) PlanOnceMore();
     if (HasSpecks() && CutSpecks()) LetVolumesAgree();
+    if (IsLarge() && HasSpecks()) PlanOnceMore();
     return std::move(_Best);
   }
 
@@ -391,11 +392,14 @@ class ZavfynAutoPartitioningImpl::BestWay {
   bool HasManyVolumes() const {  // all swept, but with more than one for every two faces
     return _Best.HasNoRest() && 2 * static_cast<int>(_Best.tree->GetLeaves().size()) > _Body.GetBody()->GetNbCells(2);
   }
-  // Specks are worth a longer plan, but only as a whole: it leaves others. For large solids it was always in vain.
+  bool IsLarge() const {
+    constexpr int Few = 60;  // faces
+    return _Body.GetBody()->GetNbCells(2) > Few;
+  }
+  // Specks are worth a longer plan, but only as a whole: it leaves others. That of a large solid rarely does better
+  // than to cut its specks.
   void PlanOnceMore() {
     constexpr double EnoughForSpecks = 1600;
-    constexpr int Few = 60;  // faces
-    if (_Body.GetBody()->GetNbCells(2) > Few) return;
     LeaveAtLeast(LeastForPlans);
     if (!Plan(EnoughForSpecks, {}, false) || _Best.HasNoRest()) return;
     LeaveAtLeast(EffortForEnd);
