@@ -112,7 +112,7 @@ bool IsStripFrom(const ZavEdge& edge, const ZavFace& face, const ZavBody& body, 
 
 ZavListPtrZavFace ZavfynDftrUnknownRounds::FindBeyondEnds(const ZavfynDftrWorkBody& on,
                                                           const ZavListPtrZavFace& ribbons) {
-  constexpr double MostLean = 15 * ZavDegreeToRadian;  // of walls
+  constexpr double LeastLean = ZavDegreeToRadian, MostLean = 15 * LeastLean;  // of walls
   const ZavBody& body = *on.GetBody();
   const ZavLiveBody& live = *on.GetLiveBody();
   ZavListPtrZavFace known = ribbons, found;
@@ -123,7 +123,11 @@ ZavListPtrZavFace ZavfynDftrUnknownRounds::FindBeyondEnds(const ZavfynDftrWorkBo
   for (const ZavDeclarativeManifold* feature : features) ZavRiloBoneUtilities::GetBoneEnds(feature, ends);
   for (std::size_t i = 0; i < ends.size(); i++)
     for (const ZavEdge* edge : ZavListPtrZavEdge(ends[i])) {
-      if (IsStraight(*edge) || !TopologicalBasic::GetGlobalSharpness(edge, &body, MostLean).IsSmooth()) continue;
+      const auto isWithin = [&](double angle) {
+        return TopologicalBasic::GetGlobalSharpness(edge, &body, angle).IsSmooth();
+      };
+      const bool isSmooth = TopologicalBasic::GetGlobalSharpness(edge, &body).IsSmooth();
+      if (IsStraight(*edge) || (!isSmooth && (isWithin(LeastLean) || !isWithin(MostLean)))) continue;
       ZavListPtrZavFace beside;
       body.GetBnddFaces(edge, beside);
       for (ZavFace* face : beside.Difference(known)) {
