@@ -121,7 +121,13 @@ Node* Tree::CutOneAsPlanned() {
 }
 
 Node* Tree::BeginWith(int surface) {
-  _PlanScope = {ZavSweepPlanScope::HelpfulSurface, surface};
+  return BeginWith(ZavSweepPlanScope{ZavSweepPlanScope::HelpfulSurface, surface});
+}
+Node* Tree::BeginLike(const ZavBody& partition) {
+  return BeginWith(ZavSweepPlanScope{ZavSweepPlanScope::LikeAnother, 0, &partition});
+}
+Node* Tree::BeginWith(const ZavSweepPlanScope& beginning) {
+  _PlanScope = beginning;
   Node* begun = CutOneAsPlanned();
   _PlanScope = {};
   return begun;
