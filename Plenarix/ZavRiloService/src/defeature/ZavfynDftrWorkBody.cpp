@@ -298,10 +298,9 @@ bool ZavfynDftrWorkBody::HaveCorners(const ZavListPtrZavFace& ribbons, const Cha
     const ZavListPtrZavFace origins = change.OriginsOf({face});
     return std::any_of(origins.begin(), origins.end(), [&](const ZavFace* each) { return IsRibbonOf(body, each); });
   };
-  ZavListPtrZavFace smooth, sides;
+  ZavListPtrZavFace smooth;
   ZavRiloShapeUtilities::GetSmoothAdjacentFaces(ribbons, &body, smooth);
-  for (const ZavFace* ribbon : ribbons) sides.Append(GetSupports(*GetLiveBody(), ribbon));
-  for (ZavFace* ribbon : GetFacesAround(ribbons, &body).Difference(sides)) {
+  for (ZavFace* ribbon : GetFacesAround(ribbons, &body)) {
     // A round along which a bevel ran has its sharp edge again.
     if (!IsRibbonOf(body, ribbon) ||
         (!GetLiveBody()->GetDeclarativeManifold(ribbon)->GetAsBoneChamfer() && !smooth.Contains(ribbon)))
