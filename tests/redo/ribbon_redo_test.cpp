@@ -1,7 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepTools_ReShape.hxx>
+#include <TopExp.hxx>
+#include <TopoDS.hxx>
+
 #include "IsSolid.h"
 #include "Solids.h"
+#include "ZavBodyKernel.h"
 #include "ZavGeoFactory.h"
 #include "ZavIPJexDynAdvancedFillet.h"
 #include "ZavLiveBody.h"
@@ -180,4 +186,25 @@ TEST_F(RibbonRedo, WhatIsLostIsNamed) {
   ASSERT_TRUE(infra.GetLastWarning());
   EXPECT_EQ(infra.GetLastWarning()->GetKey(), "TopOpInWarningRedoFeatureLost_WNG_8807");
   EXPECT_EQ(infra.GetLastWarningCells(), ZavListPtrZavCell{EdgeNear(bared->GetBody(), {100, 0, 20})});
+}
+
+// The builder loses its way along one of these edges when that runs the other way round.
+TEST(RoundsAroundAnInnerCorner, DoNotDependOnTheWayThatEdgesRun) {
+  Scene scene;
+  const ZavBody* angle = scene.Cut(scene.Block(50, 45, 20), scene.Block({20, 20, -1}, {51, 46, 21}));
+  const std::vector<ZavMathPoint> places{{36, 20, 20}, {20, 20, 10}, {20, 32, 0}};
+  for (const ZavMathPoint& turned : places) {
+    const TopoDS_Edge edge = TopoDS::Edge(ZavShapeOf(*EdgeNear(angle, turned)).Oriented(TopAbs_FORWARD));
+    BRepTools_ReShape exchange;
+    exchange.Replace(edge,
+                     BRepBuilderAPI_MakeEdge(TopExp::LastVertex(edge), TopExp::FirstVertex(edge)).Edge().Reversed());
+    ZavBody* body = ZavBodyOf(scene.factory, exchange.Apply(ZavShapeOf(*angle)));
+    ZavListPtrZavEdge edges;
+    for (const ZavMathPoint& place : places) edges.Append(EdgeNear(body, place));
+    ZavDynFilletRadius radius(1.7);
+    const auto op = ZavPJexCreateDynAdvancedFillet(&scene.factory, &scene.topData, body);
+    op->Append({edges, {&radius}});
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_TRUE(IsValid(op->GetResult()));
+  }
 }

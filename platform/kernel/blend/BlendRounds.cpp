@@ -1,4 +1,6 @@
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
+#include <BRepTools_ReShape.hxx>
 #include <Standard_ErrorHandler.hxx>
 
 #include "BevelSectionsKernel.h"
@@ -115,6 +117,30 @@ TopoDS_Shape WithSidesFirst(const TopoDS_Shape& shape, const TopTools_MapOfShape
   return sorted;
 }
 
+// With some lengths and radii the builder loses its way along an edge between flat sides, but not from its other end.
+std::optional<KernelResult> TryFromOtherEnds(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                             std::vector<FilletRibbon> ribbons, Refusal& refusal) {
+  const auto isFlat = [&](int side) { return side >= 0 && FormOf(graph.Face(side)).kind == SurfaceKind::Plane; };
+  BRepTools_ReShape exchange;
+  for (FilletRibbon& ribbon : ribbons) {
+    if (!ribbon.radii.empty()) return {};
+    for (TopoDS_Edge& edge : ribbon.edges) {
+      const FaceGraph::Link& link = graph.Links()[graph.FindLink(edge)];
+      if (FormOf(edge).kind != CurveKind::Line || !isFlat(link.first) || !isFlat(link.second)) return {};
+      const TopoDS_Edge forward = TopoDS::Edge(edge.Oriented(TopAbs_FORWARD));
+      const TopoDS_Shape turned =
+          BRepBuilderAPI_MakeEdge(TopExp::LastVertex(forward), TopExp::FirstVertex(forward)).Edge().Reversed();
+      exchange.Replace(forward, turned);
+      edge = TopoDS::Edge(turned);
+    }
+  }
+  KernelResult result = StepOf(solid, exchange);
+  const auto rounded = TryOnce(result.shape, ribbons, refusal);
+  if (!rounded) return {};
+  result.Then(*rounded);
+  return result;
+}
+
 // The builder begins with the first: at the end of a chain there may be no room for a whole round.
 std::vector<FilletRibbon> WithLongestFirst(std::vector<FilletRibbon> ribbons) {
   for (FilletRibbon& ribbon : ribbons)
@@ -140,6 +166,7 @@ std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const FaceGraph
       for (const TopoDS_Edge& edge : AllEdgesOf(graph, ribbons)) edges.Add(edge);
       result = TryOnce(WithSidesFirst(part.solid, edges), WithLongestFirst(ribbons), refusal);
     }
+    if (!result && !refusal.runsThroughOthers) result = TryFromOtherEnds(part.solid, graph, ribbons, refusal);
     if (!result && mayLengthen && !refusal.runsThroughOthers && LengthenSplines(graph, borders, 2 * reach))
       result = TryOnce(part.solid, ribbons, refusal);
     if (!result) return {};
