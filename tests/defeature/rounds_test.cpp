@@ -121,17 +121,6 @@ TEST_F(Defeature, ARoundGoesWithItsLeaningPart) {
   ExpectResult(*Create(round), Volume(sharp), FaceCount(sharp));
 }
 
-// Bevels are not equally wide beside walls at other angles: in the corner, one of them meets the other wall, too.
-TEST_F(Defeature, BevelsAcrossTheEndOfARoundGetACorner) {
-  AskForAllFillets();
-  ZavBody* block = Drafted(Block(60, 40, 30), {0, 20, 15}, 20, {30, 20, 0});
-  const double back = 30 * std::tan(20 * ZavDegreeToRadian);
-  const EdgeAt above{back, 20, 30}, beside{back / 2, 0, 15};
-  ZavBody* wanted = Chamfered(block, {above, beside}, 1);
-  ZavBody* round = Chamfered(Filleted(block, {EdgeAt{30, 0, 30}}, 6), {above}, 1);
-  ExpectResult(*Create(round), Volume(wanted), FaceCount(wanted));
-}
-
 // The round at the foot of a boss ran over it, and ends where that is level with the side of its plate.
 TEST_F(Defeature, AFootRoundEndsWhereItsBendHadEnded) {
   AskForAllFillets();

@@ -272,16 +272,6 @@ static bool IsBendBehind(const ZavListPtrZavFace& bends, ZavFace& face, const Za
                      [&](const ZavFace* each) { return ZavRiloShapeUtilities::AreConnected(each, sides); });
 }
 
-// Whether the face is what is left of a bend: a bevel that runs over a round may begin to bend a little before that.
-static bool IsRestOfBend(const ZavListPtrZavFace& bends, ZavFace& face, const ZavBody& body) {
-  if (face.GetSurface()->GetCanonicalType() != 0) return false;
-  ZavListPtrZavFace strip;
-  ZavRiloShapeUtilities::GetSmoothAdjacentFaces({&face}, &body, strip);
-  const ZavListPtrZavFace bend = strip.Intersection(bends);
-  return strip.Size() == 2 && bend.Size() == 1 && bend[1]->GetSurface()->GetCanonicalType() == 0 &&
-         face.GetBoundingBox().GetDiagonal() < bend[1]->GetBoundingBox().GetDiagonal();
-}
-
 // Whether the face is a piece of a bevel between two others, as wide as these. It may be too short to be recognised, or
 // bend a little.
 static bool IsPieceOfBevel(const ZavListPtrZavFace& bevels, const ZavFace& face, const ZavBody& body) {
@@ -341,8 +331,7 @@ ZavListPtrZavFace ZavfynDftrDefeatureEngine::WithBends(const ZavListPtrZavFace& 
   bends.AppendIfAbsent(leaning);
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(leaning), _Current->GetBody(), around);
   for (ZavFace* face : around.Difference(bends).Difference(kept))
-    if (IsBendBehind(bends, *face, *_Current->GetBody()) || IsRestOfBend(leaning, *face, *_Current->GetBody()))
-      all.Append(face);
+    if (IsBendBehind(bends, *face, *_Current->GetBody())) all.Append(face);
   return all;
 }
 
