@@ -367,11 +367,11 @@ class ZavfynAutoPartitioningImpl::BestWay {
     _Run.CutRest(planned, &Tree::CutOneAsPlanned);
   }
   // Solids are often far easier to cut without their bevels, and the walls of that partition do for them, too. It takes
-  // about as long as the plan before: so only small ones and what is nearly done get it.
+  // about as long as the plan before, and for large ones it rarely does.
   bool PlanWithoutBevels() {
-    constexpr int Small = 40;  // faces
-    if (_Body.GetBody()->GetNbCells(3) != 1 || (GetSwept() < Most && _Body.GetBody()->GetNbCells(2) > Small))
-      return false;
+    constexpr int Small = 40;  // faces: what has more is only worth it when nearly done
+    if (_Body.GetBody()->GetNbCells(3) != 1 || IsLarge()) return false;
+    if (GetSwept() < Most && _Body.GetBody()->GetNbCells(2) > Small) return false;
     ZavBody* plain = MakeBodyWithoutBevels(_Run, *_Body.GetBody());
     if (!plain) return false;
     ZavPersistentBody* body = _Run.GetPersistentCellInfra()->CreatePersistentBodyWithNoInfo(plain);
