@@ -197,20 +197,3 @@ TEST_P(HardSolid, IsPartitioned) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Of, HardSolid, testing::ValuesIn(Solids), [](const auto& info) { return info.param.name; });
-
-// Its bevels leave dozens of volumes, unless it is cut by the same walls as without them.
-TEST(BevelledSolid, IsPartitionedAsThePlainOne) {
-  Scene s;
-  ZavBody* body = s.Joined(s.Cylinder(0, 0, 11, 8), s.Joined(s.Cylinder(0, 0, 7, 10), s.Cylinder(0, 0, 6.6, 24)));
-  body = s.Cut(body, s.Joined(s.Cylinder(0, 0, 5.2, 26, -1), s.Cylinder(0, 0, 6.4, 20, -1)));
-  for (int hole = 0; hole < 6; ++hole) {
-    const gp_Ax2 out({0, 0, 4}, gp_Dir(std::sin(hole * pi / 3), std::cos(hole * pi / 3), 0));
-    body = s.Cut(body, Made(s, BRepPrimAPI_MakeCylinder(out, 2.3, 20).Shape()));
-  }
-  body = s.Chamfered(body, {{0, 11, 0}, {0, 11, 8}, {0, 6.4, 0}}, 0.4);
-  const auto op = ZavCreatefynAutoPartitioningOpe(&s.factory, s.topData, *body);
-  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
-  EXPECT_EQ(op->GetWarning(), nullptr);  // it would name what cannot be swept
-  EXPECT_LE(op->GetResult()->GetNbCells(3), 8);
-  EXPECT_NEAR(Volume(op->GetResult()), Volume(body), 0.01);
-}

@@ -22,7 +22,6 @@
 #include <gp_Elips.hxx>
 #include <numbers>
 
-#include "CarriedPlanKernel.h"
 #include "CompoundKernel.h"
 #include "CornerWallsKernel.h"
 #include "CutSurfacesKernel.h"
@@ -356,20 +355,6 @@ TEST(SweepPlanOf, APartitionIsImprovedAsAWhole) {
   EXPECT_EQ(volumes.size(), 7u);
   EXPECT_FALSE(VolumeMerge(SweepCells(volumes)).FindUnswept().empty());
   EXPECT_TRUE(ImproveSweeps(volumes, 2000).isWhole);
-}
-
-// Their walls reach a little further than it does, as its upper edges are bevelled.
-TEST(SweepPlanOf, ASolidIsCutByTheWallsOfAnotherOne) {
-  Scene scene;
-  ZavBody* plain = scene.Joined(scene.Block(60, 40, 10), scene.Block({20, 10, 10}, {40, 30, 30}));
-  const SweepCells cells(ZavShapeOf(*plain), {PlaneAt({0, 0, 10}, gp::DZ())});
-  ASSERT_EQ(cells.Count(), 2);
-  const ZavBody* body = scene.Chamfered(plain, {{0, 20, 10}, {60, 20, 10}, {20, 20, 30}, {40, 20, 30}}, 1);
-  const SweepPlan plan = CarryPlan({cells.ShapeOf(0), cells.ShapeOf(1)}, ZavShapeOf(*body), {});
-  EXPECT_TRUE(plan.isWhole);
-  EXPECT_NEAR(BoxOf(plan.skin).CornerMin().Z(), 10, 0.01);
-  EXPECT_NEAR(BoxOf(plan.skin).CornerMax().X(), 40, 0.01);
-  EXPECT_TRUE(CarryPlan({ZavShapeOf(*plain)}, ZavShapeOf(*body), {}).skin.IsNull());
 }
 
 // Whatever a solid looks like, walls from its middle to its edges leave blocks.

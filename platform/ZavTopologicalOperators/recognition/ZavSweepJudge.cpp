@@ -1,6 +1,5 @@
 #include "ZavSweepJudge.h"
 
-#include "CarriedPlanKernel.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
 #include "ShapeBasics.h"
@@ -77,8 +76,6 @@ ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbou
     }
     const SweepPlan found = Guarded("the volume cannot be cut", {solid}, [&] {
       if (scope.kind == ZavSweepPlanScope::Volume) return PlanSweeps(solid, neighbours, enough);
-      if (scope.kind == ZavSweepPlanScope::LikeAnother)
-        return CarryPlan(CellListOf(ZavShapeOf(*scope.other), TopAbs_SOLID), solid, neighbours);
       const bool halves = scope.kind == ZavSweepPlanScope::HalvingSurface;
       return PlanBeginning(solid, neighbours, scope.number, halves ? FirstCut::Halving : FirstCut::Helpful);
     });

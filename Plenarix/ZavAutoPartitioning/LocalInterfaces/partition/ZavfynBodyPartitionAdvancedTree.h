@@ -51,9 +51,7 @@ class ZavfynBodyPartitionAdvancedTree {
   // The first volume that needs it and has a plan that had no such effort before. Null when none is left.
   Node* CutOneAsPlanned();
   // The same, by a single surface for a beginning: the best one is 0. What it parts goes on as planned.
-  Node* BeginWith(int surface);
-  // The same, by the walls of another partition.
-  Node* BeginLike(const ZavBody& partition);
+  Node* BeginWith(int surface);  // by its number from 0
   // The same for the largest volume that cannot be swept, each time with its next surface. Null when none is left.
   Node* BeginLargest();
   // The first volume that needs it and that the rules cut, with all of its pieces; each is looked at once.
@@ -108,7 +106,6 @@ class ZavfynBodyPartitionAdvancedTree {
   double GetEffortForOne() const;
   bool HasEffortForPlan() const;
   bool Saw(Node& node);
-  Node* BeginWith(const ZavSweepPlanScope& beginning);
   void ReportProgress();
   void AddStep(ZavPersistentBody* partition);
   std::shared_ptr<Node> MakeNode(ZavCell* volume);  // of the latest body

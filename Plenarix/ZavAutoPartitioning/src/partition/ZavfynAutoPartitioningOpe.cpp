@@ -1,10 +1,8 @@
 #include "ZavfynAutoPartitioningOpe.h"
 
-#include <functional>
 #include <limits>
 #include <optional>
 
-#include "BodyWithoutBevels.h"
 #include "CuttingEffort.h"
 #include "EditEffort.h"
 #include "MeasuredOnce.h"
@@ -301,7 +299,6 @@ class ZavfynAutoPartitioningImpl::BestWay {
     _IsDone = _Best.HasNoRest();  // though a plan may do it in fewer volumes
     _IsPlanned = Plan(_IsDone ? LittleEffort : ShortPlan);
     if (IsHopeless()) return std::move(_Best);
-    if (!_Best.HasNoRest()) _IsPlanned |= PlanWithoutBevels();
     if (!_IsDone && !_Best.IsWhole()) PlanOtherwise();
     LeaveAtLeast(EffortForRest);  // the last step of a plan may take more than it was given
     GiveRulesMoreTime();
@@ -312,21 +309,9 @@ class ZavfynAutoPartitioningImpl::BestWay {
     if (IsLarge() && HasSpecks()) PlanOnceMore();
     return std::move(_Best);
   }
-  // For another solid that looks like it. Gives up soon where it does not come to a whole.
-  Partition FindModel() {
-    _Best = _Run.CutByRules(_Body, _ToCut, LittleEffort);
-    LeaveAtLeast(LeastForPlans);
-    if (!_Best.HasNoRest()) _IsPlanned = Plan(ShortPlan);
-    constexpr double Hopeful = 0.9;
-    if (_Best.HasNoRest() || GetSwept() < Hopeful) return std::move(_Best);
-    PlanOtherwise();
-    LeaveAtLeast(EffortForEnd);
-    if (!_Best.HasNoRest()) _Run.CutRest(_Best, _IsPlanned ? &Tree::CutOneAsPlanned : &Tree::CutOneByRules);
-    return std::move(_Best);
-  }
 
  private:
-  static constexpr double Little = 0.1, Promising = 0.25, Much = 0.5, Most = 0.8, Great = 0.93,
+  static constexpr double Little = 0.1, Promising = 0.25, Much = 0.5, Great = 0.93,
                           NearlyWhole = 0.95;  // shares swept
 
   double GetSwept() const { return _Best.tree->GetSweptShare(); }
@@ -350,43 +335,19 @@ class ZavfynAutoPartitioningImpl::BestWay {
     _Effort.reset(), _Effort.emplace(left);
   }
 
-  // The rest of a plan gets its turn when so much is swept.
-  bool Plan(double enough, double promising = Promising, const std::function<bool(Tree&)>& begin = {}) {
+  bool Plan(double enough, std::optional<int> beginning = {}, bool alsoRest = true) {
     Partition planned{std::make_unique<Tree>(_Run, _Body, _ToCut), {}};
-    if (begin) {
-      if (!begin(*planned.tree)) return false;
+    if (beginning) {
+      if (!planned.tree->BeginWith(*beginning)) return false;
       Judge(planned);
     }
-    CutAsPlanned(planned, enough, promising);
-    return KeepBetter(std::move(planned));
-  }
-  void CutAsPlanned(Partition& planned, double enough, double promising) {
     _Run.CutOneByOne(planned, enough, &Tree::CutOneAsPlanned);
-    if (_IsDone || planned.tree->GetSweptShare() <= promising || planned.HasNoRest()) return;
-    const CuttingEffort ofRest(std::min(1.2 * enough, EffortForRest));
-    _Run.CutRest(planned, &Tree::CutOneAsPlanned);
-  }
-  // Solids are often far easier to cut without their bevels, and the walls of that partition do for them, too. It takes
-  // about as long as the plan before, and for large ones it rarely does.
-  bool PlanWithoutBevels() {
-    constexpr int Small = 40;  // faces: what has more is only worth it when nearly done
-    if (_Body.GetBody()->GetNbCells(3) != 1 || IsLarge()) return false;
-    if (GetSwept() < Most && _Body.GetBody()->GetNbCells(2) > Small) return false;
-    ZavBody* plain = MakeBodyWithoutBevels(_Run, *_Body.GetBody());
-    if (!plain) return false;
-    ZavPersistentBody* body = _Run.GetPersistentCellInfra()->CreatePersistentBodyWithNoInfo(plain);
-    const ZavListPtrZavCell all;
-    _Effort.reset();
-    const Partition model = BestWay(_Run, *body, all).FindModel();
-    _Effort.emplace(LeastForPlans);
-    const bool isFound = model.IsWhole() && Plan(2 * ShortPlan, Promising, [&](Tree& tree) {
-                           if (!tree.BeginLike(*model.tree->GetLatestGlobalBody()->GetBody())) return false;
-                           tree.ComputeInconsistentInterfaces();
-                           return true;
-                         });
-    model.tree->RollBack(0);
-    _Run.GetPersistentCellInfra()->RemoveBody(body, true);
-    return isFound;
+    const double promising = beginning ? NearlyWhole : Promising;
+    if (alsoRest && !_IsDone && planned.tree->GetSweptShare() > promising && !planned.HasNoRest()) {
+      const CuttingEffort ofRest(std::min(1.2 * enough, EffortForRest));
+      _Run.CutRest(planned, &Tree::CutOneAsPlanned);
+    }
+    return KeepBetter(std::move(planned));
   }
   // With other cuts to begin with, and then for longer, unless that would only find the same again.
   void PlanOtherwise() {
@@ -396,7 +357,7 @@ class ZavfynAutoPartitioningImpl::BestWay {
     LeaveAtLeast(isPromising ? LeastForPlans : EffortForEnd);
     for (int beginning = 0; beginning < MostBeginnings && !_Best.IsWhole() && CuttingEffort::GetLeft() > EffortForRest;
          ++beginning)
-      _IsPlanned |= Plan(ShortestPlan, NearlyWhole, [&](Tree& tree) { return tree.BeginWith(beginning) != nullptr; });
+      _IsPlanned |= Plan(ShortestPlan, beginning);
     if (isBegun || GetSwept() >= (isPromising ? Much : NearlyWhole)) return;
     LeaveAtLeast(LeastForPlans);
     _IsPlanned |= Plan(CuttingEffort::GetLeft() - EffortForRest);
@@ -440,7 +401,7 @@ class ZavfynAutoPartitioningImpl::BestWay {
   void PlanOnceMore() {
     constexpr double EnoughForSpecks = 1600;
     LeaveAtLeast(LeastForPlans);
-    if (!Plan(EnoughForSpecks, 1) || _Best.HasNoRest()) return;
+    if (!Plan(EnoughForSpecks, {}, false) || _Best.HasNoRest()) return;
     LeaveAtLeast(EffortForEnd);
     _Run.CutRest(_Best, &Tree::CutOneAsPlanned);
     LetVolumesAgree();

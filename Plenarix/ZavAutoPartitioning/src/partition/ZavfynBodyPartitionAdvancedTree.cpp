@@ -121,13 +121,7 @@ Node* Tree::CutOneAsPlanned() {
 }
 
 Node* Tree::BeginWith(int surface) {
-  return BeginWith(ZavSweepPlanScope{ZavSweepPlanScope::HelpfulSurface, surface});
-}
-Node* Tree::BeginLike(const ZavBody& partition) {
-  return BeginWith(ZavSweepPlanScope{ZavSweepPlanScope::LikeAnother, 0, &partition});
-}
-Node* Tree::BeginWith(const ZavSweepPlanScope& beginning) {
-  _PlanScope = beginning;
+  _PlanScope = {ZavSweepPlanScope::HelpfulSurface, surface};
   Node* begun = CutOneAsPlanned();
   _PlanScope = {};
   return begun;
