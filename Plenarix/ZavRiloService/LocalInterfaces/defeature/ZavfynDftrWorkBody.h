@@ -71,6 +71,7 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
   ZavListPtrZavFace GetRibbonsOn(const ZavListPtrZavFace& erased, const ZavListPtrZavFace& lost) const;
   bool HaveCorners(const ZavListPtrZavFace& ribbons, const ChangeReport& change) const;
   bool HasLostOthers(const ZavListPtrZavFace& faces, const ChangeReport& change) const;
+  bool HasRunAway(const ChangeReport& change) const;
 
   ZavPersistentBody* _Body;
   Status _Status;

@@ -143,6 +143,19 @@ ZavListPtrZavFace ZavfynDftrWorkBody::GetFacesOfHalves(const ChangeReport& chang
   return halves;
 }
 
+// Whether what came up where these went is far more than they can have taken off: the sides beside them met far away
+// only, as those of a wall that ends in several rounds.
+bool ZavfynDftrWorkBody::HasRunAway(const ChangeReport& change) const {
+  constexpr double Sharpest = 2;  // edge that a round or chamfer took off, a part of its width
+  double most = 0;
+  for (const ZavFace* face : change.GetGone()) {
+    const double size = face->GetBoundingBox().GetDiagonal(), area = face->GetArea();
+    const bool isRibbon = ZavRiloBoneUtilities::IsRibbon(GetLiveBody()->GetDeclarativeManifold(face));
+    most += area * (isRibbon ? Sharpest * area / size : size);
+  }
+  return change.GetAfter().GetVolume() - GetBody()->GetVolume() > most;
+}
+
 bool ZavfynDftrWorkBody::IsRight(const ZavListPtrZavFace& mayGo, const ChangeReport& change) {
   const bool removesSome = mayGo.IsEmpty() || !change.GetGone().Intersection(mayGo).IsEmpty();
   constexpr int Many = 300;  // faces that take too long to be compared with each other at each step
@@ -155,7 +168,7 @@ bool ZavfynDftrWorkBody::IsRight(const ZavListPtrZavFace& mayGo, const ChangeRep
     _Harmless = mayGo.Intersection(change.GetGone()).Difference(halves);
     return false;
   }
-  if (!HasLostOthers(mayGo, change)) return true;
+  if (!HasLostOthers(mayGo, change)) return !HasRunAway(change);
   NoteTakingOthers(mayGo, change);
   return false;
 }
