@@ -103,8 +103,6 @@ class ZavfynBodyPartitionAdvancedTree {
   bool Compute(Node& node, int depth);  // false when the volume needs a cut and no rule makes one
   bool NeedsCut(Node& node);
   bool IsTurnedPart(Node& node);
-  double GetEffortForOne() const;
-  bool HasEffortForPlan() const;
   bool Saw(Node& node);
   void ReportProgress();
   void AddStep(ZavPersistentBody* partition);

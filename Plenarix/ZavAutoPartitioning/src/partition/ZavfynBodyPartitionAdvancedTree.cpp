@@ -95,21 +95,9 @@ bool Tree::Compute(Node& node, int depth) {
   }
 }
 
-// A hopeless volume leaves something for the others.
-double Tree::GetEffortForOne() const {
-  return (GetLeaves().size() > 1 ? 0.5 : 1) * CuttingEffort::GetLeft();
-}
-
-// With less, a plan only finds cuts that stand in the way of better ones: then the next step may make it.
-bool Tree::HasEffortForPlan() const {
-  constexpr double Least = 290;
-  return GetEffortForOne() >= Least;
-}
-
 Node* Tree::CutOneAsPlanned() {
   _Configuration = Configuration::Planned;
   for (Node* leaf : GetLeaves()) {
-    if (_PlanScope.kind == ZavSweepPlanScope::Volume && !HasEffortForPlan()) return nullptr;
     if (leaf->isFrozen || leaf->plannedWith > 0.25 * CuttingEffort::GetLeft()) continue;
     if (_Run.IsStopped()) ZAV_THROW(Interrupt);
     if (!leaf->sweepable || !leaf->elements) CheckSweepability(*leaf);
@@ -183,7 +171,7 @@ Node* Tree::CutOneWithNeighbour() {
     }
     std::ranges::stable_sort(neighbours, std::greater(), &std::pair<double, const Node*>::first);
     const size_t most = std::min(Most, neighbours.size());
-    while (leaf->nbJoined + 1 < 2 * most && HasEffortForPlan()) {  // one by one, then two and more at once
+    while (leaf->nbJoined + 1 < 2 * most && !CuttingEffort::IsSpent()) {  // one by one, then two and more at once
       if (_Run.IsStopped()) ZAV_THROW(Interrupt);
       const int before = GetStep();
       const size_t number = leaf->nbJoined++, first = number < most ? number : 0;
@@ -241,7 +229,8 @@ bool Tree::IsTurnedPart(Node& node) {
 // First along the faces as they are, then along the fillets between them.
 bool Tree::Saw(Node& node) {
   if (CuttingEffort::IsSpent()) return _IsTooComplex = true, false;
-  const double enough = GetEffortForOne();
+  const double share = GetLeaves().size() > 1 ? 0.5 : 1;  // a hopeless one leaves something for the others
+  const double enough = share * CuttingEffort::GetLeft();
   const CuttingEffort ofVolume(enough);
   ZavListPtrZavfynAPSweepableBody neighbours;
   for (const Node* leaf : GetLeaves())
