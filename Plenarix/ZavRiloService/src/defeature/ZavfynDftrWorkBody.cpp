@@ -168,7 +168,8 @@ bool ZavfynDftrWorkBody::IsRight(const ZavListPtrZavFace& mayGo, const ChangeRep
     _Harmless = mayGo.Intersection(change.GetGone()).Difference(halves);
     return false;
   }
-  if (!HasLostOthers(mayGo, change)) return !HasRunAway(change);
+  const bool onlyRemoves = !mayGo.IsEmpty() && GetBody()->GetNbCells(3) == 1;  // several were judged one by one
+  if (!HasLostOthers(mayGo, change)) return !onlyRemoves || !HasRunAway(change);
   NoteTakingOthers(mayGo, change);
   return false;
 }
