@@ -86,22 +86,21 @@ void ZavExtTopOperator::WriteInput(ZavMathStream& stream) {
   if (!_FullyDefined) RequireDefinitionOfInputAndOutputObjects();
   std::ostringstream model;
   const bool staysHere = stream.GetReplay() && stream.GetReplay()->GetSession();
-  ZavListPtrZavGeometry objects = _InputObjects;
-  ZavListPtrZavBody copies;
+  const auto remove = [this](ZavBody* copy) { _Factory->Remove(copy); };
+  std::vector<std::unique_ptr<ZavBody, decltype(remove)>> copies;  // in the factory only while they are written
+  ZavListPtrZavGeometry objects;
+  for (ZavGeometry* object : _InputObjects) {
+    ZavBody* copy = _Factory && !staysHere ? CopyFromElsewhere(object, *_Factory, _Configuration) : nullptr;
+    if (copy) copies.emplace_back(copy, remove);
+    objects.Append(copy ? copy : object);
+  }
   if (_Factory && !staysHere) {
-    objects.RemoveAll();
-    for (ZavGeometry* object : _InputObjects) {
-      ZavBody* copy = CopyFromElsewhere(object, *_Factory, _Configuration);
-      if (copy) copies.Append(copy);
-      objects.Append(copy ? copy : object);
-    }
     _Factory->Write(model);
     stream.SetModel({_Factory, _Factory->GetKernel().lastTag, _Factory->GetKernel().alive});
   }
   stream.OpenWriteStreamHeader(1, "Inputs");
   stream.WriteString(model.str(), "Model");
   stream.WriteObjects(objects, "Objects");
-  for (ZavBody* copy : copies) _Factory->Remove(copy);
   ZavDRepBehavior::Write(_DRepBehavior, stream);
   const ZavSoftwareConfiguration* configuration = GetSoftwareConfiguration();
   if (configuration && configuration->GetModificationNb()) stream.WriteString(configuration->Stream(), "Configuration");
