@@ -161,7 +161,6 @@ TEST(Combine, DrillsBesideABoreNextToParallelToIt) {
   }
 }
 
-// Two blocks as shells of one solid: where they overlap, the kernel loses its way and does not say so.
 // Below a wavy wall. The bar's edges lie in the planes in which the wall ends, across it or beside it.
 TEST(Combine, LeavesOutEdgesThatPassByAFreeWall) {
   TColgp_Array1OfPnt poles(1, 4);
@@ -187,6 +186,7 @@ TEST(Combine, LeavesOutEdgesThatPassByAFreeWall) {
   }
 }
 
+// Two blocks as shells of one solid: where they overlap, the kernel loses its way and does not say so.
 TEST(Combine, RefusesWhatCannotBe) {
   const TopoDS_Shape block = Block(10, 10, 10);
   TopoDS_Shape both = block.EmptyCopied();

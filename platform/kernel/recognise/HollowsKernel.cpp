@@ -95,9 +95,9 @@ class HollowRecogniser {
     std::vector<size_t> feet(_Graph.NbFaces());
     for (size_t link = 0; link < _Kinds.size(); ++link) {
       if (_Kinds[link] != EdgeKind::Concave) continue;
-      for (const TopoDS_Vertex& corner : EachPart<TopoDS_Vertex>(_Graph.Edge(static_cast<int>(link))))
-        for (const int face : _Graph.FacesAt(corner))
-          feet[face] += std::ranges::count(_Graph.LinksOf(face), static_cast<int>(link)) == 0;
+      const FaceGraph::Link& foot = _Graph.Links()[link];
+      for (const TopoDS_Vertex& corner : EachPart<TopoDS_Vertex>(foot.edge))
+        for (const int face : _Graph.FacesAt(corner)) feet[face] += face != foot.first && face != foot.second;
     }
     return feet;
   }

@@ -146,12 +146,12 @@ ZavListPtrZavFace ZavfynDftrWorkBody::GetFacesOfHalves(const ChangeReport& chang
 // Whether what came up where these went is far more than they can have taken off: the sides beside them met far away
 // only, as those of a wall that ends in several rounds.
 bool ZavfynDftrWorkBody::HasRunAway(const ChangeReport& change) const {
-  constexpr double Sharpest = 2;  // edge that a round or chamfer took off, a part of its width
+  constexpr double MostDepth = 2;  // that a round or chamfer takes off even the sharpest edge: times its width
   double most = 0;
   for (const ZavFace* face : change.GetGone()) {
     const double size = face->GetBoundingBox().GetDiagonal(), area = face->GetArea();
     const bool isRibbon = ZavRiloBoneUtilities::IsRibbon(GetLiveBody()->GetDeclarativeManifold(face));
-    most += area * (isRibbon ? Sharpest * area / size : size);
+    most += area * (isRibbon ? MostDepth * area / size : size);
   }
   return change.GetAfter().GetVolume() - GetBody()->GetVolume() > most;
 }
