@@ -304,7 +304,7 @@ class ZavfynAutoPartitioningImpl::BestWay {
     GiveRulesMoreTime();
     CutWhatIsLeft();
     LetVolumesAgree();
-    if (!IsLarge() && (HasSpecks() || HasManyVolumes())) PlanOnceMore();
+    if (!IsLarge() && HasSpecks()) PlanOnceMore();
     if (HasSpecks() && CutSpecks()) LetVolumesAgree();
     if (IsLarge() && HasSpecks()) PlanOnceMore();
     return std::move(_Best);
@@ -389,9 +389,6 @@ class ZavfynAutoPartitioningImpl::BestWay {
     Judge(_Best);
   }
   bool HasSpecks() const { return GetSwept() > NearlyWhole && !_Best.HasNoRest(); }
-  bool HasManyVolumes() const {  // all swept, but with more than one for every two faces
-    return _Best.HasNoRest() && 2 * static_cast<int>(_Best.tree->GetLeaves().size()) > _Body.GetBody()->GetNbCells(2);
-  }
   bool IsLarge() const {
     constexpr int Few = 60;  // faces
     return _Body.GetBody()->GetNbCells(2) > Few;
