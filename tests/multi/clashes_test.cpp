@@ -32,6 +32,9 @@ using Status = std::shared_ptr<ZavRiloShapeClashStatus>;
 class Clashes : public testing::Test {
  protected:
   ZavBody* Cube(double x) { return scene.Block({x, 0, 0}, {x + 10, 10, 10}); }
+  static ZavBody* Skin(ZavBody* cube, const ZavMathPoint& at) {
+    return ZavfynBodyUtil::CreateBodyByExtract({FaceAt(cube, at)}, cube);
+  }
   static ZavBody* Together(const ZavListPtrZavBody& bodies) {
     return ZavRiloShapeUtilities::CreateNewBodyByMergingBodyList(bodies);
   }
@@ -125,6 +128,24 @@ TEST_F(Clashes, OfVolumesThatOverlapAreSolvedAsChosen) {
   EXPECT_EQ(created[1]->GetBody(3), nullptr);
 }
 
+// Only what clashes is combined: a cube that moved away from all others, and a skin that is new elsewhere, stay.
+TEST_F(Clashes, LeaveWhatStandsClearAsItIs) {
+  ZavBody *floor = Skin(a, {5, 5, 0}), *far = Skin(b, {25, 5, 0});
+  ZavRiloShapeBodySystem before(nullptr, nullptr, floor, Together({a, b, Cube(60)})),
+      now(nullptr, nullptr, Together({floor, far}), Together({a, Cube(5), Cube(80)}));
+  for (const int option : {ZavClashSolver_Union, ZavClashSolver_Difference, ZavClashSolver_Intersection}) {
+    const auto op = ZavCreateRiloShapeClashStatusOpe(&scene.factory, &scene.topData, {&before}, {&now});
+    ASSERT_EQ(op->Run(), 0);
+    ZavListPtrZavBody results;
+    Solve(op->GetClashStatus(), option)->GetBodyResults(results);
+    double volume = 0, area = 0;
+    for (const ZavBody* body : results)
+      (body->IsVolumic() ? volume : area) += body->IsVolumic() ? Volume(body) : Area(body);
+    EXPECT_NEAR(volume, option == ZavClashSolver_Union ? 2500 : 1500, 0.01) << option;
+    EXPECT_NEAR(area, 200, 0.01) << option;
+  }
+}
+
 // Three like pins sink halfway into their plate: they are united with it together, as a pattern.
 TEST_F(Clashes, OfPatternsCanBeUnited) {
   ZavListPtrZavBody bodies{scene.Block(120, 60, 10)};
@@ -203,17 +224,14 @@ TEST_F(Clashes, OfWiresAndSkinsAreSolvedToo) {
     EXPECT_NEAR(Area(OnlyResult(*Solve(status, ZavClashSolver_Union))), closes ? 50 : 0, 1e-6);
   }
 
-  const auto skin = [&](ZavBody* cube, const ZavMathPoint& at) {
-    return ZavfynBodyUtil::CreateBodyByExtract({FaceAt(cube, at)}, cube);
-  };
-  ZavBody *floor = skin(a, {5, 5, 0}), *wall = skin(scene.Block({5, 0, -5}, {15, 10, 5}), {5, 5, 0});
-  const Status status = Compare(Together({floor, skin(b, {20, 5, 5})}), Together({floor, wall}), 3);
+  ZavBody *floor = Skin(a, {5, 5, 0}), *wall = Skin(scene.Block({5, 0, -5}, {15, 10, 5}), {5, 5, 0});
+  const Status status = Compare(Together({floor, Skin(b, {20, 5, 5})}), Together({floor, wall}), 3);
   EXPECT_EQ(Options(*status).size(), 4u);
   ZavBody* crossed = OnlyResult(*Solve(status, ZavClashSolver_Union));
   EXPECT_NEAR(Area(crossed), 200, 1e-6);
   EXPECT_EQ(FaceCount(crossed), 4);
 
-  ZavBody* halfWay = skin(scene.Block({5, 5, -5}, {15, 15, 5}), {5, 10, 0});  // parts neither of both
+  ZavBody* halfWay = Skin(scene.Block({5, 5, -5}, {15, 15, 5}), {5, 10, 0});  // parts neither of both
   ZavBody* both = OnlyResult(*Solve(Compare(floor, Together({floor, halfWay}), 3), ZavClashSolver_Union));
   EXPECT_NEAR(Area(both), 200, 1e-6);
   EXPECT_TRUE(IsValid(both));

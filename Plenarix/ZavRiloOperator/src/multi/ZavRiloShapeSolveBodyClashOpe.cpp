@@ -100,7 +100,7 @@ class SolveBodyClashImpl : public ZavRiloShapeExtVectorialOperator {
   ZavPersistentBody* Extract(const ZavListPtrZavDomain& domains, const char* name);
   void TakeOut(const ZavListPtrZavDomain& untouched, const std::vector<ZavListPtrZavDomain>& groups);
   ZavPersistentBody* Combine(const ZavListPtrZavDomain& untouched, const ZavListPtrZavDomain& modified, int option);
-  ZavPersistentBody* CombineOverlapping(ZavPersistentBody* part, const ZavListPtrZavDomain& modified, int option);
+  ZavPersistentBody* RunPlainBoolean(ZavPersistentBody* part, ZavPersistentBody* tool, int option);
   ZavPersistentBody* RunBoolean(ZavPersistentBody* part, ZavPersistentBody* tool, int option);
   ZavPersistentBody* Unite(const ZavListPtrZavDomain& untouched, const ZavListPtrZavDomain& modified);
   ZavPersistentBody* PutTogether(const Bodies& pieces);
@@ -195,25 +195,29 @@ ZavPersistentBody* SolveBodyClashImpl::RunBoolean(ZavPersistentBody* part, ZavPe
   return result;
 }
 
+// Changed domains that stay clear of the others are not what was to be solved: they join the result as they are.
 ZavPersistentBody* SolveBodyClashImpl::Combine(const ZavListPtrZavDomain& untouched,
                                                const ZavListPtrZavDomain& modified, int option) {
   ZavPersistentBody* part = Extract(untouched, "Clash_NotModified");
-  if (GetFYNProjectLevel(61) < 2 && _Status.GetBodyToTest()->IsVolumic())
-    return CombineOverlapping(part, modified, option);
-  return RunBoolean(part, Extract(modified, "Clash_Modified"), option);
-}
-
-// As it was done at first: volumes that overlap the part are combined with it without a live operator, the others join
-// the result.
-ZavPersistentBody* SolveBodyClashImpl::CombineOverlapping(ZavPersistentBody* part, const ZavListPtrZavDomain& modified,
-                                                          int option) {
-  ZavListPtrZavDomain overlapping;
+  ZavListPtrZavDomain clashing;
   for (ZavDomain* domain : modified)
     if (ZavfynBodyClashUtil::ComputeClash(part->GetBody(), Extract({domain}, "Clash_MonoDom")->GetBody(),
                                           GetPersistentContext()))
-      overlapping.Append(domain);
-  ZavPersistentBody* tool = Extract(overlapping, "Clash_NotModifClashing");
-  if (!tool) ZAV_THROW(InvalidInternalData);
+      clashing.Append(domain);
+  const ZavListPtrZavDomain others = modified.Difference(clashing);
+  ZavPersistentBody* result = part;
+  if (!clashing.IsEmpty()) {
+    ZavPersistentBody* tool = Extract(clashing, "Clash_Modified");
+    const bool isPlain = GetFYNProjectLevel(61) < 2 && _Status.GetBodyToTest()->IsVolumic();
+    result = isPlain ? RunPlainBoolean(part, tool, option) : RunBoolean(part, tool, option);
+  }
+  if (others.IsEmpty()) return result;
+  return GetPersistentCellInfra()->CreateNewPersistentBodyByMergingPersistentBodyList(
+      {result, Extract(others, "Clash_Modified")});
+}
+
+// As it was done at first: without a live operator.
+ZavPersistentBody* SolveBodyClashImpl::RunPlainBoolean(ZavPersistentBody* part, ZavPersistentBody* tool, int option) {
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   const auto type =
@@ -222,10 +226,7 @@ ZavPersistentBody* SolveBodyClashImpl::CombineOverlapping(ZavPersistentBody* par
   ZavPersistentBody* result =
       GetPersistentCellInfra()->RunTopOperator(boolean.get(), {part, tool}, GetPersistentContext());
   if (!result) ZAV_THROW(InternalOperator);
-  const ZavListPtrZavDomain others = modified.Difference(overlapping);
-  if (others.IsEmpty()) return result;
-  return GetPersistentCellInfra()->CreateNewPersistentBodyByMergingPersistentBodyList(
-      {result, Extract(others, "Clash_Modified")});
+  return result;
 }
 
 ZavPersistentBody* SolveBodyClashImpl::Unite(const ZavListPtrZavDomain& untouched,
