@@ -104,6 +104,11 @@ TEST_F(RibbonOperators, RoundEdgesByTheWidthOfTheFillet) {
     EXPECT_NEAR(rounded(body, edges, width, ZavFilletRadiusType_Chord),
                 rounded(body, edges, radius, ZavFilletRadiusType_Radius), 1e-3)
         << name;
+  const auto removed = [&](const ZavListPtrZavEdge& edges) {
+    return Volume(wedge) - rounded(wedge, edges, 3, ZavFilletRadiusType_Chord);
+  };
+  ZavEdge *sharp = EdgeNear(wedge, {50, 0, 0}), *square = EdgeNear(wedge, {50, 60, 0});
+  EXPECT_NEAR(removed({sharp, square}), removed({sharp}) + removed({square}), 1e-3) << "each has a radius of its own";
 }
 
 TEST_F(RibbonOperators, BreakEdges) {

@@ -20,12 +20,13 @@ double LengthOf(const TopoDS_Edge& edge) {
   return GCPnts_AbscissaPoint::Length(BRepAdaptor_Curve(edge));
 }
 
-double RadiusAt(const Radii& radii, double share) {
-  if (share <= radii.front().first) return radii.front().second;
+// Where one edge ends and a separate one begins, each may have a radius of its own: `ahead` asks for the second one.
+double RadiusAt(const Radii& radii, double share, bool ahead = false) {
+  if (share < radii.front().first) return radii.front().second;
   for (size_t i = 1; i < radii.size(); i++) {
     const auto& [from, r1] = radii[i - 1];
     const auto& [to, r2] = radii[i];
-    if (share <= to) return to > from ? r1 + (r2 - r1) * (share - from) / (to - from) : r2;
+    if (ahead ? share < to : share <= to) return to > from ? r1 + (r2 - r1) * (share - from) / (to - from) : r2;
   }
   return radii.back().second;
 }
@@ -162,7 +163,8 @@ void SetRadii(BRepFilletAPI_MakeFillet& maker, int contour, const FilletRibbon& 
     } else {
       const bool along = found->start.IsSame(at);
       const double start = along ? found->from : found->to, end = along ? found->to : found->from;
-      std::map<double, double> points{{0, RadiusAt(ribbon.radii, start)}, {1, RadiusAt(ribbon.radii, end)}};
+      std::map<double, double> points{{0, RadiusAt(ribbon.radii, start, along)},
+                                      {1, RadiusAt(ribbon.radii, end, !along)}};
       for (const auto& [share, radius] : ribbon.radii)
         if (share > found->from + 1e-9 && share < found->to - 1e-9) points[(share - start) / (end - start)] = radius;
       points = WithoutSwings(points);
