@@ -258,6 +258,33 @@ TEST_F(Ribbons, ARadiusMayVary) {
   EXPECT_NEAR(bones[1]->GetRadius(), 10, 1e-3);
 }
 
+// One ribbon on edges that lie apart, also on two volumes, is the same as one for each of them.
+TEST_F(Ribbons, RadiiThatVaryAreThoseOfTheirOwnEdge) {
+  for (ZavBody* body :
+       {block, scene.Joined(scene.Block({0, 0, 0}, {40, 60, 40}), scene.Block({60, 0, 0}, {100, 60, 40}))}) {
+    ZavEdge *left = Edge(body, {0, 0, 20}), *right = Edge(body, {100, 60, 20});
+    ZavDynFilletRadius low(5, VertexNear(body, {0, 0, 0})), high(2, VertexNear(body, {0, 0, 40})),
+        rightLow(3, VertexNear(body, {100, 60, 0})), rightHigh(9, VertexNear(body, {100, 60, 40}));
+    const auto together = Fillet(body, {}), oneByOne = Fillet(body, {});
+    together->AppendRibbon(new ZavDynEdgeFilletRibbon({left, right}, {&rightHigh, &low, &rightLow, &high}));
+    oneByOne->AppendRibbon(new ZavDynEdgeFilletRibbon({left}, {&low, &high}));
+    oneByOne->AppendRibbon(new ZavDynEdgeFilletRibbon({right}, {&rightLow, &rightHigh}));
+    ASSERT_EQ(together->Run(), 0) << together->GetLastErrorText();
+    ASSERT_EQ(oneByOne->Run(), 0) << oneByOne->GetLastErrorText();
+    EXPECT_NEAR(Volume(together->GetResult()), Volume(oneByOne->GetResult()), 1e-3);
+    ZavListPtrZavBoneFillet bones;
+    ZavListPtrZavDynFilletRibbon ribbons;
+    together->GetBoneToRibbonMatching(bones, ribbons);
+    EXPECT_EQ(bones.Size(), 2);
+
+    const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, together->GetResult(),
+                                                         {FaceAt(together->GetResult(), {100, 30, 20})}, By(5, 0));
+    move->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+    EXPECT_NEAR(Volume(move->GetResult()), Volume(together->GetResult()) + 12000, 0.01);
+  }
+}
+
 // From 3 to 5 along one side, and on around the round end: when that side goes out, it alone keeps the change.
 TEST_F(Ribbons, RadiiOnAChainBelongToItsEdges) {
   ZavBody* body = scene.Joined(scene.Block(100, 60, 40), scene.Cylinder(100, 30, 30, 40));

@@ -45,6 +45,7 @@ class ZavRiloShapeSingleFilletImpl : public ZavRiloShapeSingleRibbonsImpl {
  protected:
   ZavListPtrZavDynFilletRibbon GetRibbons() const override;
   bool CheckRibbon(const ZavDynFilletRibbon& ribbon) override;
+  std::vector<std::shared_ptr<ZavDynFilletRibbon>> GetPieces(ZavDynFilletRibbon* ribbon) const override;
   std::unique_ptr<ZavTopOperator> CreateRibbonOperator(const ZavTopData& data, ZavPersistentBody& body, Jobs& jobs,
                                                        ZavRibbonsReorderTracker& tracker) override;
   std::unique_ptr<ZavDynFilletRibbon> CreateRibbonOf(ZavDeclarativeManifold& bone,

@@ -45,7 +45,8 @@ class ZavRiloShapeSingleRibbonsImpl : public ZavRiloShapeSingleModifyFaceImpl {
   std::vector<EditWay> GetWays() const override;
   // A ribbon on its way: its edges on the body where it is built, and the feature that it shall become.
   struct Job {
-    ZavDynFilletRibbon* ribbon;
+    ZavDynFilletRibbon* given;                   // null for one that came off
+    std::shared_ptr<ZavDynFilletRibbon> ribbon;  // what is built: the given one, or a piece of it
     ZavListPtrZavEdge edges;
     ZavListPtrZavFace supports;                    // of a chamfer, on the input
     std::shared_ptr<ZavDeclarativeManifold> bone;  // null on a body without representation
@@ -56,6 +57,10 @@ class ZavRiloShapeSingleRibbonsImpl : public ZavRiloShapeSingleModifyFaceImpl {
   virtual ZavListPtrZavDynFilletRibbon GetRibbons() const = 0;
   // False, and told by the last error, for a ribbon that must not be built.
   virtual bool CheckRibbon(const ZavDynFilletRibbon& ribbon) = 0;
+  // What is built of a ribbon by itself. Default: all of it.
+  virtual std::vector<std::shared_ptr<ZavDynFilletRibbon>> GetPieces(ZavDynFilletRibbon* ribbon) const {
+    return {{std::shared_ptr<void>(), ribbon}};
+  }
   // An operator that builds all of them on the body; null when there is nothing to build.
   virtual std::unique_ptr<ZavTopOperator> CreateRibbonOperator(const ZavTopData& data, ZavPersistentBody& body,
                                                                Jobs& jobs, ZavRibbonsReorderTracker& tracker) = 0;
@@ -91,6 +96,7 @@ class ZavRiloShapeSingleRibbonsImpl : public ZavRiloShapeSingleModifyFaceImpl {
   int RunAllPassZavRiloShapeOperator() override;
 
  private:
+  Job CreateJob(ZavDynFilletRibbon* given, const std::shared_ptr<ZavDynFilletRibbon>& ribbon, ZavPersistentBody& body);
   Jobs CreateJobs(ZavPersistentBody& body);
   Jobs TakeReturningJobs(ZavPersistentBody& body);
   ZavListPtrZavEdge GetEdgesWithoutJob(const Jobs& jobs) const;
@@ -102,6 +108,5 @@ class ZavRiloShapeSingleRibbonsImpl : public ZavRiloShapeSingleModifyFaceImpl {
 
   std::unique_ptr<ZavfynRibbonContext> _RibbonContext;
   std::vector<std::pair<ZavDeclarativeManifold*, ZavDynFilletRibbon*>> _Matches;
-  std::vector<std::unique_ptr<ZavDynFilletRibbon>> _Returning;  // ribbons that came off, built with the new ones
   bool _RedoFeatureMode = false;
 };

@@ -70,13 +70,11 @@ HRESULT Impl::UpdateRibbon(ZavDynFilletRibbon* ribbon) {
   return RequireRibbonContext().UpdateRibbon(ribbon);
 }
 
-// Where the radius varies, nobody could tell how large it is on some of the edges.
 std::unique_ptr<ZavDynEdgeFilletRibbon> ZavRibbonOn(const ZavDynEdgeFilletRibbon& ribbon,
                                                     const ZavListPtrZavEdge& edges, const ZavListPtrZavFace&) {
-  if (ribbon.IsVariable() || ribbon.GetRadii().Size() != 1) ZAV_THROW(InvalidInputData);
-  auto copy = std::make_unique<ZavDynEdgeFilletRibbon>(ribbon);
-  copy->SetSupport(edges);
-  return copy;
+  auto piece = ZavRiloRibbonUtilities::GetPiece(ribbon, edges);
+  if (!piece) ZAV_THROW(InvalidInputData);
+  return piece;
 }
 
 std::unique_ptr<ZavDynEdgeFilletRibbon> ZavRibbonAt(const ZavRiloShapeHyperNavigator& there,

@@ -89,6 +89,18 @@ void Impl::ThrowIfBelongsToOffsetGroup() {
   }
 }
 
+// Each chain of edges has its own radii along it.
+std::vector<std::shared_ptr<ZavDynFilletRibbon>> Impl::GetPieces(ZavDynFilletRibbon* ribbon) const {
+  const ZavDynEdgeFilletRibbon& whole = AsFillet(*ribbon);
+  std::vector<ZavListPtrZavEdge> chains;
+  ZavRiloShapeUtilities::GetGroupsOfConnexEdges(whole.GetSupport(), chains);
+  std::vector<std::shared_ptr<ZavDynFilletRibbon>> pieces;
+  if (chains.size() > 1 && whole.GetRadii().Size() > 1)
+    for (const ZavListPtrZavEdge& chain : chains)
+      if (auto piece = ZavRiloRibbonUtilities::GetPiece(whole, chain)) pieces.push_back(std::move(piece));
+  return pieces.size() == chains.size() ? pieces : ZavRiloShapeSingleRibbonsImpl::GetPieces(ribbon);
+}
+
 // --- Building ---------------------------------------------------------------------------------------------------
 
 std::unique_ptr<ZavTopOperator> Impl::CreateRibbonOperator(const ZavTopData& data, ZavPersistentBody& body, Jobs& jobs,

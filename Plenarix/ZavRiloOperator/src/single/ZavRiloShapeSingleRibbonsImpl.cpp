@@ -112,30 +112,32 @@ static std::pair<ZavListPtrZavCellManifold, ZavListPtrZavCellManifold> GetSides(
   return {first, second};
 }
 
-Impl::Jobs Impl::CreateJobs(ZavPersistentBody& body) {
+Impl::Job Impl::CreateJob(ZavDynFilletRibbon* given, const std::shared_ptr<ZavDynFilletRibbon>& ribbon,
+                          ZavPersistentBody& body) {
   ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
   const ZavLiveBody* live = body.GetBody()->GetLiveBody();
+  Job job{given, ribbon, {}, GetSupports(*ribbon), nullptr};
+  ZavListPtrZavPersistentEdge identities;
+  infra.GetListOfPersistentEdgesInContainer(ribbon->GetInputEdges(), GetInputPersistentBody(), identities);
+  infra.GetListOfPersistentEdgesRepresentation(identities, &body, job.edges);
+  if (job.edges.IsEmpty() || !live) return job;
+  Sides sides = GetSides(*live, job.edges);
+  ZavListPtrZavFace supports;
+  ZavListPtrZavCellManifold measured;
+  ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(job.supports, GetInputPersistentBody(), &body, supports);
+  live->GetCellManifolds(ZavListPtrZavCell(supports), measured);
+  // The first length of a chamfer lies on its supports.
+  if (sides.first.Intersection(measured).IsEmpty() && !sides.second.Intersection(measured).IsEmpty())
+    std::swap(sides.first, sides.second);
+  job.bone = CreateBone(*ribbon, sides);
+  return job;
+}
+
+Impl::Jobs Impl::CreateJobs(ZavPersistentBody& body) {
   Jobs jobs;
-  for (ZavDynFilletRibbon* ribbon : GetRibbons()) {
-    Job job{ribbon, {}, GetSupports(*ribbon), nullptr};
-    ZavListPtrZavPersistentEdge identities;
-    infra.GetListOfPersistentEdgesInContainer(ribbon->GetInputEdges(), GetInputPersistentBody(), identities);
-    infra.GetListOfPersistentEdgesRepresentation(identities, &body, job.edges);
-    if (job.edges.IsEmpty()) continue;
-    if (live) {
-      Sides sides = GetSides(*live, job.edges);
-      ZavListPtrZavFace supports;
-      ZavListPtrZavCellManifold measured;
-      ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(job.supports, GetInputPersistentBody(), &body,
-                                                                  supports);
-      live->GetCellManifolds(ZavListPtrZavCell(supports), measured);
-      // The first length of a chamfer lies on its supports.
-      if (sides.first.Intersection(measured).IsEmpty() && !sides.second.Intersection(measured).IsEmpty())
-        std::swap(sides.first, sides.second);
-      job.bone = CreateBone(*ribbon, sides);
-    }
-    jobs.push_back(std::move(job));
-  }
+  for (ZavDynFilletRibbon* given : GetRibbons())
+    for (const auto& piece : GetPieces(given))
+      if (Job job = CreateJob(given, piece, body); !job.edges.IsEmpty()) jobs.push_back(std::move(job));
   return jobs;
 }
 
@@ -145,16 +147,15 @@ Impl::Jobs Impl::TakeReturningJobs(ZavPersistentBody& body) {
   GetLiveInfra().GetAllFollowerList(GetNumOperatorId(), waiting);
   const ZavLiveBody* live = body.GetBody()->GetLiveBody();
   Jobs jobs;
-  _Returning.clear();
   for (ZavRiloContextualFeatureFollower* each : waiting) {
     const ZavRiloBoneFollower* follower = each->GetAsBoneFollower();
     if (!live || !follower) return {};
     ZavListPtrZavEdge edges;
     GetLiveInfra().GetListOfPersistentEdgesRepresentation(follower->GetEdgesToFillet(), &body, edges);
-    auto ribbon = edges.IsEmpty() ? nullptr : CreateRibbonOf(*follower->GetBoneManifold(), edges);
+    const std::shared_ptr<ZavDynFilletRibbon> ribbon =
+        edges.IsEmpty() ? nullptr : CreateRibbonOf(*follower->GetBoneManifold(), edges);
     if (!ribbon) return {};
-    jobs.push_back({ribbon.get(), edges, {}, CreateBone(*ribbon, GetSides(*live, edges))});
-    _Returning.push_back(std::move(ribbon));
+    jobs.push_back({nullptr, ribbon, edges, {}, CreateBone(*ribbon, GetSides(*live, edges))});
   }
   GetFollowerStructure().CleanFollowerList(waiting);
   return jobs;
@@ -164,7 +165,7 @@ Impl::Jobs Impl::TakeReturningJobs(ZavPersistentBody& body) {
 ZavListPtrZavEdge Impl::GetEdgesWithoutJob(const Jobs& jobs) const {
   ZavListPtrZavEdge edges;
   for (const ZavDynFilletRibbon* ribbon : GetRibbons())
-    if (std::none_of(jobs.begin(), jobs.end(), [&](const Job& job) { return job.ribbon == ribbon; }))
+    if (std::none_of(jobs.begin(), jobs.end(), [&](const Job& job) { return job.given == ribbon; }))
       edges.AppendIfAbsent(ribbon->GetInputEdges());
   return edges;
 }
@@ -269,8 +270,8 @@ void Impl::DescribeRibbons(ZavPersistentBody& body, ZavPersistentBody*& result, 
     for (const ZavFace* face : now)
       if (ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face))
         if (feature->GetType() == jobs[i].bone->GetType()) bones.AppendIfAbsent(feature);
-    if (!GetRibbons().Contains(jobs[i].ribbon)) continue;  // it was there before
-    for (ZavDeclarativeManifold* bone : bones) _Matches.emplace_back(bone, jobs[i].ribbon);
+    if (!jobs[i].given) continue;
+    for (ZavDeclarativeManifold* bone : bones) _Matches.emplace_back(bone, jobs[i].given);
   }
 }
 

@@ -6,6 +6,9 @@
 // UpdateRibbon throws.
 class ZavRiloRibbonUtilities {
  public:
+  // The same fillet on some of its edges, with the radii that are given there; null when the radius varies and none is.
+  static std::unique_ptr<ZavDynEdgeFilletRibbon> GetPiece(const ZavDynEdgeFilletRibbon& ribbon,
+                                                          const ZavListPtrZavEdge& edges);
   static bool AllRadiiNull(const ZavDynEdgeFilletRibbon* ribbon, const ZavGeoFactory& factory);
 
   // Whether a fillet covers all the edges, or a chamfer has just these.

@@ -1,5 +1,6 @@
 #include "ZavRiloRibbonUtilities.h"
 
+#include "ZavCell.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 
@@ -24,6 +25,21 @@ Ribbon* FindEquivalent(const ZavDynFilletRibbon* ribbon, const ZavListPtr<Ribbon
 }
 
 }  // namespace
+
+std::unique_ptr<ZavDynEdgeFilletRibbon> ZavRiloRibbonUtilities::GetPiece(const ZavDynEdgeFilletRibbon& ribbon,
+                                                                         const ZavListPtrZavEdge& edges) {
+  auto piece = std::make_unique<ZavDynEdgeFilletRibbon>(ribbon);
+  piece->SetSupport(edges);
+  if (ribbon.GetRadii().Size() == 1 && !ribbon.IsVariable()) return piece;
+  ZavListPtrZavCell places = edges;
+  for (const ZavEdge* edge : edges) edge->GetCells(0, places);
+  ZavListPtrZavDynFilletRadius radii;
+  for (ZavDynFilletRadius* radius : ribbon.GetRadii())
+    if (radius && places.Contains(radius->GetLocation())) radii.Append(radius);
+  if (radii.IsEmpty()) return nullptr;
+  piece->SetRadii(radii);
+  return piece;
+}
 
 bool ZavRiloRibbonUtilities::AllRadiiNull(const ZavDynEdgeFilletRibbon* ribbon, const ZavGeoFactory& factory) {
   if (!ribbon) return false;
