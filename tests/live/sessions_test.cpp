@@ -123,6 +123,25 @@ TEST_F(Session, WhatHappensToOneBodyHappensToItsLikeBeyondAPlaneOfSymmetry) {
   }
 }
 
+// Each plate has two holes beside the plane; one of them is picked on each.
+TEST_F(Session, ImagesGoOnEachBodyThatIsEditedWhateverElseIsOpen) {
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));
+  const auto plateAt = [&](double y) {
+    return scene.Drilled(scene.Block({0, y, 0}, {100, y + 20, 10}), {{30, y + 10, 5}, {70, y + 10, 5}});
+  };
+  ZavBody *first = plateAt(0), *second = plateAt(30);
+  const auto erase =
+      ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, first, {FaceAt(first, {35, 10, 5})});
+  erase->AddSelectedCellsFromBody({FaceAt(second, {35, 40, 5})}, second);
+  erase->SetWumBaseServices(&services);
+  ASSERT_EQ(erase->Run(), 0);
+  ZavListPtrZavBody results;
+  erase->GetBodyResults(results);
+  ASSERT_EQ(results.Size(), 2);
+  for (const ZavBody* result : results) EXPECT_NEAR(Volume(result), 20000, 0.01);
+}
+
 // Else one hole alone would change there.
 TEST_F(Session, PatternsGoAlongBeyondAPlaneOfSymmetryWhereNobodyHasAskedForThem) {
   ZavBody* const row = scene.Drilled(scene.Block({0, 0, 0}, {40, 60, 10}), {{20, 15, 5}, {20, 30, 5}, {20, 45, 5}});

@@ -94,12 +94,12 @@ void ZavRiloShapeModifyFaceImpl::StoreOtherBodyListForMirror(const ZavListPtrZav
 }
 
 void ZavRiloShapeModifyFaceImpl::StoreImagesOnOtherBodies(const ZavListPtrZavCell& images) {
-  if (!GetBodiesInSession()) return;
-  ZavListPtrZavBody bodies;
+  ZavListPtrZavBody bodies, open = GetSelectedBodies();
+  if (GetBodiesInSession()) open.Append(*GetBodiesInSession());
   ZavListPtrZavCell cells;
   for (ZavCell* image : images) {
     if (GetInputBodyWithCheck()->Contains(image)) continue;
-    for (ZavBody* body : *GetBodiesInSession()) {
+    for (ZavBody* body : open) {
       if (!body->Contains(image)) continue;
       if (!FindOtherBody(body)) AppendInputPersistentBody(GetEditedBody(body));  // described already, maybe
       bodies.Append(body);

@@ -93,12 +93,12 @@ void ZavRiloShapeModifyFaceImpl::RepeatWhileNew(const std::function<bool(ZavRilo
 
 const std::shared_ptr<const ZavRiloMirrorUtilities>& ZavRiloShapeModifyFaceImpl::GetMirrorUtil() {
   if (_MirrorUtil) return _MirrorUtil;
-  ZavListPtrZavBody bodies{GetInputBodyWithCheck()};
-  if (GetBodiesInSession())
-    for (ZavBody* body : *GetBodiesInSession()) {
-      const auto described = std::ranges::find(_GivenBodies, body, [](const auto& each) { return each.second; });
-      bodies.AppendIfAbsent(described == _GivenBodies.end() ? body : described->first);
-    }
+  ZavListPtrZavBody bodies{GetInputBodyWithCheck()}, open = GetSelectedBodies();
+  if (GetBodiesInSession()) open.Append(*GetBodiesInSession());
+  for (ZavBody* body : open) {
+    const auto described = std::ranges::find(_GivenBodies, body, [](const auto& each) { return each.second; });
+    bodies.AppendIfAbsent(described == _GivenBodies.end() ? body : described->first);
+  }
   if (GetUpToBody()) bodies.AppendIfAbsent(GetUpToBody());
   return _MirrorUtil = std::make_shared<ZavRiloMirrorUtilities>(bodies);
 }
