@@ -536,6 +536,17 @@ TEST_F(RenovationTest, FacesToIgnoreStay) {
   EXPECT_TRUE(op->GetResult()->Contains(thicker));
 }
 
+// A piece is one with the others of its flat face before anything is adjusted.
+TEST_F(RenovationTest, FacesToIgnoreMayBePieces) {
+  ZavBody* body = ConvertedSolid(scene.Filleted(Clean(scene), {{100, 60, 20}}, 5))
+                      .Split({50, 30, 40}, {30, 0, 0}, {1, 0, 0})
+                      .Put(scene);
+  const Renovation op = Create(body, ZavRmbMode_Renovation, 2);
+  op->SetFacesToIgnore({FaceAt(body, {20, 30, 40})});
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_EQ(FaceCount(op->GetResult()), FaceCount(body) - 1);
+}
+
 TEST_F(RenovationTest, CleansOpenSkins) {
   ZavBody* skin = ConvertedSolid(Clean(scene))
                       .Split({50, 30, 40}, {30, 0, 0}, {1, 0, 0})

@@ -93,6 +93,7 @@ class ZavTopRenovateMeshBRepImp : public ZavExtTopOperator {
   bool _HasRun = false;
   ZavBody* _WorkingBody = nullptr;  // the input, or what the last step made of it
   ZavDomain* _WorkingShell = nullptr;
+  ZavListPtrZavFace _WorkingFacesToIgnore;
   ZavListPtrZavBody _StepBodies;    // live as long as the run, but for its result
   ZavListPtrZavFace _LeftInPieces;  // faces of any step that should have been joined
   std::unique_ptr<ZavRmbCtxt> _Context;

@@ -97,7 +97,7 @@ std::optional<double> RadiusOf(const ZavRmbJoin& corner) {
 void Imp::TakeInput() {
   ZavFace* first = _Shell && _Shell->GetNbCells() > 0 ? _Shell->GetCell(1)->GetAsFace() : nullptr;
   if (!first || !_Body->Contains(first)) THROW(InvalidInput);
-  _WorkingBody = _Body, _WorkingShell = _Shell;
+  _WorkingBody = _Body, _WorkingShell = _Shell, _WorkingFacesToIgnore = _FacesToIgnore;
 }
 
 void Imp::Diagnose() {
@@ -150,7 +150,7 @@ void Imp::BuildFaceWrappers() {
     if (!face) THROW(BadTopology);
     _Container->CreateFac(face);
   }
-  for (ZavFace* face : _FacesToIgnore) {
+  for (ZavFace* face : _WorkingFacesToIgnore) {
     ZavRmbObj* wrapper = _Container->GetCellWrapper(face);
     if (!wrapper) THROW(InvalidInput);  // of another shell
     static_cast<ZavTopRmbFac*>(wrapper->CastToFac())->MarkIgnored();

@@ -105,6 +105,11 @@ void Imp::JoinFlatFaces(ZavHoxJournalList& steps) {
   _StepBodies.Append(_WorkingBody = joining->GetResult());
   _WorkingShell = _WorkingBody->GetShell(ImagesOf(FacesOf(*_Shell)[1], steps, _WorkingBody)[1]);
   _LeftInPieces.Append(joining->GetLeftInPieces());
+  _WorkingFacesToIgnore.RemoveAll();
+  for (ZavFace* face : _FacesToIgnore) {
+    if (!_Shell->Contains(face)) THROW(InvalidInput);
+    _WorkingFacesToIgnore.AppendIfAbsent(ImagesOf(face, steps, _WorkingBody));
+  }
 }
 
 bool Imp::HasRoundFaces() const {
