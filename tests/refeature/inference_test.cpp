@@ -175,10 +175,13 @@ TEST(PostProcessing, DropsWhatAddsNothingAndAddsSplitsThatDo) {
   sequence.addFeatureToSequence(block, 4, Touches(Add, {0}, {1}), partition);
   sequence.addFeatureToSequence(nullptr, 5, {}, partition);  // left out by the search
   sequence.addFeatureToSequence(block, 6, Touches(Add, {}, {1}), partition);
-  const QelFeatureSequence processed = QelFeatureTreeOptimizationPostProcessing::postProcessSequence(
-      sequence, {split, split}, {Touches(Surface, {0}, {}), Touches(Surface, {1}, {})}, partition);
-  EXPECT_THAT(processed.getSequenceFeatures(), ElementsAre(block, split));
-  EXPECT_THAT(processed.getSequenceFeaturesIdx(), ElementsAre(4));
+  for (const char* time : {"once", "again"}) {
+    SCOPED_TRACE(time);
+    sequence = QelFeatureTreeOptimizationPostProcessing::postProcessSequence(
+        sequence, {split, split}, {Touches(Surface, {0}, {}), Touches(Surface, {1}, {})}, partition);
+    EXPECT_THAT(sequence.getSequenceFeatures(), ElementsAre(block, split));
+    EXPECT_THAT(sequence.getSequenceFeaturesIdx(), ElementsAre(4));
+  }
 }
 
 }  // namespace

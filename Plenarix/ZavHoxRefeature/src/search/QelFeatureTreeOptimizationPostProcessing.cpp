@@ -21,9 +21,13 @@ QelFeatureSequence WithoutFeature(const QelFeatureSequence& sequence, std::size_
   QelFeatureSequence rest;
   for (std::size_t i = 0; i < sequence.getSequenceFeatures().size(); ++i) {
     if (i != left)
-      rest.addFeatureToSequence(sequence.getSequenceFeatures()[i], sequence.getSequenceFeaturesIdx().at(i),
-                                sequence.getSequenceFeaturesDomains().at(i), partition);
+      rest.addFeatureToSequence(sequence.getSequenceFeatures()[i], 0, sequence.getSequenceFeaturesDomains().at(i),
+                                partition);
   }
+  // Splits of an earlier processing have none, and stand at the end.
+  std::vector<unsigned> numbers = sequence.getSequenceFeaturesIdx();
+  if (left < numbers.size()) numbers.erase(numbers.begin() + static_cast<std::ptrdiff_t>(left));
+  rest.setSequenceFeaturesIdx(numbers);
   rest.setSequenceFillets(sequence.getSequenceFillets());
   return rest;
 }
