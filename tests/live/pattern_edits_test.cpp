@@ -137,6 +137,17 @@ TEST_F(Patterns, APinGoesAloneWithItsTopAndTheOthersStayEqual) {
   EXPECT_NEAR(Volume(Moved(without, {{70, 30, 14}}, {0, 0, 4})), 60000 + 4 * pin, 0.01);
 }
 
+TEST_F(Patterns, BossesStayEqualWithoutTheirPins) {
+  ZavBody* plate = scene.Block(100, 60, 10);
+  for (const double x : {20, 45, 70})
+    plate = scene.Joined(scene.Joined(plate, scene.Cylinder(x, 30, 6, 4, 10)), scene.Cylinder(x, 30, 2, 3, 14));
+  ZavBody* without =
+      Erased(Recognised(scene, plate, ZavDRepBehavior::Patterns), {{45, 32, 15}, {45, 28, 15}, {45, 30, 17}});
+  const double boss = 36 * std::numbers::pi;
+  EXPECT_NEAR(Volume(without), 60000 + 12 * boss, 0.01);
+  EXPECT_NEAR(Volume(Moved(without, {{70, 30, 14}}, {0, 0, 1})), 60000 + 15 * boss, 0.01);
+}
+
 TEST_F(Patterns, ALeaningPinGoesAloneToo) {
   ZavBody* plate = scene.Joined(scene.Block(100, 60, 10), scene.Cylinder(20, 30, 5, 4, 10));
   ZavBody* row = Moved(plate, {{25, 30, 12}, {15, 30, 12}, {20, 30, 14}}, {25, 0, 0}, 2);

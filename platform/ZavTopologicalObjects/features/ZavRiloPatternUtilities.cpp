@@ -320,17 +320,29 @@ static bool IsLike(const ZavFace& wall, const ZavFace& other, const ZavMathTrans
          (toOther * ZavMathVector(axes.GetThirdDirection())).IsParallel(otherAxes.GetThirdDirection(), SameDirection);
 }
 
-// The walls of a boss that has sunk into its ground are gone, and those of the dent stand around its end as they did.
-// The reference may not have followed earlier moves.
-static void AddTurnedWalls(const ZavCellManifoldPatternNavigator& pattern, short number, ZavListPtrZavFace& instance) {
+// Faces of the reference that an instance has no more; none when it still stands on all of its feet, as a boss does
+// that lost a pin on its top.
+static ZavListPtrZavFace GetLostWalls(const ZavCellManifoldPatternNavigator& pattern, short number) {
   ZavListPtrZavCellManifold references;
-  ZavListPtrZavFace gone, beside;
+  ZavListPtrZavFace all, lost;
   pattern.GetReferenceCellManifolds(references);
   for (ZavCellManifold* reference : references) {
     ZavListPtrZavCellManifold images;
+    reference->GetFaces(all);
     pattern.GetReferenceCellManifoldImages(reference, number, images);
-    if (ZavfynFaceUtil::FacesOf(images).IsEmpty()) reference->GetFaces(gone);
+    if (ZavfynFaceUtil::FacesOf(images).IsEmpty()) reference->GetFaces(lost);
   }
+  ZavListPtrZavEdge feet, edges;
+  ZavRiloShapeUtilities::GetBorders(all, feet);
+  ZavRiloShapeUtilities::GetEdgesFromFaces(lost, edges);
+  return edges.Intersection(feet).IsEmpty() ? ZavListPtrZavFace() : lost;
+}
+
+// The walls of a boss that has sunk into its ground are gone, and those of the dent stand around its end as they did.
+// The reference may not have followed earlier moves.
+static void AddTurnedWalls(const ZavCellManifoldPatternNavigator& pattern, short number, ZavListPtrZavFace& instance) {
+  const ZavListPtrZavFace gone = GetLostWalls(pattern, number);
+  ZavListPtrZavFace beside;
   ZavMathTransformation place, back;
   if (gone.IsEmpty() || pattern.GetInstanceTransformation(number, place) != S_OK || place.GetInverse(back) != S_OK)
     return;
