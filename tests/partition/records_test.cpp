@@ -96,8 +96,38 @@ TEST(RecordedCuts, AreMadeAgain) {
   EXPECT_NE(text.GetText().find("##Reference Sweepable domains : 100 %"), std::string::npos) << text.GetText();
 }
 
+// The four walls of the pad were merged into one element, which leaves a gap in the numbers.
+TEST(RecordedCuts, ForbidTheSameElementsAgain) {
+  Scene scene;
+  ZavBody* plate = scene.Joined(scene.Block(60, 60, 20), scene.Block({30, 20, 15}, {40, 30, 26}));
+  const auto hunter = ZavCreatefynSweepableElementsHunterOpe(&scene.factory, scene.topData, *plate);
+  ASSERT_EQ(hunter->Run(), 0);
+  const auto elements = hunter->GetOutputContext();
+  const auto saw = [&](const std::vector<ZavfynBodyPartitionSignature>& forbidden) {
+    auto op = ZavCreatefynSweepableElementsSawyerOpe(&scene.factory, scene.topData, *plate);
+    op->SetInputContext(elements.get());
+    op->SetForbiddenSignatureList(forbidden);
+    return op;
+  };
+  const auto first = saw({});
+  ASSERT_EQ(first->Run(), 0);
+  ASSERT_NE(first->GetResultCuttingSignature().element,
+            elements->GetSweepableElements()[first->GetResultCuttingSignature().GetSweepableElementTag()]);
+
+  const auto other = saw({first->GetResultCuttingSignature()});
+  ZavMathStream record;
+  ASSERT_TRUE(ZavSaveHoxReplay(*other, record));
+  ASSERT_EQ(other->Run(), 0);
+  ZavMathStream recorded(record.GetBytes());
+  const auto replay = ZavRebindOnLoadHoxReplay(recorded);
+  ASSERT_TRUE(replay);
+  auto& again = static_cast<ZavfynSweepableElementsSawyerOpe&>(*replay->GetReplayDefinition());
+  ASSERT_EQ(again.Run(), 0);
+  EXPECT_EQ(again.GetResultCuttingSignature().method, other->GetResultCuttingSignature().method);
+}
+
 // A cut along no single element is recorded without one; an element that is not there makes a damaged record.
-TEST(RecordedCuts, NameTheirElementByNumber) {
+TEST(RecordedCuts, NameTheirElementByItsPlace) {
   Scene scene;
   const auto hunter = ZavCreatefynSweepableElementsHunterOpe(&scene.factory, scene.topData, *scene.Block(10, 20, 30));
   ASSERT_EQ(hunter->Run(), 0);

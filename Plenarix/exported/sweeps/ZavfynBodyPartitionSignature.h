@@ -12,6 +12,6 @@ struct ZavfynBodyPartitionSignature {
 
   bool operator==(const ZavfynBodyPartitionSignature&) const = default;
   void Dump(ZavHoxOutput& output) const;  // nothing without element
-  // The element is found again by its number.
+  // The element is found again by its place among all of them.
   void Exchange(ZavOperatorRecord& record, const ZavfynSweepableElementContext& elements);
 };

@@ -7,12 +7,14 @@ void ZavfynBodyPartitionSignature::Dump(ZavHoxOutput& output) const {
   if (element) output << "Signature | SE : " << element->GetNumber() << " - Cutting Method : " << method;
 }
 
+// Elements that were merged into others leave gaps in the numbers, and none once they are read: the place holds.
 void ZavfynBodyPartitionSignature::Exchange(ZavOperatorRecord& record, const ZavfynSweepableElementContext& elements) {
-  bool hasElement = element != nullptr;
-  int number = element ? element->GetNumber() : 0;
+  const ZavListPtrZavfynSweepableElement all = elements.GetSweepableElements();
+  int place = all.Locate(element);
+  bool hasElement = place > 0;
   record.Flag(hasElement, "");
-  if (hasElement) record.Long(number, "");
+  if (hasElement) record.Long(place, "");
   record.Long(method, "");
-  element = static_cast<const ZavfynSweepableElement*>(elements.GetElementChain()->FindByNumber(number));
-  if (hasElement && !element) ZAV_THROW(InvalidInputData);
+  if (hasElement && (place < 1 || place > all.Size())) ZAV_THROW(InvalidInputData);
+  element = hasElement ? all[place] : nullptr;
 }
