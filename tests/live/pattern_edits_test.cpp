@@ -148,6 +148,17 @@ TEST_F(Patterns, BossesStayEqualWithoutTheirPins) {
   EXPECT_NEAR(Volume(Moved(without, {{70, 30, 14}}, {0, 0, 1})), 60000 + 15 * boss, 0.01);
 }
 
+TEST_F(Patterns, HolesLoseTheirWideMouthsTogether) {
+  ZavBody* plate = scene.Block(100, 60, 10);
+  for (const double x : {20, 45, 70})
+    plate = scene.Cut(scene.Cut(plate, scene.Cylinder(x, 30, 6, 5, 7)), scene.Cylinder(x, 30, 3, 9, 3));
+  ZavBody* row = Recognised(scene, plate, ZavDRepBehavior::Patterns);
+  ZavBody* narrow = Erased(row, {{51, 30, 8}, {39, 30, 8}, {45, 34.5, 7}});
+  const double area = 9 * std::numbers::pi;
+  EXPECT_NEAR(Volume(narrow), 60000 - 21 * area, 0.01);
+  EXPECT_NEAR(Volume(Moved(narrow, {{20, 30, 3}}, {0, 0, -1})), 60000 - 24 * area, 0.01);
+}
+
 TEST_F(Patterns, ALeaningPinGoesAloneToo) {
   ZavBody* plate = scene.Joined(scene.Block(100, 60, 10), scene.Cylinder(20, 30, 5, 4, 10));
   ZavBody* row = Moved(plate, {{25, 30, 12}, {15, 30, 12}, {20, 30, 14}}, {25, 0, 0}, 2);

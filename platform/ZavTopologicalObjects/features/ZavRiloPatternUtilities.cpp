@@ -9,6 +9,7 @@
 #include "ZavCellManifoldsManager.h"
 #include "ZavDRepNavigator.h"
 #include "ZavGeoFactory.h"
+#include "ZavHashTable.h"
 #include "ZavHoxJournalList.h"
 #include "ZavLiveBody.h"
 #include "ZavManifoldParameter.h"
@@ -320,34 +321,34 @@ static bool IsLike(const ZavFace& wall, const ZavFace& other, const ZavMathTrans
          (toOther * ZavMathVector(axes.GetThirdDirection())).IsParallel(otherAxes.GetThirdDirection(), SameDirection);
 }
 
-// Faces of the reference that an instance has no more; none when it still stands on all of its feet, as a boss does
-// that lost a pin on its top.
-static ZavListPtrZavFace GetLostWalls(const ZavCellManifoldPatternNavigator& pattern, short number) {
-  ZavListPtrZavCellManifold references;
-  ZavListPtrZavFace all, lost;
-  pattern.GetReferenceCellManifolds(references);
-  for (ZavCellManifold* reference : references) {
-    ZavListPtrZavCellManifold images;
-    reference->GetFaces(all);
-    pattern.GetReferenceCellManifoldImages(reference, number, images);
-    if (ZavfynFaceUtil::FacesOf(images).IsEmpty()) reference->GetFaces(lost);
+// What several instances stand on.
+static ZavListPtrZavFace GetGround(const ZavBody& body, const std::vector<ZavListPtrZavFace>& instances) {
+  ZavFaceHashTable seen, ground;
+  for (const ZavListPtrZavFace& instance : instances) {
+    ZavListPtrZavFace beside;
+    if (!instance.IsEmpty()) ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(instance), &body, beside);
+    for (ZavFace* face : beside) (seen.Contains(face) ? ground : seen).Insert(face);
   }
-  ZavListPtrZavEdge feet, edges;
-  ZavRiloShapeUtilities::GetBorders(all, feet);
-  ZavRiloShapeUtilities::GetEdgesFromFaces(lost, edges);
-  return edges.Intersection(feet).IsEmpty() ? ZavListPtrZavFace() : lost;
+  return ground.GetList();
 }
 
 // The walls of a boss that has sunk into its ground are gone, and those of the dent stand around its end as they did.
 // The reference may not have followed earlier moves.
-static void AddTurnedWalls(const ZavCellManifoldPatternNavigator& pattern, short number, ZavListPtrZavFace& instance) {
-  const ZavListPtrZavFace gone = GetLostWalls(pattern, number);
-  ZavListPtrZavFace beside;
+static void AddTurnedWalls(const ZavCellManifoldPatternNavigator& pattern, short number,
+                           const ZavListPtrZavFace& ground, ZavListPtrZavFace& instance) {
+  ZavListPtrZavCellManifold references;
+  ZavListPtrZavFace gone, beside;
+  pattern.GetReferenceCellManifolds(references);
+  for (ZavCellManifold* reference : references) {
+    ZavListPtrZavCellManifold images;
+    pattern.GetReferenceCellManifoldImages(reference, number, images);
+    if (ZavfynFaceUtil::FacesOf(images).IsEmpty()) reference->GetFaces(gone);
+  }
   ZavMathTransformation place, back;
   if (gone.IsEmpty() || pattern.GetInstanceTransformation(number, place) != S_OK || place.GetInverse(back) != S_OK)
     return;
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(instance), pattern.GetLiveBody()->GetBody(), beside);
-  for (ZavFace* face : beside)
+  for (ZavFace* face : beside.Difference(ground))
     if (std::ranges::any_of(gone, [&](const ZavFace* wall) { return IsLike(*face, *wall, back); }))
       instance.AppendIfAbsent(face);
 }
@@ -370,8 +371,9 @@ HRESULT ZavRiloPatternUtilities::UpdatePatternReferences(ZavBody* body) {
       continue;
     }
     std::vector<ZavListPtrZavFace> instances = GetInstances(*pattern);
+    const ZavListPtrZavFace ground = GetGround(*body, instances);
     for (short i = 0; ZavListPtrZavFace & instance : instances) {
-      if (!instance.IsEmpty()) AddTurnedWalls(*pattern, i, instance), AddEnclosed(*body, instance);
+      if (!instance.IsEmpty()) AddTurnedWalls(*pattern, i, ground, instance), AddEnclosed(*body, instance);
       ++i;
     }
     const std::vector<ZavListPtrZavFace> larger = WithCommonRibbons(*live, instances);

@@ -442,7 +442,19 @@ bool ZavRiloShapeSingleEraseFaceImpl::AskForRibbonsBeside() {
   return true;
 }
 
-// True when nothing but ribbons would be left of the instance, or faces that hold on to nothing else.
+// 1 when all edges are outer ones, -1 when all are inner ones, else 0.
+static int GetCommonConvexity(const ZavListPtrZavEdge& edges, const ZavBody* body) {
+  int common = 0;
+  for (const ZavEdge* edge : edges) {
+    const int own = TopologicalBasic::GetGlobalSharpness(edge, body).GetConvexity();
+    if (own == 0 || own == -common) return 0;
+    common = own;
+  }
+  return common;
+}
+
+// True when nothing but ribbons would be left of the instance, or faces that hold on to nothing else. The narrow end of
+// a stepped hole does: it begins in the wide one as that does in the body, and goes on to there.
 static bool IsWholeInstance(const ZavBody* body, const ZavCellManifoldPatternNavigator& pattern, short instance,
                             const ZavListPtrZavCell& selected) {
   ZavListPtrZavCell cells;
@@ -458,13 +470,21 @@ static bool IsWholeInstance(const ZavBody* body, const ZavCellManifoldPatternNav
   ZavRiloShapeUtilities::GetAdjacentFaces(gone, body, beside);
   for (ZavFace* face : beside)
     if (isRibbon(face)) left.Remove(face);  // leans on what goes
+  ZavListPtrZavFace own;
+  ZavListPtrZavEdge mouth;
+  ZavRiloShapeUtilities::GetFaces(cells, own);
+  ZavRiloShapeUtilities::GetBorders(own, mouth);
+  const int opening = GetCommonConvexity(mouth, body);
   std::vector<ZavListPtrZavFace> pieces;
   ZavRiloShapeUtilities::GetGroupsOfConnexFaces(left, pieces);
   return std::none_of(pieces.begin(), pieces.end(), [&](const ZavListPtrZavFace& piece) {
     if (std::all_of(piece.begin(), piece.end(), isRibbon)) return false;
     ZavListPtrZavFace around;
     ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(piece), body, around);
-    return !ZavListPtrZavCell(around).Difference(cells).IsEmpty();
+    if (!ZavListPtrZavCell(around).Difference(cells).IsEmpty()) return true;
+    ZavListPtrZavEdge begins;
+    ZavRiloShapeUtilities::GetBorders(piece, begins);
+    return opening != 0 && GetCommonConvexity(begins, body) == opening;
   });
 }
 
