@@ -353,6 +353,15 @@ TEST_F(Offsets, CanBeRunAgainWithOtherValuesAndOnBothSidesOfAMirror) {
   Expect(Run(op), 80 * 60 * 30, 6);
 }
 
+// A post that ends with the side of its block works alone, and beside another offset, which has nothing to do with it.
+TEST_F(Offsets, ThatWorkAloneWorkTogether) {
+  ZavBody* solid = scene.Joined(block, scene.Cylinder(5, 30, 5, 20, 40));
+  const auto op =
+      ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, solid, {FaceAt(solid, {10, 30, 50})}, -1);
+  op->AppendThicknessFaceInputData({FaceAt(solid, {100, 30, 20})}, 10);
+  Expect(Run(op), 264000 + 320 * pi, 9);
+}
+
 TEST_F(Offsets, OfAFilletAloneChangeItsRadius) {
   ZavBody* round = scene.Filleted(block, {{50, 0, 40}}, 5);
   const ZavMathPoint on(50, 1.46, 38.54);

@@ -3,6 +3,7 @@
 #include <TopExp.hxx>
 
 #include "CrossedHolesKernel.h"
+#include "FaceGraph.h"
 #include "GroovesKernel.h"
 #include "HollowKernel.h"
 #include "OffsetSkinKernel.h"
@@ -98,6 +99,61 @@ std::optional<ZavMathVector> ZavThick::FindMove(const std::vector<Offset>& offse
   return out ? std::optional(*out * offsets[0].distance) : std::nullopt;
 }
 
+// On what the body has become; `from` leads there from its cells.
+KernelResult ZavThick::OffsetTogether(const std::vector<Offset>& offsets, const KernelResult& from) const {
+  if (const std::optional<ZavMathVector> way = FindMove(offsets)) {
+    ZavTopMoveFaces move(GetFactory(), nullptr, _Body);
+    move.Append(offsets[0].faces, ZavMathTransformation(*way));
+    move.SetBevelsFollow(_BevelsFollow);
+    return move.Move(from.shape, *from.history);
+  }
+  std::vector<FacesToOffset> together;
+  std::vector<TopoDS_Face> all;
+  for (const Offset& offset : offsets) {
+    if (offset.distance == 0) continue;
+    together.push_back({ImagesOf(ZavFacesOf(*_Body, offset.faces), *from.history), offset.distance});
+    all.insert(all.end(), together.back().faces.begin(), together.back().faces.end());
+  }
+  KernelResult result = WithSimpleForms(from.shape, all);
+  for (FacesToOffset& offset : together) offset.faces = ImagesOf(offset.faces, *result.history);
+  if (const auto past = WidenPastPockets(result.shape, together)) {
+    result.Then(*past);
+    if (together.empty()) return result;
+  }
+  const auto bevels = ImagesOf(ZavBevelsToKeep(*_Body, _BevelsFollow), *from.history);
+  result.Then(OffsetOverGround(result.shape, together, ImagesOf(bevels, *result.history)));
+  return WithGroovesFilled(from.shape, result,
+                           _BevelsFollow ? bevels : ImagesOf(ZavBevelsToKeep(*_Body), *from.history));
+}
+
+// Faces that run on smoothly from each other go along with each other.
+bool ZavThick::RunOnSmoothly(const std::vector<Offset>& offsets) const {
+  const FaceGraph graph(ZavShapeOf(*_Body));
+  std::vector<int> offsetOf(graph.NbFaces(), -1);
+  for (size_t i = 0; i < offsets.size(); ++i)
+    for (const TopoDS_Face& face : ZavFacesOf(*_Body, offsets[i].faces))
+      offsetOf[graph.FindFace(face)] = static_cast<int>(i);
+  for (int link = 0; link < static_cast<int>(graph.Links().size()); ++link) {
+    const auto& [edge, first, second, start, end, crowded] = graph.Links()[link];
+    if (second < 0 || offsetOf[first] < 0 || offsetOf[second] < 0 || offsetOf[first] == offsetOf[second]) continue;
+    if (KindOfEdge(graph, link) == EdgeKind::Smooth) return true;
+  }
+  return false;
+}
+
+// Some ways to offset faces know one distance only.
+std::optional<KernelResult> ZavThick::OffsetOneByOne(const std::vector<Offset>& offsets) const {
+  if (offsets.size() < 2 || _Default != 0 || RunOnSmoothly(offsets)) return {};
+  return OrNone([&]() -> std::optional<KernelResult> {
+    KernelResult result{ZavShapeOf(*_Body)};
+    for (const Offset& offset : offsets) {
+      if (ImagesOf(ZavFacesOf(*_Body, offset.faces), *result.history).empty()) return {};
+      result.Then(OffsetTogether({offset}, result));
+    }
+    return result;
+  });
+}
+
 ZavBody* ZavThick::Compute() {
   if (_Body->IsSurfacic() && _Offsets.empty())
     return ZavRunAlgorithm(*this, {_Body}, "Thick", "TopOpIntBadTopology", [&] {
@@ -117,27 +173,11 @@ ZavBody* ZavThick::Compute() {
       if (const auto anew = HollowAnew(ZavShapeOf(*_Body), inside, *_Wall, *_Wall + offsets[0].distance))
         return _HasHollowedAnew = true, *anew;
     }
-    if (const std::optional<ZavMathVector> way = FindMove(offsets)) {
-      ZavTopMoveFaces move(GetFactory(), nullptr, _Body);
-      move.Append(offsets[0].faces, ZavMathTransformation(*way));
-      move.SetBevelsFollow(_BevelsFollow);
-      return move.Move(ZavShapeOf(*_Body), BRepTools_History());
+    try {
+      return OffsetTogether(offsets, {ZavShapeOf(*_Body)});
+    } catch (const KernelFailure&) {
+      if (const auto result = OffsetOneByOne(offsets)) return *result;
+      throw;
     }
-    std::vector<FacesToOffset> together;
-    std::vector<TopoDS_Face> all;
-    for (const Offset& offset : offsets) {
-      if (offset.distance == 0) continue;
-      together.push_back({ZavFacesOf(*_Body, offset.faces), offset.distance});
-      all.insert(all.end(), together.back().faces.begin(), together.back().faces.end());
-    }
-    KernelResult result = WithSimpleForms(ZavShapeOf(*_Body), all);
-    for (FacesToOffset& offset : together) offset.faces = ImagesOf(offset.faces, *result.history);
-    if (const auto past = WidenPastPockets(result.shape, together)) {
-      result.Then(*past);
-      if (together.empty()) return result;
-    }
-    const auto bevels = ZavBevelsToKeep(*_Body, _BevelsFollow);
-    result.Then(OffsetOverGround(result.shape, together, ImagesOf(bevels, *result.history)));
-    return WithGroovesFilled(ZavShapeOf(*_Body), result, _BevelsFollow ? bevels : ZavBevelsToKeep(*_Body));
   });
 }

@@ -4,6 +4,10 @@
 
 #include "ZavBodyOperator.h"
 
+inline namespace kernel {
+struct KernelResult;
+}
+
 // Offsets faces of a solid along their normals; the faces around them are extended or trimmed. Positive distances add
 // material: a boss of radius 10 offset by 2 has radius 12. A skin that is offset as a whole, by its default value,
 // gives a new one beside it.
@@ -34,6 +38,9 @@ class ZavThick : public ZavBodyOperator {
     double distance;
   };
   std::optional<ZavMathVector> FindMove(const std::vector<Offset>& offsets) const;
+  KernelResult OffsetTogether(const std::vector<Offset>& offsets, const KernelResult& from) const;
+  bool RunOnSmoothly(const std::vector<Offset>& offsets) const;
+  std::optional<KernelResult> OffsetOneByOne(const std::vector<Offset>& offsets) const;
 
   ZavBody* _Body;
   std::vector<Offset> _Offsets;
