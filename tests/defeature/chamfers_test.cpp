@@ -53,6 +53,15 @@ TEST_F(Defeature, ChamfersAreChosenByTheirWidth) {
   ExpectResult(*Create(outline), Volume(outline), FaceCount(outline));
 }
 
+// A web between two channels looks like a filled corner from both sides. Only the outer edge is bevelled.
+TEST_F(Defeature, TheWebOfAProfileStays) {
+  options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
+  ZavBody* one = Chamfered(Block({1, 1, 0}, {22, 22, 100}), {EdgeAt{22, 22, 50}}, 8);
+  ZavBody* other = Chamfered(Block({18, 18, 0}, {39, 39, 100}), {EdgeAt{18, 18, 50}}, 8);
+  ZavBody* profile = Cut(Cut(Block(40, 40, 100), one), other);
+  ExpectResult(*Create(Chamfered(profile, {EdgeAt{0, 40, 50}}, 0.5)), Volume(profile), FaceCount(profile));
+}
+
 // A wall may keep little beside a wide one, where its other side keeps much. What stays is named.
 TEST_F(Defeature, WideChamfersGoOrAreNamed) {
   options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);

@@ -47,4 +47,7 @@ class ZavfynDftrChamferRecognizer : public ZavfynDftrRibbonRecognizer {
   bool IsSelectAll() const override;
   bool IsOwnKind(ZavDeclarativeManifold& ribbon) const override;
   bool IsRejected(ZavDeclarativeManifold& ribbon) const override;
+
+ private:
+  bool IsSideOfWeb(const ZavDeclarativeManifold& ribbon) const;
 };

@@ -262,7 +262,38 @@ bool ZavfynDftrChamferRecognizer::IsOwnKind(ZavDeclarativeManifold& ribbon) cons
   return ribbon.GetAsBoneChamfer() != nullptr;
 }
 
+// Whether a chamfer that fills a corner is the side of a web, as those that hold the core of a profile: the wall behind
+// it is so thin that its corner, made sharp, would break through, or run into a sharp one there. Where a bent wall is
+// chamfered on both sides, both are chamfers.
+bool ZavfynDftrChamferRecognizer::IsSideOfWeb(const ZavDeclarativeManifold& ribbon) const {
+  const auto chamferOf = [](const ZavDeclarativeManifold* feature) {
+    return feature ? const_cast<ZavDeclarativeManifold*>(feature)->GetAsBoneChamfer() : nullptr;
+  };
+  const auto fills = [](const ZavBoneChamfer* chamfer) { return chamfer && chamfer->GetDefinition().convexity < 0; };
+  const auto depthOf = [&](const ZavBoneChamfer* chamfer) {
+    double least = 0, greatest = 0;
+    const bool isKnown =
+        fills(chamfer) && SUCCEEDED(ZavRiloAdvancedFilletUtilities::EvaluateDimensions(*chamfer, least, greatest));
+    return isKnown ? least / 2 : 0;
+  };
+  const double depth = depthOf(chamferOf(&ribbon));
+  if (depth == 0) return false;
+  Faces faces;
+  ribbon.GetFaces(faces);
+  const auto isWeb = [&](const ZavWallAnalyzer::Opposite& wall) {
+    const ZavBoneChamfer* other = chamferOf(GetWorkBody().GetLiveBody()->GetDeclarativeManifold(wall.face));
+    return wall.pairing == ZavFacePairing::Offset && (!other || fills(other)) &&
+           wall.thickness < depth + depthOf(other);
+  };
+  return std::any_of(faces.begin(), faces.end(), [&](const ZavFace* face) {
+    return std::ranges::any_of(GetWorkBody().GetWalls().GetOppositeFaces(face), isWeb);
+  });
+}
+
 bool ZavfynDftrChamferRecognizer::IsRejected(ZavDeclarativeManifold& ribbon) const {
+  Faces faces;
+  ribbon.GetFaces(faces);
+  if (!IsPicked(faces) && IsSideOfWeb(ribbon)) return true;
   return !PassesFilters<ZavDefeatureChamferSelectionFilter>([&](const ZavDefeatureChamferSelectionFilter& filter) {
     double least = 0, greatest = 0;
     return !filter.chordLength.IsOn() || (SUCCEEDED(ZavRiloAdvancedFilletUtilities::EvaluateDimensions(
