@@ -136,8 +136,16 @@ TEST_F(Clashes, LeaveWhatStandsClearAsItIs) {
   for (const int option : {ZavClashSolver_Union, ZavClashSolver_Difference, ZavClashSolver_Intersection}) {
     const auto op = ZavCreateRiloShapeClashStatusOpe(&scene.factory, &scene.topData, {&before}, {&now});
     ASSERT_EQ(op->Run(), 0);
-    ZavListPtrZavBody results;
-    Solve(op->GetClashStatus(), option)->GetBodyResults(results);
+    ZavListPtrZavBody results, replayed;
+    const auto solve = Solve(op->GetClashStatus(), option);
+    solve->GetBodyResults(results);
+    ZavMathStream record;
+    solve->WriteInput(record);
+    RecordToRead stream(record);
+    const auto again = ZavLoadRiloShapeSolveClash(stream);
+    ASSERT_EQ(again->Run(), 0);
+    again->GetBodyResults(replayed);
+    EXPECT_EQ(replayed.Size(), results.Size());
     double volume = 0, area = 0;
     for (const ZavBody* body : results)
       (body->IsVolumic() ? volume : area) += body->IsVolumic() ? Volume(body) : Area(body);

@@ -77,7 +77,7 @@ class ZavfynBodyClashStatus : public ZavfynClashStatus {
   void GetBodyList(ZavListPtrZavBody& bodies) const;  // with those of the system
   void GetBodyList(ZavListPtrZavBody& toTest, ZavListPtrZavBody& forComparing) const override;
   const std::shared_ptr<ZavRiloShapeBodySystem>& GetBodySystem() const { return _State.system; }
-  void ForgetBodySystem() { _State.system.reset(); }  // it goes with the last status that has it
+  void SetBodySystem(std::shared_ptr<ZavRiloShapeBodySystem> system) { _State.system = std::move(system); }
 
   // Lets an edit follow the cells from the body for comparing to the body to test. Each body is taken in once.
   void CreatePersistentBodies(ZavPersistentCellInfra* infra);

@@ -88,7 +88,7 @@ void System::GetBodyList(ZavListPtrZavBody& toTest, ZavListPtrZavBody& forCompar
 }
 
 void System::CleanAllBodySystem() {
-  ForEach([](auto& status) { status.ForgetBodySystem(); });
+  ForEach([](auto& status) { status.SetBodySystem(nullptr); });
 }
 void System::CreatePersistentData(ZavPersistentCellInfra* infra) {
   ForEach([&](auto& status) { status.CreatePersistentBodies(infra); });
@@ -112,6 +112,12 @@ void System::UnStream(ZavMathStream& stream, const ZavGeoFactory& factory, ZavSo
     stream.ReadBoolean(isThere, "");
     read.push_back(isThere ? std::make_unique<ZavfynBodyClashStatus>() : nullptr);
     if (isThere) read.back()->UnStream(stream, factory, configuration);
+  }
+  std::shared_ptr<ZavRiloShapeBodySystem> system;  // one for all: each has written it
+  for (const auto& status : read) {
+    if (!status) continue;
+    if (!system) system = status->GetBodySystem();
+    status->SetBodySystem(system);
   }
   std::move(read.begin(), read.end(), std::back_inserter(_Statuses));
 }
