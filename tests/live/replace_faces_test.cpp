@@ -67,6 +67,38 @@ TEST(ReplacedFaces, TakeTheShapeOfASkinAnywhere) {
   }
 }
 
+// Its angle is another one beside a roof or a vault, but not its lengths.
+TEST(ReplacedFaces, KeepTheBevelsBesideThem) {
+  Scene scene;
+  const ZavMathPoint front{50, 0, 40}, side{100, 30, 40};
+  const auto bevelled = [&](const ZavMathPoint& edge) {
+    return scene.Chamfered(scene.Filleted(scene.Block(100, 60, 40), {{0, 60, 20}}, 5),
+                           {{edge.GetX(), edge.GetY(), edge.GetZ()}}, 2);
+  };
+  BRepBuilderAPI_MakePolygon gable({-10, -10, 35}, {50, -10, 41}, {110, -10, 35});
+  const Bnd_Box around = BoxOf(ZavShapeOf(*scene.Block({-50, -50, -50}, {150, 110, 100})));
+  const struct {
+    const char* name;
+    TopoDS_Shape skin;
+    ZavMathPoint edge;
+    double volume, off;
+    int faces;
+  } cases[] = {{"roof", BRepPrimAPI_MakePrism(gable.Wire(), gp_Vec(0, 80, 0)).Shape(), side, 230686.855, 0.01, 9},
+               {"vault", CylinderThrough({{0, 30, 0}, {1, 0, 0}}, 50, around), front, 280493, 2, 8}};
+  for (const auto& [name, skin, edge, volume, off, faces] : cases) {
+    SCOPED_TRACE(name);
+    ZavBody* block = bevelled(edge);
+    const auto op =
+        ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, block, {FaceAt(block, {50, 30, 40})});
+    op->SetSubstituteSkin(ZavBodyOf(scene.factory, skin));
+    op->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_EQ(op->GetLastWarningText(), std::string());
+    EXPECT_NEAR(Volume(op->GetResult()), volume, off);
+    EXPECT_EQ(FaceCount(op->GetResult()), faces);
+  }
+}
+
 // Where its walls lean, a skin with an edge has to cut them: with the post on it, that cannot be done.
 TEST(ReplacedFaces, AreNotCutOffWithWhatStandsOnThem) {
   Scene scene;

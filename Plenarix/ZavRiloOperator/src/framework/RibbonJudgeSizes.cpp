@@ -370,6 +370,16 @@ static std::optional<double> ReachOn(const ZavListPtrZavFace& side, const ZavLis
   return plane.DistanceTo(corner->GetOrigin()) / slope;
 }
 
+// Those of a side that border on a piece: a top that was folded has become several faces. All when none does.
+static ZavListPtrZavFace PartBeside(const ZavListPtrZavFace& side, const ZavListPtrZavFace& piece,
+                                    const ZavBody& body) {
+  if (side.Size() < 2) return side;
+  ZavListPtrZavFace around;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(piece), &body, around);
+  const ZavListPtrZavFace beside = side.Intersection(around);
+  return beside.IsEmpty() ? side : beside;
+}
+
 // Whether a piece of a bevel stayed behind, or went too far, when one of its sides moved. It may no longer touch both.
 bool RibbonJudge::HasLeftItsCorner(const Ribbon& bevel) const {
   return std::any_of(bevel.own.begin(), bevel.own.end(), [&](ZavFace* piece) {
@@ -382,7 +392,7 @@ bool RibbonJudge::HasLeftItsCorner(const Ribbon& bevel) const {
     };
     const auto sideNow = [&](ZavFace* side) {
       const Faces ground = ZavFindOtherGround({piece}, {side}, _Change);
-      return ground.IsEmpty() ? _Change.ImagesOf(side) : ground;
+      return PartBeside(ground.IsEmpty() ? _Change.ImagesOf(side) : ground, now, _After);
     };
     const auto hasOther = [&](ZavFace* side, ZavFace* other) {
       const std::optional<double> before = reachOn({side}, {other}, {piece}, &_Before);
@@ -447,7 +457,7 @@ bool RibbonJudge::HasItsWidths(const Ribbon& ribbon) const {
   // Beside a flat face that bulges now it lies at another angle.
   const auto bulges = [&](int side) {
     return !sides[side].IsEmpty() && !sidesNow[side].IsEmpty() && sides[side][1]->GetSurface()->IsPlane() &&
-           sidesNow[side][1]->GetSurface()->GetCanonicalType() == ZavTypeId_Sphere;
+           !sidesNow[side][1]->GetSurface()->IsPlane();
   };
   const double roughly = bulges(0) || bulges(1) ? 0.35 : 0.1;
   return !before || !after || std::abs(*before - *after) < roughly * *before;
