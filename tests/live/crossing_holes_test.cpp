@@ -269,10 +269,26 @@ TEST_F(CrossingHoles, ADrillStaysOpenInABall) {
 TEST_F(CrossingHoles, OneThatEndsInAnErasedOneGetsAFloor) {
   const Drill across{{50, 25, 0}, gp::DZ(), 6, 40};
   const auto block = [&](double depth) { return Drill{{0, 25, 20}, gp::DX(), 4, depth}; };
-  ZavBody* body = Block({across, block(52)});
-  const auto erase = ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, body,
-                                                    {FaceAt(body, {50, 31, 5}), FaceAt(body, {50, 19, 5})});
-  EXPECT_TRUE(Becomes(*erase, Block({block(50)})));
+  ZavBody* body = Block({across, block(52), {{80, 25, 0}, gp::DZ(), 5, 40}});
+  const ZavListPtrZavFace own{FaceAt(body, {50, 31, 5}), FaceAt(body, {50, 19, 5})};
+  ZavListPtrZavFace withAnother = own;
+  withAnother.Append({FaceAt(body, {80, 30, 5}), FaceAt(body, {80, 20, 5})});
+  const auto erase = ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, body, own);
+  EXPECT_TRUE(Becomes(*erase, Block({block(50), {{80, 25, 0}, gp::DZ(), 5, 40}})));
+  const auto both = ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, body, withAnother);
+  EXPECT_TRUE(Becomes(*both, Block({block(50)})));
+}
+
+TEST_F(CrossingHoles, OneGetsWiderThanTheOtherWhileAThirdChanges) {
+  const auto block = [&](double radius, double other) {
+    return Block(
+        {{{0, 25, 20}, gp::DX(), radius, 50}, {{50, 25, 0}, gp::DZ(), 4, 40}, {{80, 25, 0}, gp::DZ(), other, 40}});
+  };
+  ZavBody* body = block(3, 5);
+  const auto op =
+      ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {20, 25, 23})}, -3);
+  op->AppendThicknessFaceInputData({FaceAt(body, {80, 30, 5})}, -1);
+  EXPECT_TRUE(Becomes(*op, block(6, 6)));
 }
 
 // Those opposite each other in a tube lie on one cylinder.

@@ -1,6 +1,7 @@
 #include "ZavThick.h"
 
 #include <TopExp.hxx>
+#include <algorithm>
 
 #include "CrossedHolesKernel.h"
 #include "FaceGraph.h"
@@ -29,20 +30,40 @@ static KernelResult RemakeBoresThatReachOthers(const TopoDS_Shape& solid, std::v
   return *remade;
 }
 
-static std::optional<KernelResult> OffsetCrossedHoles(const TopoDS_Shape& solid,
-                                                      const std::vector<FacesToOffset>& offsets) {
-  if (offsets.size() != 1) return {};
-  return OrNone([&] {
-    return ChangeCrossedHoles(solid, offsets[0].faces, [&](const TopoDS_Shape& drill, const auto& own) {
-      return OffsetFaces(drill, own, -offsets[0].distance);  // out of the drill is into the hole's wall
+static bool IsAnyGone(const std::vector<FacesToOffset>& offsets) {
+  return std::ranges::any_of(offsets, [](const FacesToOffset& offset) { return offset.faces.empty(); });
+}
+
+// One after the other; takes out those that it has done. A hole that takes faces of another offset along is not its
+// business.
+static KernelResult OffsetCrossedHoles(const TopoDS_Shape& solid, std::vector<FacesToOffset>& offsets) {
+  KernelResult result{solid};
+  for (size_t i = 0; i < offsets.size();) {
+    const auto& [faces, distance] = offsets[i];
+    const auto changed = OrNone([&] {
+      return ChangeCrossedHoles(
+          result.shape, faces, [&, distance = distance](const TopoDS_Shape& drill, const auto& own) {
+            return OffsetFaces(drill, own, -distance);  // out of the drill is into the hole's wall
+          });
     });
-  });
+    std::vector<FacesToOffset> others = offsets;
+    others.erase(others.begin() + static_cast<std::ptrdiff_t>(i));
+    if (changed)
+      for (FacesToOffset& other : others) other.faces = ImagesOf(other.faces, *changed->history);
+    if (!changed || IsAnyGone(others)) {
+      ++i;
+      continue;
+    }
+    result.Then(*changed);
+    offsets = others;
+  }
+  return result;
 }
 
 static KernelResult OffsetOrRemake(const TopoDS_Shape& solid, std::vector<FacesToOffset> offsets,
                                    std::vector<BevelToKeep> bevels) {
-  if (const auto drilled = OffsetCrossedHoles(solid, offsets)) return *drilled;
-  KernelResult result = RemakeBoresThatReachOthers(solid, offsets);
+  KernelResult result = OffsetCrossedHoles(solid, offsets);
+  if (!offsets.empty()) result.Then(RemakeBoresThatReachOthers(result.shape, offsets));
   if (offsets.empty()) return result;
   bevels = ImagesOf(bevels, *result.history);
   const TopoDS_Shape from = result.shape;

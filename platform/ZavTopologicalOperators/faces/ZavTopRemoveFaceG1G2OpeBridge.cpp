@@ -129,9 +129,10 @@ KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const TopoDS_Shape& body, con
   };
   if (const auto removed = ChangeWithWalls(body, faces, removeBelowWalls)) return *removed;
   if (const auto removed = RemoveFromSolids(body, faces, left)) return *removed;
-  if (const auto removed = RemoveCrossedHole(body, faces)) return *removed;
   std::vector<TopoDS_Face> others = faces;
-  if (auto removed = RemoveSpecialRounds(body, others)) {
+  auto removed = RemoveCrossedHole(body, others);
+  if (!removed) removed = RemoveSpecialRounds(body, others);
+  if (removed) {
     const BRepTools_History first = *removed->history;
     if (!others.empty()) removed->Then(Remove(removed->shape, others, left));
     for (TopoDS_Face& stuck : left)

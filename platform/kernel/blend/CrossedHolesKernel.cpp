@@ -254,7 +254,7 @@ std::optional<KernelResult> ChangeCrossedHoles(const TopoDS_Shape& solid, const 
   return WithOwnMouths(solid, result);
 }
 
-std::optional<KernelResult> RemoveCrossedHole(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+std::optional<KernelResult> RemoveCrossedHole(const TopoDS_Shape& solid, std::vector<TopoDS_Face>& faces) {
   constexpr size_t Many = 24;
   const auto isRound = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Cylinder; };
   if (solid.ShapeType() != TopAbs_SOLID || faces.size() > Many || std::ranges::none_of(faces, isRound)) return {};
@@ -264,17 +264,29 @@ std::optional<KernelResult> RemoveCrossedHole(const TopoDS_Shape& solid, const s
     return own >= 0 && IsCrossed(graph, own);
   };
   if (std::ranges::none_of(faces, isCrossed)) return {};
+  const auto isAsked = [&](const TopoDS_Face& face) { return HasCell(faces, face); };
+  const auto standsApart = [&](const TopoDS_Face& face, const std::vector<TopoDS_Face>& own) {
+    return std::ranges::none_of(graph.NeighboursOf(graph.FindFace(face)), [&](int other) {
+      return other >= 0 && isAsked(graph.Face(other)) && !HasCell(own, graph.Face(other));
+    });
+  };
   return OrNone([&]() -> std::optional<KernelResult> {
     const std::vector<DrilledHole> holes = DrilledHoles(graph, RecogniseForms(graph));
     const auto hole = std::ranges::find_if(holes, [&](const DrilledHole& each) {
-      return each.form.faces.size() == faces.size() &&
-             std::ranges::all_of(faces, [&](const TopoDS_Face& face) { return HasCell(each.form.faces, face); });
+      const std::vector<TopoDS_Face>& own = each.form.faces;
+      return std::ranges::all_of(own, isAsked) &&
+             std::ranges::all_of(own, [&](const TopoDS_Face& face) { return standsApart(face, own); });
     });
     if (hole == holes.end() || !IsStraight(*hole)) return {};
     std::optional<TakenOut> out = TakeOut(graph, solid, holes, *hole, {});
     if (!out || !out->hasEnd) return {};
     out->drills.erase(out->drills.begin());
-    return WithOwnMouths(solid, Drilled(out->bare, out->drills));
+    const KernelResult removed = WithOwnMouths(solid, Drilled(out->bare, out->drills));
+    std::vector<TopoDS_Face> others;
+    std::ranges::copy_if(faces, std::back_inserter(others),
+                         [&](const TopoDS_Face& face) { return !HasCell(hole->form.faces, face); });
+    faces = ImagesOf(others, *removed.history);
+    return removed;
   });
 }
 

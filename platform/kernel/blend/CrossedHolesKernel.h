@@ -18,7 +18,7 @@ std::optional<KernelResult> ChangeCrossedHoles(const TopoDS_Shape& solid, const 
                                                const DrillChange& change, const gp_Vec& shift = {});
 
 // Takes off a round hole that others end in: these have a floor there afterwards, in its middle, and don't run on
-// through the solid. Nothing for other faces.
-std::optional<KernelResult> RemoveCrossedHole(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces);
+// through the solid. Nothing without such a hole; `faces` keeps those that are still to be removed.
+std::optional<KernelResult> RemoveCrossedHole(const TopoDS_Shape& solid, std::vector<TopoDS_Face>& faces);
 
 }  // namespace kernel
