@@ -2,7 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <TopoDS_Face.hxx>
 #include <cmath>
 #include <numbers>
 
@@ -104,6 +108,19 @@ TEST_F(Offsets, KeepFilletsBesideTheFace) {
   ZavBody* result = Offset(round, {FaceAt(round, {50, 30, 40})}, 5);
   Expect(result, 269463.495, 7);
   EXPECT_NEAR(RadiusAt(result, {50, 1.46, 43.54}), 5, 1e-6);
+}
+
+// One of the other two edges is sharp there. As the corner gets farther out, so do both rounds.
+TEST_F(Offsets, StretchTwoRoundsThatMeetInAPointedCorner) {
+  const auto wedge = [&](double leg) {  // 60, 45 and 75 degrees
+    const double x = leg / (1 + std::numbers::sqrt3), y = leg - x;
+    BRepBuilderAPI_MakePolygon outline({0, 0, 0}, {leg, 0, 0}, {x, y, 0}, Standard_True);
+    ZavBody* sharp = ZavBodyOf(
+        scene.factory, BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 15)).Shape());
+    return scene.Filleted(sharp, {{leg, 0, 7}, {x, y, 7}, {(leg + x) / 2, y / 2, 15}}, 1.7);
+  };
+  ZavBody *small = wedge(60), *large = wedge(60 + 4.3 * std::numbers::sqrt2);
+  Expect(Offset(small, {FaceAt(small, {41, 19, 7})}, 4.3), Volume(large), FaceCount(large));
 }
 
 // As when it moves by as much: it gets past the holes that end in the round beside it.

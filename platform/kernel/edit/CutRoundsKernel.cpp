@@ -212,12 +212,13 @@ void TakeNewPiecesAlong(const std::vector<TopoDS_Face>& sides, const TopoDS_Shap
     }
 }
 
-// The wedge that takes just as much from the sharp corner as the round did.
+// The wedge that takes just as much from the sharp corner as the round did. The farther it may reach, the better: where
+// the round runs into another one, a side that moves makes it longer.
 std::optional<std::pair<double, double>> ReachOf(const CornerRound& round, const TopoDS_Shape& solid,
                                                  const TopoDS_Shape& sharp) {
   const auto [low, high] = CornerReach(CompoundOf(round.faces), round.frame.Direction());
-  const double volume = MeasureVolume(solid).amount;
-  for (const double further : {0., 2 * round.radius}) {  // beyond slanted ends
+  const double volume = MeasureVolume(solid).amount, whole = std::sqrt(BoxOf(solid).SquareExtent());
+  for (const double further : {whole, 2 * round.radius, 0.}) {  // beyond slanted ends
     const TopoDS_Shape again =
         Boolean(BooleanKind::Difference, sharp, WedgeOf(round, low - further, high + further)).shape;
     if (std::abs(MeasureVolume(again).amount - volume) < 1e-9 * volume) return std::pair(low - further, high + further);
