@@ -1,12 +1,17 @@
 // Which solids can be swept, and how well; every answer is compared with the rules.
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
+#include <BRep_Builder.hxx>
+#include <Geom_BezierCurve.hxx>
+#include <TopoDS.hxx>
 
 #include "SweptVolumes.h"
 #include "ZavBodyKernel.h"
@@ -149,6 +154,25 @@ TEST(SweepableSolids, MayEndOnSidesThatMeetGently) {
   ASSERT_EQ(checker->GetSweepDirectionsNumber(1), 2);
   const ZavfynAPSweepDirection& up = *checker->GetSweepableBody(1)->GetSweepDirections()[1];
   EXPECT_EQ(up.GetStartFaces().Size() + up.GetTargetFaces().Size(), 3);
+}
+
+// As files have it: an edge leads back for less than a thousandth of a millimetre before it leaves its corner.
+TEST(SweepableSolids, MayHaveFreeBordersThatBeginWithInvisibleHooks) {
+  const auto curveAt = [](double z, double back) {
+    TColgp_Array1OfPnt poles(1, 4);
+    poles(1) = {0, 0, z}, poles(2) = {-back, 0, z}, poles(3) = {27, 9, z}, poles(4) = {40, 0, z};
+    return new Geom_BezierCurve(poles);
+  };
+  BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(curveAt(0, -0.003)).Edge());
+  outline.Add(BRepBuilderAPI_MakePolygon({40, 0, 0}, {40, -20, 0}, {0, -20, 0}, {0, 0, 0}).Wire());
+  BRepPrimAPI_MakePrism plate(BRepBuilderAPI_MakeFace(outline.Wire(), true).Face(), gp_Vec(0, 0, 5));
+  Scene scene;
+  ZavBody* drilled = scene.Drilled(ZavBodyOf(scene.factory, plate.Shape()), {{20, -8, 4}});
+  for (const double z : {0., 5.})
+    BRep_Builder().UpdateEdge(TopoDS::Edge(ZavShapeOf(*EdgeNear(drilled, {24, 4.8, z}))), curveAt(z, 0.003), 0.005);
+  const auto checker = ZavCreatefynPartitionQualityCheckerOpe(&scene.factory, scene.topData, *drilled);
+  ASSERT_EQ(checker->Run(), 0);
+  EXPECT_EQ(checker->GetSweepDirectionsNumber(1), 2);
 }
 
 TEST(SweepableSolids, AreNotJudgedWhenTheCallerStops) {

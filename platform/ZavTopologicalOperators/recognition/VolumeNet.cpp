@@ -7,6 +7,7 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <algorithm>
 #include <map>
 #include <memory>
 #include <numbers>
@@ -59,21 +60,38 @@ double AngleBetween(const gp_Vec& from, const gp_Vec& to, const gp_Vec& axis) {
   return turn < Slit - pi ? 0 : pi - turn;
 }
 
+bool IsFree(const BRepAdaptor_Curve& curve) {
+  return curve.GetType() == GeomAbs_BSplineCurve || curve.GetType() == GeomAbs_BezierCurve;
+}
+
+// Where a border tells how it leads to its end: free curves from files may end in hooks that nobody sees.
+double EndOf(const TopoDS_Edge& edge, bool isLast) {
+  constexpr double Hook = 0.3;  // at most, of the curve
+  const BRepAdaptor_Curve curve(edge);
+  const bool isHigh = isLast == (edge.Orientation() != TopAbs_REVERSED);
+  const double low = curve.FirstParameter(), high = curve.LastParameter(), end = isHigh ? high : low;
+  if (!IsFree(curve)) return end;
+  gp_Pnt tip;
+  gp_Vec tangent;
+  curve.D1(end, tip, tangent);
+  for (double part = 1e-3; part < Hook; part *= 2) {
+    const double place = end + part * (isHigh ? low - high : high - low);
+    const gp_Vec way(tip, curve.Value(place));
+    if (way.Magnitude() >= LengthTolerance) return way.Dot(isHigh ? -tangent : tangent) < 0 ? place : end;
+  }
+  return end;
+}
+
 VolumeNet::Angles MeasureAngles(const TopoDS_Edge& onFirst, const BorderNormals& first, const TopoDS_Edge& onSecond,
                                 const BorderNormals& second) {
   constexpr VolumeNet::Angles Parts{0.01, 0.25, 0.5, 0.75, 0.99};
   VolumeNet::Angles angles;
+  const auto [low, high] = std::minmax({EndOf(onFirst, false), EndOf(onFirst, true)});
   for (size_t i = 0; i < Parts.size(); ++i) {
-    const double at = ParameterAt(onFirst, Parts[i]);
+    const double at = std::clamp(ParameterAt(onFirst, Parts[i]), low, high);
     angles[i] = AngleBetween(first.At(onFirst, at), second.At(onSecond, at), Along(onFirst, at));
   }
   return angles;
-}
-
-double EndOf(const TopoDS_Edge& edge, bool isLast) {
-  double low, high;
-  BRep_Tool::Range(edge, low, high);
-  return isLast == (edge.Orientation() != TopAbs_REVERSED) ? high : low;
 }
 
 // Lengths along them are right to a percent or so, which is enough to compare sides.
@@ -133,10 +151,11 @@ void VolumeNet::MeasureFace(const TopoDS_Face& face, const TopTools_IndexedMapOf
                          vertices.FindIndex(TopExp::LastVertex(edge)) - 1,
                          length,
                          {}});
-      const double at = EndOf(edge, true);
+      const double at = EndOf(edge, true), from = EndOf(next, false);
       measured.corners.push_back(
           {vertices.FindIndex(TopExp::LastVertex(edge, true)) - 1,
-           AngleBetween(Along(edge, at), Along(next, EndOf(next, false)), normals.At(edge, at))});
+           AngleBetween(Along(edge, at), Along(next, from),
+                        IsFree(BRepAdaptor_Curve(next)) ? normals.At(next, from) : normals.At(edge, at))});
     }
   }
 }
