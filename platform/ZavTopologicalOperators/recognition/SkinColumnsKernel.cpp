@@ -65,7 +65,7 @@ class Columns {
     Bnd_Box box;
     IntCurvesFace_Intersector crossings;
   };
-  static constexpr double MostRidge = 40 * ZavDegreeToRadian;  // that a start may have
+  static constexpr double MostRidge = 2 * ZavDegreeToRadian;  // that a target may have
   static double Steep() { return std::sin(VolumeOutline::Corner); }
   static double Level() { return std::cos(VolumeOutline::Corner); }
 
@@ -245,23 +245,40 @@ class Columns {
     return (isInner ? std::max(one, other) : std::min(one, other)) > Steep();
   }
 
-  // Half way to where there is material again.
+  // Half way to where there is material again, and nowhere within it: what one end of the edge stands above may be
+  // hollow, and full below the other one.
   double DepthFrom(const TopoDS_Edge& edge, const gp_Dir& way) {
+    constexpr double Beside = 2 * LengthTolerance;  // the wall itself may run along borders of the skin
+    std::vector<std::vector<double>> rays;
+    for (const double part : {0.02, 0.26, 0.49, 0.76, 0.98}) {  // not where ridges are
+      const gp_Vec side = gp_Vec(TangentAt(edge, ParameterAt(edge, part))).Crossed(way).Normalized();
+      for (const double beside : {-Beside, Beside})
+        rays.push_back(FindSkinAlong(gp_Lin(PointAt(edge, part).Translated(beside * side), way)));
+    }
     double depth = 0;
-    for (const double part : {0.02, 0.25, 0.5, 0.75, 0.98}) {
-      const gp_Lin ray(PointAt(edge, part), way);
-      std::vector<double> ends;
-      for (SkinFace& face : _Skin) {
-        if (face.box.IsOut(ray)) continue;
-        face.crossings.Perform(ray, ShortestEdge, 2 * _Size);
-        for (int i = 1; i <= face.crossings.NbPnt(); ++i) ends.push_back(face.crossings.WParameter(i));
-      }
-      std::sort(ends.begin(), ends.end());
-      if (ends.empty()) continue;
-      const auto next = std::find_if(ends.begin(), ends.end(), [&](double at) { return at > ends[0] + ShortestEdge; });
-      depth = std::max(depth, next == ends.end() ? ends[0] + 1 : (ends[0] + *next) / 2);
+    for (double before = -1; depth > before;) {
+      before = depth;
+      for (const std::vector<double>& skin : rays)
+        for (size_t i = 0; i < skin.size(); i += 2) {  // from where it leaves the material to where it enters it again
+          const double next = i + 1 < skin.size() ? skin[i + 1] : skin[i] + 2;
+          if (next <= depth && i + 2 < skin.size()) continue;
+          if (depth <= skin[i]) depth = (skin[i] + next) / 2;
+          break;
+        }
     }
     return depth > 0 ? depth : _Size;
+  }
+  std::vector<double> FindSkinAlong(const gp_Lin& ray) {
+    std::vector<double> places;
+    for (SkinFace& face : _Skin) {
+      if (face.box.IsOut(ray)) continue;
+      face.crossings.Perform(ray, ShortestEdge, 2 * _Size);
+      for (int i = 1; i <= face.crossings.NbPnt(); ++i) places.push_back(face.crossings.WParameter(i));
+    }
+    std::sort(places.begin(), places.end());
+    const auto isSame = [](double one, double next) { return next < one + ShortestEdge; };
+    places.erase(std::unique(places.begin(), places.end(), isSame), places.end());
+    return places;
   }
 
   const FaceGraph _Graph;

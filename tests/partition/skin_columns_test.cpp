@@ -1,0 +1,39 @@
+// Columns between the upper and the lower skin of a solid: the first cut for sweeping.
+
+#include <BRepAlgoAPI_Common.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+
+#include "SkinColumnsKernel.h"
+#include "SweptVolumes.h"
+#include "VolumeMerge.h"
+#include "ZavBodyKernel.h"
+
+static TopoDS_Shape Prism(const std::vector<gp_Pnt>& profile, const gp_Vec& along) {
+  BRepBuilderAPI_MakePolygon outline;
+  for (const gp_Pnt& corner : profile) outline.Add(corner);
+  outline.Close();
+  return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), along).Shape();
+}
+
+static void ExpectSweptColumns(const TopoDS_Shape& solid) {
+  const SweepCells cells(solid, FindColumns(solid, gp::DZ()));
+  EXPECT_GT(cells.Count(), 1);
+  EXPECT_EQ(VolumeMerge(cells).FindUnswept().size(), 0u);
+}
+
+// A start may have such ridges, but not both ends.
+TEST(SkinColumnsOf, APlateWithGentleRidgesAboveAndBelowSweep) {
+  const TopoDS_Shape above = Prism({{0, 0, 0}, {0, 40, 0}, {0, 40, 20}, {0, 20, 24}, {0, 0, 20}}, {40, 0, 0});
+  const TopoDS_Shape below = Prism({{0, 0, 5}, {20, 0, 1}, {40, 0, 5}, {40, 0, 30}, {0, 0, 30}}, {0, 40, 0});
+  ExpectSweptColumns(BRepAlgoAPI_Common(above, below).Shape());
+}
+
+// The lower end of the ridge needs a shorter wall than the upper one, under which the block is hollow.
+TEST(SkinColumnsOf, ABlockWithAnOpeningBelowItsSlopingRidgeSweep) {
+  Scene scene;
+  const TopoDS_Shape roof = Prism({{0, 0, -30}, {0, 20, -30}, {0, 20, 22}, {0, 10, 30}, {0, 0, 22}}, {60, 0, -10});
+  const TopoDS_Shape house = BRepAlgoAPI_Common(ZavShapeOf(*scene.Block(60, 20, 40)), roof).Shape();
+  ExpectSweptColumns(ZavShapeOf(*scene.Cut(ZavBodyOf(scene.factory, house), scene.Block({2, -1, 10}, {30, 21, 14}))));
+}
