@@ -237,6 +237,17 @@ TEST_F(FeatureValues, OfABevelWiderThanTheRoundBelowReachAllOfIt) {
   }
 }
 
+// It has cut the front off above a pocket, and leaves that again: none of it stands out over the mouth.
+TEST_F(FeatureValues, OfABevelInTheMouthOfAPocketLeaveNoLip) {
+  const auto bevelled = [&](double width) {
+    return scene.Cut(scene.Chamfered(scene.Block(12, 10, 6), {{6, 0, 6}}, width), scene.Block({4, -1, 1}, {9, 2, 4}));
+  };
+  const auto editor = Edit(Recognised(bevelled(3)), {2, 1.5, 4.5});
+  for (const int key : {Key::ChamferFirst, Key::ChamferSecond}) ValueOf(*editor, key)->SetValue(1);
+  ASSERT_EQ(editor->Run(), 0);
+  EXPECT_NEAR(Volume(editor->GetResult()), Volume(bevelled(1)), 1e-6);
+}
+
 // The small face in which they meet gets as large as they need it.
 TEST_F(FeatureValues, OfBevelsThatMeetInACorner) {
   const auto bevelled = [&](double width) {

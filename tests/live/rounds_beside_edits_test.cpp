@@ -511,6 +511,54 @@ TEST_F(RoundsBesideEdits, GetTheWallBetweenThemBack) {
   }
 }
 
+// A side moves to where the wall beside it has no room left between the rounds, and back. Nothing but the rounds tells
+// of that wall then. Outlines run counterclockwise, and the place on the moved side is one that stays there.
+TEST_F(RoundsBesideEdits, GetAWallBackOfWhichNothingWasLeft) {
+  const auto ground = [&](double top) { return scene.Block(16, top, 4); };
+  const auto pad = [&](double top) {
+    return scene.Joined(scene.Block({0, -5, 0}, {30, 0, 4}), scene.Block({5, 0, 0}, {20, top, 4}));
+  };
+  const auto pocket = [&](double floor) {
+    return scene.Cut(scene.Block(30, 20, 4), scene.Block({5, floor, -1}, {20, 21, 5}));
+  };
+  const struct {
+    const char* name;
+    std::function<ZavBody*(double)> make;
+    double from, to, x;
+  } cases[] = {
+      {"unlike rounds",
+       [&](double y) {
+         return Rounded(ground(y), {{{16, 0, 2}, 3}, {{16, y, 2}, 1}});
+       },
+       6, 4, 8},
+      {"one round",
+       [&](double y) {
+         return Rounded(ground(y), {{{16, 0, 2}, 4}});
+       },
+       6, 4, 8},
+      {"at a foot",
+       [&](double y) {
+         return Rounded(pad(y), {{{20, 0, 2}, 3}});
+       },
+       6, 3, 12},
+      {"in a pocket",
+       [&](double y) {
+         return Rounded(pocket(y), {{{20, y, 2}, 4}});
+       },
+       10, 16, 10},
+  };
+  for (const auto& [name, make, from, to, x] : cases) {
+    SCOPED_TRACE(name);
+    const auto there = Move(make(from), {x, from, 2}, By(0, to - from));
+    ZavBody* const narrow = Run(*there);
+    ASSERT_TRUE(narrow);
+    EXPECT_NEAR(Volume(narrow), Volume(make(to)), 1e-3);
+    const auto back = Move(narrow, {x, to, 2}, By(0, from - to));
+    EXPECT_TRUE(IsSolid(Run(*back), Volume(make(from)), FaceCount(make(from))));
+    EXPECT_EQ(back->GetLastWarning(), nullptr) << back->GetLastWarningText();
+  }
+}
+
 // The upright of a corner is cut away: the ball of the corner is left between the two rounds of the rim.
 TEST_F(RoundsBesideEdits, TakeTheBallAlongOnWhichTwoOfThemMeet) {
   const auto solid = [&](double height) {

@@ -8,6 +8,7 @@
 #include <list>
 
 #include "AxialPlaces.h"
+#include "Cells.h"
 #include "ChangeKernel.h"
 #include "DriftKernel.h"
 #include "ShapeBasics.h"
@@ -249,6 +250,31 @@ void Resizing::AppendRings(int face, const Sheet& next, std::vector<SurfaceChang
   }
 }
 
+// A smaller bevel leaves more of its two sides. Where an opening has cut one of them off along it, none of the faces
+// there holds it any more, and it would run on beyond that side, as a lip over the opening.
+void RefuseLips(const TopoDS_Shape& solid, const std::vector<BevelToKeep>& bevels, const BRepTools_History& steps) {
+  const FaceGraph graph(solid);
+  const auto passes = [&](const TopoDS_Face& strip, const TopoDS_Face& side) {
+    const Sheet surface(BRep_Tool::Surface(side));
+    const auto heightOf = [&](const gp_Pnt& point) { return surface.FootOf(point, InnerParameter(side)).distance; };
+    const double inside = heightOf(InnerPoint(strip));
+    for (const TopoDS_Face& now : ImagesOf(std::vector{strip}, steps))
+      for (const TopoDS_Vertex& corner : EachVertex(now))
+        if (heightOf(BRep_Tool::Pnt(corner)) * inside < -TOUCHES * std::abs(inside)) return true;
+    return false;
+  };
+  for (const BevelToKeep& bevel : bevels) {
+    if (bevel.growth[0] >= 1 && bevel.growth[1] >= 1) continue;
+    for (const TopoDS_Face& strip : bevel.faces)
+      for (const int other : graph.NeighboursOf(graph.FindFace(strip))) {
+        const TopoDS_Face& side = graph.Face(other);
+        const bool isSide = HasCell(bevel.sides[0], side) || HasCell(bevel.sides[1], side);
+        if (isSide && FootOnSimple(Sheet(BRep_Tool::Surface(side)).Adaptor(), InnerPoint(strip)) && passes(strip, side))
+          throw KernelFailure("The bevel would stand out over an opening.", {strip});
+      }
+  }
+}
+
 }  // namespace
 
 std::vector<SurfaceChange> ResizedSurfaces(const TopoDS_Shape& solid, const std::vector<RoundToResize>& rounds) {
@@ -263,6 +289,7 @@ KernelResult ResizeRibbons(const TopoDS_Shape& solid, const std::vector<RoundToR
                            const std::vector<BevelToKeep>& bevels) {
   const std::vector<SurfaceChange> changes = ResizedSurfaces(solid, rounds);
   const KernelResult result = ReplaceSurfaces(solid, changes, false, true, bevels);
+  RefuseLips(solid, bevels, *result.history);
   if (!ChangeIsSound(solid, result.shape)) throw KernelFailure("The rounds leave no sound solid with this size.");
   return result;
 }

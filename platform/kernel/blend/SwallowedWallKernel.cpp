@@ -23,6 +23,7 @@
 #include "PlacementKernel.h"
 #include "ReintersectKernel.h"
 #include "SeamsAsideKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -364,6 +365,35 @@ bool EndsUpright(const FaceGraph& graph, int link, int round, const gp_Dir& up) 
   });
 }
 
+// Whether a face leads from its border the way that it goes, so that room opens behind.
+bool LeadsAhead(const FaceGraph& graph, int link, int face, const gp_Dir& way) {
+  return gp_Vec(MiddlePoint(graph.Edge(link)), InnerPoint(graph.Face(face))).Dot(way) > LengthTolerance;
+}
+
+// Whether a round that a flat face leaves behind is as high as the step between that one and a parallel side, which has
+// left nothing of the wall above the round. The end of a bent sheet looks the same.
+bool FillsStep(const FaceGraph& graph, int link, int round, const gp_Dir& way) {
+  const TopoDS_Face& face = graph.Face(round);
+  if (!IsRound(face) || !RunsAlong(graph.Edge(link), face) || !LeadsAhead(graph, link, round, way.Reversed()))
+    return false;
+  const auto borders = SideAndEndOf(graph, round);
+  if (!borders || borders->second != link) return false;
+  const gp_Pln side = PlaneNear(graph.Face(graph.Across(borders->first, round)));
+  const gp_Ax1 axis = FormOf(face).frame.Axis();
+  return side.Axis().Direction().IsParallel(way, SQUARE) &&
+         std::ranges::none_of(graph.NeighboursOf(graph.Across(link, round)), [&](int other) {
+           return other != round && IsRound(graph.Face(other)) &&
+                  IsSameAxis(FormOf(graph.Face(other)).frame.Axis(), axis);
+         });
+}
+
+// Whether two rounds meet where both are upright: that has left nothing of the wall between them.
+bool LeavesNoWall(const FaceGraph& graph, int link, int face, int next) {
+  const TopoDS_Edge& track = graph.Edge(link);
+  return IsRound(graph.Face(face)) && IsRound(graph.Face(next)) && RunsAlong(track, graph.Face(face)) &&
+         RunsAlong(track, graph.Face(next)) && !OnSameSurface(graph.Face(face), graph.Face(next));
+}
+
 // What goes along with flat faces, up to where the solid is upright.
 struct Lid {
   std::set<int> faces;
@@ -386,19 +416,24 @@ std::optional<Lid> LidOver(const FaceGraph& graph, const std::vector<TopoDS_Face
       if (lid.faces.contains(next)) continue;
       const TopoDS_Face& face = graph.Face(next);
       const bool isFlat = IsFlat(face), isUpright = IsUpright(graph, link, next, up);
+      if (isUpright && !isFlat && IsFlat(graph.Face(open[i]))) lid.hasWall |= FillsStep(graph, link, next, up);
       if (isUpright && (isFlat || IsFlat(graph.Face(open[i])))) continue;
       const bool isSmooth = !isFlat && KindOfEdge(graph, link) == EdgeKind::Smooth;
+      const gp_Pnt middle = MiddlePoint(graph.Edge(link));
       if (EndsUpright(graph, link, open[i], up)) {
-        lid.hasWall = true;
+        lid.hasWall |= LeadsAhead(graph, link, open[i], up);
       } else if (isUpright) {
-        lid.hasWall |= isSmooth && HasWallBeside(graph, open[i], MiddlePoint(graph.Edge(link)));
+        lid.hasWall |= isSmooth && LeadsAhead(graph, link, open[i], up) &&
+                       (HasWallBeside(graph, open[i], middle) || LeavesNoWall(graph, link, open[i], next));
       } else if (!isSmooth && !isBevel(face)) {
         others.insert(next);  // unless another edge tells more
       } else {
         lid.faces.insert(next);
         const std::optional<Crest> crest = CrestOf(face, up);
         if (!crest) open.push_back(next);
-        if (crest) lid.crests.push_back(*crest), lid.hasWall |= HasWallBeside(graph, next, crest->place);
+        if (!crest) continue;
+        lid.crests.push_back(*crest);
+        lid.hasWall |= gp_Vec(crest->place, middle).Dot(up) > 0 && HasWallBeside(graph, next, crest->place);
       }
     }
   return open.size() < Most && std::ranges::includes(lid.faces, others) ? std::optional(lid) : std::nullopt;
@@ -420,29 +455,35 @@ void JoinNewWalls(const TopoDS_Shape& before, KernelResult& result) {
   result.Then(JoinPieces(result.shape, walls, LengthTolerance, left));
 }
 
-// All that the lid sweeps over is added.
-KernelResult Raised(const TopoDS_Shape& solid, const Lid& lid, const gp_Vec& way) {
+// All that the lid sweeps over is added, or taken away where it goes into the solid.
+KernelResult Swept(const TopoDS_Shape& solid, const Lid& lid, const gp_Vec& way, bool adds) {
   const FaceGraph graph(solid);
-  std::vector<TopoDS_Shape> parts{solid};
-  double volume = MeasureVolume(solid).amount;
+  std::vector<TopoDS_Shape> parts;
+  const double before = MeasureVolume(solid).amount;
+  double swept = 0;
   TopTools_DataMapOfShapeShape tops;
   for (const int face : lid.faces) {
     BRepPrimAPI_MakePrism prism(graph.Face(face), way);
     const KernelResult space = WithoutLocations(prism.Shape());
     tops.Bind(graph.Face(face), ImagesOf(std::vector{prism.LastShape(graph.Face(face))}, *space.history).at(0));
-    parts.push_back(space.shape), volume += std::abs(MeasureVolume(space.shape).amount);
+    parts.push_back(space.shape), swept += std::abs(MeasureVolume(space.shape).amount);
   }
+  if (adds) parts.push_back(solid);
   const KernelResult joined = Join(parts);
+  const KernelResult result = adds ? joined : Boolean(BooleanKind::Difference, solid, joined.shape);
+  const double volume = before + (adds ? swept : -swept);
   constexpr double Share = 1e-7;
-  if (std::abs(MeasureVolume(joined.shape).amount - volume) > Share * volume)
+  if (std::abs(MeasureVolume(result.shape).amount - volume) > Share * before)
     throw KernelFailure("The faces would run into others.");
   const auto modified = [&](const TopoDS_Shape& cell) {
     const TopoDS_Shape* top = tops.Seek(cell);
     TopTools_ListOfShape images;
-    for (const TopoDS_Shape& image : ImagesOf(std::vector{top ? *top : cell}, *joined.history)) images.Append(image);
+    std::vector<TopoDS_Shape> now{top ? *top : cell};
+    if (top && !adds) now = ImagesOf(now, *joined.history);
+    for (const TopoDS_Shape& image : ImagesOf(now, *result.history)) images.Append(image);
     return images;
   };
-  return StepOf({solid}, joined.shape, {modified, [](auto&) { return TopTools_ListOfShape(); }});
+  return StepOf({solid}, result.shape, {modified, [](auto&) { return TopTools_ListOfShape(); }});
 }
 
 }  // namespace
@@ -450,11 +491,14 @@ KernelResult Raised(const TopoDS_Shape& solid, const Lid& lid, const gp_Vec& way
 std::optional<KernelResult> MoveWithWallsBetweenRounds(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                                        const gp_Vec& way, const std::vector<BevelToKeep>& bevels) {
   const FaceGraph graph(solid);
-  const auto rises = [&](const TopoDS_Face& face) {
-    const int own = graph.FindFace(face);
-    return own >= 0 && IsFlat(face) && PlaneNear(graph.Face(own)).Axis().Direction().IsEqual(way, SQUARE);
+  const auto goesAlong = [&](const gp_Vec& direction) {
+    return std::ranges::all_of(faces, [&](const TopoDS_Face& face) {
+      const int own = graph.FindFace(face);
+      return own >= 0 && IsFlat(face) && PlaneNear(graph.Face(own)).Axis().Direction().IsEqual(direction, SQUARE);
+    });
   };
-  if (way.Magnitude() < LengthTolerance || !std::ranges::all_of(faces, rises)) return {};
+  const bool rises = way.Magnitude() > LengthTolerance && goesAlong(way);
+  if (!rises && (way.Magnitude() < LengthTolerance || !goesAlong(-way))) return {};
   std::optional<Lid> lid = LidOver(graph, faces, way, bevels);
   if (!lid || !lid->hasWall) return {};
   return OrNone([&]() -> std::optional<KernelResult> {
@@ -466,7 +510,7 @@ std::optional<KernelResult> MoveWithWallsBetweenRounds(const TopoDS_Shape& solid
       if (!lid) return {};
     }
     if (!lid->crests.empty()) return {};
-    result.Then(Raised(result.shape, *lid, way));
+    result.Then(Swept(result.shape, *lid, way, rises));
     JoinNewWalls(solid, result);
     return ChangeIsSound(solid, result.shape) ? std::optional(result) : std::nullopt;
   });
