@@ -146,6 +146,40 @@ TEST(SweepPlanOf, APlateWithTwoNecksOnRoundedFeetIsCutIntoThreeColumns) {
   EXPECT_EQ(VolumeMerge(cells).SizeOfUnswept(), 0);
 }
 
+// The strips are parted from the columns below the wider round, and end in the corners of the outline; on a rim that
+// has none, in two places.
+TEST(SweepPlanOf, WhatLiesBelowRoundedRimsIsSweptAlongThem) {
+  Scene scene;
+  const auto rounded = [&](ZavBody* body, double height, double radius) {
+    std::vector<EdgeAt> rim;
+    for (const TopoDS_Shape& edge : CellListOf(ZavShapeOf(*body), TopAbs_EDGE))
+      if (const gp_Pnt at = MiddlePoint(TopoDS::Edge(edge));
+          std::abs(at.Z() - height) < 1e-6 && std::abs(PointAt(TopoDS::Edge(edge), 0).Z() - height) < 1e-6)
+        rim.push_back({at.X(), at.Y(), at.Z()});
+    return scene.Filleted(body, rim, radius);
+  };
+  ZavBody* plate = scene.Block(100, 60, 20);
+  ZavBody* notched = scene.Cut(plate, scene.Block({40, -1, -1}, {60, 20, 21}));
+  ZavBody* softened = scene.Filleted(plate, {{0, 0, 10}, {100, 0, 10}, {0, 60, 10}, {100, 60, 10}}, 12);
+  ZavBody* topped = scene.Joined(rounded(plate, 20, 3), scene.Cylinder(50, 30, 12, 30, 10));
+  const struct {
+    const char* what;
+    ZavBody* body;
+    int nbVolumes;
+  } cases[] = {{"plate", rounded(rounded(plate, 20, 3), 0, 5), 5},
+               {"notched plate", rounded(notched, 20, 3), 9},
+               {"plate with round uprights", rounded(rounded(softened, 20, 3), 0, 3), 3},
+               {"disc", rounded(rounded(scene.Cylinder(0, 0, 30, 10), 10, 3), 0, 3), 3},
+               {"boss", rounded(topped, 40, 3), 8}};
+  for (const auto& [what, body, nbVolumes] : cases) {
+    SCOPED_TRACE(what);
+    const TopoDS_Shape solid = ZavShapeOf(*body);
+    const SweepCells cells(solid, FindSkinColumns(solid));
+    EXPECT_EQ(cells.Count(), nbVolumes);
+    EXPECT_EQ(VolumeMerge(cells).FindUnswept().size(), 0u);
+  }
+}
+
 // What is cut out around the hole goes through the middle, where the centre of the rest lies, too.
 TEST(SweepPlanOf, ASteppedBlockWithAHoleThroughItsMiddleSweeps) {
   Scene scene;

@@ -17,6 +17,7 @@
 #include <numbers>
 
 #include "FaceGraph.h"
+#include "RimStripsKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "VolumeOutline.h"
@@ -28,7 +29,7 @@ namespace {
 class Columns {
  public:
   Columns(const TopoDS_Shape& solid, const gp_Dir& up)
-      : _Graph(solid), _Up(up), _Size(std::sqrt(BoxOf(solid).SquareExtent())) {
+      : _Graph(solid), _Up(up), _Strips(_Graph, up), _Size(std::sqrt(BoxOf(solid).SquareExtent())) {
     // Rays along walls ask for their borders again and again, which the kernel projects each time on flat faces.
     const TopoDS_Shape own = BRepBuilderAPI_Copy(solid, false).Shape();
     for (const TopoDS_Face& face : FacesIn(own))
@@ -40,7 +41,7 @@ class Columns {
     for (int face = 0; face < _Graph.NbFaces(); ++face) _Middles.push_back(FindMiddle(face));
   }
 
-  std::vector<CutSurface> Find() {
+  std::vector<CutSurface> Find(const TopoDS_Shape& solid) {
     std::vector<CutSurface> walls;
     const auto add = [&](const TopoDS_Face& wall) { walls.push_back({FormOf(wall), {}, 0, wall}); };
     for (int face = 0; face < _Graph.NbFaces(); ++face)
@@ -53,7 +54,7 @@ class Columns {
     for (int link = 0; link < static_cast<int>(_Graph.Links().size()); ++link)
       for (const gp_Dir& way : {_Up, _Up.Reversed()})
         if (GoesOn(link, way)) add(WallFrom(link, way));
-    return walls;
+    return _Strips.WithEnds(solid, walls);
   }
 
  private:
@@ -153,17 +154,19 @@ class Columns {
   }
 
   // Where an inner round between a floor and a wall leans by half a right angle: a wall from its border would graze it.
+  // Likewise on rims with balls, which have no side along that border.
   TopoDS_Edge FindMiddle(int face) const {
     if (!_IsRoundToWall[face]) return {};
     const SurfaceForm form = FormOf(_Graph.Face(face));
     const SurfacePoint at = EvaluateFace(_Graph.Face(face), InnerParameter(_Graph.Face(face)));
     const double height = at.normal.Dot(_Up);
     const gp_Vec level = gp_Vec(at.normal) - height * gp_Vec(_Up);
-    if (std::max(at.curvature[0], at.curvature[1]) <= Precision::Confusion() || level.Magnitude() < 0.05) return {};
+    const bool isInner = std::max(at.curvature[0], at.curvature[1]) > Precision::Confusion();
+    if (level.Magnitude() < 0.05 || (_Strips.IsRound(face) ? !_Strips.HasMiddle(face) : !isInner)) return {};
     const gp_Vec upright = (height > 0 ? 1 : -1) * gp_Vec(_Up);
     const gp_Dir side(level);
     const bool isTorus = form.kind == SurfaceKind::Torus;
-    const double radius = isTorus ? form.minorRadius : form.radius;
+    const double radius = (isTorus ? form.minorRadius : form.radius) * (_Strips.IsRound(face) ? -1 : 1);
     const gp_Pnt centre = form.frame.Location(), middle = centre.Translated(-radius * std::sqrt(0.5) * upright);
     const std::vector<gp_Pnt> ends = FindBordersAt(middle, face);
     if (form.kind == SurfaceKind::Cylinder && form.frame.Direction().IsNormal(_Up, SmoothAngle)) {
@@ -227,8 +230,12 @@ class Columns {
   // Whether there is material that way from an edge, and not just beside a wall.
   bool GoesOn(int link, const gp_Dir& way) const {
     const auto& [edge, first, second, start, end, crowded] = _Graph.Links()[link];
-    if (second < 0 || crowded || first == second || (_IsWall[first] && _IsWall[second])) return false;
+    if (second < 0 || crowded || first == second || _Strips.IsBetweenRounds(link) ||
+        (_IsWall[first] && _IsWall[second]))
+      return false;
     if (TangentAt(edge, ParameterAt(edge, 0.5)).IsParallel(_Up, SmoothAngle)) return false;
+    if (_Strips.IsInnerBorder(link))
+      return _Strips.HasWall(link) && OutwardNormal(_Graph.Face(first), MiddlePoint(edge)).Dot(way) < 0;
     const EdgeKind kind = KindOfEdge(_Graph, link);
     const int nbMiddles = !_Middles[first].IsNull() + !_Middles[second].IsNull();
     if (nbMiddles == 2 || (nbMiddles == 1 && kind == EdgeKind::Smooth)) return false;
@@ -283,6 +290,7 @@ class Columns {
 
   const FaceGraph _Graph;
   const gp_Dir _Up;
+  const RimStrips _Strips;
   const double _Size;
   std::vector<bool> _IsWall, _IsRoundToWall;  // by face
   std::vector<bool> _IsPointed;       // likewise: floors that end in points between walls that touch; their planes cut
@@ -293,7 +301,7 @@ class Columns {
 }  // namespace
 
 std::vector<CutSurface> FindColumns(const TopoDS_Shape& solid, const gp_Dir& up) {
-  return Columns(solid, up).Find();
+  return Columns(solid, up).Find(solid);
 }
 
 }  // namespace kernel
