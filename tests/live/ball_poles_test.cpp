@@ -54,4 +54,20 @@ TEST(BallPoles, LieWhereTheyWill) {
     }
 }
 
+TEST(BallPoles, AreTurnedOneBallAfterTheOther) {
+  const auto ball = [](double x, const gp_Dir& poles) {
+    return BRepPrimAPI_MakeSphere(gp_Ax2({x, 0, 0}, poles), x == 12 ? 9 : 10).Solid();
+  };
+  for (const gp_Dir& poles : {gp_Dir(0, 0, 1), gp_Dir(1, 0, 1)}) {
+    Scene scene;
+    const TopoDS_Shape two = BRepAlgoAPI_Fuse(ball(0, poles), ball(12, poles)).Shape();
+    const TopoDS_Shape three = BRepAlgoAPI_Fuse(two, ball(24, poles)).Shape();
+    for (const TopoDS_Shape& solid : {two, three}) {
+      const ZavBody* body = ZavBodyOf(scene.factory, solid);
+      EXPECT_TRUE(IsValid(body));
+      EXPECT_NEAR(Volume(body), MeasureVolume(solid).amount, 0.01);
+    }
+  }
+}
+
 }  // namespace

@@ -83,7 +83,9 @@ KernelResult WithUprightBalls(const TopoDS_Shape& solid) {
         continue;
       if (up.IsParallel(ball.Position().Direction(), NEARLY)) break;
       const Handle(Geom_Surface) upright = new Geom_SphericalSurface(gp_Ax3(ball.Location(), up), ball.Radius());
-      if (const auto turned = JoinedOn(result.shape, {pieces, upright}, LengthTolerance)) result.Then(*turned);
+      const std::vector<TopoDS_Face> own = ImagesOf(pieces, *result.history);  // a ball beside it was turned before
+      const auto turned = JoinedOn(result.shape, {own, upright}, LengthTolerance);
+      if (turned) result.Then(*turned);
       break;
     }
   }
