@@ -694,6 +694,22 @@ TEST_F(SkinEdits, RoundCornersGrowUpToTheNextFace) {
   EXPECT_TRUE(IsValid(longer));
 }
 
+// Where rounds of two sizes meet, the kernel ends their patch in a point.
+TEST_F(SkinEdits, GrowFarFromAPatchThatEndsInAPoint) {
+  const ZavBody* block = scene.Filleted(scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}}, 1), {{0, 30, 40}}, 2);
+  ZavListPtrZavFace faces;
+  block->GetAllFaces(faces);
+  faces.Remove(FaceAt(block, {100, 30, 20}));
+  ZavBody* skin = ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavCell(faces), block);
+  ZavListPtrZavEdge border;
+  ZavRiloShapeUtilities::GetBorderEdgeList(skin, border);
+  const auto op = ZavCreateRiloShapeExtrapolOpe(factory, data, skin);
+  op->AppendCell(ZavListPtrZavCell(border), 5);
+  const ZavBody* longer = ResultOf(*op);
+  ASSERT_TRUE(longer);
+  EXPECT_NEAR(Area(longer), Area(skin) + 5 * (198 + std::numbers::pi / 2), 0.001);
+}
+
 TEST_F(SkinEdits, ABorderReachesItsTargetThoughItIsNamedEdgeByEdge) {
   ZavBody *tube = Tube(), *target = scene.Block({-50, -50, 60}, {50, 50, 90});
   const auto op = ZavCreateRiloShapeExtrapolOpe(factory, data, tube);

@@ -453,9 +453,12 @@ class SkinExtension {
     for (int face = 0; face < _Graph.NbFaces(); face++) {
       std::vector<RunningEdges> borders;
       bool changed = false;
+      const auto isNew = [&](const TopoDS_Edge& edge) {
+        return _Graph.FindLink(edge) < 0 && !BRep_Tool::Degenerated(edge);  // poles have no link, old ones neither
+      };
       for (const TopoDS_Wire& wire : EachPart<TopoDS_Wire>(_Graph.Face(face).Oriented(TopAbs_FORWARD))) {
         borders.push_back(BorderNow(face, wire));
-        for (const TopoDS_Edge& edge : borders.back()) changed |= _Graph.FindLink(edge) < 0;
+        changed |= std::ranges::any_of(borders.back(), isNew);
       }
       if (!changed) continue;
       const auto hint = [&](const gp_Pnt& point) { return ProjectOnSurface(_Graph.Face(face), point).parameter; };

@@ -42,6 +42,7 @@ bool AddImage(const TopoDS_Face& face, const TopoDS_Edge& edge, const std::optio
   const Handle(Geom_Surface) surface = WholeSurfaceOf(face);
   double first = 0, last = 0, tolerance = PRECISION;
   const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+  if (curve.IsNull()) return false;  // a pole, which lies on its old surface alone
   const double middle = (first + last) / 2;
   // Free-form curves that touch the line at which a surface begins are followed from their middle. So are all on spline
   // surfaces, which the kernel samples anew for each point of a curve.
