@@ -379,6 +379,15 @@ TEST_F(Offsets, ThatWorkAloneWorkTogether) {
   Expect(Run(op), 264000 + 320 * pi, 9);
 }
 
+// A counterbore that gets narrower than its bore is gone, whatever else changes.
+TEST_F(Offsets, NarrowACounterboreBelowItsBoreBesideOthers) {
+  ZavBody* solid = scene.Cut(scene.Drilled(block, {{25, 30, 3}}), scene.Cylinder(25, 30, 5, 20, 30));
+  const auto op =
+      ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, solid, {FaceAt(solid, {30, 30, 35})}, 2.5);
+  op->AppendThicknessFaceInputData({FaceAt(solid, {100, 30, 20})}, 10);
+  Expect(Run(op), 264000 - 360 * pi, 8);
+}
+
 TEST_F(Offsets, OfAFilletAloneChangeItsRadius) {
   ZavBody* round = scene.Filleted(block, {{50, 0, 40}}, 5);
   const ZavMathPoint on(50, 1.46, 38.54);

@@ -1,5 +1,6 @@
 #include "ZavThick.h"
 
+#include <BRepBndLib.hxx>
 #include <TopExp.hxx>
 #include <algorithm>
 
@@ -61,15 +62,16 @@ static KernelResult OffsetCrossedHoles(const TopoDS_Shape& solid, std::vector<Fa
 }
 
 static KernelResult OffsetOrRemake(const TopoDS_Shape& solid, std::vector<FacesToOffset> offsets,
-                                   std::vector<BevelToKeep> bevels) {
+                                   std::vector<BevelToKeep> bevels, bool onlyOrderly) {
   KernelResult result = OffsetCrossedHoles(solid, offsets);
   if (!offsets.empty()) result.Then(RemakeBoresThatReachOthers(result.shape, offsets));
   if (offsets.empty()) return result;
   bevels = ImagesOf(bevels, *result.history);
   const TopoDS_Shape from = result.shape;
   try {
-    result.Then(OffsetFaces(from, offsets, false, false, bevels));
+    result.Then(OffsetFaces(from, offsets, false, onlyOrderly, bevels));
   } catch (const KernelFailure&) {
+    if (onlyOrderly) throw;
     if (const auto remade = RemakeRoundForms(from, offsets)) return result.Then(*remade), result;
     const std::optional<KernelResult> bare = WithoutLostRounds(from, offsets);
     if (!bare) throw;
@@ -82,8 +84,8 @@ static KernelResult OffsetOrRemake(const TopoDS_Shape& solid, std::vector<FacesT
 // What gets onto other ground opens there or reaches down to it. Where that comes to the same, the plain way tells more
 // of what became of the faces.
 static KernelResult OffsetOverGround(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets,
-                                     const std::vector<BevelToKeep>& bevels) {
-  const auto plainly = [&] { return OffsetOrRemake(solid, offsets, bevels); };
+                                     const std::vector<BevelToKeep>& bevels, bool onlyOrderly) {
+  const auto plainly = [&] { return OffsetOrRemake(solid, offsets, bevels, onlyOrderly); };
   const auto& [faces, distance] = offsets.front();
   if (IsSkin(solid) || offsets.size() != 1 || !OutgrowTheirGround(solid, faces, distance)) return plainly();
   const auto growWalls = [&, distance = distance](const auto& form, const auto& walls, bool isCutOut, const auto& own) {
@@ -121,7 +123,8 @@ std::optional<ZavMathVector> ZavThick::FindMove(const std::vector<Offset>& offse
 }
 
 // On what the body has become; `from` leads there from its cells.
-KernelResult ZavThick::OffsetTogether(const std::vector<Offset>& offsets, const KernelResult& from) const {
+KernelResult ZavThick::OffsetTogether(const std::vector<Offset>& offsets, const KernelResult& from,
+                                      bool onlyOrderly) const {
   if (const std::optional<ZavMathVector> way = FindMove(offsets)) {
     ZavTopMoveFaces move(GetFactory(), nullptr, _Body);
     move.Append(offsets[0].faces, ZavMathTransformation(*way));
@@ -142,7 +145,7 @@ KernelResult ZavThick::OffsetTogether(const std::vector<Offset>& offsets, const 
     if (together.empty()) return result;
   }
   const auto bevels = ImagesOf(ZavBevelsToKeep(*_Body, _BevelsFollow), *from.history);
-  result.Then(OffsetOverGround(result.shape, together, ImagesOf(bevels, *result.history)));
+  result.Then(OffsetOverGround(result.shape, together, ImagesOf(bevels, *result.history), onlyOrderly));
   return WithGroovesFilled(from.shape, result,
                            _BevelsFollow ? bevels : ImagesOf(ZavBevelsToKeep(*_Body), *from.history));
 }
@@ -160,6 +163,19 @@ bool ZavThick::RunOnSmoothly(const std::vector<Offset>& offsets) const {
     if (KindOfEdge(graph, link) == EdgeKind::Smooth) return true;
   }
   return false;
+}
+
+// Whether none can touch what another one sweeps over: then each has to come out as it does alone.
+bool ZavThick::AreApart(const std::vector<Offset>& offsets) const {
+  std::vector<Bnd_Box> boxes;
+  for (const Offset& offset : offsets) {
+    Bnd_Box& box = boxes.emplace_back();
+    for (const TopoDS_Face& face : ZavFacesOf(*_Body, offset.faces)) BRepBndLib::Add(face, box);
+    box.Enlarge(std::abs(offset.distance));
+    const auto meets = [&](const Bnd_Box& other) { return !other.IsOut(box); };
+    if (std::any_of(boxes.begin(), boxes.end() - 1, meets)) return false;
+  }
+  return offsets.size() > 1;
 }
 
 // Some ways to offset faces know one distance only.
@@ -194,11 +210,13 @@ ZavBody* ZavThick::Compute() {
       if (const auto anew = HollowAnew(ZavShapeOf(*_Body), inside, *_Wall, *_Wall + offsets[0].distance))
         return _HasHollowedAnew = true, *anew;
     }
+    const bool areApart = AreApart(offsets);
     try {
-      return OffsetTogether(offsets, {ZavShapeOf(*_Body)});
+      return OffsetTogether(offsets, {ZavShapeOf(*_Body)}, areApart);
     } catch (const KernelFailure&) {
       if (const auto result = OffsetOneByOne(offsets)) return *result;
-      throw;
+      if (!areApart) throw;
     }
+    return OffsetTogether(offsets, {ZavShapeOf(*_Body)});
   });
 }

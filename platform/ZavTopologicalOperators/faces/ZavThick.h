@@ -38,8 +38,10 @@ class ZavThick : public ZavBodyOperator {
     double distance;
   };
   std::optional<ZavMathVector> FindMove(const std::vector<Offset>& offsets) const;
-  KernelResult OffsetTogether(const std::vector<Offset>& offsets, const KernelResult& from) const;
+  KernelResult OffsetTogether(const std::vector<Offset>& offsets, const KernelResult& from,
+                              bool onlyOrderly = false) const;
   bool RunOnSmoothly(const std::vector<Offset>& offsets) const;
+  bool AreApart(const std::vector<Offset>& offsets) const;
   std::optional<KernelResult> OffsetOneByOne(const std::vector<Offset>& offsets) const;
 
   ZavBody* _Body;
