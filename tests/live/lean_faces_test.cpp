@@ -23,6 +23,7 @@
 #include "ZavDeclarativeOperator.h"
 #include "ZavLiveBody.h"
 #include "ZavMathConstants.h"
+#include "ZavMathPlane.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
@@ -505,6 +506,23 @@ TEST_F(Drafts, OfLeaningSidesTakeLeaningRoundsAlong) {
 }
 
 // They are cones, and stay that with another radius. The rim above them follows.
+// A round that is picked alone takes its sides along, whatever else leans.
+TEST_F(Drafts, OfARoundAloneStayWhatTheyAreBesideOthers) {
+  ZavBody* body = scene.Filleted(scene.Cut(block, scene.Block({60, 20, 20}, {80, 40, 41})), {{0, 0, 20}}, 5);
+  const ZavListPtrZavFace round{FaceAt(body, {1.46, 1.46, 20})}, wall{FaceAt(body, {60, 30, 30})};
+  const auto leaned = [&](const std::vector<ZavListPtrZavFace>& all) {
+    const auto op = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, body);
+    for (const ZavListPtrZavFace& faces : all)
+      op->AppendInputDomain(faces, {0, 0, 1}, 3 * ZavDegreeToRadian,
+                            ZavMathPlane({0, 0, 0}, ZavMathDirection(0, 0, 1)));
+    op->SetDRepBehavior(&scene.behavior);
+    EXPECT_EQ(op->Run(), 0);
+    return op->GetResult() ? Volume(op->GetResult()) - Volume(body) : 0;
+  };
+  EXPECT_LT(leaned({round}), -1000);
+  EXPECT_NEAR(leaned({round, wall}), leaned({round}) + leaned({wall}), 0.01);
+}
+
 TEST_F(Drafts, LetTheRoundsBetweenThemGrowAndShrink) {
   const auto rimmed = [&](double radius) { return scene.Filleted(Moulded(scene, 5, radius), {{50, 3.5, 40}}, 1); };
   ZavBody* body = rimmed(6);

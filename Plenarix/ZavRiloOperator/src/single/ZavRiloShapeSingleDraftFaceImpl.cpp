@@ -187,6 +187,13 @@ static ZavListPtrZavFace GetHinge(const ZavBody& neutral, const ZavListPtrZavFac
   return faces.Difference(leaning);
 }
 
+// Rounds that have come off lean as the sides between which they return. Without such a side they would stay upright.
+static bool LeanWithOthers(const ZavListPtrZavFace& rounds, const ZavListPtrZavFace& leaning, const ZavBody* body) {
+  ZavListPtrZavFace beside;
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(rounds, body, beside);
+  return !beside.Difference(rounds).Intersection(leaning).IsEmpty();
+}
+
 int Impl::RunAllPassZavRiloShapeOperator() {
   ZavPersistentBody* body = GetInputPersistentBodyAfterRemove();
   if (!body || !body->GetBody() || _Drafts.GetNbDraftInputData() == 0) return ZavHoxnull(), 1;
@@ -202,6 +209,10 @@ int Impl::RunAllPassZavRiloShapeOperator() {
     if (!domain) ZAV_THROW(InvalidInternalData);
     op->Append(*domain);
     const ZavDynDraftAngle& angle = domain->ribbon.angle;
+    ZavListPtrZavFace given;
+    _Drafts.GetDraftInputData(i)->GetFacesToDraft(given);
+    if (angle.faces.IsEmpty() && !LeanWithOthers(given, _FacesToModify, GetInputBody()))
+      return infra.SetLastError("TopOpIntBadTopology", ZavListPtrZavCell(given)), 1;
     ZavListPtrZavFace neutral;
     if (domain->neutralBody) neutral = GetHinge(*domain->neutralBody, angle.faces, *body->GetBody());
     drafted.push_back(
