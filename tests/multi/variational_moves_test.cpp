@@ -247,6 +247,23 @@ TEST_F(VariationalMoves, NameFeaturesOfTheResult) {
   EXPECT_NE(ZavJexDRepLabelUtilities().GetManifold("Edge", {back->GetResult()}), nullptr);
 }
 
+// A round of 8 leads a smaller one smoothly around the corner. When that gets larger, it falls into two, one on each
+// edge.
+TEST_F(VariationalMoves, NameTheFirstPieceOfAFeatureThatFallsApart) {
+  const auto describe = ZavCreateBRepToDRepOperator(
+      &scene.factory, &scene.topData, scene.Filleted(scene.Filleted(block, {{0, 30, 40}}, 8), {{50, 0, 40}}, 7));
+  ASSERT_EQ(describe->Run(), 0);
+  ZavBody* live = describe->GetResult();
+  ZavDeclarativeManifold* fillet = live->GetLiveBody()->GetDeclarativeManifold(FaceAt(live, {50, 2, 38}));
+  const auto value =
+      SharedPtr<ZavManifoldParameter>::Take(new ZavManifoldValue(ZavManifoldParameter::FilletRadius, fillet, 9.));
+  const auto grip = SharedPtr<ZavManifoldModification>::Take(new ZavManifoldModification(live, value.get(), "Grip"));
+  const auto move = Move(live, {}, {});
+  ASSERT_EQ(move->AppendDRepLabelRequest({grip.get()}), S_OK);
+  ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+  EXPECT_NE(ZavJexDRepLabelUtilities().GetManifold("Grip", {move->GetResult()}), nullptr);
+}
+
 // The edge at y = 0 is rounded at 5; the side at x = 100 makes it longer.
 TEST_F(VariationalMoves, GiveFeaturesNewValuesOnTheWay) {
   const auto describe =

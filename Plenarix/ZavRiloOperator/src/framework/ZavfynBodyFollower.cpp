@@ -451,7 +451,8 @@ bool ZavfynBodyFollower::ApplyDRepLabelRequests(const ZavHoxJournalList* journal
     if (!request->GetManifold()) ZAV_THROW(InternalOperator);
     ZavListPtrZavDeclarativeManifold images;
     ZavRiloShapeUtilities::FollowDeclarativeManifolds({request->GetManifold()}, result, journal, images);
-    if (images.Size() != 1) continue;
+    if (images.IsEmpty()) continue;
+    // A feature that was split passes its name to the first piece, as in all other edits.
     std::vector<int> keys;
     if (request->GetParameterKey()) keys = {*request->GetParameterKey()};
     if (mode > 0)
