@@ -4,6 +4,7 @@
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavMathStream.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavfynBodySystemUtil.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynDispatchBodyInputData.h"
@@ -61,6 +62,14 @@ TEST_F(BodySystems, TakeResultsInByDimension) {
   ZavRiloShapeBodySystem compatible(nullptr, nullptr, nullptr, solid);
   compatible.DispatchResultBody(touching, &scene.configuration, scene.factory, true);
   EXPECT_EQ(FaceCount(compatible.GetBody(4)), 11) << "one face lies between the two";
+
+  ZavBody* mixed =
+      ZavRiloShapeUtilities::CreateNewBodyByMergingBodyList({Skin(far), scene.Block({90, 0, 0}, {95, 9, 9})});
+  ZavRiloShapeBodySystem both(nullptr, nullptr, skin, solid);
+  both.DispatchResultBody(mixed, &scene.configuration, scene.factory, true);
+  EXPECT_EQ(FaceCount(both.GetBody(3)), 12);
+  EXPECT_FALSE(both.GetBody(3)->IsVolumic());
+  EXPECT_NEAR(Volume(both.GetBody(4)), 1405, 1e-6);
 
   system.RemoveConsumedBodies({solid});
   EXPECT_TRUE(system.GetBody(4)) << "the far block is left";

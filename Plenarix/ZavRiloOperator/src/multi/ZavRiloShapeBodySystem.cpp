@@ -21,6 +21,10 @@ ZavListPtrZavDomain DomainsOf(const ZavBody* body, int dimension) {
   return domains;
 }
 
+ZavBody* PartOf(ZavBody* body, int dimension, ZavGeoFactory& factory) {
+  return body->IsMixedDimension() ? ZavfynBodyUtil::CreateBodyWithDomains(DomainsOf(body, dimension), &factory) : body;
+}
+
 // Domains of one volume each that are that same volume.
 bool AreSameVolume(const ZavDomain* a, const ZavDomain* b) {
   return a->IsLump() && b->IsLump() && a->GetNbCells() == 1 && b->GetNbCells() == 1 && a->GetCell(1) == b->GetCell(1);
@@ -185,7 +189,9 @@ ZavBody* ZavRiloShapeBodySystem::MergeIntoSlot(int dimension, ZavBody* result, Z
 
   if (makeCompatible && dimension >= 2 && sources.Size() == 2) {
     const ZavTopData data(configuration, journal);
-    const auto compatible = ZavCreateCompatibleForHox(&factory, &data, sources[1], sources[2]);
+    // What they hold of other dimensions goes to other slots; here it would come in, or drive out what is there.
+    const auto compatible = ZavCreateCompatibleForHox(&factory, &data, PartOf(sources[1], dimension, factory),
+                                                      PartOf(sources[2], dimension, factory));
     // Bodies that cannot be cut by each other stay side by side, rather than nothing.
     try {
       if (compatible->Run() == 0 && compatible->GetResult()) return compatible->GetResult();
