@@ -12,7 +12,8 @@ void ZavMathVector::Normalize() {
 }
 
 double ZavMathVector::GetAngleTo(const ZavMathVector& v) const {
-  return std::atan2(Cross(v).Norm(), Dot(v));  // exact near 0 and pi, where acos is not
+  // Exact near 0 and pi, where acos is not. The product of a null vector can be -0, which stands for pi.
+  return std::atan2(Cross(v).Norm(), Dot(v) + 0.);
 }
 
 double ZavMathVector::GetAngleTo(const ZavMathVector& v, const ZavMathVector& normal) const {

@@ -21,6 +21,7 @@ const ZavMathVector X(1, 0, 0), Y(0, 1, 0), Z(0, 0, 1);
 TEST(MathVector, AnglesAndNullVectors) {
   EXPECT_NEAR(X.GetAngleTo(-X), ZavMathPI, 1e-12);
   EXPECT_NEAR(X.GetAngleTo({1, 1e-8, 0}), 1e-8, 1e-15);
+  for (const ZavMathVector& way : {X, -X}) EXPECT_EQ(way.GetAngleTo({0, 0, 0}), 0);
   EXPECT_NEAR(X.GetAngleTo(Y, -Z), 1.5 * ZavMathPI, 1e-12);
   EXPECT_TRUE(X.IsParallel(-2 * X));
   EXPECT_FALSE(X.IsParallel({1, 1e-4, 0}));
