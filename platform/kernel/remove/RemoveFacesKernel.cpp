@@ -36,15 +36,15 @@ namespace {
 
 struct Group {  // connected faces of a net
   std::vector<int> faces;
-  bool isBlocked = false;                    // what closes the gap runs through other faces
-  bool isTwisted = false;                    // or across itself
-  bool hasRunOut = false;                    // of time
-  std::vector<const void*> triedAmong = {};  // the edges that ended there when no way was found
-  double triedWith = 0;                      // the share of the work that it had
+  bool isBlocked = false;                              // what closes the gap runs through other faces
+  bool isTwisted = false;                              // or across itself
+  bool hasRunOut = false;                              // of time
+  std::vector<Handle(TopoDS_TShape)> triedAmong = {};  // the edges that ended there when no way was found
+  double triedWith = 0;                                // the share of the work that it had
 };
 
 // Those of the faces around that end at some connected ones: they tell how the gap closes.
-std::vector<const void*> EdgesEndingAt(const FaceNet& net, const std::vector<int>& faces) {
+std::vector<Handle(TopoDS_TShape)> EdgesEndingAt(const FaceNet& net, const std::vector<int>& faces) {
   TopTools_MapOfShape corners;
   std::set<int> around;
   for (const int face : faces)
@@ -52,13 +52,13 @@ std::vector<const void*> EdgesEndingAt(const FaceNet& net, const std::vector<int
       around.insert(net.Across(edge, face));
       for (const TopoDS_Vertex& corner : EachVertex(edge)) corners.Add(corner);
     }
-  std::vector<const void*> ending;
+  std::vector<Handle(TopoDS_TShape)> ending;
   for (const int face : around)
     if (face >= 0)
       for (const TopoDS_Edge& edge : EachEdge(net.Face(face)))
         if (corners.Contains(TopExp::FirstVertex(edge)) || corners.Contains(TopExp::LastVertex(edge)))
-          ending.push_back(edge.TShape().get());
-  std::ranges::sort(ending);
+          ending.push_back(edge.TShape());
+  std::ranges::sort(ending, {}, [](const auto& edge) { return edge.get(); });
   return ending;
 }
 
@@ -127,15 +127,20 @@ double ShareOfEach(size_t gaps, double most) {
 }
 
 // Runs a search that may take no more than this share of the work that is left, so that it does not keep others from
-// theirs. Its answer is empty when that is not enough. What has run out in this edit gets little the next time, unless
-// there is more to give.
+// theirs. Its answer is empty when that is not enough. What has run out in this edit is not searched again, unless it
+// gets much more.
 template <class Search>
 auto RunWithin(double share, const WorkTask& task, const Search& search, bool* hasRunOut = nullptr)
     -> decltype(search()) {
   constexpr size_t Kept = 100;
+  constexpr double MuchMore = 1.5;
   const double left = EditEffort::Left(EditEffort::Enough);
   const auto before = std::static_pointer_cast<double>(task.Kept());
-  const double given = before && *before >= share * left ? std::min(share, Little) * left : share * left;
+  const double given = share * left;
+  if (before && given < MuchMore * *before) {
+    if (hasRunOut) *hasRunOut = true;
+    return {};
+  }
   decltype(search()) found{};
   std::exception_ptr refusal;
   bool isSpent = false;
@@ -149,7 +154,7 @@ auto RunWithin(double share, const WorkTask& task, const Search& search, bool* h
     isSpent = !found && EditEffort::IsSpent() && !EditEffort::IsStopped();
   }
   if (hasRunOut) *hasRunOut = isSpent;
-  if (isSpent && !(before && *before >= given)) task.Keep(std::make_shared<double>(given), Kept);
+  if (isSpent) task.Keep(std::make_shared<double>(given), Kept);
   if (refusal && !isSpent) std::rethrow_exception(refusal);
   return found;
 }
@@ -157,6 +162,7 @@ auto RunWithin(double share, const WorkTask& task, const Search& search, bool* h
 WorkTask TaskOf(const char* name, const FaceNet& net, const std::vector<int>& faces) {
   WorkTask task(name);
   for (const int face : faces) task << Handle(Standard_Transient)(net.Face(face).TShape());
+  for (const Handle(TopoDS_TShape) & edge : EdgesEndingAt(net, faces)) task << Handle(Standard_Transient)(edge);
   return task;
 }
 
@@ -206,7 +212,7 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
         continue;
       }
       EditEffort::RefuseWhenSpent();
-      std::vector<const void*> ending = EdgesEndingAt(net, group.faces);
+      std::vector<Handle(TopoDS_TShape)> ending = EdgesEndingAt(net, group.faces);
       if (someMayStay && ending == group.triedAmong && (!group.hasRunOut || share <= group.triedWith)) {
         left.push_back(group);
         continue;
@@ -217,7 +223,7 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
       if (closed && (TakesAll(net, group, *closed) || (!parted && closed->endsMidway))) closed.reset();
       group.isBlocked = closed && !forNow &&
                         (RunsThroughOthers(net, group.faces, *closed) || (someMayStay && MovesFaces(net, *closed)));
-      group.triedAmong = closed || group.isTwisted ? std::vector<const void*>() : std::move(ending);
+      group.triedAmong = closed || group.isTwisted ? std::vector<Handle(TopoDS_TShape)>() : std::move(ending);
       group.triedWith = share;
       if (!closed || group.isBlocked) {
         left.push_back(group);

@@ -27,6 +27,12 @@ using Settings = ZavfynDefeatureSettings;
 
 static constexpr const char* TooLong = "It would take too long.";
 
+// Whatever is tried takes time of its own, however soon its searches end. With next to nothing left, none finds a way.
+static bool IsSpent() {
+  constexpr double Least = 0.03;
+  return EditEffort::Left(EditEffort::Enough) < Least;
+}
+
 static bool IsDraft(const ZavfynDftrRecognizedFeature* feature) {
   return feature->GetKind() == ZavfynDftrFeatureKind::Draft;
 }
@@ -42,7 +48,7 @@ static bool IsLogo(const ZavfynDftrRecognizedFeature* feature) {
 // Where hundreds of features hang together, nearly every attempt costs seconds. What a run can do, it mostly does at
 // first.
 void ZavfynDftrDefeatureEngine::Run() {
-  constexpr double Enough = 3.2;
+  constexpr double Enough = 4;
   const EditEffort effort(Enough);
   const WorkOnce once;
   const ZavfynDftrWorkBody* input = _Current;
@@ -129,7 +135,7 @@ ZavListPtrZavFace ZavfynDftrDefeatureEngine::GetFaces(const Features& features) 
 }
 
 bool ZavfynDftrDefeatureEngine::IsEnough(const ZavListPtrZavFace& faces) const {
-  if (!EditEffort::IsSpent()) return false;
+  if (!IsSpent()) return false;
   FaceToRemove::SetReason(GetDefeatureContext(), _Current->GetPersistentBody(), faces, TooLong);
   return true;
 }
@@ -347,7 +353,7 @@ void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features, bool ar
   std::copy_if(features.begin(), features.end(), std::back_inserter(left), IsPending);
   if (features.size() < 2 || (isAccepted && (areAlone || left.size() == features.size()))) {
     for (const ZavfynDftrRecognizedFeature* feature : left)
-      if (!areAlone && !EditEffort::IsSpent()) RemoveWithMouths(*feature);
+      if (!areAlone && !IsSpent()) RemoveWithMouths(*feature);
     return;
   }
   const auto middle = left.begin() + static_cast<std::ptrdiff_t>(left.size() / 2);
@@ -411,7 +417,7 @@ bool ZavfynDftrDefeatureEngine::CloseOver(const ZavListPtrZavFace& faces, bool q
 void ZavfynDftrDefeatureEngine::RemoveBesideRibbons(const Features& features, bool quick) {
   constexpr size_t Few = 4;  // they are tried alone soon
   GetDefeatureContext().CheckInterruption(22308002);
-  if (features.size() < Few || EditEffort::IsSpent()) return;
+  if (features.size() < Few || IsSpent()) return;
   if (CloseOver(GetFaces(features), quick)) {
     Features left;
     std::copy_if(features.begin(), features.end(), std::back_inserter(left), IsPending);
@@ -427,7 +433,7 @@ void ZavfynDftrDefeatureEngine::RemoveBesideRibbons(const Features& features, bo
 // It takes much longer to fail than to succeed: whatever goes at once no longer shares the work with what may not.
 void ZavfynDftrDefeatureEngine::RemoveQuickly(const Features& features) {
   const ZavListPtrZavFace faces = GetFaces(features).Difference(_Current->GetFacesTakingOthers());
-  if (faces.IsEmpty() || EditEffort::IsSpent() || CloseOver(faces, true)) return;
+  if (faces.IsEmpty() || IsSpent() || CloseOver(faces, true)) return;
   if (const ZavListPtrZavFace harmless = _Current->TakeHarmless(); !harmless.IsEmpty()) CloseOver(harmless, true);
 }
 
@@ -456,7 +462,7 @@ void ZavfynDftrDefeatureEngine::RemoveInTurn(const Features& features) {
   std::set<std::vector<const ZavFace*>> tried;
   const auto remove = [&](const ZavListPtrZavFace& faces) {
     GetDefeatureContext().CheckInterruption(22308002);
-    if (faces.IsEmpty() || EditEffort::IsSpent()) return false;
+    if (faces.IsEmpty() || IsSpent()) return false;
     ZavListPtrZavFace around;
     ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), _Current->GetBody(), around);
     std::vector<const ZavFace*> place(faces.begin(), faces.end());
@@ -483,7 +489,7 @@ void ZavfynDftrDefeatureEngine::RemoveWithPatience(const Features& features) {
   for (ZavfynDftrRecognizedFeature* feature : features) {
     GetDefeatureContext().CheckInterruption(22308002);
     const EditEffort effort(ForEach);
-    if (const ZavListPtrZavFace faces = GetFaces({feature}); !faces.IsEmpty() && !EditEffort::IsSpent())
+    if (const ZavListPtrZavFace faces = GetFaces({feature}); !faces.IsEmpty() && !IsSpent())
       Take(_Current->CloseOver(WithLedges(faces)));
   }
 }
