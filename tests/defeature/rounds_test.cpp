@@ -444,6 +444,22 @@ TEST_F(Defeature, BendsLeaveTheirWindowsOpen) {
     }
 }
 
+// A sharp corner inside would cut through the round outside. The sheet has a window in its bend, so that it would hold
+// together above or below.
+TEST_F(Defeature, ABentSheetIsNotCutAtItsBend) {
+  const ZavBody* angle = Cut(Block(60, 60, 60), Block({2, 2, -1}, {61, 61, 61}));
+  const ZavBody* bent = Filleted(Filleted(angle, {EdgeAt{2, 2, 30}}, 8), {EdgeAt{0, 0, 30}}, 10);
+  ZavBody* sheet = Cut(bent, Block({-1, -1, 20}, {20, 20, 40}));
+  AskForAllFillets();
+  options->SetFilletRadiusInterval(0, 9);
+  const auto inside = Create(sheet);
+  ExpectResult(*inside, Volume(sheet), FaceCount(sheet));
+  EXPECT_EQ(CountsOf(*inside).NbUnremovableFaces, 2);
+  options->SetFilletRadiusInterval(0, 11);
+  const ZavBody* sharp = Cut(angle, Block({-1, -1, 20}, {20, 20, 40}));
+  ExpectResult(*Create(sheet), Volume(sharp), FaceCount(sharp));
+}
+
 // The bottom of the drop is smooth beside the flat walls, as the bend of a bevel is.
 TEST_F(Defeature, AHoleLikeADropStaysWhereItReachesIntoARound) {
   AskForAllFillets();

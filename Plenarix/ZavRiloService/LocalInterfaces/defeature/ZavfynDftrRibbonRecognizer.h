@@ -1,4 +1,6 @@
 #pragma once
+#include <functional>
+
 #include "ZavManifold.h"
 #include "ZavfynDftrFeatureRecognizer.h"
 
@@ -14,10 +16,12 @@ class ZavfynDftrRibbonRecognizer : public ZavfynDftrFeatureRecognizer {
   virtual bool IsOwnKind(ZavDeclarativeManifold& ribbon) const = 0;  // without corners
   virtual bool IsRejected(ZavDeclarativeManifold& ribbon) const = 0;
   virtual bool IsRoundEnd(const ZavDeclarativeManifold& ribbon) const { return false; }
+  virtual bool IsInsideOfBend(const ZavDeclarativeManifold& ribbon, const Faces& going) const { return false; }
 
  private:
   ZavListPtrZavDeclarativeManifold GetAcceptedRibbons();
-  Faces TakeRoundEnds(Faces& ribbons) const;
+  Faces TakeKept(Faces& ribbons, const std::function<bool(const ZavDeclarativeManifold&)>& isKept) const;
+  void Keep(const Faces& ribbons, const char* reason);
   Faces GetCornersBetween(const Faces& ribbons) const;
   Faces Propagate(const Faces& faces, const Faces& accepted) const;
   Faces SimulateRemoval(const Faces& faces) const;
@@ -34,6 +38,7 @@ class ZavfynDftrFilletRecognizer : public ZavfynDftrRibbonRecognizer {
   bool IsOwnKind(ZavDeclarativeManifold& ribbon) const override;
   bool IsRejected(ZavDeclarativeManifold& ribbon) const override;
   bool IsRoundEnd(const ZavDeclarativeManifold& ribbon) const override;
+  bool IsInsideOfBend(const ZavDeclarativeManifold& ribbon, const Faces& going) const override;
   bool MayPair(ZavDeclarativeManifold& a, ZavDeclarativeManifold& b, ZavFacePairing pairing) const override;
 };
 

@@ -29,31 +29,37 @@ void ZavfynDftrRibbonRecognizer::Recognize() {
   context.CheckInterruption(22306002);
   // What the filters refuse stays, though it meets the others in a corner.
   Faces ribbons = Propagate(start, accepted).Intersection(accepted);
-  const Faces ends = TakeRoundEnds(ribbons);
+  const Faces ends = TakeKept(ribbons, [&](const auto&feature) { return IsRoundEnd(feature); }),
+              bends = TakeKept(ribbons, [&](const auto&feature) { return IsInsideOfBend(feature, ribbons); });
   ribbons.Append(ZavfynDftrUnknownRounds::FindBeyondEnds(GetWorkBody(), ribbons));
   ribbons.Append(GetCornersBetween(ribbons));
   std::vector<Faces> groups;
   ZavRiloShapeUtilities::GetGroupsOfConnexFaces(ribbons, groups);
   for (const Faces& group : groups) Record(group);
-  groups.clear();
-  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(ends, groups);
+  Keep(ends, "It is a round end: the sides beside it would meet far away.");
+  Keep(bends, "It is the inside of a bend: its corner would cut through the outside.");
+}
+
+void ZavfynDftrRibbonRecognizer::Keep(const Faces& ribbons, const char* reason) {
+  std::vector<Faces> groups;
+  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(ribbons, groups);
   for (const Faces& group : groups)
-    if (ZavfynDftrRecognizedFeature* end = Record(group))
-      end->Keep("It is a round end: the sides beside it would meet far away.");
+    if (ZavfynDftrRecognizedFeature* feature = Record(group)) feature->Keep(reason);
 }
 
 // They are asked for and stay, unless somebody picked them.
-ZavfynDftrRibbonRecognizer::Faces ZavfynDftrRibbonRecognizer::TakeRoundEnds(Faces& ribbons) const {
+ZavfynDftrRibbonRecognizer::Faces ZavfynDftrRibbonRecognizer::TakeKept(
+    Faces& ribbons, const std::function<bool(const ZavDeclarativeManifold&)>& isKept) const {
   ZavListPtrZavDeclarativeManifold features;
   ZavRiloShapeUtilities::GetDeclManifolds(ribbons, GetWorkBody().GetLiveBody(), features);
-  Faces ends;
+  Faces kept;
   for (const ZavDeclarativeManifold* feature : features) {
     Faces own;
     feature->GetFaces(own);
-    if (!IsPicked(own) && IsRoundEnd(*feature)) ends.Append(own);
+    if (!IsPicked(own) && isKept(*feature)) kept.Append(own);
   }
-  ribbons.Remove(ends);
-  return ends;
+  ribbons.Remove(kept);
+  return kept;
 }
 
 // Corners belong to their ribbons. What has a frozen face stays whole.
@@ -228,6 +234,23 @@ bool ZavfynDftrFilletRecognizer::IsRoundEnd(const ZavDeclarativeManifold& ribbon
   ZavRiloAdvancedFilletUtilities::Dimensions size;
   return fillet && SUCCEEDED(ZavRiloAdvancedFilletUtilities::EvaluateDimensions(*fillet, size)) &&
          size.leastAngle > Least;
+}
+
+// Whether the outside of the bend stays, and lies nearer to this round than the corner that it would leave.
+bool ZavfynDftrFilletRecognizer::IsInsideOfBend(const ZavDeclarativeManifold& ribbon, const Faces& going) const {
+  const ZavBoneFillet* fillet = const_cast<ZavDeclarativeManifold&>(ribbon).GetAsBoneFillet();
+  ZavRiloAdvancedFilletUtilities::Dimensions size;
+  if (!fillet || fillet->GetDefinition().convexity >= 0 ||
+      FAILED(ZavRiloAdvancedFilletUtilities::EvaluateDimensions(*fillet, size)))
+    return false;
+  const double depth = size.leastRadius * (1 / std::cos(size.leastAngle / 2) - 1);
+  Faces faces;
+  ribbon.GetFaces(faces);
+  return std::any_of(faces.begin(), faces.end(), [&](const ZavFace* face) {
+    return std::ranges::any_of(GetWorkBody().GetWalls().GetOppositeFaces(face), [&](const auto& wall) {
+      return wall.pairing == ZavFacePairing::Offset && wall.thickness < depth && !going.Contains(wall.face);
+    });
+  });
 }
 
 // The two rounds of a bent wall: one bulges, the other fills a corner. The other may be too large for a fillet.

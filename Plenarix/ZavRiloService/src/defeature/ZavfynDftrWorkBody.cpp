@@ -391,14 +391,18 @@ static double GetArea(const ZavListPtrZavFace& faces) {
   return area;
 }
 
-// Whether a hollow comes through a side of the part now, because a chamfer that filled its corner is gone.
+static bool FillsCorner(ZavDeclarativeManifold* feature) {
+  const ZavBoneChamfer* chamfer = feature ? feature->GetAsBoneChamfer() : nullptr;
+  const ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr;
+  return (chamfer && chamfer->GetDefinition().convexity < 0) || (fillet && fillet->GetDefinition().convexity < 0);
+}
+
+// Whether a hollow comes through a side of the part now, because what filled its corner is gone, as the inner round of
+// a sheet that is bent sharply.
 bool ZavfynDftrWorkBody::BreaksThrough(const ZavListPtrZavFace& erased, const ChangeReport& change) const {
   ZavListPtrZavFace filling;
-  for (ZavFace* face : erased) {
-    ZavDeclarativeManifold* feature = GetLiveBody()->GetDeclarativeManifold(face);
-    const ZavBoneChamfer* chamfer = feature ? feature->GetAsBoneChamfer() : nullptr;
-    if (chamfer && chamfer->GetDefinition().convexity < 0) filling.Append(face);
-  }
+  for (ZavFace* face : erased)
+    if (FillsCorner(GetLiveBody()->GetDeclarativeManifold(face))) filling.Append(face);
   if (filling.IsEmpty()) return false;
   const ZavListPtrZavFace walls = GetFacesAround(filling, GetBody()).Intersection(change.GetChanged()),
                           beside = GetFacesAround(erased, GetBody());
