@@ -4,6 +4,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakeWedge.hxx>
+
 #include "ShapeQueriesKernel.h"
 #include "SkinsKernel.h"
 #include "Solids.h"
@@ -155,5 +158,20 @@ TEST_F(WhatOperatorsTell, WhyABevelCannotBeBuilt) {
     bevel->SetDRepBehavior(&scene.behavior);
     EXPECT_NE(bevel->Run(), 0);
     EXPECT_EQ(bevel->GetLastErrorText(), "The edges cannot be chamfered with these lengths.");
+  }
+}
+
+// The bore comes to run through an upright edge, so that all faces around are cut anew.
+TEST_F(WhatOperatorsTell, WhatBecameOfEdgesWhereOthersArise) {
+  const ZavBody* wedge = ZavBodyOf(factory, BRepPrimAPI_MakeWedge(100, 60, 40, 0, 0, 80, 40).Solid());
+  const gp_Ax2 axis({85, -1, 20}, gp::DY());
+  ZavBody* body = scene.Cut(wedge, ZavBodyOf(factory, BRepPrimAPI_MakeCylinder(axis, 4, 99).Solid()));
+  const auto op = ZavCreateRiloShapeTransformFaceOpe(&factory, &data, body, {FaceAt(body, {90, 30, 35})}, By(6, 2));
+  ASSERT_EQ(op->Run(), 0);
+  for (const ZavMathPoint& place : {ZavMathPoint(90, 30, 0), {90, 30, 40}, {100, 0, 20}}) {
+    ZavListPtrZavGeometry images;
+    scene.journal.FindLasts(EdgeNear(body, place), images);
+    EXPECT_FALSE(images.IsEmpty()) << place.GetX() << " " << place.GetZ();
+    for (ZavGeometry* image : images) EXPECT_TRUE(op->GetResult()->Contains(static_cast<ZavCell*>(image)));
   }
 }

@@ -24,6 +24,7 @@
 #include "WellFormedKernel.h"
 #include "ZavCellKernel.h"
 #include "ZavEdgeChain.h"
+#include "ZavEdgeTraces.h"
 #include "ZavGeoFactoryKernel.h"
 #include "ZavWholeShape.h"
 
@@ -217,7 +218,7 @@ namespace {
 class Reporter {
  public:
   Reporter(ZavGeoFactory& factory, BRepTools_History& history, const ZavListPtrZavBody& inputs, const ZavBody& result)
-      : _Factory(factory.GetKernel()), _History(history) {
+      : _Factory(factory.GetKernel()), _History(history), _Bodies(inputs), _Result(result) {
     const auto visit = [](const ZavBody* body, auto take) {
       for (int dimension = 2; dimension >= 0; --dimension)
         for (ZavCell* cell : body->GetKernel().cells[dimension]) take(cell, cell->GetKernel().mark);
@@ -249,18 +250,31 @@ class Reporter {
       if (images.size() == before) AddImage(images, cell, cell->GetKernel().shape);
       if (images.size() == before) images.emplace_back(cell, nullptr);
     }
-    journal.ReportImages(images);
-
-    for (const auto& image : images)
-      if (image.second) static_cast<ZavCell*>(image.second)->GetKernel().mark = _Kept;
     for (ZavCell* cell : _Inputs)
       for (const TopoDS_Shape& made : _History.Generated(cell->GetKernel().shape))
         if (const ZavCell* child = Find(made)) parents[child].Append(cell);
+    Keep(images);
+    std::vector<ZavCell*> edges;
+    for (ZavCell* cell : _NewCells)
+      if (cell->GetDimension() == 1 && cell->GetKernel().mark == _New && ComesFromFaces(parents[cell]))
+        edges.push_back(cell);
+    ZavTraceEdges(_Bodies, _Result, edges, images);
+    Keep(images);
+    journal.ReportImages(images);
     for (ZavCell* cell : _NewCells)
       if (cell->GetKernel().mark == _New) journal.ReportCreation({cell}, parents[cell]);
   }
 
  private:
+  void Keep(const ZavHoxJournalList::Images& images) const {
+    for (const auto& image : images)
+      if (image.second) static_cast<ZavCell*>(image.second)->GetKernel().mark = _Kept;
+  }
+  // Or from nothing that is known.
+  static bool ComesFromFaces(const ZavListPtrZavGeometry& parents) {
+    return std::ranges::all_of(
+        parents, [](const ZavGeometry* parent) { return static_cast<const ZavCell*>(parent)->GetDimension() == 2; });
+  }
   // Null unless the result holds it.
   ZavCell* Find(const TopoDS_Shape& shape) const {
     const auto found = _Factory.cells.find(shape.TShape().get());
@@ -275,6 +289,8 @@ class Reporter {
 
   ZavGeoFactory::Kernel& _Factory;
   BRepTools_History& _History;
+  const ZavListPtrZavBody& _Bodies;
+  const ZavBody& _Result;
   const unsigned long _New = _Factory.NextMark(), _Kept = _Factory.NextMark(), _Gone = _Factory.NextMark();
   std::vector<ZavCell*> _GoneCells, _NewCells, _Inputs;
 };
