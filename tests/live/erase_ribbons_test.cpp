@@ -456,6 +456,15 @@ TEST_F(EraseFaces, ADentKeepsTheCornersOfItsBorder) {
   }
 }
 
+// The bevel ends right where the floor of a bore does: this has no border on it, and stays with the bore.
+TEST_F(EraseFaces, ABevelLeavesTheBoreWhoseFloorItTouches) {
+  const auto drilled = [&](const ZavBody* block) { return scene.Cut(block, scene.Cylinder(3, 3, 2, 3, 6)); };
+  const ZavBody* block = scene.Block(12, 7, 8);
+  const auto op = Erase(drilled(scene.Chamfered(block, {{6, 0, 8}}, 3)), {{8, 1.5, 6.5}});
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(drilled(block)), FaceCount(drilled(block))));
+}
+
 // What is left of the side between them is narrower than either, and passed for a bevel of them itself.
 TEST_F(EraseFaces, AWideBevelGoesWithoutTheSideBesideIt) {
   ZavBody* block = scene.Block(8, 6, 4);

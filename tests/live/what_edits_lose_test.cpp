@@ -131,6 +131,12 @@ TEST_F(WhatEditsLose, WhatWasAroundABossThatTheGroundPasses) {
         {{20, 15 + off, 24 - off}, {20, 25 - off, 24 - off}, {20, 15 - off, 20 + off}, {20, 25 + off, 20 + off}});
 }
 
+// The plate gets so thin that its bevel takes all of the side. When it gets thicker again, nothing tells of that.
+TEST_F(WhatEditsLose, TheSideThatABevelUsesUp) {
+  ZavBody* plate = scene.Chamfered(scene.Block(40, 20, 10), {{0, 10, 10}}, 2);
+  Loses(plate, {20, 10, 0}, 8, 1600 - 40, WithoutRoom, {{0, 10, 4}});
+}
+
 // The untouched one stays. Equal ones that just find room become one half cylinder.
 TEST_F(WhatEditsLose, OneOfTwoRoundsThatDoNotFitOnAPlate) {
   struct Plate {

@@ -63,6 +63,17 @@ bool SidesMeet(const std::vector<std::pair<int, int>>& sides, const GapPlan& pla
   });
 }
 
+// Whether a face would vanish that only a corner of the gap touches, as the floor of a bore that ends there: nothing
+// else that bounds the bore would stay, and the neighbours would fill it.
+bool TakesWhatItTouches(const GapRim& rim, const ClosedGap& closed) {
+  return closed.losesFace && std::ranges::any_of(closed.faces, [&](const auto& each) {
+           const auto& [face, by] = each;
+           return by.IsNull() && std::ranges::none_of(EachEdge(rim.Face(face)), [&](const TopoDS_Edge& edge) {
+                    return rim.Removed().contains(rim.Across(edge, face));
+                  });
+         });
+}
+
 // Rather a plan that brings sharp edges back, leaves all faces looking where they did, and at least leaves them.
 // What shall return needs the neighbours that it had.
 std::optional<ClosedGap> Close(const GapRim& rim, bool forNow, bool* twists, bool cornersAlone = false) {
@@ -71,7 +82,9 @@ std::optional<ClosedGap> Close(const GapRim& rim, bool forNow, bool* twists, boo
   bool any = false;
   const auto accept = [&](const GapPlan& plan) {
     closed = MakeGapFaces(rim, plan, any);
-    if (closed && ((forNow && !closed->beside.empty()) || !IsPlausible(rim, *closed))) closed.reset();
+    if (closed &&
+        ((forNow && !closed->beside.empty()) || TakesWhatItTouches(rim, *closed) || !IsPlausible(rim, *closed)))
+      closed.reset();
     const bool isSharp = closed && SidesMeet(sides, plan);
     if (!closed || (isSharp && !closed->turnsFace && !closed->losesFace)) return closed.has_value();
     std::optional<ClosedGap>& second = !isSharp ? parting : closed->losesFace ? losing : turning;

@@ -25,7 +25,7 @@ struct EditFaults {
   ZavListPtrZavFace reshaped;       // those of them that were round and have become free forms
   ZavListPtrZavFace gone;           // faces without an image that nobody meant to lose
   ZavListPtrZavFace swept;          // those of them that an edited face has swept over
-  ZavListPtrZavFace vanished;       // moved faces and whole features without room: no fault, but worth a word
+  ZavListPtrZavFace vanished;       // what had no room, as moved faces and whole features: no fault, but worth a word
   ZavListPtrZavFace leftBehind;  // what could not follow a moved side that ran into it, beside a step; no fault either
 
   bool isIncomplete = false;  // features did not all return, as a warning says

@@ -338,6 +338,9 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
   faults.swept.Append(passed);
   forms.AppendRibbonsWithoutSide(faults);
   faults.vanished.Append(forms.GetFeaturesWithoutRoom(faults.gone));
+  if (_Edit.expected.MovesFaces() && !faults.gone.IsEmpty())
+    for (ZavDeclarativeManifold* ribbon : ribbons.kept)
+      faults.vanished.AppendIfAbsent(judge.GetSidesUsedUp({*ribbon, _Edit.change}));
   faults.leftBehind.AppendIfAbsent(carried.GetLeftBehind());
   Faces edited = _Edit.meant;
   edited.AppendIfAbsent(moved), edited.AppendIfAbsent(faults.swept);

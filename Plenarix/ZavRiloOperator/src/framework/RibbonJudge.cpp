@@ -158,6 +158,16 @@ bool RibbonJudge::OutlivesASide(const Ribbon& ribbon) const {
          !ribbon.IsRimOfAStep(_Meant, _Change);
 }
 
+RibbonJudge::Faces RibbonJudge::GetSidesUsedUp(const Ribbon& bevel) const {
+  Faces usedUp;
+  if (!bevel.feature.GetAsBoneChamfer() || bevel.now.IsEmpty()) return usedUp;
+  for (const int side : {0, 1})
+    if (bevel.sidesNow[side].IsEmpty())
+      for (ZavFace* face : bevel.sides[side].Difference(_Meant))
+        if (face->GetSurface()->IsPlane()) usedUp.Append(face);
+  return usedUp;
+}
+
 // Whether a piece is still there although the face that it ran along has moved into the opposite side of its slot, and
 // is no more. Where it gets out of the solid, what the border leaves of its rounds may stay, but nothing grows after
 // it.
