@@ -19,12 +19,12 @@ class FarMoves : public testing::Test {
  protected:
   // Moves the face at a point of one solid, which then is as the other one.
   void ExpectMove(ZavBody* solid, const ZavMathPoint& face, const ZavMathTransformation& way, const ZavBody* wanted,
-                  double within = 0.01) {
+                  double within = 0.01, const std::string& warning = {}) {
     const auto op =
         ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, solid, {FaceAt(solid, face)}, way);
     op->SetDRepBehavior(&scene.behavior);
     ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
-    EXPECT_EQ(op->GetLastWarning(), nullptr) << op->GetLastWarningText();
+    EXPECT_EQ(op->GetLastWarningText(), warning);
     EXPECT_TRUE(IsSolid(op->GetResult(), Volume(wanted), FaceCount(wanted), within));
   }
   Scene scene;
@@ -100,16 +100,18 @@ TEST_F(FarMoves, EndOnTheBevelsOfAPadWhoseWallsAreUsedUp) {
   };
   const ZavBody *box = scene.Block({10, 8, 5}, {30, 14, 11}), *disc = scene.Cylinder(20, 11, 4, 6, 5);
   const std::vector<EdgeAt> rim{{20, 8, 11}, {20, 14, 11}, {10, 11, 11}, {30, 11, 11}};
-  for (const auto& solid : {onTop(scene.Chamfered(box, rim, 0.8)), onTop(scene.Chamfered(disc, {{16, 11, 11}}, 0.8)),
-                            onTop(scene.Filleted(disc, {{16, 11, 11}}, 0.8))})
-    ExpectMove(solid(10), {3, 3, 10}, Up(0.3), solid(10.3));
+  const std::string gone = "Some faces have no room any more and are gone.";  // a bevel alone does not tell of its wall
+  for (const auto& solid : {onTop(scene.Chamfered(box, rim, 0.8)), onTop(scene.Chamfered(disc, {{16, 11, 11}}, 0.8))})
+    ExpectMove(solid(10), {3, 3, 10}, Up(0.3), solid(10.3), 0.01, gone);
+  const auto rounded = onTop(scene.Filleted(disc, {{16, 11, 11}}, 0.8));
+  ExpectMove(rounded(10), {3, 3, 10}, Up(0.3), rounded(10.3));
   // The same upside down, beside a bevel that goes with the top.
   const ZavBody* hollow = scene.Chamfered(scene.Block({10, 8, 8.5}, {30, 14, 20}),
                                           {{20, 8, 8.5}, {20, 14, 8.5}, {10, 11, 8.5}, {30, 11, 8.5}}, 1);
   const auto pocket = [&](double height) {
     return scene.Chamfered(scene.Cut(scene.Block(40, 22, height), hollow), {{0, 11, height}}, 0.5);
   };
-  ExpectMove(pocket(10), {3, 3, 10}, Up(-0.8), pocket(9.2));
+  ExpectMove(pocket(10), {3, 3, 10}, Up(-0.8), pocket(9.2), 0.01, gone);
 }
 
 }  // namespace

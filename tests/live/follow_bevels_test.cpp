@@ -185,7 +185,7 @@ TEST_F(BevelsBesideEditedFaces, GoWithTheSideOfALoftedPlug) {
   }
 }
 
-// Below them the plate has a wall, a sharp edge, and then less than the whole bevel.
+// Below them the plate has a wall, a sharp edge, and then less than the whole bevel. Without the wall they are slopes.
 TEST_F(BevelsBesideEditedFaces, StayOnAPlateThatGetsAsThinAsTheyAreHigh) {
   for (const double thickness : {5.5, 5., 4.5}) {
     ZavBody* body = scene.Chamfered(scene.Block(100, 60, 40), {{50, 0, 40}, {50, 60, 40}}, 5);
@@ -194,8 +194,9 @@ TEST_F(BevelsBesideEditedFaces, StayOnAPlateThatGetsAsThinAsTheyAreHigh) {
     move->SetDRepBehavior(&scene.behavior);
     const double cut = std::min(thickness, 5.);
     const double bevel = cut * (5 - cut / 2);
-    EXPECT_TRUE(IsSolid(Run(*move), 100 * (60 * thickness - 2 * bevel), thickness > 5 ? 8 : 6)) << thickness;
-    EXPECT_EQ(move->GetLastWarningText(), "");
+    ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(move->GetResult(), 100 * (60 * thickness - 2 * bevel), thickness > 5 ? 8 : 6)) << thickness;
+    EXPECT_EQ(move->GetLastWarning() == nullptr, thickness > 5) << move->GetLastWarningText();
   }
 }
 

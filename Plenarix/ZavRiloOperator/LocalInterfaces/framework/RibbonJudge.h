@@ -35,9 +35,8 @@ class RibbonJudge {
 
   void Compare(const Ribbon& ribbon, EditFaults& faults) const;
   void CompareResized(const Ribbon& ribbon, EditFaults& faults) const;  // one that gets another size on purpose
-  // Flat sides of which a ribbon has left nothing, where nothing tells of them any more: a bevel is but a slope then,
-  // and two rounds may have become one.
-  Faces GetSidesUsedUp(const Ribbon& ribbon) const;
+  // Sides of which a bevel has left nothing. It is but a slope then, and nothing tells of them any more.
+  Faces GetSidesUsedUp(const Ribbon& bevel) const;
   bool HangsOver(const Ribbon& ribbon) const;
   bool FillsACorner(const Ribbon& ribbon) const { return ConvexityOf(ribbon) == -1; }
   // The radius that it had, or that the edit asks for.

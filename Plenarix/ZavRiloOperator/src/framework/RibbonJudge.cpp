@@ -162,9 +162,7 @@ RibbonJudge::Faces RibbonJudge::GetSidesUsedUp(const Ribbon& bevel) const {
   Faces usedUp;
   if (!bevel.feature.GetAsBoneChamfer() || bevel.now.IsEmpty()) return usedUp;
   for (const int side : {0, 1})
-    if (bevel.sidesNow[side].IsEmpty())
-      for (ZavFace* face : bevel.sides[side].Difference(_Meant))
-        if (face->GetSurface()->IsPlane()) usedUp.Append(face);
+    if (bevel.sidesNow[side].IsEmpty()) usedUp.Append(bevel.sides[side].Difference(_Meant));
   return usedUp;
 }
 
