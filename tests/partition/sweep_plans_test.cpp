@@ -223,6 +223,24 @@ TEST(SweepPlanOf, APlateWithARoundedRimAPocketAndHolesSweeps) {
   ExpectSweptLayers(scene.Drilled(body, {{45, 25, 6}, {65, 12, 3}, {65, 38, 3}}), Floors::AllSkins);
 }
 
+// Neither the way that most of their faces lead, nor the first one to cut, does for these.
+TEST(SweepPlanOf, ShaftsWithHolesAcrossAndLugsOnPlatesAreCutTheWayThatLeavesLeast) {
+  Scene scene;
+  const auto lying = [&](double radius, double length, const ZavMathPoint& from) {
+    return Lying(scene, scene.Cylinder(0, 0, radius, length), from);
+  };
+  ZavBody* shaft = scene.Cylinder(0, 0, 10, 100);
+  for (const double height : {20., 80.}) shaft = scene.Cut(shaft, lying(3, 40, {0, 20, height}));
+  ZavBody* lug = scene.Joined(scene.Block({10, 16, 0}, {34, 24, 20}), lying(12, 8, {22, 24, 20}));
+  ZavBody* plate = scene.Drilled(scene.Block(60, 40, 8), {{5, 6, 2}, {5, 34, 2}, {50, 6, 2}, {50, 34, 2}});
+  plate = scene.Cut(scene.Joined(plate, lug), lying(5, 40, {22, 40, 20}));
+  for (const ZavBody* body : {shaft, plate}) {
+    const TopoDS_Shape solid = ZavShapeOf(*body);
+    EXPECT_GT(VolumeMerge(SweepCells(solid, FindLayers(solid, Floors::AllSkins))).SizeOfUnswept(), 0);
+    EXPECT_EQ(VolumeMerge(SweepCells(solid, FindBestLayers(solid))).SizeOfUnswept(), 0);
+  }
+}
+
 // Each tab goes on through the block in a box, which is no wider for what the second one carries.
 TEST(SweepPlanOf, ABlockWithThinTabsOnItsSideSweeps) {
   Scene scene;

@@ -12,14 +12,18 @@
 #include <bit>
 #include <gp_Trsf.hxx>
 #include <map>
+#include <numeric>
 #include <set>
 
+#include "EditEffort.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
+#include "GuardedKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinColumnsKernel.h"
 #include "SweepCells.h"
+#include "VolumeMerge.h"
 #include "VolumeOutline.h"
 
 inline namespace kernel {
@@ -41,14 +45,18 @@ class LayerSearch {
     for (int link = 0; link < static_cast<int>(_Graph.Links().size()); ++link) MarkWhatStandsOut(link);
   }
 
-  // The way that most of the solid leads; none when it has no flat faces. Layers also have to lead along the rounds of
-  // its borders, columns between skins end beside them.
-  std::optional<gp_Dir> FindUp(bool alsoAlongRounds) const {
+  // First the way that most of the solid leads; none when it has no flat faces. Layers also have to lead along the
+  // rounds of its borders, columns between skins end beside them.
+  std::vector<gp_Dir> FindWays(bool alsoAlongRounds) const {
     std::vector<int> misfits = FindMisfits([](int) { return true; });
-    if (misfits.empty()) return {};
     for (int face = 0; face < _Graph.NbFaces() && alsoAlongRounds; ++face)
       if (_IsRim[face] && _Forms[face].kind == SurfaceKind::Cylinder) AddMisfits(face, misfits);
-    return _Directions[std::min_element(misfits.begin(), misfits.end()) - misfits.begin()];
+    std::vector<size_t> order(misfits.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::stable_sort(order, {}, [&](size_t way) { return misfits[way]; });
+    std::vector<gp_Dir> ways;
+    for (const size_t way : order) ways.push_back(_Directions[way]);
+    return ways;
   }
 
   // Beside which less leads another way than most of its side: as between the plates of a bracket. What stands on the
@@ -132,6 +140,13 @@ class LayerSearch {
     }
     JoinOverlapping(boxes);
     for (Box& box : boxes) KeepRoom(box);
+    JoinOverlapping(boxes);
+    return boxes;
+  }
+
+  // From bottom to top: then what lies beside them shares nothing but walls with them.
+  static std::vector<Box> AsSlabs(std::vector<Box> boxes) {
+    for (Box& box : boxes) box.sides[2] = -1e4, box.sides[3] = 1e4;
     JoinOverlapping(boxes);
     return boxes;
   }
@@ -423,7 +438,8 @@ class LayerSearch {
         }
   }
 
-  // Half way to what lies beside it; all the way, and out, where that is the end of the solid.
+  // Half way to what lies beside it; all the way, and out, where that is a flat end of the solid. Beside a round one
+  // the skin would run on from the ends of the box into its sides, as around holes across a shaft.
   void KeepRoom(Box& box) const {
     constexpr double Least = 10 * ShortestEdge;
     std::vector<double> stops[2];  // across and upwards
@@ -439,8 +455,17 @@ class LayerSearch {
         if (distance > Least) room = std::min(room, distance);
         end = std::max(end, distance);
       }
-      box.sides[i] += out * (room < end - Least ? room / 2 : end + 1);
+      const bool goesOut =
+          room >= end - Least && (end < Least || HasFlat(i < 2 ? box.across : box.up, side + out * end));
+      box.sides[i] += out * (goesOut ? end + 1 : room / 2);
     }
+  }
+  bool HasFlat(const gp_Dir& direction, double at) const {
+    for (int face = 0; face < _Graph.NbFaces(); ++face)
+      if (IsFlat(face) && DirectionOf(face).IsParallel(direction, SmoothAngle) &&
+          std::abs(Along(_Forms[face].frame.Location(), direction) - at) < ShortestEdge)
+        return true;
+    return false;
   }
 
   const FaceGraph _Graph;
@@ -461,10 +486,32 @@ static std::vector<TopoDS_Shape> Cut(const TopoDS_Shape& piece, const std::vecto
   return cut.pieces;
 }
 
+// Each box along its own way, all else upwards. Stops where the pieces leave more than `most` that cannot be swept.
+static bool CutAlong(const TopoDS_Shape& solid, const gp_Dir& up, const std::vector<LayerSearch::Box>& boxes,
+                     Floors floors, std::vector<CutSurface>& walls, std::optional<double> most = {}) {
+  std::vector<CutSurface> around;
+  for (const LayerSearch::Box& box : boxes) around.push_back(box.AsColumn());
+  double unswept = 0;
+  for (const TopoDS_Shape& piece : boxes.empty() ? std::vector{solid} : Cut(solid, around, walls)) {
+    const auto own = std::find_if(boxes.begin(), boxes.end(), [&](const auto& box) { return box.ContainsAll(piece); });
+    const gp_Dir& along = own == boxes.end() ? up : own->along;
+    const std::vector<CutSurface> columns =
+        floors == Floors::Flat ? LayerSearch(piece).FindColumns(along) : FindColumns(piece, along);
+    if (walls.empty()) {
+      walls = columns;  // nothing else cuts: where these end does not matter
+      continue;
+    }
+    const std::vector<TopoDS_Shape> cells = columns.empty() ? std::vector{piece} : Cut(piece, columns, walls);
+    if (most) unswept += VolumeMerge(SweepCells(cells)).SizeOfUnswept();
+    if (most && unswept >= *most) return false;
+  }
+  return true;
+}
+
 static void CutIntoLayers(const TopoDS_Shape& solid, Floors floors, std::vector<CutSurface>& walls) {
   const LayerSearch whole(solid);
-  const std::optional<gp_Dir> up = whole.FindUp(true);
-  if (!up) return;
+  const std::vector<gp_Dir> ways = whole.FindWays(true);
+  if (ways.empty()) return;
   if (const std::optional<CutSurface> plane = whole.FindPartingPlane()) {
     const std::vector<TopoDS_Shape> parts = Cut(solid, {*plane}, walls);
     if (parts.size() > 1) {
@@ -472,30 +519,89 @@ static void CutIntoLayers(const TopoDS_Shape& solid, Floors floors, std::vector<
       return;
     }
   }
-  const std::vector<LayerSearch::Box> boxes = whole.FindBoxes(*up);
-  std::vector<CutSurface> around;
-  for (const LayerSearch::Box& box : boxes) around.push_back(box.AsColumn());
-  for (const TopoDS_Shape& piece : boxes.empty() ? std::vector{solid} : Cut(solid, around, walls)) {
-    const auto own = std::find_if(boxes.begin(), boxes.end(), [&](const auto& box) { return box.ContainsAll(piece); });
-    const gp_Dir& along = own == boxes.end() ? *up : own->along;
-    const std::vector<CutSurface> columns =
-        floors == Floors::Flat ? LayerSearch(piece).FindColumns(along) : FindColumns(piece, along);
-    if (walls.empty())
-      walls = columns;  // nothing else cuts: where these end does not matter
-    else if (!columns.empty())
-      Cut(piece, columns, walls);
-  }
+  CutAlong(solid, ways[0], whole.FindBoxes(ways[0]), floors, walls);
 }
 
+namespace {
+
+// Which directions, boxes and planes do best is told by trying them: by what they leave that cannot be swept.
+class BestLayers {
+ public:
+  explicit BestLayers(const TopoDS_Shape& solid) : _Little(1e-4 * MeasureVolume(solid).amount) {}
+
+  struct Choice {
+    std::vector<CutSurface> walls;
+    double unswept;  // volume
+  };
+  // With a share of the effort that is left: the rest is for cutting with what is found.
+  Choice FindWithin(double share, const TopoDS_Shape& solid, int mostPlanes = 3) const {
+    constexpr double Most = 10;
+    constexpr size_t MostWays = 3;
+    const EditEffort effort(share * EditEffort::Left(Most));
+    const LayerSearch whole(solid);
+    Choice best{{}, MeasureVolume(solid).amount};
+    if (mostPlanes > 0) TryPlane(solid, whole, mostPlanes, best);
+    const std::vector<gp_Dir> ways = whole.FindWays(true);
+    for (size_t i = 0; i < std::min(ways.size(), MostWays); ++i) {
+      const std::vector<LayerSearch::Box> boxes = whole.FindBoxes(ways[i]);
+      TryAlong(solid, ways[i], boxes, best);
+      if (boxes.empty()) continue;
+      TryAlong(solid, ways[i], LayerSearch::AsSlabs(boxes), best);
+      TryAlong(solid, ways[i], {}, best);
+    }
+    return best;
+  }
+
+ private:
+  template <class CutIt>
+  void Try(const TopoDS_Shape& solid, const CutIt& cut, Choice& best) const {
+    if (best.unswept <= _Little) return;
+    try {
+      Guarded("the solid cannot be cut so often", {solid}, [&] {
+        std::vector<CutSurface> walls;
+        if (!cut(walls)) return;
+        const double unswept = VolumeMerge(SweepCells(solid, walls)).SizeOfUnswept();
+        if (unswept < best.unswept - _Little) best = {walls, unswept};
+      });
+    } catch (const KernelFailure&) {  // others may do
+    }
+  }
+  void TryAlong(const TopoDS_Shape& solid, const gp_Dir& up, const std::vector<LayerSearch::Box>& boxes,
+                Choice& best) const {
+    const auto cut = [&](auto& walls) { return CutAlong(solid, up, boxes, Floors::AllSkins, walls, best.unswept); };
+    Try(solid, cut, best);
+  }
+  void TryPlane(const TopoDS_Shape& solid, const LayerSearch& whole, int mostPlanes, Choice& best) const {
+    constexpr double Half = 0.5;
+    const std::optional<CutSurface> plane = whole.FindPartingPlane();
+    if (!plane) return;
+    const auto cut = [&](auto& walls) {
+      for (const TopoDS_Shape& part : Cut(solid, {*plane}, walls))
+        if (const Choice own = FindWithin(Half, part, mostPlanes - 1); !own.walls.empty()) Cut(part, own.walls, walls);
+      return true;
+    };
+    Try(solid, cut, best);
+  }
+
+  const double _Little;
+};
+
+}  // namespace
+
 std::vector<CutSurface> FindSkinColumns(const TopoDS_Shape& solid) {
-  const std::optional<gp_Dir> up = LayerSearch(solid).FindUp(false);
-  return up ? FindColumns(solid, *up) : std::vector<CutSurface>();
+  const std::vector<gp_Dir> ways = LayerSearch(solid).FindWays(false);
+  return ways.empty() ? std::vector<CutSurface>() : FindColumns(solid, ways[0]);
 }
 
 std::vector<CutSurface> FindLayers(const TopoDS_Shape& solid, Floors floors) {
   std::vector<CutSurface> walls;
   CutIntoLayers(solid, floors, walls);
   return walls;
+}
+
+std::vector<CutSurface> FindBestLayers(const TopoDS_Shape& solid) {
+  constexpr double Share = 0.7;
+  return BestLayers(solid).FindWithin(Share, solid).walls;
 }
 
 }  // namespace kernel

@@ -16,6 +16,9 @@ enum class Floors {
 // None of that cuts what lies beside it, so that hundreds of features take no more than their sum.
 std::vector<CutSurface> FindLayers(const TopoDS_Shape& solid, Floors floors);
 
+// The same with columns between skins, where several ways, boxes and planes are compared by what they leave unswept.
+std::vector<CutSurface> FindBestLayers(const TopoDS_Shape& solid);
+
 // Along the way that most of it leads: see `SkinColumnsKernel`.
 std::vector<CutSurface> FindSkinColumns(const TopoDS_Shape& solid);
 

@@ -379,7 +379,9 @@ class PlanByCuts {
 // of their neighbours.
 class PlanByLayers {
  public:
-  PlanByLayers(const TopoDS_Shape& solid, const SweepNeighbours& neighbours) : _Solid(solid), _Neighbours(neighbours) {}
+  enum class FirstCut { Cheap, Best };
+  PlanByLayers(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, FirstCut cut = FirstCut::Cheap)
+      : _Solid(solid), _Neighbours(neighbours), _FirstCut(cut) {}
 
   // Goes on as long as the next round takes no more than `most` to cut, and works no more than `enough`: the dearer the
   // rounds, the more there may be.
@@ -479,6 +481,11 @@ class PlanByLayers {
       if (unswept < least) least = unswept, flawed = _Flawed, best = std::move(_Made);
       return isMade;
     };
+    if (_FirstCut == FirstCut::Best) {
+      tryWith(2 * enough, [&] { return FindBestLayers(_Solid); });
+      _Made = std::move(best), _Flawed = flawed;
+      return;
+    }
     tryWith(enoughForSkins, [&] {
       std::vector<CutSurface> columns = FindSkinColumns(_Solid);
       if (HasFree(columns) && HasFree(FormsOf(_Solid))) columns.clear();  // to cross them can take a minute
@@ -608,6 +615,7 @@ class PlanByLayers {
 
   const TopoDS_Shape& _Solid;
   const SweepNeighbours& _Neighbours;
+  const FirstCut _FirstCut;
   double _End = 0, _WorkOfCuts = 0, _EnoughForCell = 0;
   int _Round = 0;
   bool _HasBegun = false, _IsInParts = false, _IsOver = false, _IsMerged = false;
@@ -667,6 +675,14 @@ SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbours& neighbour
   plan.work += WorkOfChecks(solid);
   if (plan.work < enough) TryTo(solid, [&] { PlanHalves(solid, neighbours, plan); });
   return plan;
+}
+
+SweepPlan PlanInLayers(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, double enough) {
+  constexpr double MostForCuts = 1500;
+  PlanByLayers layers(solid, neighbours, PlanByLayers::FirstCut::Best);
+  layers.GoOn(MostForCuts, enough);
+  layers.End();
+  return layers.plan;
 }
 
 SweepPlan PlanBeginning(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, int number, FirstCut cut) {

@@ -21,6 +21,8 @@ struct SweepPlan {
 // what cannot be swept like that. At last, or where all would take more than `enough` work, the solid is cut in halves
 // for plans of their own, or by some of the surfaces. `neighbours` tells which solids touch it.
 SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, double enough);
+// Only feature by feature, but with more time to choose their directions.
+SweepPlan PlanInLayers(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, double enough);
 // Whether a long plan would part the solid into boxes first, which a short one does not: where it has many free forms,
 // unless the kernel cannot even halve it.
 bool IsPlannedInParts(const TopoDS_Shape& solid);

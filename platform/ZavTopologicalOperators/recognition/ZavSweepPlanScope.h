@@ -1,10 +1,11 @@
 #pragma once
 
-// What is planned: a whole volume, all volumes of a partition so that they agree, or just one surface to begin with, by
-// its number from 0.
+// What is planned: a whole volume, in one way or the other, all volumes of a partition so that they agree, or just one
+// surface to begin with, by its number from 0.
 struct ZavSweepPlanScope {
   enum Kind {
     Volume,
+    VolumeInLayers,  // feature by feature, with several directions compared
     Partition,
     HelpfulSurface,  // first those that would help in most places
     HalvingSurface,  // first those that leave the fewest faces together

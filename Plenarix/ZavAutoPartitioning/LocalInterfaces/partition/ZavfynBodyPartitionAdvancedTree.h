@@ -50,8 +50,8 @@ class ZavfynBodyPartitionAdvancedTree {
   bool Compute(Configuration configuration, int depth, bool backtracks);
   // The first volume that needs it and has a plan that had no such effort before. Null when none is left.
   Node* CutOneAsPlanned();
-  // The same, by a single surface for a beginning: the best one is 0. What it parts goes on as planned.
-  Node* BeginWith(int surface);  // by its number from 0
+  // The same, with another plan for a beginning, or just one surface. What it parts goes on as planned.
+  Node* BeginWith(const ZavSweepPlanScope& beginning);
   // The same for the largest volume that cannot be swept, each time with its next surface. Null when none is left.
   Node* BeginLargest();
   // The first volume that needs it and that the rules cut, with all of its pieces; each is looked at once.

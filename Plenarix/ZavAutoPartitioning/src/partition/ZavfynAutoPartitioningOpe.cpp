@@ -300,6 +300,7 @@ class ZavfynAutoPartitioningImpl::BestWay {
     _IsPlanned = Plan(_IsDone ? LittleEffort : ShortPlan);
     if (IsHopeless()) return std::move(_Best);
     if (!_IsDone && !_Best.IsWhole()) PlanOtherwise();
+    if (!IsLarge() && GetSwept() < Great) PlanInLayers();
     LeaveAtLeast(EffortForRest);  // the last step of a plan may take more than it was given
     GiveRulesMoreTime();
     CutWhatIsLeft();
@@ -335,7 +336,7 @@ class ZavfynAutoPartitioningImpl::BestWay {
     _Effort.reset(), _Effort.emplace(left);
   }
 
-  bool Plan(double enough, std::optional<int> beginning = {}, bool alsoRest = true) {
+  bool Plan(double enough, std::optional<ZavSweepPlanScope> beginning = {}, bool alsoRest = true) {
     Partition planned{std::make_unique<Tree>(_Run, _Body, _ToCut), {}};
     if (beginning) {
       if (!planned.tree->BeginWith(*beginning)) return false;
@@ -357,10 +358,18 @@ class ZavfynAutoPartitioningImpl::BestWay {
     LeaveAtLeast(isPromising ? LeastForPlans : EffortForEnd);
     for (int beginning = 0; beginning < MostBeginnings && !_Best.IsWhole() && CuttingEffort::GetLeft() > EffortForRest;
          ++beginning)
-      _IsPlanned |= Plan(ShortestPlan, beginning);
+      _IsPlanned |= Plan(ShortestPlan, {{ZavSweepPlanScope::HelpfulSurface, beginning}});
     if (isBegun || GetSwept() >= (isPromising ? Much : NearlyWhole)) return;
     LeaveAtLeast(LeastForPlans);
     _IsPlanned |= Plan(CuttingEffort::GetLeft() - EffortForRest);
+  }
+  // Takes seconds, and brings little where others did well.
+  void PlanInLayers() {
+    constexpr double Enough = 9000;  // to compare directions; what comes after has no more than before
+    const double left = CuttingEffort::GetLeft();
+    _Effort.reset(), _Effort.emplace(Enough);
+    _IsPlanned |= Plan(ShortestPlan, {{ZavSweepPlanScope::VolumeInLayers}});
+    _Effort.reset(), _Effort.emplace(left);
   }
   void GiveRulesMoreTime() {
     constexpr double Worthwhile = 0.1;  // of what the plan did: with less the rules never caught up

@@ -108,8 +108,8 @@ Node* Tree::CutOneAsPlanned() {
   return nullptr;
 }
 
-Node* Tree::BeginWith(int surface) {
-  _PlanScope = {ZavSweepPlanScope::HelpfulSurface, surface};
+Node* Tree::BeginWith(const ZavSweepPlanScope& beginning) {
+  _PlanScope = beginning;
   Node* begun = CutOneAsPlanned();
   _PlanScope = {};
   return begun;
