@@ -6,10 +6,13 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
 #include <gp_Circ.hxx>
@@ -186,6 +189,22 @@ TEST(Body, MovedKernelShapesComeInWithoutLocation) {
   EXPECT_NE(FaceAt(there, {15, 5, 10}), FaceAt(here, {5, 5, 10}));
   EXPECT_EQ(there->Locate({15, 5, 5}), -1);
   EXPECT_TRUE(IsValid(there));
+}
+
+// The kernel leaves a mere corner in the face that the tip touches. No edit could do anything with it.
+TEST(Body, FacesHaveNoCornersWithoutEdges) {
+  Scene scene;
+  const TopoDS_Shape tip = BRepPrimAPI_MakeCone(gp_Ax2({30, 20, 40}, gp::DZ()), 0, 5, 10).Solid();
+  const TopoDS_Shape touched = BRepAlgoAPI_Cut(BRepPrimAPI_MakeBox(100, 60, 40).Solid(), tip).Shape();
+  TopTools_IndexedMapOfShape given, kept;
+  TopExp::MapShapes(touched, TopAbs_VERTEX, given);
+  ASSERT_EQ(given.Extent(), 9);
+  const ZavBody* block = ZavBodyOf(scene.factory, touched);
+  TopExp::MapShapes(ZavShapeOf(*block), TopAbs_VERTEX, kept);
+  EXPECT_EQ(kept.Extent(), 8);
+  EXPECT_TRUE(IsSolid(block, 240000, 6));
+  for (TopExp_Explorer face(touched, TopAbs_FACE); face.More(); face.Next())
+    EXPECT_TRUE(block->Contains(ZavCellOf(scene.factory, face.Current())));
 }
 
 // The second one has the line where the shaft begins as it came; the first one, whose side is in two halves, has not.

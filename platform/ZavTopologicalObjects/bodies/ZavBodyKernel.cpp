@@ -68,7 +68,7 @@ namespace {
 // What a shape from outside still lacks. Faces and edges that have a cell already are in order, so a walk costs what is
 // new.
 struct Flaws {
-  bool location = false, closed = false, turned = false;
+  bool location = false, closed = false, turned = false, loose = false;
 
   void Search(const ZavGeoFactory::Kernel& factory, const TopoDS_Shape& shape) {
     turned |= shape.ShapeType() <= TopAbs_SOLID && shape.Orientation() == TopAbs_REVERSED;
@@ -76,7 +76,11 @@ struct Flaws {
     const bool isFace = shape.ShapeType() == TopAbs_FACE, isEdge = shape.ShapeType() == TopAbs_EDGE;
     if ((isFace || isEdge) && factory.cells.contains(shape.TShape().get())) return;
     closed = closed || (isFace && HasSeam(shape)) || (isEdge && IsClosed(TopoDS::Edge(shape)));
-    for (TopoDS_Iterator each(shape, false, false); each.More(); each.Next()) Search(factory, each.Value());
+    const bool hasBorders = isFace || shape.ShapeType() == TopAbs_WIRE;
+    for (TopoDS_Iterator each(shape, false, false); each.More(); each.Next()) {
+      loose = loose || (hasBorders && ZavSideOf(each.Value().Orientation()) == 2);
+      Search(factory, each.Value());
+    }
   }
 
  private:
@@ -100,6 +104,7 @@ void Normalise(const ZavGeoFactory& factory, KernelResult& result, bool isFromOu
   flaws.Search(factory.GetKernel(), result.shape);
   if (flaws.turned) result.shape = WithTurnedShells(result.shape);
   if (flaws.location || flaws.closed) result.Then(WithoutLocations(result.shape));  // which readies turned outlines
+  if (flaws.loose) result.Then(WithoutLooseEdges(result.shape));
   if (flaws.closed && isFromOutside) result.Then(WithSeamsMet(result.shape));
   if (flaws.closed) result.Then(isFromOutside ? ToNormalFormSoundly(result.shape) : ToNormalForm(result.shape));
 }
