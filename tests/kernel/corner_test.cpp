@@ -49,6 +49,25 @@ TEST(Corners, AreRoundedOnRings) {
     }
 }
 
+// Both corners of a half disc belong to the same two edges.
+TEST(Corners, OfAHalfDiscAreRoundedOneByOne) {
+  constexpr double Radius = 20, Small = 4;
+  const double foot = std::sqrt(Radius * Radius - 2 * Radius * Small), turn = std::atan2(Small, foot);
+  const double lost = (Radius * Radius * turn - foot * Small - Small * Small * (M_PI / 2 + turn)) / 2;
+  const TopoDS_Shape tool = BRepPrimAPI_MakeBox(gp_Pnt(-50, 0, -1), gp_Pnt(50, 50, 50));
+  const TopoDS_Shape half = Boolean(BooleanKind::Intersection, Cylinder({0, 0, 0}, Radius, 10), tool).shape;
+  const TopoDS_Shape plate = BRepPrimAPI_MakeBox(gp_Pnt(-50, -50, 0), gp_Pnt(50, 50, 10));
+  const TopoDS_Shape disc = FaceAt(half, 0, 5, 10);
+  const TopoDS_Shape hole = FaceAt(Boolean(BooleanKind::Difference, plate, half).shape, 40, 40, 10);
+  for (const auto& [sheet, side] : {std::pair(disc, 1), {hole, -1}}) {
+    TopoDS_Shape rounded = sheet;
+    for (const double x : {Radius, -Radius})
+      rounded = RoundCorner(rounded, TopoDS::Vertex(CellAt(rounded, {x, 0, 10}, TopAbs_VERTEX)), Small).shape;
+    EXPECT_NEAR(MeasureArea(sheet).amount - MeasureArea(rounded).amount, 2 * side * lost, 1e-4);
+    EXPECT_TRUE(IsValid(rounded));
+  }
+}
+
 // The faces that meet there stay apart.
 TEST(Corners, MayBelongToSeveralFacesOfOnePlane) {
   const gp_Pnt a(0, 0, 0), b(50, 0, 0), c(50, 40, 0), d(0, 40, 0), above(0, 40, 20);

@@ -127,9 +127,8 @@ gp_Pnt CentreOf(const Corner& corner, const TopoDS_Vertex& vertex, double radius
   const bool turned = corner.face.Orientation() == TopAbs_REVERSED;
   const double distance = left == turned ? -radius : radius;
   const std::array edges{Lengthened(before, true, radius / 10), Lengthened(after, false, radius / 10)};
-  const KernelResult parallels = ParallelWire({{edges[0], corner.face, distance}, {edges[1], corner.face, distance}});
-  const TopoDS_Edge first = TopoDS::Edge(TopoDS_Iterator(parallels.shape).Value());
-  return OnBothParallels(corner.face, BRep_Tool::Pnt(TopExp::LastVertex(first, true)), edges, radius);
+  const gp_Pnt near = MeetingOfParallels({edges[0], corner.face, distance}, {edges[1], corner.face, distance});
+  return OnBothParallels(corner.face, near, edges, radius);
 }
 
 // What is left of an edge between a new end and its old one; nothing when both are at one place.

@@ -266,6 +266,16 @@ std::vector<Beside> Joined(std::vector<Beside> sides, bool isClosed) {
 
 }  // namespace
 
+gp_Pnt MeetingOfParallels(const EdgeOnSupport& before, const EdgeOnSupport& after) {
+  std::vector<Beside> sides;
+  for (const EdgeOnSupport& each : {before, after}) {
+    const std::optional<Beside> side = ParallelOf(each);
+    if (!side) throw NoRoom(each.edge);
+    sides.push_back(*side);
+  }
+  return BRep_Tool::Pnt(Joined(std::move(sides), false).front().end);
+}
+
 KernelResult ParallelWire(const std::vector<EdgeOnSupport>& wire) {
   if (wire.empty()) throw KernelFailure("there is no wire");
   return Guarded("there is no parallel curve on this support", {wire.front().edge}, [&] {

@@ -35,4 +35,7 @@ struct EdgeOnSupport {
 // curve.
 KernelResult ParallelWire(const std::vector<EdgeOnSupport>& wire);
 
+// Where the parallels of two edges in a row meet. What is beside them elsewhere does not matter.
+gp_Pnt MeetingOfParallels(const EdgeOnSupport& before, const EdgeOnSupport& after);
+
 }  // namespace kernel
