@@ -237,6 +237,18 @@ TEST(Fillets, GoOnAroundABendWhereTheyVaryOnOneSideOfIt) {
   EXPECT_EQ(RecogniseFillets(rim.Shape()).ribbons.size(), 2u);
 }
 
+// No piece of it is a corner between constant ones.
+TEST(Fillets, VaryAroundAllBendsThatTheyPass) {
+  constexpr double Half = 8 * (1 - M_SQRT1_2);
+  const TopoDS_Shape bent = Filleted(Block(100, 60, 40), {{100, 0, 20}, {100, 60, 20}}, 8);
+  FilletRibbon rim{{}, 0, {{0, 2}, {1, 4}}};
+  for (const auto& [x, y] : {std::pair(50., 0.), {100 - Half, Half}, {100., 30.}, {100 - Half, 60 - Half}, {50., 60.}})
+    rim.edges.push_back(EdgeAt(bent, {x, y, 40}));
+  const Fillets fillets = RecogniseFillets(Fillet(bent, {rim}).shape);
+  EXPECT_EQ(fillets.ribbons.size(), 3u) << "with the upright ones";
+  EXPECT_EQ(fillets.joints.size(), 0u);
+}
+
 TEST(Fillets, AreNotHolesShaftsOrSlotEnds) {
   const TopoDS_Shape plate = Block(100, 60, 10);
   const TopoDS_Shape slot = Join({Cylinder({30, 30, -1}, 8, 12), Cylinder({70, 30, -1}, 8, 12),

@@ -376,9 +376,10 @@ void FilletRecogniser::FindBones() {
   }
 }
 
-// Between fillets of different radii a corner may look like a piece of fillet whose radius changes on the way.
+// Between two constant fillets of different radii a corner may look like a piece of fillet whose radius changes on the
+// way.
 void FilletRecogniser::DropCorners() {
-  std::vector<std::vector<double>> radiiBeside(_Found.bones.size());
+  std::vector<std::vector<const Bone*>> beside(_Found.bones.size());
   std::vector<bool> crosses(_Found.bones.size(), false);
   for (int link = 0; link < NbLinks(); ++link)
     for (int side : {0, 1}) {
@@ -387,19 +388,24 @@ void FilletRecogniser::DropCorners() {
       const int bone = _BoneOf[side ? at.second : at.first], other = _BoneOf[side ? at.first : at.second];
       if (bone < 0 || other < 0) continue;
       if (_Roles[link][side] == Role::End)
-        radiiBeside[bone].push_back(_Found.bones[other].radius);
+        beside[bone].push_back(&_Found.bones[other]);
       else
         crosses[bone] = true;
     }
+  const auto isConstant = [](const Bone& bone) { return IsSameSize(bone.radius, bone.leastRadius); };
+  const auto isCorner = [&](size_t bone) {
+    const std::vector<const Bone*>& next = beside[bone];
+    return crosses[bone] && next.size() == 2 && !isConstant(_Found.bones[bone]) && isConstant(*next[0]) &&
+           isConstant(*next[1]) &&
+           std::abs(next[0]->radius - next[1]->radius) > SameMeasuredSize * _Found.bones[bone].radius;
+  };
+  std::vector<bool> corners;
+  for (size_t i = 0; i < _Found.bones.size(); ++i) corners.push_back(isCorner(i));
   std::vector<Bone> kept;
   for (size_t i = 0; i < _Found.bones.size(); ++i) {
-    const std::vector<double>& radii = radiiBeside[i];
-    const Bone& bone = _Found.bones[i];
-    const bool corner = crosses[i] && radii.size() == 2 && !IsSameSize(bone.radius, bone.leastRadius) &&
-                        std::abs(radii[0] - radii[1]) > SameMeasuredSize * bone.radius;
     for (const TopoDS_Face& face : _Found.bones[i].faces)
-      _BoneOf[_Graph.FindFace(face)] = corner ? -1 : static_cast<int>(kept.size());
-    if (!corner) kept.push_back(std::move(_Found.bones[i]));
+      _BoneOf[_Graph.FindFace(face)] = corners[i] ? -1 : static_cast<int>(kept.size());
+    if (!corners[i]) kept.push_back(std::move(_Found.bones[i]));
   }
   _Found.bones = std::move(kept);
 }
