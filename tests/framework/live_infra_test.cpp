@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "Recognised.h"
 #include "Solids.h"
+#include "ZavCellManifoldGroup.h"
 #include "ZavCellManifoldOffsetNavigator.h"
 #include "ZavFilletManifoldCreatorInfraContext.h"
 #include "ZavJexDRepLabelUtilities.h"
@@ -8,6 +10,7 @@
 #include "ZavLiveBodyChecker.h"
 #include "ZavMathTransformation.h"
 #include "ZavOffsetManifoldAttribute.h"
+#include "ZavPatternManifoldAttribute.h"
 #include "ZavRiloDraftFollower.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloKeepTopFollower.h"
@@ -90,6 +93,23 @@ TEST_F(LiveInfra, CopiesKeepTheirFeatures) {
   copy = infra.CreatePersistentLiveBodyFromTransfo(body, twice, nullptr);
   ASSERT_EQ(FilletsOf(copy).Size(), 1);
   EXPECT_NEAR(FilletsOf(copy)[1]->GetAsBoneFillet()->GetRadius(), 10, 1e-6);
+}
+
+TEST_F(LiveInfra, CopiesTurnTheWayOfTheirPatterns) {
+  const std::vector<Hole> row{{20, 15, 5}, {40, 15, 5}, {60, 15, 5}};
+  ZavPersistentBody* body = infra.AppendInputBody(Recognised(scene, scene.Drilled(scene.Block(100, 60, 10), row)));
+  const ZavMathTransformation quarter(ZavMathLine({0, 0, 0}, {0, 0, 1}), M_PI / 2);
+  const ZavPersistentBody* copy = infra.CreatePersistentLiveBodyFromTransfo(body, quarter, nullptr);
+  ASSERT_TRUE(copy);
+  int patterns = 0;
+  ZavListPtrZavCellManifoldGroup groups;
+  copy->GetBody()->GetLiveBody()->GetCellManifoldGroups(groups);
+  for (const ZavCellManifoldGroup* group : groups)
+    if (const auto* pattern = group->GetManifoldAttribute<ZavPatternManifoldSpecificationAttribute>()) {
+      patterns++;
+      EXPECT_NEAR(std::abs(pattern->GetTranslation().GetY()), 20, 1e-6);
+    }
+  EXPECT_EQ(patterns, 1);
 }
 
 TEST_F(LiveInfra, AFeatureMayBecomeSomethingElse) {

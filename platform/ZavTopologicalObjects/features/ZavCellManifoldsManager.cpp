@@ -10,6 +10,7 @@
 #include "ZavCellManifoldsManagerKernel.h"
 #include "ZavFaceSetBorders.h"
 #include "ZavHoxJournalList.h"
+#include "ZavPatternManifoldAttribute.h"
 #include "ZavRiloFilletUtilities.h"
 
 ZavCellManifoldsManager::ZavCellManifoldsManager(ZavBody* output, const ZavListPtrZavBody& inputs, Follow follow)
@@ -354,6 +355,32 @@ void ZavCellManifoldsManager::CarryDeclarativeManifolds(const ZavLiveBody& input
   }
 }
 
+// The same pattern on a moved copy of its body.
+static SharedPtr<ZavPatternManifoldSpecificationAttribute> MovedPattern(
+    const ZavPatternManifoldSpecificationAttribute& pattern, const ZavMathTransformation& move) {
+  using Specification = ZavPatternManifoldSpecificationAttribute;
+  ZavMathTransformation back;
+  if (move.GetInverse(back) != S_OK) return SharedPtr<Specification>::Take(new Specification(pattern));
+  const short count = pattern.GetNumberOfInstances();
+  const int building = pattern.GetPatternBuildingType(), type = pattern.GetPatternType();
+  const double angle = move.IsMirroring() ? -pattern.GetAngle() : pattern.GetAngle();
+  const auto moved = SharedPtr<Specification>::Take(
+      type == Specification::Translation ? new Specification(count, move * pattern.GetTranslation(), building)
+      : type == Specification::Rotation
+          ? new Specification(count, angle, move * pattern.GetAxis(), building)
+          : new Specification(count, move * pattern.GetUnitaryTransformation() * back, building));
+  for (short i = 0; i < count; ++i) {
+    const ZavMathTransformation place = move * pattern.GetInstanceTransformation(i) * back;
+    if (!moved->GetInstanceTransformation(i).IsSameAs(place)) moved->SetInstanceTransformation(i, place);
+    if (const int status = pattern.GetInstanceActivationStatus(i); status != Specification::Active)
+      moved->SetInstanceActivationStatus(i, status);
+  }
+  moved->SetExplicitType(pattern.GetExplicitType());
+  moved->SetReferencePattern(pattern.GetReferencePattern());
+  moved->SetPatternOfPatternIsBeingCreated(pattern.IsPatternOfPatternBeingCreated());
+  return moved;
+}
+
 // Children come before the groups that hold them, in every representation.
 void ZavCellManifoldsManager::CarryGroups(const ZavLiveBody& input, const Layers& present, ZavHoxJournalList* journal) {
   const auto follow = [&](ZavCellManifold* manifold, ZavListPtrZavCellManifold& images) {
@@ -372,7 +399,13 @@ void ZavCellManifoldsManager::CarryGroups(const ZavLiveBody& input, const Layers
       if (const auto image = _ImageOfFeature.find(child); image != _ImageOfFeature.end())
         children.Append(static_cast<ZavCellManifoldGroup*>(image->second));
     std::vector<SharedPtr<ZavManifoldAttribute>> attributes;
-    for (const auto& attribute : group->GetManifoldAttributes()) attributes.push_back(attribute->CreateImage(follow));
+    for (const auto& attribute : group->GetManifoldAttributes()) {
+      const auto* pattern = dynamic_cast<const ZavPatternManifoldSpecificationAttribute*>(attribute.get());
+      if (pattern && _Transformation && !_Transformation->IsIdentity())
+        attributes.emplace_back(MovedPattern(*pattern, *_Transformation).get());
+      else
+        attributes.push_back(attribute->CreateImage(follow));
+    }
     const bool holds = std::all_of(attributes.begin(), attributes.end(), [](const auto& each) { return bool(each); });
     if (!holds || (own.IsEmpty() && children.IsEmpty())) {
       if (journal) journal->ReportDeletion(group.get());
