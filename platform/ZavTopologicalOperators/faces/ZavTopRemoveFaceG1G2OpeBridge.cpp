@@ -130,9 +130,7 @@ KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const TopoDS_Shape& body, con
   if (const auto removed = ChangeWithWalls(body, faces, removeBelowWalls)) return *removed;
   if (const auto removed = RemoveFromSolids(body, faces, left)) return *removed;
   std::vector<TopoDS_Face> others = faces;
-  auto removed = RemoveCrossedHole(body, others);
-  if (!removed) removed = RemoveSpecialRounds(body, others);
-  if (removed) {
+  if (auto removed = RemoveSpecialRounds(body, others)) {
     const BRepTools_History first = *removed->history;
     if (!others.empty()) removed->Then(Remove(removed->shape, others, left));
     for (TopoDS_Face& stuck : left)
@@ -167,10 +165,16 @@ std::optional<KernelResult> ZavTopRemoveFaceG1G2OpeBridge::RemoveFromSolids(cons
   return removed;
 }
 
-// Rounds that have left nothing of a wall: it comes back. `faces` keeps those that are still to be removed.
+// A hole that others cross, or rounds that have left nothing of a wall: it comes back. `faces` keeps those that are
+// still to be removed.
 std::optional<KernelResult> ZavTopRemoveFaceG1G2OpeBridge::RemoveSpecialRounds(const TopoDS_Shape& body,
                                                                                std::vector<TopoDS_Face>& faces) const {
-  const EditEffort effort(EditEffort::Left(EditEffort::Enough) * (_Partial ? 0.25 : 1));  // others wait
+  const double left = EditEffort::Left(EditEffort::Enough);
+  {
+    const EditEffort effort(left * (_Partial ? 0.1 : 1));  // others wait
+    if (auto removed = RemoveCrossedHole(body, faces)) return removed;
+  }
+  const EditEffort effort(left * (_Partial ? 0.25 : 1));
   auto removed = RemoveRoundsBeforeWall(body, faces, !_ForNow);
   return removed || _ForNow ? removed : RemoveRoundsOfDents(body, faces);
 }
