@@ -101,10 +101,11 @@ TEST_F(FarMoves, EndOnTheBevelsOfAPadWhoseWallsAreUsedUp) {
   const ZavBody *box = scene.Block({10, 8, 5}, {30, 14, 11}), *disc = scene.Cylinder(20, 11, 4, 6, 5);
   const std::vector<EdgeAt> rim{{20, 8, 11}, {20, 14, 11}, {10, 11, 11}, {30, 11, 11}};
   const std::string gone = "Some faces have no room any more and are gone.";  // a bevel alone does not tell of its wall
-  for (const auto& solid : {onTop(scene.Chamfered(box, rim, 0.8)), onTop(scene.Chamfered(disc, {{16, 11, 11}}, 0.8))})
-    ExpectMove(solid(10), {3, 3, 10}, Up(0.3), solid(10.3), 0.01, gone);
-  const auto rounded = onTop(scene.Filleted(disc, {{16, 11, 11}}, 0.8));
-  ExpectMove(rounded(10), {3, 3, 10}, Up(0.3), rounded(10.3));
+  const auto bevelled = onTop(scene.Chamfered(box, rim, 0.8));
+  ExpectMove(bevelled(10), {3, 3, 10}, Up(0.3), bevelled(10.3), 0.01, gone);
+  for (const auto& solid :
+       {onTop(scene.Chamfered(disc, {{16, 11, 11}}, 0.8)), onTop(scene.Filleted(disc, {{16, 11, 11}}, 0.8))})
+    ExpectMove(solid(10), {3, 3, 10}, Up(0.3), solid(10.3));
   // The same upside down, beside a bevel that goes with the top.
   const ZavBody* hollow = scene.Chamfered(scene.Block({10, 8, 8.5}, {30, 14, 20}),
                                           {{20, 8, 8.5}, {20, 14, 8.5}, {10, 11, 8.5}, {30, 11, 8.5}}, 1);

@@ -35,7 +35,7 @@ class RibbonJudge {
 
   void Compare(const Ribbon& ribbon, EditFaults& faults) const;
   void CompareResized(const Ribbon& ribbon, EditFaults& faults) const;  // one that gets another size on purpose
-  // Sides of which a bevel has left nothing. It is but a slope then, and nothing tells of them any more.
+  // Flat sides of which a bevel has left nothing. It is but a slope then, and nothing tells of them any more.
   Faces GetSidesUsedUp(const Ribbon& bevel) const;
   bool HangsOver(const Ribbon& ribbon) const;
   bool FillsACorner(const Ribbon& ribbon) const { return ConvexityOf(ribbon) == -1; }

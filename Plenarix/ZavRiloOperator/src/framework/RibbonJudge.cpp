@@ -162,7 +162,8 @@ RibbonJudge::Faces RibbonJudge::GetSidesUsedUp(const Ribbon& bevel) const {
   Faces usedUp;
   if (!bevel.feature.GetAsBoneChamfer() || bevel.now.IsEmpty()) return usedUp;
   for (const int side : {0, 1})
-    if (bevel.sidesNow[side].IsEmpty()) usedUp.Append(bevel.sides[side].Difference(_Meant));
+    for (ZavFace* face : bevel.sides[side].Difference(_Meant))
+      if (bevel.sidesNow[side].IsEmpty() && face->GetSurface()->IsPlane()) usedUp.Append(face);
   return usedUp;
 }
 
