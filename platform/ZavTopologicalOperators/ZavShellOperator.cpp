@@ -7,6 +7,11 @@
 
 ZavBody* ZavShellOperator::Compute() {
   return ZavRunAlgorithm(*this, {_Body}, "Shell", "TopOpInShellRemoveFaceCannotBeDone_ERR_6573", [&] {
-    return HollowBetween(ZavShapeOf(*_Body), ZavFacesOf(*_Body, _Openings), std::min(_From, _To), std::max(_From, _To));
+    const std::vector<TopoDS_Face> openings = ZavFacesOf(*_Body, _Openings);
+    if (!_Before) return HollowBetween(ZavShapeOf(*_Body), openings, std::min(_From, _To), std::max(_From, _To));
+    const TornHollow torn{ZavShapeOf(*_Body), ZavFacesOf(*_Body, _Inside), ZavFacesOf(*_Body, _Outside), openings};
+    const auto again = HollowAgain(ZavShapeOf(*_Before), ZavFacesOf(*_Before, _InsideBefore), _To - _From, torn);
+    if (!again) throw KernelFailure("The walls are not what hollowing leaves.");
+    return *again;
   });
 }

@@ -8,6 +8,12 @@ class ZavShellOperator : public ZavBodyOperator {
   ZavShellOperator(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, double from, double to)
       : ZavBodyOperator(factory, data), _Body(body), _From(from), _To(to) {}
   void SetOpenings(const ZavListPtrZavFace& faces) { _Openings = faces; }  // none unless set: a closed hollow
+  // The volume was hollow until an edit tore its walls: it gets them again as they were. Refused when they were not
+  // what hollowing leaves. The inner faces before, and the inner and outer ones that are known now.
+  void SetTorn(const ZavBody* before, const ZavListPtrZavFace& insideBefore, const ZavListPtrZavFace& inside,
+               const ZavListPtrZavFace& outside) {
+    _Before = before, _InsideBefore = insideBefore, _Inside = inside, _Outside = outside;
+  }
 
  protected:
   ZavBody* Compute() override;
@@ -16,4 +22,6 @@ class ZavShellOperator : public ZavBodyOperator {
   ZavBody* _Body;
   double _From, _To;
   ZavListPtrZavFace _Openings;
+  const ZavBody* _Before = nullptr;
+  ZavListPtrZavFace _InsideBefore, _Inside, _Outside;
 };

@@ -280,6 +280,16 @@ TEST_F(Walls, GetOtherCornersAboveARoundGround) {
   }
 }
 
+// The side at y = 60 gets past the one at y = 30: the step between them looks the other way, and so does its wall.
+TEST_F(Walls, StayClosedWhereAStepTurnsRound) {
+  ZavBody* box = Hollow(scene.Cut(block, scene.Block({60, 30, -1}, {101, 61, 41})), 0, 2, {30, 20, 40});
+  EXPECT_NEAR(Volume(box), 4800 * 40 - (56 * 56 + 40 * 26) * 38, 0.01);
+  ZavBody* moved = Run(
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, box, {FaceAt(box, {30, 60, 20})}, By(0, -35)));
+  EXPECT_NEAR(Volume(moved), 2700 * 40 - (60 * 21 + 36 * 26) * 38, 0.01);
+  EXPECT_EQ(CountOffsets(moved), 1u);
+}
+
 TEST_F(Walls, GetAnotherThickness) {
   ZavBody* round = scene.Filleted(block, {{100, 0, 20}}, 5);
   const double corner = 1 - pi / 4;

@@ -13,6 +13,7 @@
 #include "GuardedKernel.h"
 #include "HollowCoreKernel.h"
 #include "NormalFormKernel.h"
+#include "OneSurface.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "PlacementKernel.h"
@@ -154,6 +155,28 @@ KernelResult HollowOne(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
   throw refusal.value_or(noRoom);
 }
 
+// What is inside comes from what was there, by so much farther out of the material, not from the outside.
+KernelResult InsideFrom(const TopoDS_Shape& hollow, const std::vector<TopoDS_Face>& inside, double farther,
+                        const KernelResult& result) {
+  Traces traces;
+  for (const TopoDS_Face& face : inside) {
+    const gp_Pnt2d at = InnerParameter(face);
+    const gp_Vec out(OutwardNormal(face, at));
+    const gp_Pnt place = PointAt(face, at).Translated(out * farther);
+    traces.push_back({face, {}});
+    for (const TopoDS_Face& now : FacesIn(result.shape)) {
+      const SurfaceFoot foot = ProjectOnSurface(now, place);
+      if (foot.distance < LengthTolerance && out.Dot(OutwardNormal(now, foot.parameter)) > 1 - SmoothAngle)
+        traces.back().images.push_back(now);
+    }
+  }
+  const auto modified = [&](const TopoDS_Shape& cell) { return result.history->Modified(cell); };
+  KernelResult changed = StepOf({hollow}, result.shape, {modified, {}});
+  TellApart(traces);
+  ReportPlaces(traces, changed);
+  return changed;
+}
+
 }  // namespace
 
 KernelResult HollowBetween(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double from,
@@ -197,25 +220,24 @@ std::optional<KernelResult> HollowAnew(const TopoDS_Shape& hollow, const std::ve
     const KernelResult asBefore = HollowBetween(result.shape, openings, 0, thickness);
     if (std::abs(MeasureVolume(asBefore.shape).amount - volume) > 1e-6 * volume) return {};
     result.Then(HollowBetween(result.shape, openings, 0, newThickness));
-    Traces traces;
-    for (const int each : own) {
-      const TopoDS_Face& face = graph.Face(each);
-      const gp_Pnt2d at = InnerParameter(face);
-      const gp_Vec out(OutwardNormal(face, at));
-      const gp_Pnt place = PointAt(face, at).Translated(out * (newThickness - thickness));
-      traces.push_back({face, {}});
-      for (const TopoDS_Face& now : FacesIn(result.shape)) {
-        const SurfaceFoot foot = ProjectOnSurface(now, place);
-        if (foot.distance < LengthTolerance && out.Dot(OutwardNormal(now, foot.parameter)) > 1 - SmoothAngle)
-          traces.back().images.push_back(now);
-      }
-    }
-    // What is inside comes from what was there, not from the outside.
-    const auto modified = [&](const TopoDS_Shape& cell) { return result.history->Modified(cell); };
-    KernelResult changed = StepOf({hollow}, result.shape, {modified, {}});
-    TellApart(traces);
-    ReportPlaces(traces, changed);
-    return changed;
+    return InsideFrom(hollow, FacesOf(graph, {own.begin(), own.end()}), newThickness - thickness, result);
+  });
+}
+
+std::optional<KernelResult> HollowAgain(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& inside,
+                                        double thickness, const TornHollow& torn) {
+  if (!HollowAnew(before, inside, thickness, thickness)) return {};
+  std::vector<TopoDS_Face> left = torn.inside;
+  for (const TopoDS_Face& face : FacesIn(torn.shape))
+    if (!HasCell(left, face) && !HasCell(torn.outside, face) && !HasCell(torn.openings, face) &&
+        HasSurfaceOf(inside, face))
+      left.push_back(face);
+  return OrNone([&]() -> std::optional<KernelResult> {
+    KernelResult result = RemoveFaces(torn.shape, left);
+    result.Then(HollowBetween(result.shape, ImagesOf(torn.openings, *result.history), 0, thickness));
+    const double volume = MeasureVolume(result.shape).amount;
+    if (std::abs(MeasureVolume(torn.shape).amount - volume) < 1e-6 * volume) return {};  // none was torn
+    return InsideFrom(torn.shape, left, 0, result);
   });
 }
 

@@ -20,4 +20,13 @@ KernelResult HollowBetween(const TopoDS_Shape& solid, const std::vector<TopoDS_F
 std::optional<KernelResult> HollowAnew(const TopoDS_Shape& hollow, const std::vector<TopoDS_Face>& inside,
                                        double thickness, double newThickness);
 
+// After an edit that may have torn such walls, as where a step between two sides turned round: what is left of the
+// inside is filled, and the solid is hollowed as it was before.
+struct TornHollow {
+  TopoDS_Shape shape;
+  std::vector<TopoDS_Face> inside, outside, openings;  // as far as they are known
+};
+std::optional<KernelResult> HollowAgain(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& inside,
+                                        double thickness, const TornHollow& torn);
+
 }  // namespace kernel

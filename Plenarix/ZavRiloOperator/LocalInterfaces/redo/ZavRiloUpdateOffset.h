@@ -12,4 +12,5 @@ class ZavRiloUpdateOffset : public ZavRiloRedoSpecificFeature {
 
  private:
   ZavPersistentBody* BringInLine(const ZavRiloOffsetFollower& follower, ZavPersistentBody* edited);
+  ZavPersistentBody* MendWalls(const ZavRiloOffsetFollower& follower, ZavPersistentBody* edited);
 };

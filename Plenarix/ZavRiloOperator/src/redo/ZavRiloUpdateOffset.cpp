@@ -9,6 +9,8 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloOffsetFollower.h"
 #include "ZavRiloOffsetUtilities.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavShellOperator.h"
 #include "ZavThick.h"
 
 // Null when nothing has to move, or nothing can.
@@ -53,6 +55,36 @@ ZavPersistentBody* ZavRiloUpdateOffset::BringInLine(const ZavRiloOffsetFollower&
   return moves ? GetLiveInfra().RunTopOperator(&thick, {edited}, GetPersistentContext()) : nullptr;
 }
 
+// Where one side gets past another one, steps turn round, and faces arise that know nothing of the other side: the
+// walls are too thin there, or torn. Null when they are not, or cannot be made again.
+ZavPersistentBody* ZavRiloUpdateOffset::MendWalls(const ZavRiloOffsetFollower& follower, ZavPersistentBody* edited) {
+  const ZavCellManifoldOffsetNavigator& offset = *follower.GetOffsetNavigator();
+  ZavPersistentBody* before = follower.GetInitialPersistentBodyWithContextualFeature();
+  const short leading = offset.GetLeadingSkin(), inner = 1 - leading;
+  if (offset.GetNumberOfSkins() != 2 || offset.GetOffsetValue(inner) <= 0) return nullptr;
+  const auto now = [&](const ZavListPtrZavFace& faces) {
+    ZavListPtrZavFace images;
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, before, edited, images);
+    return images;
+  };
+  ZavListPtrZavFace inside, outside, openings;
+  offset.GetSkinFaces(inner, inside);
+  offset.GetSkinFaces(leading, outside);
+  ZavListPtrZavFace old, all;
+  before->GetBody()->GetAllFaces(old);
+  edited->GetBody()->GetAllFaces(all);
+  if (all.Difference(now(old)).IsEmpty()) return nullptr;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(inside), before->GetBody(), openings);
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  ZavShellOperator again(GetFactory(), &data, edited->GetBody(), 0, offset.GetOffsetValue(inner));
+  again.SetOpenings(now(openings.Difference(inside).Difference(outside)));
+  again.SetTorn(before->GetBody(), inside, now(inside), now(outside));
+  ZavPersistentBody* result = GetLiveInfra().RunTopOperator(&again, {edited}, GetPersistentContext());
+  if (!result) GetLiveInfra().CleanLastError();  // the walls stay as they are
+  return result;
+}
+
 int ZavRiloUpdateOffset::RunPersistentOperator() {
   ZavRiloInfra& infra = GetLiveInfra();
   ZavPersistentBody* const input = GetInputPersistentBodyWithCheck();
@@ -62,7 +94,8 @@ int ZavRiloUpdateOffset::RunPersistentOperator() {
     ZavRiloOffsetFollower* follower = each->GetAsOffsetFollower();
     if (!follower || !follower->GetOffsetNavigator()) ZAV_THROW(InvalidInternalData);
     if (follower->GetNumOperatorIdForFollowers() != GetNumOperatorId() || done.Contains(follower->GetGroup())) continue;
-    ZavPersistentBody* next = BringInLine(*follower, current);
+    ZavPersistentBody* next = MendWalls(*follower, current);
+    if (!next) next = BringInLine(*follower, current);
     if (!next) continue;
     if (current != input) infra.RemoveBody(current);
     current = next;
