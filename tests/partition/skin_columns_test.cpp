@@ -37,3 +37,30 @@ TEST(SkinColumnsOf, ABlockWithAnOpeningBelowItsSlopingRidgeSweep) {
   const TopoDS_Shape house = BRepAlgoAPI_Common(ZavShapeOf(*scene.Block(60, 20, 40)), roof).Shape();
   ExpectSweptColumns(ZavShapeOf(*scene.Cut(ZavBodyOf(scene.factory, house), scene.Block({2, -1, 10}, {30, 21, 14}))));
 }
+
+// Bevels are folds of the sides of a plate only where those that they meet, above and below, are, too.
+TEST(SkinColumnsOf, PlatesWithBevelsAtSomeOfTheirEdgesSweep) {
+  for (const std::vector<EdgeAt>& edges :
+       {std::vector<EdgeAt>{{20, 20, 0}, {0, 10, 0}, {40, 10, 10}, {40, 0, 5}, {40, 20, 5}},
+        {{20, 0, 0}, {20, 20, 10}, {0, 10, 10}, {40, 0, 5}}}) {
+    Scene scene;
+    ExpectSweptColumns(ZavShapeOf(*scene.Chamfered(scene.Block(40, 20, 10), edges, 1)));
+  }
+}
+
+// The wall below the corner of the bevels ends on the upright one, which leans by a hair.
+TEST(SkinColumnsOf, ABevelledBlockWithASideThatHardlyLeansSweep) {
+  const TopoDS_Shape along = Prism({{1, 0, 0}, {40, 0, 0}, {40, 0, 10}, {-0.01, 0, 10}, {0, 0, 1}}, {0, 20, 0});
+  const TopoDS_Shape across = Prism({{0, 1, 0}, {0, 20, 0}, {0, 20, 10}, {0, 0, 10}, {0, 0, 1}}, {40, 0, 0});
+  const TopoDS_Shape down = Prism({{1, 0, 0}, {40, 0, 0}, {40, 20, 0}, {0, 20, 0}, {0, 1, 0}}, {-0.01, 0, 10});
+  ExpectSweptColumns(BRepAlgoAPI_Common(BRepAlgoAPI_Common(along, across).Shape(), down).Shape());
+}
+
+// Bevels may end in the corner of a pocket, and on a step: what is cut below the floor there goes on below the bevel.
+TEST(SkinColumnsOf, PlatesWithBevelsThatEndAtWallsSweep) {
+  Scene scene;
+  const ZavBody* pocket = scene.Cut(scene.Block(60, 40, 10), scene.Block({23, 7, 8}, {36, 20, 11}));
+  ExpectSweptColumns(ZavShapeOf(*scene.Chamfered(pocket, {{29.5, 7, 10}, {36, 13.5, 10}}, 0.5)));
+  const ZavBody* step = scene.Cut(scene.Block(60, 40, 10), scene.Block({-1, -1, 6}, {39, 41, 11}));
+  ExpectSweptColumns(ZavShapeOf(*scene.Chamfered(step, {{0, 20, 6}, {19.5, 40, 6}, {39, 20, 10}}, 0.5)));
+}

@@ -14,7 +14,9 @@
 #include <deque>
 #include <gp_Circ.hxx>
 #include <gp_Lin.hxx>
+#include <map>
 #include <numbers>
+#include <optional>
 
 #include "FaceGraph.h"
 #include "RimStripsKernel.h"
@@ -28,8 +30,8 @@ namespace {
 
 class Columns {
  public:
-  Columns(const TopoDS_Shape& solid, const gp_Dir& up)
-      : _Graph(solid), _Up(up), _Strips(_Graph, up), _Size(std::sqrt(BoxOf(solid).SquareExtent())) {
+  Columns(const TopoDS_Shape& solid, const gp_Dir& up, bool isPiece)
+      : _Graph(solid), _Up(up), _IsPiece(isPiece), _Strips(_Graph, up), _Size(std::sqrt(BoxOf(solid).SquareExtent())) {
     // Rays along walls ask for their borders again and again, which the kernel projects each time on flat faces.
     const TopoDS_Shape own = BRepBuilderAPI_Copy(solid, false).Shape();
     for (const TopoDS_Face& face : FacesIn(own))
@@ -42,6 +44,7 @@ class Columns {
   }
 
   std::vector<CutSurface> Find(const TopoDS_Shape& solid) {
+    if (!_IsPiece) UnfoldWalls();
     std::vector<CutSurface> walls;
     const auto add = [&](const TopoDS_Face& wall) { walls.push_back({FormOf(wall), {}, 0, wall}); };
     for (int face = 0; face < _Graph.NbFaces(); ++face)
@@ -70,6 +73,23 @@ class Columns {
   static double Steep() { return std::sin(VolumeOutline::Corner); }
   static double Level() { return std::cos(VolumeOutline::Corner); }
 
+  // A bevel is no fold of a wall, but skin, where a wall from the other skin ends on it.
+  void UnfoldWalls() {
+    for (bool changes = true; changes;) {
+      changes = false;
+      for (int link = 0; link < static_cast<int>(_Graph.Links().size()); ++link)
+        for (const gp_Dir& way : {_Up, _Up.Reversed()})
+          if (GoesOn(link, way))
+            for (const Ray& ray : RaysFrom(_Graph.Edge(link), way))
+              if (ray.end >= 0 && _Folds[ray.end] >= 0) Unfold(_Folds[ray.end]), changes = true;
+    }
+  }
+
+  void Unfold(int bevels) {
+    for (int face = 0; face < _Graph.NbFaces(); ++face)
+      if (_Folds[face] == bevels) _Folds[face] = -1, _IsWall[face] = false;
+  }
+
   TopoDS_Face WallFrom(const TopoDS_Edge& edge, const gp_Dir& way) {
     return TopoDS::Face(BRepPrimAPI_MakePrism(edge, DepthFrom(edge, way) * gp_Vec(way)).Shape());
   }
@@ -80,25 +100,28 @@ class Columns {
     if (FormOf(edge).kind != CurveKind::Line) return WallFrom(edge, way);
     const gp_Dir along = gp_Vec(from, to);
     const double before = LeanAt(start, along.Reversed(), way), after = LeanAt(end, along, way);
-    if (before + after < SmoothAngle) return WallFrom(edge, way);
+    if (std::max(std::abs(before), std::abs(after)) < Precision::Angular()) return WallFrom(edge, way);
     const gp_Vec depth = DepthFrom(edge, way) * gp_Vec(way);
     BRepBuilderAPI_MakePolygon outline(from, to, to.Translated(depth + after * depth.Magnitude() * gp_Vec(along)),
                                        from.Translated(depth - before * depth.Magnitude() * gp_Vec(along)), true);
     return BRepBuilderAPI_MakeFace(outline.Wire(), true).Face();
   }
-  // How far walls at a corner lead out, for each step up or down.
+  // How far walls at a corner lead out, for each step up or down: those beside them end on them.
   double LeanAt(int corner, const gp_Dir& out, const gp_Dir& way) const {
-    constexpr double Past = 1.1;  // so that nothing stays beside it
-    double lean = 0;
+    constexpr double Past = 1.1;   // so that nothing stays beside it
+    constexpr double Hair = 0.01;  // less can only be followed: such a wall and its border would hardly part
+    std::optional<double> most;
     for (const FaceGraph::Link& link : _Graph.Links())
       if (link.start == corner || link.end == corner)
         for (const int face : {link.first, link.second}) {
           if (face < 0 || !_IsWall[face]) continue;
           const gp_Dir normal = OutwardNormal(_Graph.Face(face), _Graph.PointOf(corner));
-          if (std::abs(normal.Dot(way)) < Steep() && normal.Dot(out) > Steep())
-            lean = std::max(lean, -Past * normal.Dot(way) / normal.Dot(out));
+          if (std::abs(normal.Dot(way)) >= Steep() || normal.Dot(out) <= Steep()) continue;
+          const double lean = -normal.Dot(way) / normal.Dot(out);
+          const bool isHair = FormOf(_Graph.Face(face)).kind == SurfaceKind::Plane && std::abs(lean) < Hair;
+          most = std::max(most.value_or(-1), isHair ? lean : std::max(0., Past * lean));
         }
-    return lean;
+    return most.value_or(0);
   }
 
   // How steeply a face leads up or down at the middle of each of its edges.
@@ -112,16 +135,46 @@ class Columns {
     return {least, most};
   }
 
+  bool DoMeet(int link, int other) const {
+    const FaceGraph::Link &one = _Graph.Links()[link], &next = _Graph.Links()[other];
+    return one.start == next.start || one.start == next.end || one.end == next.start || one.end == next.end;
+  }
+
+  // Whether a bevel falls off from a level face to a wall, which it may be a fold of. An upright bevel at its end has
+  // no other lower side than where they meet, so that both cannot be walls.
+  bool LeadsIntoWall(int face, const std::vector<bool>& isLevel, const std::vector<bool>& hasFourCorners) const {
+    const std::vector<int>& links = _Graph.LinksOf(face);
+    const auto isAtLevel = [&](int link) {
+      const int other = _Graph.Across(link, face);
+      return other >= 0 && isLevel[other];
+    };
+    const auto isEnd = [&](int link) {
+      return !isAtLevel(link) &&
+             std::ranges::any_of(links, [&](int next) { return isAtLevel(next) && DoMeet(link, next); });
+    };
+    const auto doesFit = [&](int link) {
+      const int other = _Graph.Across(link, face);
+      const EdgeKind kind = other < 0 ? EdgeKind::Mixed : KindOfEdge(_Graph, link);
+      if (kind == EdgeKind::Mixed) return false;
+      return isEnd(link) && !_IsPiece ? !_IsWall[other] || !hasFourCorners[other] : kind != EdgeKind::Concave;
+    };
+    return std::ranges::any_of(links, isAtLevel) && std::ranges::all_of(links, doesFit);
+  }
+
   // Upright ones, and bevels between these and a level face, which are folds of the walls.
   void MarkWalls(const TopoDS_Shape& solid) {
     int whole = 0;
     const VolumeNet net({solid}, [&](const TopoDS_Face&) { return VolumeNet::Origin{whole++}; });
     const VolumeOutline outline(net, {0}, {0});
-    std::vector<bool> isFourSided(_Graph.NbFaces()), hasPoint(_Graph.NbFaces());
+    std::vector<bool> isFourSided(_Graph.NbFaces()), hasFourCorners(_Graph.NbFaces()), hasPoint(_Graph.NbFaces());
+    const auto isCorner = [](const auto& step) { return step.angle < std::numbers::pi - VolumeOutline::Corner; };
+    const auto goesInwards = [](const auto& step) { return step.angle > std::numbers::pi + VolumeOutline::Corner; };
     for (const VolumeOutline::Face& face : outline.faces)
       for (const int piece : face.pieces) {
         const int own = _Graph.FindFace(net.faceShapes(piece + 1));
         isFourSided[own] = face.isFourSided;
+        hasFourCorners[own] =
+            std::ranges::count_if(face.border, isCorner) == 4 && std::ranges::none_of(face.border, goesInwards);
         hasPoint[own] =
             std::ranges::any_of(face.border, [](const auto& step) { return step.angle < VolumeOutline::Corner; });
       }
@@ -136,21 +189,12 @@ class Columns {
     for (const FaceGraph::Link& link : _Graph.Links())
       if (link.second >= 0 && isBevel[link.first] && isBevel[link.second]) bevels.Join(link.first, link.second);
     std::vector<bool> isOther(isBevel.size());
-    for (int face = 0; face < _Graph.NbFaces(); ++face) {
-      if (!isBevel[face]) continue;
-      const std::vector<int>& links = _Graph.LinksOf(face);
-      const bool isAtLevel = std::any_of(links.begin(), links.end(), [&](int link) {
-        const int other = _Graph.Across(link, face);
-        return other >= 0 && isLevel[other];
-      });
-      const bool isConvex = std::none_of(links.begin(), links.end(), [&](int link) {
-        const EdgeKind kind = _Graph.Across(link, face) < 0 ? EdgeKind::Mixed : KindOfEdge(_Graph, link);
-        return kind == EdgeKind::Concave || kind == EdgeKind::Mixed;
-      });
-      if (!isFourSided[face] || !isAtLevel || !isConvex) isOther[bevels.Of(face)] = true;
-    }
     for (int face = 0; face < _Graph.NbFaces(); ++face)
-      if (isBevel[face] && !isOther[bevels.Of(face)]) _IsWall[face] = true;
+      if (isBevel[face] && (!isFourSided[face] || !LeadsIntoWall(face, isLevel, hasFourCorners)))
+        isOther[bevels.Of(face)] = true;
+    for (int face = 0; face < _Graph.NbFaces(); ++face)
+      if (_Folds.push_back(isBevel[face] && !isOther[bevels.Of(face)] ? bevels.Of(face) : -1); _Folds[face] >= 0)
+        _IsWall[face] = true;
   }
 
   // Where an inner round between a floor and a wall leans by half a right angle: a wall from its border would graze it.
@@ -227,12 +271,26 @@ class Columns {
     return places;
   }
 
+  // Where a fold ends on a wall that stands on the floor beside it: what goes on below that does so below the fold.
+  bool IsBesideStep(int link, const gp_Dir& way) const {
+    const auto& [edge, first, second, start, end, crowded] = _Graph.Links()[link];
+    if ((_Folds[first] >= 0) == (_Folds[second] >= 0) || KindOfEdge(_Graph, link) != EdgeKind::Concave) return false;
+    const int wall = _Folds[first] >= 0 ? second : first, fold = first + second - wall;
+    const std::vector<int>& links = _Graph.LinksOf(wall);
+    return std::ranges::any_of(links, [&](int next) {
+      const int floor = _Graph.Across(next, wall);
+      if (floor < 0 || _IsWall[floor] || !DoMeet(link, next)) return false;
+      const std::vector<int>& around = _Graph.LinksOf(fold);
+      return std::ranges::any_of(around, [&](int other) { return _Graph.Across(other, fold) == floor; }) &&
+             GoesOn(next, way);
+    });
+  }
+
   // Whether there is material that way from an edge, and not just beside a wall.
   bool GoesOn(int link, const gp_Dir& way) const {
     const auto& [edge, first, second, start, end, crowded] = _Graph.Links()[link];
-    if (second < 0 || crowded || first == second || _Strips.IsBetweenRounds(link) ||
-        (_IsWall[first] && _IsWall[second]))
-      return false;
+    if (second < 0 || crowded || first == second || _Strips.IsBetweenRounds(link)) return false;
+    if (_IsWall[first] && _IsWall[second]) return !_IsPiece && IsBesideStep(link, way);
     if (TangentAt(edge, ParameterAt(edge, 0.5)).IsParallel(_Up, SmoothAngle)) return false;
     if (_Strips.IsInnerBorder(link))
       return _Strips.HasWall(link) && OutwardNormal(_Graph.Face(first), MiddlePoint(edge)).Dot(way) < 0;
@@ -255,53 +313,72 @@ class Columns {
   // Half way to where there is material again, and nowhere within it: what one end of the edge stands above may be
   // hollow, and full below the other one.
   double DepthFrom(const TopoDS_Edge& edge, const gp_Dir& way) {
-    constexpr double Beside = 2 * LengthTolerance;  // the wall itself may run along borders of the skin
-    std::vector<std::vector<double>> rays;
-    for (const double part : {0.02, 0.26, 0.49, 0.76, 0.98}) {  // not where ridges are
-      const gp_Vec side = gp_Vec(TangentAt(edge, ParameterAt(edge, part))).Crossed(way).Normalized();
-      for (const double beside : {-Beside, Beside})
-        rays.push_back(FindSkinAlong(gp_Lin(PointAt(edge, part).Translated(beside * side), way)));
-    }
     double depth = 0;
     for (double before = -1; depth > before;) {
       before = depth;
-      for (const std::vector<double>& skin : rays)
+      for (const Ray& ray : RaysFrom(edge, way)) {
+        const std::vector<double>& skin = ray.skin;
         for (size_t i = 0; i < skin.size(); i += 2) {  // from where it leaves the material to where it enters it again
           const double next = i + 1 < skin.size() ? skin[i + 1] : skin[i] + 2;
           if (next <= depth && i + 2 < skin.size()) continue;
           if (depth <= skin[i]) depth = (skin[i] + next) / 2;
           break;
         }
+      }
     }
     return depth > 0 ? depth : _Size;
   }
-  std::vector<double> FindSkinAlong(const gp_Lin& ray) {
-    std::vector<double> places;
-    for (SkinFace& face : _Skin) {
-      if (face.box.IsOut(ray)) continue;
-      face.crossings.Perform(ray, ShortestEdge, 2 * _Size);
-      for (int i = 1; i <= face.crossings.NbPnt(); ++i) places.push_back(face.crossings.WParameter(i));
+
+  struct Ray {
+    std::vector<double> skin;  // where it crosses this
+    int end = -1;              // the face that it crosses first
+  };
+  // On either side of an edge: a wall from there may run along borders of the skin.
+  const std::vector<Ray>& RaysFrom(const TopoDS_Edge& edge, const gp_Dir& way) {
+    constexpr double Beside = 2 * LengthTolerance;
+    const auto [known, isNew] = _Rays[way.Dot(_Up) > 0].emplace(edge.TShape().get(), std::vector<Ray>());
+    std::vector<Ray>& rays = known->second;
+    if (isNew)
+      for (const double part : {0.02, 0.26, 0.49, 0.76, 0.98}) {  // not where ridges are
+        const gp_Vec side = gp_Vec(TangentAt(edge, ParameterAt(edge, part))).Crossed(way).Normalized();
+        for (const double beside : {-Beside, Beside})
+          rays.push_back(Follow(gp_Lin(PointAt(edge, part).Translated(beside * side), way)));
+      }
+    return rays;
+  }
+  Ray Follow(const gp_Lin& line) {
+    std::vector<std::pair<double, int>> places;
+    for (int face = 0; face < static_cast<int>(_Skin.size()); ++face) {
+      if (_Skin[face].box.IsOut(line)) continue;
+      IntCurvesFace_Intersector& crossings = _Skin[face].crossings;
+      crossings.Perform(line, ShortestEdge, 2 * _Size);
+      for (int i = 1; i <= crossings.NbPnt(); ++i) places.emplace_back(crossings.WParameter(i), face);
     }
     std::sort(places.begin(), places.end());
-    const auto isSame = [](double one, double next) { return next < one + ShortestEdge; };
-    places.erase(std::unique(places.begin(), places.end(), isSame), places.end());
-    return places;
+    Ray ray;
+    for (const auto& [place, face] : places)
+      if (ray.skin.empty() || place >= ray.skin.back() + ShortestEdge) ray.skin.push_back(place);
+    if (!places.empty()) ray.end = places[0].second;
+    return ray;
   }
 
   const FaceGraph _Graph;
   const gp_Dir _Up;
+  const bool _IsPiece;  // whose bevels go on beyond it: what they meet there is not known
   const RimStrips _Strips;
   const double _Size;
   std::vector<bool> _IsWall, _IsRoundToWall;  // by face
+  std::vector<int> _Folds;                    // likewise: one number for bevels that hang together, -1 for all else
   std::vector<bool> _IsPointed;       // likewise: floors that end in points between walls that touch; their planes cut
   std::vector<TopoDS_Edge> _Middles;  // likewise: of inner rounds
-  std::deque<SkinFace> _Skin;
+  std::deque<SkinFace> _Skin;         // likewise
+  std::map<const TopoDS_TShape*, std::vector<Ray>> _Rays[2];  // by edge, downwards and upwards
 };
 
 }  // namespace
 
-std::vector<CutSurface> FindColumns(const TopoDS_Shape& solid, const gp_Dir& up) {
-  return Columns(solid, up).Find(solid);
+std::vector<CutSurface> FindColumns(const TopoDS_Shape& solid, const gp_Dir& up, bool isPiece) {
+  return Columns(solid, up, isPiece).Find(solid);
 }
 
 }  // namespace kernel

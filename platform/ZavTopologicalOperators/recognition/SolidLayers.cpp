@@ -495,8 +495,8 @@ static bool CutAlong(const TopoDS_Shape& solid, const gp_Dir& up, const std::vec
   for (const TopoDS_Shape& piece : boxes.empty() ? std::vector{solid} : Cut(solid, around, walls)) {
     const auto own = std::find_if(boxes.begin(), boxes.end(), [&](const auto& box) { return box.ContainsAll(piece); });
     const gp_Dir& along = own == boxes.end() ? up : own->along;
-    const std::vector<CutSurface> columns =
-        floors == Floors::Flat ? LayerSearch(piece).FindColumns(along) : FindColumns(piece, along);
+    const std::vector<CutSurface> columns = floors == Floors::Flat ? LayerSearch(piece).FindColumns(along)
+                                                                   : FindColumns(piece, along, !piece.IsSame(solid));
     if (walls.empty()) {
       walls = columns;  // nothing else cuts: where these end does not matter
       continue;
