@@ -300,11 +300,14 @@ class ZavfynAutoPartitioningImpl::BestWay {
     _IsPlanned = Plan(_IsDone ? LittleEffort : ShortPlan);
     if (IsHopeless()) return std::move(_Best);
     if (!_IsDone && !_Best.IsWhole()) PlanOtherwise();
-    if (!IsLarge() && GetSwept() < Great) PlanInLayers();
+    std::optional<Partition> inLayers;
+    if (!IsLarge() && GetSwept() < Great) inLayers = PlanInLayers();
+    if (inLayers && inLayers->tree->GetSweptShare() >= Great) TakeBetter(inLayers);
     LeaveAtLeast(EffortForRest);  // the last step of a plan may take more than it was given
     GiveRulesMoreTime();
     CutWhatIsLeft();
     LetVolumesAgree();
+    if (inLayers && TakeBetter(inLayers)) CutWhatIsLeft(), LetVolumesAgree();
     if (!IsLarge() && HasSpecks()) PlanOnceMore();
     if (HasSpecks() && CutSpecks()) LetVolumesAgree();
     if (IsLarge() && HasSpecks()) PlanOnceMore();
@@ -337,9 +340,13 @@ class ZavfynAutoPartitioningImpl::BestWay {
   }
 
   bool Plan(double enough, std::optional<ZavSweepPlanScope> beginning = {}, bool alsoRest = true) {
+    std::optional<Partition> planned = MakePlan(enough, beginning, alsoRest);
+    return planned && KeepBetter(std::move(*planned));
+  }
+  std::optional<Partition> MakePlan(double enough, std::optional<ZavSweepPlanScope> beginning, bool alsoRest) {
     Partition planned{std::make_unique<Tree>(_Run, _Body, _ToCut), {}};
     if (beginning) {
-      if (!planned.tree->BeginWith(*beginning)) return false;
+      if (!planned.tree->BeginWith(*beginning)) return {};
       Judge(planned);
     }
     _Run.CutOneByOne(planned, enough, &Tree::CutOneAsPlanned);
@@ -348,7 +355,7 @@ class ZavfynAutoPartitioningImpl::BestWay {
       const CuttingEffort ofRest(std::min(1.2 * enough, EffortForRest));
       _Run.CutRest(planned, &Tree::CutOneAsPlanned);
     }
-    return KeepBetter(std::move(planned));
+    return planned;
   }
   // With other cuts to begin with, and then for longer, unless that would only find the same again.
   void PlanOtherwise() {
@@ -363,13 +370,21 @@ class ZavfynAutoPartitioningImpl::BestWay {
     LeaveAtLeast(LeastForPlans);
     _IsPlanned |= Plan(CuttingEffort::GetLeft() - EffortForRest);
   }
-  // Takes seconds, and brings little where others did well.
-  void PlanInLayers() {
+  // Takes seconds, and brings little where others did well. What is not nearly whole waits until the others have had
+  // their steps: these may do better.
+  std::optional<Partition> PlanInLayers() {
     constexpr double Enough = 9000;  // to compare directions; what comes after has no more than before
     const double left = CuttingEffort::GetLeft();
     _Effort.reset(), _Effort.emplace(Enough);
-    _IsPlanned |= Plan(ShortestPlan, {{ZavSweepPlanScope::VolumeInLayers}});
+    std::optional<Partition> planned = MakePlan(ShortestPlan, {{ZavSweepPlanScope::VolumeInLayers}}, true);
     _Effort.reset(), _Effort.emplace(left);
+    return planned;
+  }
+  bool TakeBetter(std::optional<Partition>& other) {
+    const bool isBetter = KeepBetter(std::move(*other));
+    other.reset();
+    _IsPlanned |= isBetter;
+    return isBetter;
   }
   void GiveRulesMoreTime() {
     constexpr double Worthwhile = 0.1;  // of what the plan did: with less the rules never caught up
