@@ -128,6 +128,26 @@ TEST_F(Dispatch, WhatIsNewOnOneSideOfAMirrorComesToTheOther) {
   }
 }
 
+TEST_F(Dispatch, ASkinOnBothSidesOfAMirrorComesOnlyOnce) {
+  const auto topOf = [&](ZavBody* block, double x) {
+    return ZavfynBodyUtil::CreateBodyByExtract({FaceAt(block, {x, 5, 10})});
+  };
+  ZavBody* beside = topOf(scene.Block({20, 0, 0}, {30, 10, 10}), 25);
+  ZavBody* skins =
+      ZavRiloShapeUtilities::CreateNewBodyByMergingBodyList({topOf(scene.Block({-5, 0, 0}, {5, 10, 10}), 0), beside});
+  ZavBody* input = ZavRiloShapeUtilities::CreateNewBodyByMergingBodyList(
+      {skins, topOf(scene.Block({-30, 0, 0}, {-20, 10, 10}), -25)});
+  auto journal = Journal();
+  ZavListPtrZavCell faces;
+  skins->GetAllCells(2, faces);
+  for (ZavCell* face : faces) journal->ReportCreation({face});
+  ZavfynDispatchBodyInputData entry({input}, {}, skins, std::move(journal));
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({0, 0, 0}, {1, 0, 0}));
+  entry.RunMirror(context, &services);
+  EXPECT_NEAR(Area(entry.GetResultBody()), 300, 1e-6);
+}
+
 TEST_F(Dispatch, AnUpdatedBodyIsFollowedFromTheInput) {
   ZavfynDRepDependencyUpdaterContext updater(*cube, &op);
   ZavBody* first = scene.Block(20, 10, 10);

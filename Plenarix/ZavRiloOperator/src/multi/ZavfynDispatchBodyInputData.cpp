@@ -449,13 +449,8 @@ void Entry::AddMirroredCopy(ZavfynPersistentContext& context, const ZavMathPlane
   ZavHoxJournalList journal(configuration);
   const ZavTopData data(configuration, &journal);
   ZavBody* copy = ZavfynBodyUtil::TransformBody(_Result, ZavMathTransformation(mirror), context.GetFactory());
-  ZavBody* both = nullptr;
-  if (_Result->IsVolumic()) {
-    const auto merger = ZavCreateJexMultiBodyMergerOpe(context.GetFactory(), &data, {_Result, copy});
-    if (merger && merger->Run() == 0) both = merger->GetResult();
-  } else {
-    both = ZavRiloShapeUtilities::CreateNewBodyByMergingBodyList({_Result, copy});
-  }
+  const auto merger = ZavCreateJexMultiBodyMergerOpe(context.GetFactory(), &data, {_Result, copy});
+  ZavBody* both = merger && merger->Run() == 0 ? merger->GetResult() : nullptr;
   context.Remove(copy);
   if (!both) return;
 
