@@ -650,3 +650,12 @@ TEST_F(EraseFaces, CutsIntoABevelLeaveItBehind) {
     EXPECT_TRUE(IsSolid(erase->GetResult(), Volume(bevelled), 10));
   }
 }
+
+// A small pin stands out of a larger boss, within the corner of the square around that.
+TEST_F(EraseFaces, APinThatRanIntoABossIsWholeWithoutIt) {
+  const ZavBody* pinned = scene.Joined(scene.Block(20, 20, 8), scene.Cylinder(9.5, 5.5, 1.5, 2, 8));
+  ZavBody* body = scene.Joined(pinned, scene.Cylinder(11, 7, 3, 6, 8));
+  const auto erase = Erase(body, {{14, 7, 12}, {8, 7, 12}, {11, 10, 12}, {11, 4, 12}, {11, 7, 14}});
+  ASSERT_EQ(erase->Run(), 0) << erase->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(erase->GetResult(), Volume(pinned), FaceCount(pinned)));
+}

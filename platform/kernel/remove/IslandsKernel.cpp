@@ -29,19 +29,33 @@ bool IsEnd(const FaceNet& net, const std::set<int>& removed, int face) {
          });
 }
 
+// What hangs together with a face, other than over removed ones; nothing where that leads out of their room.
+std::set<int> FormWithin(const FaceNet& net, const std::set<int>& removed, const Bnd_Box& room, int start) {
+  std::vector<int> open{start};
+  std::set<int> form;
+  while (!open.empty()) {
+    const int face = open.back();
+    open.pop_back();
+    if (face < 0 || removed.contains(face) || !form.insert(face).second) continue;
+    const Bnd_Box own = BoxOf(net.Face(face));
+    if (room.IsOut(own.CornerMin()) || room.IsOut(own.CornerMax())) return {};
+    for (const TopoDS_Edge& edge : EachEdge(net.Face(face))) open.push_back(net.Across(edge, face));
+  }
+  return form;
+}
+
 // Faces beside the removed ones that reach no farther than these, as a hole in the top of a boss that ends within it.
+// The rest of a pin that ran into the boss stands on other ground as well, and stays.
 std::vector<int> BesideWithin(const FaceNet& net, const std::set<int>& removed) {
   Bnd_Box room;
   for (const int face : removed) room.Add(BoxOf(net.Face(face)));
   room.Enlarge(LengthTolerance);
-  std::set<int> within;
+  std::set<int> beside, within;
   for (const int face : removed)
-    for (const TopoDS_Edge& edge : EachEdge(net.Face(face))) {
-      const int other = net.Across(edge, face);
-      if (other < 0 || removed.contains(other)) continue;
-      const Bnd_Box own = BoxOf(net.Face(other));
-      if (!room.IsOut(own.CornerMin()) && !room.IsOut(own.CornerMax())) within.insert(other);
-    }
+    for (const TopoDS_Edge& edge : EachEdge(net.Face(face))) beside.insert(net.Across(edge, face));
+  for (const int face : beside)
+    if (!within.contains(face)) within.merge(FormWithin(net, removed, room, face));
+  std::erase_if(within, [&](int face) { return !beside.contains(face); });
   return {within.begin(), within.end()};
 }
 
