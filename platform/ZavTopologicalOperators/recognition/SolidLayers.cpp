@@ -486,6 +486,17 @@ static std::vector<TopoDS_Shape> Cut(const TopoDS_Shape& piece, const std::vecto
   return cut.pieces;
 }
 
+// A piece that the kernel cannot cut stays as it is: where choices are compared, that shows.
+static std::vector<TopoDS_Shape> CutIfPossible(const TopoDS_Shape& piece, const std::vector<CutSurface>& surfaces,
+                                               std::vector<CutSurface>& walls) {
+  try {
+    return Guarded("the piece cannot be cut", {piece}, [&] { return Cut(piece, surfaces, walls); });
+  } catch (const KernelFailure&) {
+    EditEffort::RefuseWhenSpent();
+    return {piece};
+  }
+}
+
 // Each box along its own way, all else upwards. Stops where the pieces leave more than `most` that cannot be swept.
 static bool CutAlong(const TopoDS_Shape& solid, const gp_Dir& up, const std::vector<LayerSearch::Box>& boxes,
                      Floors floors, std::vector<CutSurface>& walls, std::optional<double> most = {}) {
@@ -501,9 +512,13 @@ static bool CutAlong(const TopoDS_Shape& solid, const gp_Dir& up, const std::vec
       walls = columns;  // nothing else cuts: where these end does not matter
       continue;
     }
-    const std::vector<TopoDS_Shape> cells = columns.empty() ? std::vector{piece} : Cut(piece, columns, walls);
-    if (most) unswept += VolumeMerge(SweepCells(cells)).SizeOfUnswept();
-    if (most && unswept >= *most) return false;
+    if (!most) {
+      if (!columns.empty()) Cut(piece, columns, walls);
+      continue;
+    }
+    const std::vector<TopoDS_Shape> cells = columns.empty() ? std::vector{piece} : CutIfPossible(piece, columns, walls);
+    unswept += VolumeMerge(SweepCells(cells)).SizeOfUnswept();
+    if (unswept >= *most) return false;
   }
   return true;
 }

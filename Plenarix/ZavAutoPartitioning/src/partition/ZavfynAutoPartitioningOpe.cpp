@@ -301,7 +301,7 @@ class ZavfynAutoPartitioningImpl::BestWay {
     if (IsHopeless()) return std::move(_Best);
     if (!_IsDone && !_Best.IsWhole()) PlanOtherwise();
     std::optional<Partition> inLayers;
-    if (!IsLarge() && GetSwept() < Great) inLayers = PlanInLayers();
+    if (GetSwept() < Great) inLayers = PlanInLayers();
     if (inLayers && inLayers->tree->GetSweptShare() >= Great) TakeBetter(inLayers);
     LeaveAtLeast(EffortForRest);  // the last step of a plan may take more than it was given
     GiveRulesMoreTime();
@@ -374,6 +374,8 @@ class ZavfynAutoPartitioningImpl::BestWay {
   // their steps: these may do better.
   std::optional<Partition> PlanInLayers() {
     constexpr double Enough = 9000;  // to compare directions; what comes after has no more than before
+    constexpr int Many = 80;         // faces
+    if (_Body.GetBody()->GetNbCells(2) > Many) return {};
     const double left = CuttingEffort::GetLeft();
     _Effort.reset(), _Effort.emplace(Enough);
     std::optional<Partition> planned = MakePlan(ShortestPlan, {{ZavSweepPlanScope::VolumeInLayers}}, true);
