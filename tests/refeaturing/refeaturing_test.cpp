@@ -591,6 +591,26 @@ TEST_F(Refeaturing, TheBridgeFindsWhatItIsAskedFor) {
   }
 }
 
+// The block around the body is higher than the plate: that is no concern of the notch.
+TEST_F(Refeaturing, ANotchIsAsDeepAsItsWallsWhateverStandsElsewhere) {
+  ZavBody* plate = Cut(Block(120, 70, 20), Block({20, -1, 13}, {28, 10, 21}));
+  ZavBody* body = Joined(plate, Block({80, 30, -5}, {90, 40, 0}));
+  for (int pads = 1; pads <= 2; ++pads, body = Joined(body, Block({40, 30, 20}, {50, 40, 34}))) {
+    SCOPED_TRACE(pads);
+    const std::unique_ptr<ZavBToD_Bdg> bridge(ZavBToD_BdgAdvCreate(&factory, &topData, body));
+    bridge->AddFeatureType(ZavBToD_BdgAdv::Notches);
+    ASSERT_EQ(bridge->Run(), 0);
+    ZavBody* recognised;
+    bridge->GetResult(recognised);
+    const auto groups = ZavPJexCreateDRepNavigatorInterface(&configuration, recognised)->GetGroupNavigators();
+    ASSERT_EQ(groups.size(), 1u);
+    const auto* notch = groups[0]->GetAsNotchNavigatorInterface();
+    ASSERT_TRUE(notch);
+    const bool isUpright = std::abs(notch->GetExtrusionDirection().GetZ()) > 0.5;  // else it was cut from the side
+    EXPECT_NEAR(notch->GetDepth(), isUpright ? 7 : 10, 1e-6);
+  }
+}
+
 TEST_F(Refeaturing, TheFloorOfAGrooveAroundARodIsNoPad) {
   const auto bar = [](double radius, double from, double to) {
     return BRepPrimAPI_MakeCylinder(gp_Ax2({0, 0, from}, gp::DZ()), radius, to - from).Shape();

@@ -56,7 +56,11 @@ void ZavBToD_BdgAdv::Recognise() {
     return holes;
   });
   add(Slots, [] { return std::make_unique<ZavSlotManifoldCreator>(); });
-  add(Notches, [] { return std::make_unique<ZavNotchManifoldCreator>(); });
+  add(Notches, [] {
+    auto notches = std::make_unique<ZavNotchManifoldCreator>();
+    notches->SetMeasuresWalls(true);
+    return notches;
+  });
   add(Cutouts, ZavCreateCutoutAdvancedRecognizer);
   add(WallsAndBends, [&] {
     auto sheet = std::make_unique<ZavWallAndBendRecognizer>();

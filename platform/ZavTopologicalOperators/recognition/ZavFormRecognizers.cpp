@@ -274,8 +274,23 @@ void ZavShaftsAndGroovesManifoldCreator::Declare(Declarer& declarer) const {
   }
 }
 
+// All that is left of a cut from the block that held a pad, too, is the face on which the pad stands.
+static bool IsGroundOfPad(const Extrusion& cut, const std::vector<FormFeature>& forms) {
+  if (cut.walls.size() + cut.ends.size() != 1) return false;
+  const TopoDS_Face& ground = cut.walls.empty() ? cut.ends[0] : cut.walls[0];
+  return std::ranges::any_of(forms, [&](const FormFeature& form) {
+    return (form.kind == FormKind::Pad || form.kind == FormKind::Boss) &&
+           std::ranges::any_of(form.bases, [&](const TopoDS_Face& base) { return base.IsSame(ground); });
+  });
+}
+
 void ZavNotchManifoldCreator::Declare(Declarer& declarer) const {
-  for (const Extrusion& notch : declarer.known.Open().cuts) declarer.Declare(notch, ZavFormManifoldAttribute::Notch);
+  ZavFormRecognition::Kernel& known = declarer.known;
+  for (const Extrusion& notch : known.Open().cuts)
+    if (!_MeasuresWalls)
+      declarer.Declare(notch, ZavFormManifoldAttribute::Notch);
+    else if (!IsGroundOfPad(notch, known.Forms()))
+      declarer.Declare(WithinItsWalls(notch, known.graph), ZavFormManifoldAttribute::Notch);
 }
 
 void ZavSmallStepManifoldCreator::Declare(Declarer& declarer) const {

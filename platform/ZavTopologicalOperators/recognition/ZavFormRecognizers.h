@@ -123,9 +123,15 @@ class ZavNotchManifoldCreator : public ZavFormManifoldCreator {
  public:
   int GetPriority() const override { return 23; }
   std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
+  // Each is as deep as its own walls, and the ground around a pad is none. Default: they are cut from the block around
+  // the body, pads included.
+  void SetMeasuresWalls(bool measures) { _MeasuresWalls = measures; }
 
  protected:
   void Declare(Declarer& declarer) const override;
+
+ private:
+  bool _MeasuresWalls = false;
 };
 
 // What the others leave: single rounded and bevelled edges, and what was turned about an axis with flat sides around

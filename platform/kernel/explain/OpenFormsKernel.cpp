@@ -32,6 +32,30 @@ namespace {
 constexpr std::size_t MostViews = 3;
 constexpr double MostSeconds = 0.8;  // of work: what was found until then is kept
 
+// Where a cut begins, comes out again, and runs out of the body.
+void AddBorders(Extrusion& cut, double start, const FaceGraph& graph) {
+  std::vector<int> own;
+  for (const auto* faces : {&cut.walls, &cut.ends})
+    for (const TopoDS_Face& face : *faces) own.push_back(graph.FindFace(face));
+  std::ranges::sort(own);
+  for (int face : own)
+    for (const auto [link, other] : graph.Around(face)) {
+      if (other < 0 || std::ranges::binary_search(own, other)) continue;
+      const gp_Pnt border = MiddlePoint(graph.Edge(link));
+      const double height = Along(border, cut.direction) - start;
+      const bool across = FormOf(graph.Face(other)).kind == SurfaceKind::Plane &&
+                          OutwardNormal(graph.Face(other), border).IsParallel(cut.direction, SmoothAngle);
+      if (across && std::abs(height) <= LengthTolerance) {
+        cut.contour.push_back(graph.Edge(link));
+        AddOnce(cut.supports, graph.Face(other));
+      } else if (across && std::abs(height - cut.depth) <= LengthTolerance) {
+        AddOnce(cut.exits, graph.Face(other));
+      } else {
+        AddOnce(cut.sides, graph.Face(other));
+      }
+    }
+}
+
 // Knows what explains each face of the solid, and tells what the solid has of a prism that was cut away.
 class Cutter {
  public:
@@ -109,22 +133,7 @@ class Cutter {
     if (own.empty() || std::ranges::any_of(_Closed, isPart)) return {};
     for (int face : own)
       (prism.Locate(_Inner[face]) == Prism::Wall ? cut.walls : cut.ends).push_back(_Graph.Face(face));
-    for (int face : own)
-      for (const auto [link, other] : _Graph.Around(face)) {
-        if (other < 0 || std::ranges::find(own, other) != own.end()) continue;
-        const gp_Pnt border = MiddlePoint(_Graph.Edge(link));
-        const double height = Along(border, prism.direction) - prism.Start();
-        const bool across = FormOf(_Graph.Face(other)).kind == SurfaceKind::Plane &&
-                            OutwardNormal(_Graph.Face(other), border).IsParallel(prism.direction, SmoothAngle);
-        if (across && std::abs(height) <= LengthTolerance) {
-          cut.contour.push_back(_Graph.Edge(link));
-          Add(cut.supports, other);
-        } else if (across && std::abs(height - prism.depth) <= LengthTolerance) {
-          Add(cut.exits, other);
-        } else {
-          Add(cut.sides, other);
-        }
-      }
+    AddBorders(cut, prism.Start(), _Graph);
     return cut;
   }
 
@@ -168,10 +177,6 @@ class Cutter {
     swept.direction = prism.direction, swept.depth = prism.depth;
     swept.profile = BRepTools::OuterWire(prism.profile);
     return swept;
-  }
-  void Add(std::vector<TopoDS_Face>& faces, int face) const {
-    const auto isSame = [&](const TopoDS_Face& other) { return other.IsSame(_Graph.Face(face)); };
-    if (std::ranges::none_of(faces, isSame)) faces.push_back(_Graph.Face(face));
   }
 
   const FaceGraph& _Graph;
@@ -249,6 +254,30 @@ OpenForms RecogniseOpenForms(const TopoDS_Shape& solid, const FaceGraph& graph, 
     });
   });
   return std::move(found.forms);
+}
+
+Extrusion WithinItsWalls(Extrusion cut, const FaceGraph& graph) {
+  if (cut.walls.empty() || cut.profile.IsNull()) return cut;
+  const gp_Dir along = cut.direction;
+  double low = std::numeric_limits<double>::max(), high = -low;
+  for (const TopoDS_Face& wall : cut.walls) {
+    const auto [from, to] = ReachAlong(wall, along);
+    low = std::min(low, from), high = std::max(high, to);
+  }
+  const double start = Along(MiddlePoint(*EachEdge(cut.profile).begin()), along);
+  if (low <= start + LengthTolerance && high >= start + cut.depth - LengthTolerance) return cut;
+  const bool hasFloorFirst = std::ranges::any_of(cut.ends, [&](const TopoDS_Face& end) {
+    return std::abs(Along(InnerPoint(end), along) - low) <= LengthTolerance;
+  });
+  gp_Trsf shift;
+  shift.SetTranslation(gp_Vec(along) * ((hasFloorFirst ? high : low) - start));
+  cut.profile = TopoDS::Wire(cut.profile.Moved(shift));
+  cut.depth = high - low;
+  if (hasFloorFirst) cut.direction.Reverse();
+  for (auto* faces : {&cut.supports, &cut.exits, &cut.sides}) faces->clear();
+  cut.contour.clear();
+  AddBorders(cut, hasFloorFirst ? -high : low, graph);
+  return cut;
 }
 
 // What is left of a room around solids that do not reach its sides.

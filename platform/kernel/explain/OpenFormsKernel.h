@@ -14,6 +14,9 @@ struct OpenForms {
   std::vector<Extrusion> cuts;
 };
 OpenForms RecogniseOpenForms(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<FormFeature>& forms);
+// Such a cut goes through the whole block, also where that is higher than the body beside the cut, as above a plate
+// with pads. This is the part of it between the ends of its own walls, down to its floor.
+Extrusion WithinItsWalls(Extrusion cut, const FaceGraph& graph);
 
 // What takes another solid, which is nearly this one, to it: to cut away and to put on, piece by piece.
 struct Differences {
