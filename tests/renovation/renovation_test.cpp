@@ -588,6 +588,30 @@ TEST_F(RenovationTest, RoundsMeetInCornersWithoutSpecksBetween) {
   EXPECT_TRUE(IsValid(op->GetResult()));
 }
 
+// The rounds below the top, and of the upright edge where they turn, are in pieces up to 0.001 mm apart.
+TEST_F(RenovationTest, PiecesOfRoundsMeetInCornersWithoutSpecksBetween) {
+  const ZavBody* upright = scene.Filleted(Clean(scene), {{100, 60, 20}, {0, 60, 20}}, 8);
+  const ZavBody* clean = scene.Filleted(upright, {{50, 60, 40}}, 3);
+  const double in = 3 - 3 / std::sqrt(2), z = 40 - in;
+  const auto atCorner = [](double radius, double degrees, double height) {
+    const double angle = degrees * ZavDegreeToRadian;
+    return ZavMathPoint(92 + radius * std::cos(angle), 52 + radius * std::sin(angle), height);
+  };
+  ConvertedSolid loose(clean);
+  loose.Split({50, 60 - in, z}, {40, 0, 0}, {1, 0.1, 0})
+      .Split(atCorner(8, 45, 20), {0, 0, 20}, {0.1, 0, 1})
+      .Split(atCorner(8 - in, 45, z), {92, 52, 0}, {1, -1, 0})
+      .Shift({70, 60 - in, z}, {0.0005, -0.0002, 0.0007})
+      .Shift({30, 60 - in, z}, {0.0005, -0.0007, 0.0006})
+      .Shift(atCorner(8, 45, 30), {-0.0003, 0.0008, 0})
+      .Shift(atCorner(8 - in, 25, z), {-0.0003, -0.0004, -0.0006})
+      .Shift({50, 60, 20}, {-0.0009, 0.0008, -0.0009});
+  const Renovation op = Create(loose.Put(scene), ZavRmbMode_Renovation, 0);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_EQ(op->GetResult()->GetNbCells(1), clean->GetNbCells(1));
+  EXPECT_TRUE(IsValid(op->GetResult()));
+}
+
 // Rounds that lay beside the edges of their sides touch these in the corner, where all would nearly do so beside it,
 // too.
 TEST_F(RenovationTest, CornersLieWhereTheirRoundsTouch) {

@@ -221,7 +221,7 @@ void Judge(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vec
 }
 
 // Where pieces lay apart, their face may miss its neighbours. It meets them exactly where it can.
-void CloseGaps(KernelResult& result, const std::vector<FaceRenewal>& renewals) {
+void CloseGaps(KernelResult& result, const std::vector<FaceRenewal>& renewals, double gap) {
   std::vector<SurfaceChange> changes;
   for (const FaceRenewal& renewal : renewals) {
     const std::vector<TopoDS_Face> faces = ImagesOf(renewal.pieces, *result.history);
@@ -232,7 +232,7 @@ void CloseGaps(KernelResult& result, const std::vector<FaceRenewal>& renewals) {
   if (changes.empty()) return;
   try {
     const KernelResult closed = ReplaceSurfaces(result.shape, WithNeighbours(result.shape, changes), true, true);
-    if (ChangeIsSound(result.shape, closed.shape)) result.Then(closed);
+    if (ChangeIsSound(result.shape, closed.shape)) result.Then(WithWholeCorners(result.shape, closed, 2 * gap));
   } catch (const KernelFailure&) {
   }
 }
@@ -269,7 +269,7 @@ KernelResult Renew(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& re
     result.Then(Replace(result.shape, changes, gap));
     result.Then(WithoutLoneCorners(result.shape, solid, within.distance));
   }
-  CloseGaps(result, renewals);
+  CloseGaps(result, renewals, gap);
   Judge(solid, result.shape, renewals);
   left.clear();
   const auto isApart = [&](const TopoDS_Face& piece) { return HasCell(apart, piece); };
