@@ -292,6 +292,19 @@ TEST_F(CrossingHoles, OneGetsWiderThanTheOtherWhileAThirdChanges) {
 }
 
 // Those opposite each other in a tube lie on one cylinder.
+TEST_F(CrossingHoles, OppositeOnesOfATubeThatBothGetWiderDoSoOnce) {
+  const auto tube = [&](double radius) {
+    const TopoDS_Shape pipe =
+        BRepAlgoAPI_Cut(BRepPrimAPI_MakeCylinder(30, 50).Shape(), BRepPrimAPI_MakeCylinder(18, 50).Shape());
+    return ZavBodyOf(scene.factory, BRepAlgoAPI_Cut(pipe, Drill{{-40, 0, 25}, gp::DX(), radius, 80}.Body()).Shape());
+  };
+  ZavBody* body = tube(3);
+  const auto op =
+      ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {24, 0, 28})}, -1);
+  op->AppendThicknessFaceInputData({FaceAt(body, {-24, 0, 28})}, -1);
+  EXPECT_TRUE(Becomes(*op, tube(4)));
+}
+
 TEST_F(CrossingHoles, RadialOnesOfATubeMoveAtAnyAngle) {
   const auto tube = [&](int count, double from, double floor, double height) {
     TopoDS_Shape body =

@@ -31,8 +31,14 @@ static KernelResult RemakeBoresThatReachOthers(const TopoDS_Shape& solid, std::v
   return *remade;
 }
 
-static bool IsAnyGone(const std::vector<FacesToOffset>& offsets) {
-  return std::ranges::any_of(offsets, [](const FacesToOffset& offset) { return offset.faces.empty(); });
+// Whether all of them are still there, and where they were: opposite holes in a tube lie on one cylinder, and change
+// together.
+static bool StayInPlace(const std::vector<TopoDS_Face>& faces, const BRepTools_History& history) {
+  return std::ranges::all_of(faces, [&](const TopoDS_Face& face) {
+    const std::vector<TopoDS_Face> images = ImagesOf(std::vector{face}, history);
+    return !images.empty() &&
+           std::ranges::all_of(images, [&](const TopoDS_Face& image) { return OnSameSurface(face, image); });
+  });
 }
 
 // One after the other; takes out those that it has done. A hole that takes faces of another offset along is not its
@@ -49,12 +55,12 @@ static KernelResult OffsetCrossedHoles(const TopoDS_Shape& solid, std::vector<Fa
     });
     std::vector<FacesToOffset> others = offsets;
     others.erase(others.begin() + static_cast<std::ptrdiff_t>(i));
-    if (changed)
-      for (FacesToOffset& other : others) other.faces = ImagesOf(other.faces, *changed->history);
-    if (!changed || IsAnyGone(others)) {
+    const auto stays = [&](const FacesToOffset& other) { return StayInPlace(other.faces, *changed->history); };
+    if (!changed || !std::ranges::all_of(others, stays)) {
       ++i;
       continue;
     }
+    for (FacesToOffset& other : others) other.faces = ImagesOf(other.faces, *changed->history);
     result.Then(*changed);
     offsets = others;
   }
@@ -184,7 +190,7 @@ std::optional<KernelResult> ZavThick::OffsetOneByOne(const std::vector<Offset>& 
   return OrNone([&]() -> std::optional<KernelResult> {
     KernelResult result{ZavShapeOf(*_Body)};
     for (const Offset& offset : offsets) {
-      if (ImagesOf(ZavFacesOf(*_Body, offset.faces), *result.history).empty()) return {};
+      if (!StayInPlace(ZavFacesOf(*_Body, offset.faces), *result.history)) return {};
       result.Then(OffsetTogether({offset}, result));
     }
     return result;
