@@ -563,6 +563,7 @@ TEST_F(Refeaturing, TheBridgeFindsWhatItIsAskedFor) {
   ZavBody* sheet = Cut(Block(60, 80, 40), Block({2, -1, 2}, {61, 81, 41}));
   sheet = Filleted(Filleted(sheet, {{2, 40, 2}}, 3), {{0, 40, 0}}, 5);
   ZavBody* slot = Cut(Drilled(plate, {{30, 30, 5}, {60, 30, 5}}), Block({30, 25, -1}, {60, 35, 11}));
+  ZavBody* octagon = Chamfered(Block(30, 60, 10), {EdgeAt{0, 0, 5}, {30, 0, 5}, {0, 60, 5}, {30, 60, 5}}, 9);
   using Bridge = ZavBToD_BdgAdv;
   struct {
     Bridge::FeatureType type;
@@ -573,6 +574,8 @@ TEST_F(Refeaturing, TheBridgeFindsWhatItIsAskedFor) {
             {Bridge::PadsAndPockets, Cut(plate, Block({20, 20, 5}, {50, 40, 11})), 1},
             {Bridge::PadsAndPockets, Cut(plate, Cut(Cylinder(50, 30, 20, 6, 5), Cylinder(50, 30, 15, 6, 5))), 2},
             {Bridge::Notches, Cut(plate, Block({30, -1, 5}, {60, 20, 11})), 1},
+            {Bridge::Notches, Cut(plate, Block({30, -1, 5}, {60, 61, 11})), 1},  // right across
+            {Bridge::Notches, octagon, 0},
             {Bridge::Cutouts, Cut(plate, Block({20, 20, -1}, {50, 40, 11})), 1},
             {Bridge::WallsAndBends, sheet, 3}};
   for (const auto& [type, body, found] : cases) {
@@ -591,9 +594,10 @@ TEST_F(Refeaturing, TheBridgeFindsWhatItIsAskedFor) {
   }
 }
 
-// The block around the body is higher than the plate: that is no concern of the notch.
-TEST_F(Refeaturing, ANotchIsAsDeepAsItsWallsWhateverStandsElsewhere) {
+// The block around the body is higher than the plate: that is no concern of the notches.
+TEST_F(Refeaturing, NotchesAreAsDeepAsTheirWallsWhateverStandsElsewhere) {
   ZavBody* plate = Cut(Block(120, 70, 20), Block({20, -1, 13}, {28, 10, 21}));
+  plate = Cut(plate, Block({95, 60, 12}, {105, 71, 21}));
   ZavBody* body = Joined(plate, Block({80, 30, -5}, {90, 40, 0}));
   for (int pads = 1; pads <= 2; ++pads, body = Joined(body, Block({40, 30, 20}, {50, 40, 34}))) {
     SCOPED_TRACE(pads);
@@ -603,11 +607,14 @@ TEST_F(Refeaturing, ANotchIsAsDeepAsItsWallsWhateverStandsElsewhere) {
     ZavBody* recognised;
     bridge->GetResult(recognised);
     const auto groups = ZavPJexCreateDRepNavigatorInterface(&configuration, recognised)->GetGroupNavigators();
-    ASSERT_EQ(groups.size(), 1u);
-    const auto* notch = groups[0]->GetAsNotchNavigatorInterface();
-    ASSERT_TRUE(notch);
-    const bool isUpright = std::abs(notch->GetExtrusionDirection().GetZ()) > 0.5;  // else it was cut from the side
-    EXPECT_NEAR(notch->GetDepth(), isUpright ? 7 : 10, 1e-6);
+    ASSERT_EQ(groups.size(), 2u);
+    for (const auto& group : groups) {
+      const auto* notch = group->GetAsNotchNavigatorInterface();
+      ASSERT_TRUE(notch);
+      const bool isFirst = notch->GetAxis().GetOrigin().GetX() < 50;
+      const bool isUpright = std::abs(notch->GetExtrusionDirection().GetZ()) > 0.5;  // else it was cut from the side
+      EXPECT_NEAR(notch->GetDepth(), isUpright ? (isFirst ? 7 : 8) : 10, 1e-6);
+    }
   }
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <TopTools_MapOfShape.hxx>
 #include <algorithm>
+#include <array>
 
 #include "DrilledHolesKernel.h"
 #include "OpenFormsKernel.h"
@@ -35,13 +36,14 @@ struct ZavFormRecognition::Kernel {
   bool IsDrilled(const FormFeature& form) {
     return std::ranges::all_of(form.faces, [&](const TopoDS_Face& face) { return IsDrilled(face); });
   }
-  const OpenForms& Open() {
-    if (_Open) return *_Open;
+  const OpenForms& Open(bool countsOutline = false) {
+    std::optional<OpenForms>& open = _Open[countsOutline];
+    if (open) return *open;
     std::vector<FormFeature> forms;
     std::ranges::copy_if(Forms(), std::back_inserter(forms), [&](const FormFeature& form) { return !IsDrilled(form); });
     for (const DrilledHole& hole : Holes()) forms.push_back(hole.form);
-    _Open = RecogniseOpenForms(shape, graph, forms);
-    return *_Open;
+    open = RecogniseOpenForms(shape, graph, forms, countsOutline);
+    return *open;
   }
 
   const std::vector<Extrusion>& Relief() {
@@ -55,7 +57,7 @@ struct ZavFormRecognition::Kernel {
  private:
   std::optional<std::vector<FormFeature>> _Forms;
   std::optional<std::vector<DrilledHole>> _Holes;
-  TopTools_MapOfShape _Drilled;  // their faces
-  std::optional<OpenForms> _Open;
+  TopTools_MapOfShape _Drilled;                   // their faces
+  std::array<std::optional<OpenForms>, 2> _Open;  // without and with the grooves of an outline
   std::optional<std::vector<Extrusion>> _Relief;
 };

@@ -286,7 +286,7 @@ static bool IsGroundOfPad(const Extrusion& cut, const std::vector<FormFeature>& 
 
 void ZavNotchManifoldCreator::Declare(Declarer& declarer) const {
   ZavFormRecognition::Kernel& known = declarer.known;
-  for (const Extrusion& notch : known.Open().cuts)
+  for (const Extrusion& notch : known.Open(_MeasuresWalls).cuts)
     if (!_MeasuresWalls)
       declarer.Declare(notch, ZavFormManifoldAttribute::Notch);
     else if (!IsGroundOfPad(notch, known.Forms()))

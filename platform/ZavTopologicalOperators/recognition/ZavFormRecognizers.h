@@ -123,8 +123,8 @@ class ZavNotchManifoldCreator : public ZavFormManifoldCreator {
  public:
   int GetPriority() const override { return 23; }
   std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
-  // Each is as deep as its own walls, and the ground around a pad is none. Default: they are cut from the block around
-  // the body, pads included.
+  // Each is as deep as its own walls, and the ground around a pad is none; a groove or step right across the body is
+  // one, too. Default: they are cut from the block around the body, pads included, where no single pad explains it.
   void SetMeasuresWalls(bool measures) { _MeasuresWalls = measures; }
 
  protected:

@@ -88,6 +88,16 @@ class Cutter {
     for (int face = 0; face < _Graph.NbFaces(); ++face) _IsOutside[face] = stock.IsOnSurface(_Inner[face]);
   }
 
+  // The faces of the solid but those of pads; null without pads.
+  TopoDS_Compound WithoutPads() const {
+    TopoDS_Compound rest;
+    if (_Pads.empty()) return rest;
+    BRep_Builder().MakeCompound(rest);
+    for (int face = 0; face < _Graph.NbFaces(); ++face)
+      if (std::ranges::none_of(_Pads, [&](const Prism& pad) { return pad.Holds(_Inner[face]); }))
+        BRep_Builder().Add(rest, _Graph.Face(face));
+    return rest;
+  }
   CutSolid Surroundings(const TopoDS_Shape& solid, const Stock& stock) const {
     std::vector<gp_Dir> directions;
     for (const WallDirection& along : WallDirections(_Graph)) directions.push_back(along.direction);
@@ -234,17 +244,34 @@ Cuts CutsFrom(const Stock& stock, const TopoDS_Shape& solid, const FaceGraph& gr
 
 }  // namespace
 
-OpenForms RecogniseOpenForms(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<FormFeature>& forms) {
+// A groove or step has an inner corner; what only bounds an outline, as the sides of an octagon, has none.
+static bool HasInnerCorner(const Extrusion& cut, const FaceGraph& graph) {
+  std::vector<int> own;
+  for (const auto* faces : {&cut.walls, &cut.ends})
+    for (const TopoDS_Face& face : *faces) own.push_back(graph.FindFace(face));
+  return std::ranges::any_of(own, [&](int face) {
+    return std::ranges::any_of(graph.Around(face), [&](const auto& beside) {
+      const auto [link, other] = beside;
+      return std::ranges::find(own, other) != own.end() && KindOfEdge(graph, link) == EdgeKind::Concave;
+    });
+  });
+}
+
+OpenForms RecogniseOpenForms(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<FormFeature>& forms,
+                             bool countsOutline) {
   const EditEffort effort(MostSeconds);
   const BordersOnPlanes stored({solid});
   Cuts found;
   OrNone([&] {
     Cutter cutter(graph, forms);
-    if (cutter.NeedsNoCuts()) return;
-    const std::optional<Stock> stock = StockOf(solid, graph);
+    const bool isPad = cutter.NeedsNoCuts();
+    if (isPad && !countsOutline) return;
+    const TopoDS_Compound ground = countsOutline ? cutter.WithoutPads() : TopoDS_Compound();
+    const std::optional<Stock> stock = ground.IsNull() ? StockOf(solid, graph) : BlockStockOf(ground, graph);
     if (!stock) return;
     found = CutsFrom(*stock, solid, graph, cutter);
-    if (found.areEnough) return;
+    if (isPad) std::erase_if(found.forms.cuts, [&](const Extrusion& cut) { return !HasInnerCorner(cut, graph); });
+    if (isPad || found.areEnough) return;
     // What no cut explains may never have been there: the outline of the solid leaves less to cut than a block.
     OrNone([&] {
       const std::optional<Stock> outline = OutlineStockOf(solid, graph, 0.7 * MeasureVolume(stock->solid).amount);
@@ -265,10 +292,11 @@ Extrusion WithinItsWalls(Extrusion cut, const FaceGraph& graph) {
     low = std::min(low, from), high = std::max(high, to);
   }
   const double start = Along(MiddlePoint(*EachEdge(cut.profile).begin()), along);
-  if (low <= start + LengthTolerance && high >= start + cut.depth - LengthTolerance) return cut;
   const bool hasFloorFirst = std::ranges::any_of(cut.ends, [&](const TopoDS_Face& end) {
     return std::abs(Along(InnerPoint(end), along) - low) <= LengthTolerance;
   });
+  const bool isWhole = low <= start + LengthTolerance && high >= start + cut.depth - LengthTolerance;
+  if (isWhole && !hasFloorFirst) return cut;
   gp_Trsf shift;
   shift.SetTranslation(gp_Vec(along) * ((hasFloorFirst ? high : low) - start));
   cut.profile = TopoDS::Wire(cut.profile.Moved(shift));

@@ -13,7 +13,9 @@ struct OpenForms {
   std::vector<Extrusion> stock;  // the block, unless a single face of the body tells it
   std::vector<Extrusion> cuts;
 };
-OpenForms RecogniseOpenForms(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<FormFeature>& forms);
+// A body that a single pad explains, such as a rail, lost nothing, unless grooves and steps in its outline count.
+OpenForms RecogniseOpenForms(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<FormFeature>& forms,
+                             bool countsOutline = false);
 // Such a cut goes through the whole block, also where that is higher than the body beside the cut, as above a plate
 // with pads. This is the part of it between the ends of its own walls, down to its floor.
 Extrusion WithinItsWalls(Extrusion cut, const FaceGraph& graph);

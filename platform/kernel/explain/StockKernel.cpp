@@ -159,6 +159,12 @@ std::optional<Stock> StockOf(const TopoDS_Shape& solid, const FaceGraph& graph) 
                {}};
 }
 
+std::optional<Stock> BlockStockOf(const TopoDS_Shape& part, const FaceGraph& graph) {
+  const std::optional<Block> block = BlockAround(part, graph);
+  if (!block) return {};
+  return Stock{block->prism.Solid(), block->prism};
+}
+
 std::optional<Stock> OutlineStockOf(const TopoDS_Shape& solid, const FaceGraph& graph, double largest) {
   std::optional<Prism> smallest;
   int views = 0;

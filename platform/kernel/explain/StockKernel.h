@@ -20,6 +20,9 @@ struct Stock {
 // faces.
 std::optional<Stock> StockOf(const TopoDS_Shape& solid, const FaceGraph& graph);
 
+// That block around a part of the solid alone.
+std::optional<Stock> BlockStockOf(const TopoDS_Shape& part, const FaceGraph& graph);
+
 // The outline of the solid as seen along one of its walls, as high as the solid: the smallest such prism. Nothing when
 // that is larger than the given volume.
 std::optional<Stock> OutlineStockOf(const TopoDS_Shape& solid, const FaceGraph& graph, double largest);
