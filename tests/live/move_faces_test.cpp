@@ -5,6 +5,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
@@ -239,6 +240,26 @@ TEST_F(MovedFaces, WaitUntilTheirNewPlaceIsFree) {
   EXPECT_NEAR(Volume(op->GetResult()), 60000 - 3 * 250 * std::numbers::pi, 0.01);
   for (const ZavMathPoint& side : {ZavMathPoint(40, 35, 5), {60, 36, 5}, {80, 37, 5}})
     EXPECT_LE(FaceAt(op->GetResult(), side)->Locate(side), 0) << side.GetX();
+}
+
+// The boxes around two sides of a turned T meet long before they do.
+TEST_F(MovedFaces, DontWaitForThoseThatAreElsewhere) {
+  const ZavBody* beam = scene.Joined(scene.Block(60, 18, 20), scene.Block({18, 18, 0}, {42, 40, 20}));
+  for (int tenths = 2; tenths < 30; ++tenths) {
+    SCOPED_TRACE(tenths);
+    gp_Trsf turn;
+    turn.SetRotation(gp_Ax1({10, 20, 5}, {0.7, 0.3, 1}), 0.1 * tenths);
+    ZavBody* turned = ZavBodyOf(scene.factory, BRepBuilderAPI_Transform(ZavShapeOf(*beam), turn).Shape());
+    const auto at = [&](double x, double y) {
+      const gp_Pnt point = gp_Pnt(x, y, 10).Transformed(turn);
+      return ZavMathPoint(point.X(), point.Y(), point.Z());
+    };
+    const ZavMathVector up = (at(0, 1.2) - at(0, 0));
+    const auto op = Move(turned, {at(51, 18)}, ZavMathTransformation(up));
+    op->AppendOtherTransformation(ZavListPtrZavFace{FaceAt(turned, at(30, 40))}, ZavMathTransformation(up * -1));
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_NEAR(Volume(op->GetResult()), Volume(beam) + (18 - 24) * 1.2 * 20, 0.01);
+  }
 }
 
 TEST_F(MovedFaces, ExchangeTheirPlaces) {

@@ -386,6 +386,14 @@ constexpr Way<MovingGroup> WAYS[] = {
      AsTheyAre, AfterRefusal::Stop},
 };
 
+// The boxes along the axes meet around many a turned form that is nowhere near.
+bool StaysClearOf(const FacesToMove& group, const FacesToMove& other) {
+  if (std::abs(group.motion.ScaleFactor() - 1) > 1e-9) return false;  // also of mirrors
+  Bnd_OBB there = OrientedBoxOf(CompoundOf(group.faces).Moved(group.motion));
+  there.Enlarge(LengthTolerance);
+  return there.IsOut(OrientedBoxOf(CompoundOf(other.faces)));
+}
+
 // Whoever goes to where another one is waits until that has left. Those that wait for each other stay in `waiting`.
 std::vector<FacesToMove> InOrder(std::vector<FacesToMove>& waiting) {
   const auto boxOf = [](const FacesToMove& group) {
@@ -397,7 +405,7 @@ std::vector<FacesToMove> InOrder(std::vector<FacesToMove>& waiting) {
     const Bnd_Box from = boxOf(group), to = from.Transformed(group.motion);
     return std::ranges::none_of(waiting, [&](const FacesToMove& other) {
       const Bnd_Box there = boxOf(other);
-      return &other != &group && there.IsOut(from) && !there.IsOut(to);
+      return &other != &group && there.IsOut(from) && !there.IsOut(to) && !StaysClearOf(group, other);
     });
   };
   std::vector<FacesToMove> order;
