@@ -27,7 +27,9 @@ static void ExpectSweptColumns(const TopoDS_Shape& solid) {
 TEST(SkinColumnsOf, APlateWithGentleRidgesAboveAndBelowSweep) {
   const TopoDS_Shape above = Prism({{0, 0, 0}, {0, 40, 0}, {0, 40, 20}, {0, 20, 24}, {0, 0, 20}}, {40, 0, 0});
   const TopoDS_Shape below = Prism({{0, 0, 5}, {20, 0, 1}, {40, 0, 5}, {40, 0, 30}, {0, 0, 30}}, {0, 40, 0});
-  ExpectSweptColumns(BRepAlgoAPI_Common(above, below).Shape());
+  const TopoDS_Shape plate = BRepAlgoAPI_Common(above, below).Shape();
+  ExpectSweptColumns(plate);
+  EXPECT_EQ(SweepCells(plate, FindColumns(plate, gp::DZ(), false, ColumnWalls::Few)).Count(), 1);
 }
 
 // The lower end of the ridge needs a shorter wall than the upper one, under which the block is hollow.

@@ -23,8 +23,9 @@ static double Level() {
   return std::cos(VolumeOutline::Corner);
 }
 
-RimStrips::RimStrips(const FaceGraph& graph, const gp_Dir& up) : _Graph(graph), _Up(up), _HasMiddle(graph.NbFaces()) {
-  for (int face = 0; face < _Graph.NbFaces(); ++face) _IsRound.push_back(IsRoundToSide(face));
+RimStrips::RimStrips(const FaceGraph& graph, const gp_Dir& up, bool areWanted)
+    : _Graph(graph), _Up(up), _HasMiddle(graph.NbFaces()) {
+  for (int face = 0; face < _Graph.NbFaces(); ++face) _IsRound.push_back(areWanted && IsRoundToSide(face));
   for (int link = 0; link < static_cast<int>(_Graph.Links().size()); ++link)
     _IsInnerBorder.push_back(LeadsInwards(link));
   _IsLeading = _IsInnerBorder;

@@ -13,7 +13,7 @@ inline namespace kernel {
 // next. A rim without corners is cut twice, so that no strip meets itself.
 class RimStrips {
  public:
-  RimStrips(const FaceGraph& graph, const gp_Dir& up);
+  RimStrips(const FaceGraph& graph, const gp_Dir& up, bool areWanted = true);
 
   bool IsRound(int face) const { return _IsRound[face]; }
   bool IsBetweenRounds(int link) const;

@@ -30,8 +30,13 @@ namespace {
 
 class Columns {
  public:
-  Columns(const TopoDS_Shape& solid, const gp_Dir& up, bool isPiece)
-      : _Graph(solid), _Up(up), _IsPiece(isPiece), _Strips(_Graph, up), _Size(std::sqrt(BoxOf(solid).SquareExtent())) {
+  Columns(const TopoDS_Shape& solid, const gp_Dir& up, bool isPiece, ColumnWalls which)
+      : _Graph(solid),
+        _Up(up),
+        _IsPiece(isPiece),
+        _MostRidge((which == ColumnWalls::All ? 2 : 40) * ZavDegreeToRadian),
+        _Strips(_Graph, up, which == ColumnWalls::All),
+        _Size(std::sqrt(BoxOf(solid).SquareExtent())) {
     // Rays along walls ask for their borders again and again, which the kernel projects each time on flat faces.
     const TopoDS_Shape own = BRepBuilderAPI_Copy(solid, false).Shape();
     for (const TopoDS_Face& face : FacesIn(own))
@@ -69,7 +74,6 @@ class Columns {
     Bnd_Box box;
     IntCurvesFace_Intersector crossings;
   };
-  static constexpr double MostRidge = 2 * ZavDegreeToRadian;  // that a target may have
   static double Steep() { return std::sin(VolumeOutline::Corner); }
   static double Level() { return std::cos(VolumeOutline::Corner); }
 
@@ -301,7 +305,7 @@ class Columns {
     const gp_Pnt middle = MiddlePoint(edge);
     const bool isAtRound =
         kind == EdgeKind::Smooth && nbMiddles == 0 && _IsRoundToWall[first] != _IsRoundToWall[second];
-    if (!_IsWall[first] && !_IsWall[second] && !isAtRound && std::abs(BendAt(_Graph, link)) < MostRidge) return false;
+    if (!_IsWall[first] && !_IsWall[second] && !isAtRound && std::abs(BendAt(_Graph, link)) < _MostRidge) return false;
     const auto goesOnUnder = [&](int face) {
       return _IsWall[face] || _IsPointed[face] ? 0 : -OutwardNormal(_Graph.Face(face), middle).Dot(way);
     };
@@ -364,7 +368,8 @@ class Columns {
 
   const FaceGraph _Graph;
   const gp_Dir _Up;
-  const bool _IsPiece;  // whose bevels go on beyond it: what they meet there is not known
+  const bool _IsPiece;      // whose bevels go on beyond it: what they meet there is not known
+  const double _MostRidge;  // without a wall: a target may have the least ones, a start also others
   const RimStrips _Strips;
   const double _Size;
   std::vector<bool> _IsWall, _IsRoundToWall;  // by face
@@ -377,8 +382,8 @@ class Columns {
 
 }  // namespace
 
-std::vector<CutSurface> FindColumns(const TopoDS_Shape& solid, const gp_Dir& up, bool isPiece) {
-  return Columns(solid, up, isPiece).Find(solid);
+std::vector<CutSurface> FindColumns(const TopoDS_Shape& solid, const gp_Dir& up, bool isPiece, ColumnWalls which) {
+  return Columns(solid, up, isPiece, which).Find(solid);
 }
 
 }  // namespace kernel

@@ -21,7 +21,6 @@
 #include "GuardedKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
-#include "SkinColumnsKernel.h"
 #include "SweepCells.h"
 #include "VolumeMerge.h"
 #include "VolumeOutline.h"
@@ -145,8 +144,11 @@ class LayerSearch {
   }
 
   // From bottom to top: then what lies beside them shares nothing but walls with them.
-  static std::vector<Box> AsSlabs(std::vector<Box> boxes) {
-    for (Box& box : boxes) box.sides[2] = -1e4, box.sides[3] = 1e4;
+  static std::vector<Box> AsSlabs(std::vector<Box> boxes, const TopoDS_Shape& solid) {
+    for (Box& box : boxes) {
+      const Sides reach = ReachOf(solid, box);
+      box.sides[2] = reach[2] - 1, box.sides[3] = reach[3] + 1;
+    }
     JoinOverlapping(boxes);
     return boxes;
   }
@@ -499,15 +501,17 @@ static std::vector<TopoDS_Shape> CutIfPossible(const TopoDS_Shape& piece, const 
 
 // Each box along its own way, all else upwards. Stops where the pieces leave more than `most` that cannot be swept.
 static bool CutAlong(const TopoDS_Shape& solid, const gp_Dir& up, const std::vector<LayerSearch::Box>& boxes,
-                     Floors floors, std::vector<CutSurface>& walls, std::optional<double> most = {}) {
+                     Floors floors, ColumnWalls which, std::vector<CutSurface>& walls,
+                     std::optional<double> most = {}) {
   std::vector<CutSurface> around;
   for (const LayerSearch::Box& box : boxes) around.push_back(box.AsColumn());
   double unswept = 0;
   for (const TopoDS_Shape& piece : boxes.empty() ? std::vector{solid} : Cut(solid, around, walls)) {
     const auto own = std::find_if(boxes.begin(), boxes.end(), [&](const auto& box) { return box.ContainsAll(piece); });
     const gp_Dir& along = own == boxes.end() ? up : own->along;
-    const std::vector<CutSurface> columns = floors == Floors::Flat ? LayerSearch(piece).FindColumns(along)
-                                                                   : FindColumns(piece, along, !piece.IsSame(solid));
+    const std::vector<CutSurface> columns = floors == Floors::Flat
+                                                ? LayerSearch(piece).FindColumns(along)
+                                                : FindColumns(piece, along, !piece.IsSame(solid), which);
     if (walls.empty()) {
       walls = columns;  // nothing else cuts: where these end does not matter
       continue;
@@ -523,18 +527,18 @@ static bool CutAlong(const TopoDS_Shape& solid, const gp_Dir& up, const std::vec
   return true;
 }
 
-static void CutIntoLayers(const TopoDS_Shape& solid, Floors floors, std::vector<CutSurface>& walls) {
+static void CutIntoLayers(const TopoDS_Shape& solid, Floors floors, ColumnWalls which, std::vector<CutSurface>& walls) {
   const LayerSearch whole(solid);
   const std::vector<gp_Dir> ways = whole.FindWays(true);
   if (ways.empty()) return;
   if (const std::optional<CutSurface> plane = whole.FindPartingPlane()) {
     const std::vector<TopoDS_Shape> parts = Cut(solid, {*plane}, walls);
     if (parts.size() > 1) {
-      for (const TopoDS_Shape& part : parts) CutIntoLayers(part, floors, walls);
+      for (const TopoDS_Shape& part : parts) CutIntoLayers(part, floors, which, walls);
       return;
     }
   }
-  CutAlong(solid, ways[0], whole.FindBoxes(ways[0]), floors, walls);
+  CutAlong(solid, ways[0], whole.FindBoxes(ways[0]), floors, which, walls);
 }
 
 namespace {
@@ -561,7 +565,7 @@ class BestLayers {
       const std::vector<LayerSearch::Box> boxes = whole.FindBoxes(ways[i]);
       TryAlong(solid, ways[i], boxes, best);
       if (boxes.empty()) continue;
-      TryAlong(solid, ways[i], LayerSearch::AsSlabs(boxes), best);
+      TryAlong(solid, ways[i], LayerSearch::AsSlabs(boxes, solid), best);
       TryAlong(solid, ways[i], {}, best);
     }
     return best;
@@ -583,7 +587,9 @@ class BestLayers {
   }
   void TryAlong(const TopoDS_Shape& solid, const gp_Dir& up, const std::vector<LayerSearch::Box>& boxes,
                 Choice& best) const {
-    const auto cut = [&](auto& walls) { return CutAlong(solid, up, boxes, Floors::AllSkins, walls, best.unswept); };
+    const auto cut = [&](auto& walls) {
+      return CutAlong(solid, up, boxes, Floors::AllSkins, ColumnWalls::All, walls, best.unswept);
+    };
     Try(solid, cut, best);
   }
   void TryPlane(const TopoDS_Shape& solid, const LayerSearch& whole, int mostPlanes, Choice& best) const {
@@ -603,14 +609,14 @@ class BestLayers {
 
 }  // namespace
 
-std::vector<CutSurface> FindSkinColumns(const TopoDS_Shape& solid) {
+std::vector<CutSurface> FindSkinColumns(const TopoDS_Shape& solid, ColumnWalls which) {
   const std::vector<gp_Dir> ways = LayerSearch(solid).FindWays(false);
-  return ways.empty() ? std::vector<CutSurface>() : FindColumns(solid, ways[0]);
+  return ways.empty() ? std::vector<CutSurface>() : FindColumns(solid, ways[0], false, which);
 }
 
-std::vector<CutSurface> FindLayers(const TopoDS_Shape& solid, Floors floors) {
+std::vector<CutSurface> FindLayers(const TopoDS_Shape& solid, Floors floors, ColumnWalls which) {
   std::vector<CutSurface> walls;
-  CutIntoLayers(solid, floors, walls);
+  CutIntoLayers(solid, floors, which, walls);
   return walls;
 }
 

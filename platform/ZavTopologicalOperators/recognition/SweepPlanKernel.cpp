@@ -379,7 +379,7 @@ class PlanByCuts {
 // of their neighbours.
 class PlanByLayers {
  public:
-  enum class FirstCut { Cheap, Best };
+  enum class FirstCut { Cheap, WithFewWalls, Best };
   PlanByLayers(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, FirstCut cut = FirstCut::Cheap)
       : _Solid(solid), _Neighbours(neighbours), _FirstCut(cut) {}
 
@@ -486,14 +486,16 @@ class PlanByLayers {
       _Made = std::move(best), _Flawed = flawed;
       return;
     }
+    const ColumnWalls which = _FirstCut == FirstCut::WithFewWalls ? ColumnWalls::Few : ColumnWalls::All;
     tryWith(enoughForSkins, [&] {
-      std::vector<CutSurface> columns = FindSkinColumns(_Solid);
+      std::vector<CutSurface> columns = FindSkinColumns(_Solid, which);
       if (HasFree(columns) && HasFree(FormsOf(_Solid))) columns.clear();  // to cross them can take a minute
       return columns;
     });
     bool isTooMuch = false;
     for (const Floors floors : {Floors::Flat, Floors::AllSkins})
-      if (least > Little && !isTooMuch) isTooMuch = !tryWith(2 * enough, [&] { return FindLayers(_Solid, floors); });
+      if (least > Little && !isTooMuch)
+        isTooMuch = !tryWith(2 * enough, [&] { return FindLayers(_Solid, floors, which); });
     _Made = std::move(best), _Flawed = flawed;
     _Surfaces.clear();
   }
@@ -651,13 +653,14 @@ bool IsPlannedInParts(const TopoDS_Shape& solid) {
 
 // Cheap steps of all ways come first. Surfaces that go through all of it make better volumes than layers do, so these
 // may take more.
-SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, double enough) {
+SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, double enough, ColumnWalls which) {
   constexpr double Least = 300, Share = 0.85;                   // the rest is for halves
   constexpr double EnoughForParts = 1000, MostForParts = 2000;  // a shorter plan may still do all of it
   constexpr double EnoughToMerge = 500;
   constexpr size_t Many = 40;  // faces
   PlanByCuts byCuts(solid, neighbours);
-  PlanByLayers byLayers(solid, neighbours);
+  using FirstCut = PlanByLayers::FirstCut;
+  PlanByLayers byLayers(solid, neighbours, which == ColumnWalls::All ? FirstCut::Cheap : FirstCut::WithFewWalls);
   if (enough > EnoughForParts && TakesParts(solid) && byLayers.PlanInParts(MostForParts)) return byLayers.plan;
   const auto left = [&] { return Share * enough - byCuts.plan.work - byLayers.plan.work; };
   for (double most = Least; most < enough && !byCuts.plan.isWhole && !byLayers.plan.isWhole; most *= 2) {

@@ -3,6 +3,7 @@
 
 #include <TopoDS_Face.hxx>
 
+#include "SkinColumnsKernel.h"
 #include "SweepCells.h"
 
 inline namespace kernel {
@@ -20,7 +21,8 @@ struct SweepPlan {
 // where that takes away most of what keeps them from being swept. The other cuts it feature by feature, and then only
 // what cannot be swept like that. At last, or where all would take more than `enough` work, the solid is cut in halves
 // for plans of their own, or by some of the surfaces. `neighbours` tells which solids touch it.
-SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, double enough);
+SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, double enough,
+                     ColumnWalls which = ColumnWalls::All);
 // Only feature by feature, but with more time to choose their directions.
 SweepPlan PlanInLayers(const TopoDS_Shape& solid, const SweepNeighbours& neighbours, double enough);
 // Whether a long plan would part the solid into boxes first, which a short one does not: where it has many free forms,

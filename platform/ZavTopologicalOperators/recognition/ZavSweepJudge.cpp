@@ -76,6 +76,8 @@ ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbou
     }
     const SweepPlan found = Guarded("the volume cannot be cut", {solid}, [&] {
       if (scope.kind == ZavSweepPlanScope::Volume) return PlanSweeps(solid, neighbours, enough);
+      if (scope.kind == ZavSweepPlanScope::VolumeWithFewWalls)
+        return PlanSweeps(solid, neighbours, enough, ColumnWalls::Few);
       if (scope.kind == ZavSweepPlanScope::VolumeInLayers) return PlanInLayers(solid, neighbours, enough);
       const bool halves = scope.kind == ZavSweepPlanScope::HalvingSurface;
       return PlanBeginning(solid, neighbours, scope.number, halves ? FirstCut::Halving : FirstCut::Helpful);

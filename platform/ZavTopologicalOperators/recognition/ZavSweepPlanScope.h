@@ -5,7 +5,8 @@
 struct ZavSweepPlanScope {
   enum Kind {
     Volume,
-    VolumeInLayers,  // feature by feature, with several directions compared
+    VolumeWithFewWalls,  // fewer than usual to begin with
+    VolumeInLayers,      // feature by feature, with several directions compared
     Partition,
     HelpfulSurface,  // first those that would help in most places
     HalvingSurface,  // first those that leave the fewest faces together

@@ -299,6 +299,7 @@ class ZavfynAutoPartitioningImpl::BestWay {
     _IsDone = _Best.HasNoRest();  // though a plan may do it in fewer volumes
     _IsPlanned = Plan(_IsDone ? LittleEffort : ShortPlan);
     if (IsHopeless()) return std::move(_Best);
+    if (!_IsDone && !_Best.IsWhole()) PlanWithFewWalls();
     if (!_IsDone && !_Best.IsWhole()) PlanOtherwise();
     std::optional<Partition> inLayers;
     if (GetSwept() < Great) inLayers = PlanInLayers();
@@ -356,6 +357,13 @@ class ZavfynAutoPartitioningImpl::BestWay {
       _Run.CutRest(planned, &Tree::CutOneAsPlanned);
     }
     return planned;
+  }
+  // What comes after has as much effort as without this.
+  void PlanWithFewWalls() {
+    const double left = CuttingEffort::GetLeft();
+    _Effort.reset(), _Effort.emplace(LeastForPlans);
+    _IsPlanned |= Plan(ShortPlan, {{ZavSweepPlanScope::VolumeWithFewWalls}});
+    _Effort.reset(), _Effort.emplace(left);
   }
   // With other cuts to begin with, and then for longer, unless that would only find the same again.
   void PlanOtherwise() {
