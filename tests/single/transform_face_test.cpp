@@ -143,6 +143,23 @@ TEST_F(SingleTransformFace, AllChangesRunAndAreRecorded) {
   }
 }
 
+TEST_F(SingleTransformFace, WallsThatBordersLeaveBehindAreRecorded) {
+  const ZavBody* block = scene.Block(100, 60, 40);
+  ZavBody* skin = ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavCell{FaceAt(block, {50, 30, 40})}, block);
+  auto op = ZavCreateRiloShapeSingleTransformFaceOpe(&scene.factory, &scene.topData, skin, ZavListPtrZavFace(), {});
+  ZavfynRevolPrismData prism;
+  prism.mode = ZavRiloShapeRevolPrismMode_Prism;
+  op->AppendOtherTransformation(ZavListPtrZavEdge{EdgeNear(skin, {100, 30, 40})}, Up(10), prism);
+  ZavMathStream record;
+  op->WriteInput(record);
+  RecordToRead stream(record);
+  const auto replayed = ZavLoadRiloShapeSingleTransformFace(stream);
+  for (ZavRiloShapeOperator* each : {op.get(), replayed.get()}) {
+    ASSERT_EQ(each->Run(), 0);
+    EXPECT_NEAR(Area(each->GetResult()), 6600, 0.01);
+  }
+}
+
 // The fillet along the leaning top follows it.
 TEST_F(SingleTransformFace, AMovedEdgeTakesTheFeaturesAroundItAlong) {
   const std::unique_ptr<ZavBRepToDRepOperator> features(ZavCreateBRepToDRepOperator(

@@ -1,5 +1,7 @@
 // Records and dumps of moved faces.
 
+#include <algorithm>
+
 #include "OperatorIdentifiers.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
@@ -59,6 +61,7 @@ struct CellRecord {
   ZavCurve* curve = nullptr;          // of an edge
   ZavListValDouble limits;
   int orientation = 1;
+  ZavfynRevolPrismData filling = {};  // of an edge, recorded behind the lists
 
   void Exchange(ZavOperatorRecord& record, int dimension);
   void AddTo(Context& context, int dimension) const;
@@ -180,6 +183,7 @@ void CellRecord::Exchange(ZavOperatorRecord& record, int dimension) {
 void CellRecord::AddTo(Context& context, int dimension) const {
   CellList& list = context.RecordCells(cells, dimension);
   list.transformation = transformation;
+  list.revolPrism = filling;
   if (!point && !curve) return;
   list.kind = CellList::Result;
   list.point = point;
@@ -233,6 +237,10 @@ void Inputs::Exchange(ZavOperatorRecord& record) {
   record.Option(options.needLaydownInitMode, "NeedLaydownInitMode");
   record.Option(options.hasToReplicate, "HasToReplicate");
   record.Option(options.fromNonManifoldLump, "FromNonManifoldLump");
+  const auto isFilled = [](const EdgeRecord& list) { return list.filling.IsOn(); };
+  record.OptionalSection(std::ranges::any_of(edgeLists, isFilled), "EdgeFillings", [&] {
+    for (EdgeRecord& list : edgeLists) list.filling.Exchange(record);
+  });
 }
 
 void Inputs::GiveTo(Front& front) {
@@ -285,7 +293,8 @@ void Impl::WriteInput(ZavMathStream& stream) {
                                  {},
                                  list.curve,
                                  {list.limits.GetLow(), list.limits.GetHigh()},
-                                 list.orientation}});
+                                 list.orientation,
+                                 list.revolPrism}});
   for (const CellList& list : _Context->GetVertexLists())
     inputs.vertexLists.push_back({{list.transformation, list.cells, list.point, nullptr, {}, 1}});
   const ZavGlobalDRepModification* wishes = GetGlobalDRepModification();
