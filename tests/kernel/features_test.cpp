@@ -642,6 +642,23 @@ TEST(Chamfers, AreNotTheEndOfAPinBetweenItsSlopes) {
   EXPECT_EQ(ChamfersOf(bar).chamfers.size(), 4u);
 }
 
+// Its long sides are no bevels that leave a land between them: one had lost its neighbours when the tip got sharp.
+TEST(Chamfers, BreakTheTipOfAnArrow) {
+  BRepBuilderAPI_MakePolygon outline(gp_Pnt(0, 0, 0), gp_Pnt(80, 0, 0), gp_Pnt(95, 15, 0), gp_Pnt(80, 30, 0));
+  outline.Add(gp_Pnt(0, 30, 0));
+  outline.Close();
+  const TopoDS_Shape arrow = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 10));
+  const auto expectBevels = [&](double width, const std::vector<gp_Pnt>& edges) {
+    BRepFilletAPI_MakeChamfer bevels(arrow);
+    for (const gp_Pnt& edge : edges) bevels.Add(width, TopoDS::Edge(EdgeAt(arrow, edge.X(), edge.Y(), 5)));
+    const Chamfers found = ChamfersOf(bevels.Shape());
+    EXPECT_EQ(found.chamfers.size(), edges.size()) << width;
+    for (const Bevel& bevel : found.chamfers) EXPECT_NEAR(bevel.lengths[0], width, 1e-6);
+  };
+  expectBevels(1, {{95, 15, 5}});
+  expectBevels(2, {{80, 0, 5}, {95, 15, 5}, {80, 30, 5}});  // as wide as the others
+}
+
 // Its two pieces lie in one plane beside one side, and neither bevels the other's border.
 TEST(Chamfers, StayChamfersWhereASlotPartsThem) {
   BRepBuilderAPI_MakePolygon outline(gp_Pnt(0, 0, 0), gp_Pnt(10, 0, 0), gp_Pnt(13, 0.88, 0));

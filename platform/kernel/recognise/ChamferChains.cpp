@@ -49,6 +49,27 @@ bool ChamferRecogniser::GoesOnAround(const Bevel& strip) const {
   });
 }
 
+// The long sides of an arrow look like wide bevels, and the bevel of its tip like what they leave between them. Others
+// that break the edges of these sides are as wide as that.
+void ChamferRecogniser::AddTipsOfArrows(const std::vector<Bevel>& lands) {
+  constexpr double Wider = 3;
+  for (const Bevel& tip : lands) {
+    const auto isSideOfArrow = [&](const std::vector<TopoDS_Face>& side) {
+      const int wide = _ChamferOf[_Graph.FindFace(side.front())];
+      return wide >= 0 && WidthOf(_Found.chamfers[wide]) > Wider * WidthOf(tip) &&
+             std::ranges::any_of(_Found.chamfers, [&](const Bevel& other) {
+               return (HasCell(other.supports[0], side.front()) || HasCell(other.supports[1], side.front())) &&
+                      std::abs(WidthOf(other) - WidthOf(tip)) < LengthTolerance;
+             });
+    };
+    if (!std::ranges::all_of(tip.supports, isSideOfArrow)) continue;
+    Drop([&](const Bevel& strip) {
+      return HasCell(tip.supports[0], strip.faces[0]) || HasCell(tip.supports[1], strip.faces[0]);
+    });
+    Add(_Graph.FindFace(tip.faces[0]), tip);
+  }
+}
+
 // Those that lie between a strip and its support, and may leave little of the strip.
 void ChamferRecogniser::AddBevelsOfBevels() {
   for (size_t i = 0; i < _Found.chamfers.size(); ++i) {  // it grows meanwhile

@@ -38,14 +38,15 @@ Chamfers ChamferRecogniser::Run() {
     });
   };
   DropEdgesOfCorners(strips, [&](const Bevel& strip) { return countBevelled(strip) == 2; });
+  std::vector<Bevel> lands;  // what two bevels leave between them is none itself
   for (int face = 0; face < _Graph.NbFaces(); ++face) {
     const auto best = std::ranges::min_element(strips[face], [&](auto& a, auto& b) {
       return std::pair(countBevelled(a), -TrackLengthOf(a)) < std::pair(countBevelled(b), -TrackLengthOf(b));
     });
-    // What two bevels leave between them is none itself.
-    if (best == strips[face].end() || countBevelled(*best) == 2) continue;
-    Add(face, *best);
+    if (best == strips[face].end()) continue;
+    countBevelled(*best) == 2 ? lands.push_back(*best) : Add(face, *best);
   }
+  AddTipsOfArrows(lands);
   AddBevelsOfBevels();
   CompleteRims();
   ContinueStrips();
@@ -381,9 +382,9 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<St
   if (TrackLengthOf(chamfer) < 4 * width &&
       std::ranges::any_of(borders, [&](const StripBorder& end) { return StopsInside(end, chamfer); }))
     return {};
-  if (IsFloorOrTop(face, chamfer) || IsTipOfPin(face, chamfer) || IsSideOfWeb(face, chamfer)) return {};
-  if (low.rounded + high.rounded == 0) MeasureOnRoundSupports(sides.first, chamfer);
   const LaidStrip laid{chamfer, {&low, &high}, direction.form.kind == SurfaceKind::Cone};
+  if (IsFloorOrTop(face, chamfer) || IsTipOfPin(face, laid) || IsSideOfWeb(face, chamfer)) return {};
+  if (low.rounded + high.rounded == 0) MeasureOnRoundSupports(sides.first, chamfer);
   return allowsSmallRest || LeavesEnough(laid, width) ? std::optional(chamfer) : std::nullopt;
 }
 
@@ -539,9 +540,12 @@ bool ChamferRecogniser::IsFloorOrTop(int face, const Bevel& strip) const {
 }
 
 // Whether steep supports lead to opposite sides that stand square to the strip: these slopes taper the end of a pin. On
-// a block with all its edges bevelled, what stands so are other bevels, smaller than the sides between.
-bool ChamferRecogniser::IsTipOfPin(int face, const Bevel& strip) const {
+// a block with all its edges bevelled, what stands so are other bevels, smaller than the sides between. Long slopes
+// meet in the edge of an arrow, of which a narrow strip is the bevel.
+bool ChamferRecogniser::IsTipOfPin(int face, const LaidStrip& laid) const {
   constexpr double Least = 20 * Degree, Larger = 1.05;  // in a regular outline, all are alike
+  constexpr double Long = 5;                            // times what the strip would have taken of a slope
+  const Bevel& strip = laid.bevel;
   if (_Forms[face].kind != SurfaceKind::Plane || strip.angles[0] < Least || strip.angles[1] < Least) return false;
   const auto normalOf = [&](int flat) { return gp_Vec(OutwardNormal(_Graph.Face(flat), gp_Pnt2d(0, 0))); };
   const gp_Vec up = normalOf(face);
@@ -554,7 +558,7 @@ bool ChamferRecogniser::IsTipOfPin(int face, const Bevel& strip) const {
              AreaOf(behind) > Larger * AreaOf(support);
     });
   };
-  return hasSideBehind(0) && hasSideBehind(1);
+  return hasSideBehind(0) && hasSideBehind(1) && !(strip.convex && Leaves(laid, 0, Long) && Leaves(laid, 1, Long));
 }
 
 // A thin wall that stands across an inner corner, as the ribs within a profile, fills none: behind it there is room

@@ -87,7 +87,7 @@ class ChamferRecogniser {
                                 const StripDirection& direction, int side) const;
   bool IsMostlyFree(const std::vector<const StripBorder*>& hidden, const std::vector<TopoDS_Edge>& tracks) const;
   bool IsFloorOrTop(int face, const Bevel& strip) const;
-  bool IsTipOfPin(int face, const Bevel& strip) const;
+  bool IsTipOfPin(int face, const LaidStrip& laid) const;
   bool IsSideOfWeb(int face, const Bevel& strip) const;
   void DropPiecesOfSides(std::vector<std::vector<Bevel>>& strips) const;
   void DropEdgesOfCorners(std::vector<std::vector<Bevel>>& strips,
@@ -95,6 +95,7 @@ class ChamferRecogniser {
   bool IsSideOfBar(const Bevel& strip, const std::vector<std::vector<Bevel>>& strips) const;
   bool RestsOnBevels(const Bevel& strip) const;
   bool GoesOnAround(const Bevel& strip) const;
+  void AddTipsOfArrows(const std::vector<Bevel>& lands);
   void Add(int face, Bevel strip) {
     _ChamferOf[face] = static_cast<int>(_Found.chamfers.size());
     _Found.chamfers.push_back(std::move(strip));
