@@ -108,6 +108,22 @@ TEST_F(Inference, CutsTheMeshWhereCandidatesDiffer) {
     EXPECT_EQ(std::get<3>(withOctrees).at(i)->getFaceIndices(), partition[i]->getFaceIndices());
 }
 
+// The middle of such a mesh is rounded, and one of its sides lies beyond half its width.
+TEST_F(Inference, SurfacesCoverAlsoTheBorderOfTheMesh) {
+  for (const double x : {0.1, 0.3, 0.7, 1.3}) {
+    MeshMaker maker;
+    const Eigen::Vector3d y(0, 60, 0), z(0, 0, 40);
+    maker.Rectangle({x, 0, 0}, z, y);
+    maker.Rectangle({x + 58.1, 0, 0}, y, z);
+    const QelMesh walls = maker.Make();
+    const auto sheet = Extrusion(Add, {x, 0}, {x + 58.1, 60}, 0, 40);
+    sheet->setActionType(Surface);
+    const auto [domains, splitDomains, filletDomains, partition] =
+        QelFeatureDomainsComputation(walls, 0.1, 0.1, false, 2).computeFeatureDomains({sheet}, {}, {});
+    EXPECT_NEAR(domains[0].getDomain(Domains::Cover).computeArea(partition), 2 * 60 * 40, 1e-6) << x;
+  }
+}
+
 TEST_F(Inference, SplitsRemoveWhatIsNotInsideThem) {
   const auto half = Extrusion(Add, {-1, -1}, {50, 61}, -1, 41);
   half->setActionType(Surface);

@@ -93,7 +93,8 @@ QelOctree::OrientedBoundingBox QelDigitizationProfileShape::computeBoundingBox(
   if (getActionType() != Surface) return computeBoundingBox(margin);
   QelOctree::OrientedBoundingBox box;
   box.center = (meshBox.minimum + meshBox.maximum) / 2;
-  box.halfExtents = (meshBox.maximum - meshBox.minimum) / 2;
+  const double rounding = 1e-15 * (meshBox.minimum.norm() + meshBox.maximum.norm());  // else its ends may lie outside
+  box.halfExtents = (meshBox.maximum - meshBox.minimum).array() / 2 + rounding;
   return box;
 }
 
