@@ -2,14 +2,21 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
+#include <GeomAPI_PointsToBSpline.hxx>
 #include <GeomAPI_PointsToBSplineSurface.hxx>
+#include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
+#include <TColgp_Array1OfPnt.hxx>
 #include <TColgp_Array2OfPnt.hxx>
+#include <TopoDS.hxx>
 #include <TopoDS_Face.hxx>
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <numbers>
@@ -84,7 +91,9 @@ TEST(ReplacedFaces, KeepTheBevelsBesideThem) {
     double volume, off;
     int faces;
   } cases[] = {{"roof", BRepPrimAPI_MakePrism(gable.Wire(), gp_Vec(0, 80, 0)).Shape(), side, 230686.855, 0.01, 9},
-               {"vault", CylinderThrough({{0, 30, 0}, {1, 0, 0}}, 50, around), front, 280493, 2, 8}};
+               {"vault", CylinderThrough({{0, 30, 0}, {1, 0, 0}}, 50, around), front, 280493, 2, 8},
+               {"hollow whose end is bevelled", CylinderThrough({{0, 30, 140}, {1, 0, 0}}, 100, around), side, 248766.240,
+                0.01, 8}};
   for (const auto& [name, skin, edge, volume, off, faces] : cases) {
     SCOPED_TRACE(name);
     ZavBody* block = bevelled(edge);
@@ -179,6 +188,54 @@ TEST(ReplacedFaces, MayGiveWayToWaves) {
     const double volume = 6000 * height + 10 * 15 * (1 - std::cos(100 / 15.)) * width * std::sin(60 / width);
     EXPECT_TRUE(IsSolid(op->GetResult(), volume, 6, 30)) << height;  // a spline through few points
   }
+}
+
+// Places beside each other on the old face may be nearest to places far apart on the skin.
+TEST(ReplacedFaces, KeepRoundHolesBelowWaves) {
+  Scene scene;
+  ZavBody* drilled = scene.Drilled(scene.Block(26, 35, 17), {{9, 17, 4}});
+  TColgp_Array1OfPnt points(1, 6);
+  const double heights[] = {27.7, 26.7, 28, 26.5, 29, 26};
+  for (int i = 1; i <= 6; ++i) points(i) = gp_Pnt(6 * i - 8, -1, heights[i - 1]);
+  const TopoDS_Edge wave = BRepBuilderAPI_MakeEdge(GeomAPI_PointsToBSpline(points).Curve());
+  const auto op =
+      ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, drilled, {FaceAt(drilled, {22, 17, 17})});
+  op->SetSubstituteSkin(ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(wave, gp_Vec(0, 37, 0)).Shape()));
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  for (const double y : {13, 21}) {
+    const BRepAdaptor_Curve mouth(TopoDS::Edge(ZavShapeOf(*EdgeNear(op->GetResult(), {9, y, 28}))));
+    constexpr int Steps = 200;
+    const double first = mouth.FirstParameter(), step = (mouth.LastParameter() - first) / Steps;
+    double widest = 0;
+    for (int i = 0; i < Steps; ++i)
+      widest = std::max(widest, mouth.Value(first + i * step).Distance(mouth.Value(first + (i + 1) * step)));
+    EXPECT_LT(widest, 3 * 4 * std::numbers::pi / Steps) << "it leaps over a part of the mouth";
+  }
+}
+
+TEST(ReplacedFaces, KeepRoundsBesideFreeForms) {
+  Scene scene;
+  ZavBody* block = scene.Filleted(scene.Block(37.4, 38, 29), {{0, 19, 29}}, 2);
+  TColgp_Array2OfPnt points(1, 5, 1, 5);
+  for (int i = 1; i <= 5; ++i)
+    for (int k = 1; k <= 5; ++k)
+      points(i, k) = gp_Pnt(11.25 * i - 15.25, 11.5 * k - 15.5, 37 + std::sin(3 * i) * std::cos(i + 3 * k));
+  const TopoDS_Face form = BRepBuilderAPI_MakeFace(GeomAPI_PointsToBSplineSurface(points).Surface(), 1e-6);
+  const auto op = ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, block, {FaceAt(block, {18, 19, 29})});
+  op->SetSubstituteSkin(ZavBodyOf(scene.factory, form));
+  op->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_EQ(op->GetLastWarningText(), std::string());
+  EXPECT_EQ(FaceCount(op->GetResult()), 7);
+}
+
+// A ball that just touches the face would be met on its far side.
+TEST(ReplacedFaces, DoNotGoThroughASkin) {
+  Scene scene;
+  ZavBody* block = scene.Block(100, 60, 40);
+  const auto op = ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, block, {FaceAt(block, {50, 30, 40})});
+  op->SetSubstituteSkin(ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(gp_Pnt(50, 30, 140), 100).Shell()));
+  EXPECT_TRUE(op->Run() != 0 || Volume(op->GetResult()) < 280000);
 }
 
 // The skin is copied along with the faces that it replaces.

@@ -14,6 +14,7 @@
 #include "GuardedKernel.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
+#include "RaysKernel.h"
 #include "ReintersectKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
@@ -203,7 +204,9 @@ std::optional<KernelResult> LiftAndCut(const TopoDS_Shape& solid, const std::vec
   const FaceGraph graph(solid);
   const gp_Pnt inside = InnerPoint(faces[0]);
   const gp_Vec up = OutwardNormal(graph.Face(graph.FindFace(faces[0])), inside);  // as the solid has it
-  const gp_Trsf lift = ShiftBy(up * (1.1 * ReachAlong(skin, inside, up)));
+  const double reach = 1.1 * ReachAlong(skin, inside, up);
+  if (Rays(skin).Cross(gp_Lin(inside, up), -LengthTolerance, reach).size() > 1) return {};  // it would end on the last
+  const gp_Trsf lift = ShiftBy(up * reach);
   return OrNone([&]() -> std::optional<KernelResult> {
     KernelResult result = MoveFaces(solid, faces, lift);
     const std::optional<KernelResult> cut = CutBy(result.shape, ImagesOf(faces, *result.history), skin, false);

@@ -107,12 +107,13 @@ void MendArcs(const TopoDS_Shape& before, const TopoDS_Shape& after) {
 // off: the kernel's check calls such an edge broken.
 void CoverHairs(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   constexpr double Hair = 1.2;  // times the tolerance
+  constexpr double Unseen = 1e-6;  // beside a free form, those of exact edges double
   const TopTools_IndexedMapOfShape known = CellsIn(before, TopAbs_EDGE);
   for (const TopoDS_Shape& each : CellListOf(after, TopAbs_EDGE)) {
     const TopoDS_Edge& edge = TopoDS::Edge(each);
     if (known.Contains(edge) || BRep_Tool::Degenerated(edge)) continue;
     const double tolerance = BRep_Tool::Tolerance(edge), off = DeviationOf(edge);
-    if (off <= tolerance || off > Hair * tolerance) continue;
+    if (off <= tolerance || off > std::max(Hair * tolerance, Unseen)) continue;
     BRep_Builder().UpdateEdge(edge, 1.01 * off);
     for (const TopoDS_Vertex& end : EachPart<TopoDS_Vertex>(edge)) BRep_Builder().UpdateVertex(end, 1.01 * off);
   }

@@ -103,8 +103,14 @@ bool Bevels::LookAcross(const std::vector<BevelBorder>& borders, int side, Place
 
 void Bevels::FindPlaces(Strip& strip) {
   const std::vector<BevelBorder> borders = BordersOf(strip);
-  // Around a mouth that leans, a cone is as wide as it should be only here and there.
-  const std::vector<double> fractions = IsFlat(strip.face) ? std::vector{0.5} : std::vector{0.5, 0.1, 0.9};
+  // Around a mouth that leans, a cone is as wide as it should be only here and there; so is a plane where a flat side has
+  // become a bent one.
+  const auto hasBent = [&](int side) {
+    return _Changes.OldSheetOf(side).Type() == GeomAbs_Plane && _Changes.SheetOf(side).Type() != GeomAbs_Plane;
+  };
+  const bool staysFlat = IsFlat(strip.face) && std::ranges::none_of(strip.sides[0], hasBent) &&
+                         std::ranges::none_of(strip.sides[1], hasBent);
+  const std::vector<double> fractions = staysFlat ? std::vector{0.5} : std::vector{0.5, 0.1, 0.9};
   for (const double fraction : fractions)
     for (const BevelBorder& border : borders) {
       Place place{border.link, {}, fraction};

@@ -553,6 +553,17 @@ KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
   return OffsetFaces(solid, {{faces, distance}});
 }
 
+// Where points of a surface go on the one that takes its place: to the nearest ones. High above a bent one, neighbours
+// may be nearest to places far apart; so those of a plane go straight up or down.
+static std::function<gp_Pnt(const gp_Pnt&)> OntoSheet(const Sheet& old, const Sheet& next, const gp_Pnt2d& middle) {
+  const auto nearest = [next, middle](const gp_Pnt& p) { return next.FootOf(p, middle).point; };
+  if (old.Type() != GeomAbs_Plane || next.Type() == GeomAbs_Plane) return nearest;
+  return [=, up = old.Adaptor().Plane().Axis().Direction()](const gp_Pnt& p) {
+    const CurvePiece line{new Geom_Line(p, up), 0, 1};
+    return MeetingPoint(p, {{&next, middle}}, {&line}).value_or(nearest(p));
+  };
+}
+
 KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, bool closesGaps,
                              bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
   FaceGroups groups;
@@ -581,8 +592,8 @@ KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<Surfac
         const Sheet next(turned ? other : sheet.Surface());
         gp_Pnt2d middle = foot.parameter;
         if (turned) middle.SetX(sheet.Surface()->UReversedParameter(middle.X()));
-        const auto nearest = [next, middle](const gp_Pnt& p) { return next.FootOf(p, middle).point; };
-        work.changes.Set(index, {{next.Surface(), {}}, changes[i].carry ? changes[i].carry : nearest, false, {}});
+        const auto carry = changes[i].carry ? changes[i].carry : OntoSheet(work.changes.OldSheetOf(index), next, middle);
+        work.changes.Set(index, {{next.Surface(), {}}, carry, false, {}});
       }
   };
   return ChangeInStages(solid, {groups, bevels, {.closesGaps = closesGaps}}, stage, SHORTEST_STAGE,

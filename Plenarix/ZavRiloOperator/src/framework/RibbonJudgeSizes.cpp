@@ -454,12 +454,13 @@ bool RibbonJudge::HasItsWidths(const Ribbon& ribbon) const {
   }
   const std::optional<double> before = WidthAcross(sides[0], sides[1], ribbon.own),
                               after = WidthAcross(sidesNow[0], sidesNow[1], ribbon.now);
-  // Beside a flat face that bulges now it lies at another angle.
+  // Beside a flat face that bulges now it lies at another angle: the same lengths on the sides are less far apart the
+  // sharper the edge is.
   const auto bulges = [&](int side) {
     return !sides[side].IsEmpty() && !sidesNow[side].IsEmpty() && sides[side][1]->GetSurface()->IsPlane() &&
            !sidesNow[side][1]->GetSurface()->IsPlane();
   };
-  const double roughly = bulges(0) || bulges(1) ? 0.35 : 0.1;
+  const double roughly = bulges(0) || bulges(1) ? 0.65 : 0.1;
   return !before || !after || std::abs(*before - *after) < roughly * *before;
 }
 
