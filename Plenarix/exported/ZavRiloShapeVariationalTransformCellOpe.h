@@ -1,4 +1,5 @@
 #pragma once
+#include <initializer_list>
 #include <memory>
 
 #include "ZavMathTransformation.h"
@@ -79,6 +80,12 @@ std::unique_ptr<ZavRiloShapeVariationalTransformCellOpe> ZavCreateRiloShapeVaria
 std::unique_ptr<ZavRiloShapeVariationalTransformCellOpe> ZavCreateRiloShapeVariationalTransformCellOpe(
     ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody* body, const ZavListPtrZavCell& cells,
     ZavRiloInfra& infra);
+// With {} they move, by nothing yet: it would be taken for `ifPossible`.
+inline std::unique_ptr<ZavRiloShapeVariationalTransformCellOpe> ZavCreateRiloShapeVariationalTransformCellOpe(
+    ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, const ZavListPtrZavCell& cells,
+    std::initializer_list<int>, ZavRiloShapeRevolPrismMode mode = ZavRiloShapeRevolPrismMode_None) {
+  return ZavCreateRiloShapeVariationalTransformCellOpe(factory, data, body, cells, ZavMathTransformation(), mode);
+}
 
 // From a record; null when it cannot be read. The stream's replay object keeps the recorded bodies.
 std::unique_ptr<ZavRiloShapeVariationalTransformCellOpe> ZavLoadRiloShapeVariationalTransformCell(ZavMathStream& stream,

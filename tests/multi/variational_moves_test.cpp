@@ -114,6 +114,14 @@ TEST_F(VariationalMoves, AreCalledInModes) {
   EXPECT_EQ(fix->GetResult(), nullptr);
 }
 
+TEST_F(VariationalMoves, GetTheirWayLater) {
+  const auto move = ZavCreateRiloShapeVariationalTransformCellOpe(&scene.factory, &scene.topData, block,
+                                                                  {FaceAt(block, {50, 30, 40})}, {});
+  move->SetMathTransformation(Up(10));
+  ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(move->GetResult(), 300000, 6));
+}
+
 // They are neighbours of what moves, and would be taken along.
 TEST_F(VariationalMoves, KeepFixedCellsWhereTheyAre) {
   ZavFace *top = FaceAt(block, {50, 30, 40}), *side = FaceAt(block, {100, 30, 20});
