@@ -30,6 +30,11 @@ class BorderNormals {
   gp_Vec At(const TopoDS_Edge& edge, double parameter) const {
     return _Surface.GetType() == GeomAbs_Plane ? _OfPlane : At(ParameterOn(_Face, edge, parameter));
   }
+  // How much the face bends outwards where it leaves its border.
+  double BendAt(const TopoDS_Edge& edge, double parameter) const {
+    const SurfacePoint at = EvaluateFace(_Face, ParameterOn(_Face, edge, parameter));
+    return at.CurvatureAlong(gp_Vec(at.normal).Crossed(gp_Vec(TangentAt(edge, parameter))));
+  }
 
  private:
   gp_Vec At(const gp_Pnt2d& place) const {
@@ -52,10 +57,11 @@ gp_Vec Along(const TopoDS_Edge& edge, double parameter) {
   return edge.Orientation() == TopAbs_REVERSED ? -tangent : tangent;
 }
 
+constexpr double Slit = 1e-3;
+
 // What is left of half a turn between directions that turn around an axis. Where it closes up to nothing, it may seem
 // to be open all around.
 double AngleBetween(const gp_Vec& from, const gp_Vec& to, const gp_Vec& axis) {
-  constexpr double Slit = 1e-3;
   const double turn = std::atan2(from.Crossed(to).Dot(axis) / std::max(axis.Magnitude(), 1e-12), from.Dot(to));
   return turn < Slit - pi ? 0 : pi - turn;
 }
@@ -90,6 +96,9 @@ VolumeNet::Angles MeasureAngles(const TopoDS_Edge& onFirst, const BorderNormals&
   for (size_t i = 0; i < Parts.size(); ++i) {
     const double at = std::clamp(ParameterAt(onFirst, Parts[i]), low, high);
     angles[i] = AngleBetween(first.At(onFirst, at), second.At(onSecond, at), Along(onFirst, at));
+    // Faces that touch enclose either a wedge of material or a slit beside it, whichever they bend away from.
+    if (angles[i] < Slit && first.BendAt(onFirst, at) + second.BendAt(onSecond, at) < -Precision::Confusion())
+      angles[i] = 2 * pi;
   }
   return angles;
 }
