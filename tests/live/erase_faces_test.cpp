@@ -659,3 +659,34 @@ TEST_F(EraseFaces, APinThatRanIntoABossIsWholeWithoutIt) {
   ASSERT_EQ(erase->Run(), 0) << erase->GetLastErrorText();
   EXPECT_TRUE(IsSolid(erase->GetResult(), Volume(pinned), FaceCount(pinned)));
 }
+
+// It would run on through the solid, or keep the pocket from going.
+TEST_F(EraseFaces, WhatMeetsAPocketOrBossEndsAtTheWallThatWasThere) {
+  ZavBody* block = scene.Block(100, 60, 20);
+  ZavBody* pocket = scene.Block({20, 15, 8}, {50, 45, 21});
+  const std::vector<ZavMathPoint> walls{{20, 30, 15}, {35, 15, 15}, {35, 45, 15}, {50, 20, 15}, {50, 40, 15}};
+  std::vector<ZavMathPoint> all = walls;
+  all.push_back({35, 30, 8});
+  const struct {
+    const char* what;
+    ZavBody* other;
+    std::vector<ZavMathPoint> faces;
+  } cases[] = {
+      {"a slot", scene.Block({50, 27, 12}, {101, 33, 21}), all},
+      {"a tunnel", scene.Block({50, 27, 11}, {101, 33, 16}), all},
+      {"a shallower pocket", scene.Block({50, 25, 12}, {80, 35, 21}), all},
+      {"a pocket with the same floor", scene.Block({50, 25, 8}, {80, 35, 21}), walls},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const ZavBody* wanted = scene.Cut(block, c.other);
+    const auto erase = Erase(scene.Cut(scene.Cut(block, pocket), c.other), c.faces);
+    ASSERT_EQ(erase->Run(), 0) << erase->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(erase->GetResult(), Volume(wanted), FaceCount(wanted)));
+  }
+  const ZavBody* ribbed = scene.Joined(block, scene.Block({50, 27, 20}, {70, 33, 28}));
+  const auto erase = Erase(scene.Joined(ribbed, scene.Block({20, 15, 20}, {50, 45, 35})),
+                           {{20, 30, 25}, {35, 15, 25}, {35, 45, 25}, {50, 20, 25}, {35, 30, 35}});
+  ASSERT_EQ(erase->Run(), 0) << erase->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(erase->GetResult(), Volume(ribbed), FaceCount(ribbed)));
+}

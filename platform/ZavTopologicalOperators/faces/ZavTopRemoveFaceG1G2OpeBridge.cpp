@@ -17,6 +17,7 @@
 #include "LevelKernel.h"
 #include "OperatorKernel.h"
 #include "OrNoneKernel.h"
+#include "RemovalCheck.h"
 #include "RemoveFacesKernel.h"
 #include "SimpleFormsKernel.h"
 #include "SkinAsSolidKernel.h"
@@ -130,14 +131,34 @@ KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const TopoDS_Shape& body, con
   if (const auto removed = ChangeWithWalls(body, faces, removeBelowWalls)) return *removed;
   if (const auto removed = RemoveFromSolids(body, faces, left)) return *removed;
   std::vector<TopoDS_Face> others = faces;
-  if (auto removed = RemoveSpecialRounds(body, others)) {
-    const BRepTools_History first = *removed->history;
-    if (!others.empty()) removed->Then(Remove(removed->shape, others, left));
-    for (TopoDS_Face& stuck : left)
-      stuck = *std::ranges::find_if(faces, [&](const auto& face) { return ImageOf(face, first).IsSame(stuck); });
-    return *removed;
-  }
+  if (auto removed = RemoveSpecialRounds(body, others)) return RemoveOthers(*removed, faces, others, left);
   return RemoveFromOne(body, faces, left);
+}
+
+// After some of the faces: `others` are what is left of them, as they are now.
+KernelResult ZavTopRemoveFaceG1G2OpeBridge::RemoveOthers(KernelResult removed, const std::vector<TopoDS_Face>& faces,
+                                                         const std::vector<TopoDS_Face>& others,
+                                                         std::vector<TopoDS_Face>& left) const {
+  const BRepTools_History first = *removed.history;
+  left.clear();
+  if (!others.empty()) removed.Then(Remove(removed.shape, others, left));
+  for (TopoDS_Face& stuck : left)
+    stuck = *std::ranges::find_if(faces, [&](const auto& face) { return ImageOf(face, first).IsSame(stuck); });
+  return removed;
+}
+
+// Instead of letting what opened into a pocket run on through the solid.
+std::optional<KernelResult> ZavTopRemoveFaceG1G2OpeBridge::RemoveAtOwnWalls(const TopoDS_Shape& body,
+                                                                            const std::vector<TopoDS_Face>& faces,
+                                                                            std::vector<TopoDS_Face>& left) const {
+  if (!_RunsOn) return {};
+  std::vector<TopoDS_Face> others = faces, stuck;
+  const auto removed = OrNone([&]() -> std::optional<KernelResult> {
+    const auto filled = RemoveCrossedForms(body, others);
+    return filled ? std::optional(RemoveOthers(*filled, faces, others, stuck)) : std::nullopt;
+  });
+  if (removed) left = stuck;
+  return removed;
 }
 
 // Nothing where there is only one.
@@ -198,12 +219,15 @@ KernelResult ZavTopRemoveFaceG1G2OpeBridge::RemoveFromOne(const TopoDS_Shape& bo
   };
   try {
     KernelResult removed = RemoveAmongSimpleForms(body, faces, left, remove);
+    if (left.empty() && !(_RunsOn && RemovalReachesFar(body, faces, removed.shape))) return removed;
+    if (const auto filled = RemoveAtOwnWalls(body, faces, left)) return *filled;
     if (left.empty()) return removed;
     const std::vector<TopoDS_Face> now = ImagesOf(left, *removed.history);
     if (now.empty()) return left.clear(), removed;
     if (const auto rest = removeOtherwise(removed.shape, now)) removed.Then(*rest), left.clear();
     return removed;
   } catch (const KernelFailure& failure) {
+    if (const auto filled = RemoveAtOwnWalls(body, faces, left)) return *filled;
     if (const auto all = removeOtherwise(body, faces)) return left.clear(), *all;
     if (dynamic_cast<const CrossingFailure*>(&failure))
       throw ZavErrorOf(failure, GetFactory(), "TopOpInShellTwistInsideExtrapolatedFace_ERR_8451");

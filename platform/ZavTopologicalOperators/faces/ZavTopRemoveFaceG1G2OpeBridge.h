@@ -44,6 +44,10 @@ class ZavTopRemoveFaceG1G2OpeBridge : public ZavBodyOperator {
   std::optional<KernelResult> RemoveFromSolids(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
                                                std::vector<TopoDS_Face>& left) const;
   std::optional<KernelResult> RemoveSpecialRounds(const TopoDS_Shape& body, std::vector<TopoDS_Face>& faces) const;
+  KernelResult RemoveOthers(KernelResult removed, const std::vector<TopoDS_Face>& faces,
+                            const std::vector<TopoDS_Face>& others, std::vector<TopoDS_Face>& left) const;
+  std::optional<KernelResult> RemoveAtOwnWalls(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
+                                               std::vector<TopoDS_Face>& left) const;
   KernelResult RemoveFromOne(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
                              std::vector<TopoDS_Face>& left) const;
 

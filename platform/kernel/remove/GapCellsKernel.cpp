@@ -340,7 +340,115 @@ struct Gap {
   std::vector<TopoDS_Face> removed, sides;  // as they look out of the solid
 };
 
+// Whether all these lie behind another face, as a pocket does, or in front of it, as a boss. A round one has them
+// within: what is around a bore may as well be where that ends.
+bool AreBeside(const std::vector<TopoDS_Face>& faces, const TopoDS_Face& ground, bool behind) {
+  const SurfaceForm form = FormOf(ground);
+  const gp_Pnt inside = InnerPoint(ground);
+  const gp_Vec out(OutwardNormal(ground, inside));
+  const gp_Lin axis(form.frame.Axis());
+  const bool isFlat = form.kind == SurfaceKind::Plane;
+  const bool isOuter = axis.Distance(inside.Translated(out * form.radius / 2)) > form.radius;
+  if (!isFlat && (form.kind != SurfaceKind::Cylinder || isOuter != behind)) return false;
+  const auto heightOf = [&](const gp_Pnt& point) {
+    return isFlat ? gp_Vec(inside, point) * out * (behind ? 1 : -1) : axis.Distance(point) - form.radius;
+  };
+  const auto isBeside = [&](const TopoDS_Edge& edge) {
+    return std::ranges::all_of(std::array{0., 0.5, 1.},
+                               [&](double share) { return heightOf(PointAt(edge, share)) < LengthTolerance; });
+  };
+  return std::ranges::all_of(faces,
+                             [&](const TopoDS_Face& face) { return std::ranges::all_of(EachEdge(face), isBeside); });
+}
+
+// A pocket into which others open, or a boss against which ribs stand.
+class CrossedForm {
+ public:
+  CrossedForm(const Gap& gap, bool isPocket) : _Gap(gap) {
+    if (!TurnsAll(isPocket ? EdgeKind::Concave : EdgeKind::Convex)) return;
+    const auto isBeside = [&](bool behind) {
+      return [&, behind](const TopoDS_Face& side) { return AreBeside(gap.removed, side, behind); };
+    };
+    std::ranges::copy_if(gap.sides, std::back_inserter(grounds), isBeside(isPocket));
+    if (grounds.empty()) return;
+    std::ranges::copy_if(gap.sides, std::back_inserter(floors), isBeside(!isPocket));
+    const std::vector<Meeting> meetings = Meetings();
+    if (std::ranges::any_of(meetings, [&](const Meeting& each) { return RunsPast(each, meetings); })) return;
+    for (const Meeting& each : meetings)
+      if (!HasSurfaceOf(walls, each.wall)) walls.push_back(each.wall);
+  }
+
+  // On which it stands, what it shares with others as its floor, and where those end at it. No walls where it only
+  // interrupts what runs along its grounds, such as a rounded edge.
+  std::vector<TopoDS_Face> grounds, floors, walls;
+
+ private:
+  struct Meeting {
+    TopoDS_Face wall;
+    int other;
+  };
+  const TopoDS_Face& FaceOf(int face) const { return _Gap.graph.Face(face); }
+
+  // Whether the removed faces meet like this, apart from those that run on.
+  bool TurnsAll(EdgeKind wanted) const {
+    std::set<EdgeKind> kinds;
+    for (const TopoDS_Face& face : _Gap.removed)
+      for (const auto [link, other] : _Gap.graph.Around(_Gap.graph.FindFace(face)))
+        if (other >= 0 && HasCell(_Gap.removed, FaceOf(other))) kinds.insert(KindOfEdge(_Gap.graph, link));
+    kinds.erase(EdgeKind::Smooth);
+    return kinds == std::set{wanted};
+  }
+
+  std::vector<Meeting> Meetings() const {
+    std::vector<Meeting> meetings;
+    for (const TopoDS_Face& face : _Gap.removed)
+      for (const int other : _Gap.graph.NeighboursOf(_Gap.graph.FindFace(face)))
+        if (other >= 0 && !HasCell(_Gap.removed, FaceOf(other)) && !HasSurfaceOf(grounds, FaceOf(other)) &&
+            !HasSurfaceOf(floors, FaceOf(other)))
+          meetings.push_back({face, other});
+    return meetings;
+  }
+
+  // Whether something goes on behind another wall, or runs along the grounds as a round or bevel does.
+  bool RunsPast(const Meeting& here, const std::vector<Meeting>& meetings) const {
+    const auto goesOn = [&](const Meeting& there) {
+      return here.other != there.other && OnSameSurface(FaceOf(here.other), FaceOf(there.other)) &&
+             !OnSameSurface(here.wall, there.wall);
+    };
+    if (std::ranges::any_of(meetings, goesOn)) return true;
+    std::vector<TopoDS_Face> broken;
+    for (const auto [link, ground] : _Gap.graph.Around(here.other)) {
+      if (ground < 0 || !HasSurfaceOf(grounds, FaceOf(ground))) continue;
+      if (KindOfEdge(_Gap.graph, link) == EdgeKind::Smooth) return true;
+      if (!HasSurfaceOf(broken, FaceOf(ground))) broken.push_back(FaceOf(ground));
+    }
+    return broken.size() > 1;
+  }
+
+  const Gap& _Gap;
+};
+
 }  // namespace
+
+std::optional<KernelResult> CloseAtOwnWalls(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  return OrNone([&]() -> std::optional<KernelResult> {
+    const Gap gap(solid, faces);
+    if (!gap.IsSimple()) return {};
+    const Sheets sheets(gap.graph, BoxOfAll(gap.removed));
+    for (const bool fills : {true, false}) {
+      const CrossedForm form(gap, fills);
+      if (form.walls.empty()) continue;
+      std::vector<TopoDS_Face> borders = form.walls;
+      for (const auto& each : {form.grounds, form.floors}) borders.insert(borders.end(), each.begin(), each.end());
+      const std::vector<TopoDS_Shape> cells = Cells(gap.removed, AllThrough(borders, sheets)).Beside(fills);
+      if (cells.empty()) continue;
+      const KernelResult closed = Exchanged(solid, cells, fills);
+      if (GainsAll(SolidChange(solid, closed.shape), gap.removed.front(), VolumeOf(cells) * (fills ? 1 : -1)))
+        return closed;
+    }
+    return {};
+  });
+}
 
 std::optional<KernelResult> CloseByCells(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
   return OrNone([&]() -> std::optional<KernelResult> {

@@ -18,6 +18,10 @@ inline namespace kernel {
 // Nothing where the surfaces do not close the gap. Whether the result is right is for the caller to judge.
 std::optional<KernelResult> CloseByCells(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& removed);
 
+// Of a pocket into which others open, and a boss against which something stands: these end at its walls then, on what
+// the removed faces were.
+std::optional<KernelResult> CloseAtOwnWalls(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& removed);
+
 // The same where the surfaces never meet, as those of a blind hole without its floor: they run on up to the next face.
 std::optional<KernelResult> CloseUpToOthers(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& removed);
 

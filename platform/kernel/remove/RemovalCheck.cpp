@@ -281,6 +281,23 @@ bool SpoilsOthers(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& re
          TurnsFaces(before, outcome);
 }
 
+bool RemovalReachesFar(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& removed, const TopoDS_Shape& after) {
+  Bnd_Box room;
+  for (const TopoDS_Face& face : removed) room.Add(BoxOf(face));
+  room.Enlarge(LengthTolerance);
+  const FacesOfTwo exchanged = FacesExchanged(before, after);
+  std::vector<gp_Pnt> known;
+  for (const TopoDS_Face& face : exchanged.gone)
+    for (const TopoDS_Vertex& corner : EachVertex(face)) known.push_back(BRep_Tool::Pnt(corner));
+  const auto isNewBeyond = [&](const TopoDS_Vertex& corner) {
+    const gp_Pnt place = BRep_Tool::Pnt(corner);
+    return room.IsOut(place) &&
+           std::ranges::none_of(known, [&](const gp_Pnt& old) { return old.IsEqual(place, LengthTolerance); });
+  };
+  return std::ranges::any_of(
+      exchanged.come, [&](const TopoDS_Face& face) { return std::ranges::any_of(EachVertex(face), isNewBeyond); });
+}
+
 bool RemovalIsSound(const TopoDS_Shape& before, const KernelResult& outcome, bool forNow) {
   const SolidChange change(before, outcome.shape);
   if (IsInsideOut(change)) return false;

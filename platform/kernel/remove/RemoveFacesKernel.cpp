@@ -800,6 +800,25 @@ KernelResult RemoveUpToOthers(const TopoDS_Shape& solid, const std::vector<TopoD
   });
 }
 
+std::optional<KernelResult> RemoveCrossedForms(const TopoDS_Shape& solid, std::vector<TopoDS_Face>& faces) {
+  const TopoDS_Shape only = OnlySolidOf(solid);
+  if (only.IsNull() || IsSkin(solid)) return {};
+  const FaceNet net(only);
+  KernelResult result{solid};
+  std::vector<TopoDS_Face> others;
+  for (const Group& group : GroupsOf(net, NumbersIn(net, faces))) {
+    const std::vector<TopoDS_Face> own = FacesOf(net, group.faces), now = ImagesOf(own, *result.history);
+    const auto closed = now.empty() ? std::nullopt : CloseAtOwnWalls(result.shape, now);
+    if (closed && !OnlySolidOf(closed->shape).IsNull() && ChangeIsSound(result.shape, closed->shape))
+      result.Then(*closed);
+    else
+      others.insert(others.end(), own.begin(), own.end());
+  }
+  if (result.shape.IsSame(solid) || !RemovalIsSound(solid, result, false)) return {};
+  faces = ImagesOf(others, *result.history);
+  return result;
+}
+
 KernelResult RemoveFacesForNow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, bool namesAll) {
   std::vector<TopoDS_Face> inAnyOrder = faces;  // the ways of an edit name the same ones in another
   std::ranges::sort(inAnyOrder, {}, [](const TopoDS_Face& face) { return face.TShape().get(); });
