@@ -248,6 +248,17 @@ TEST(RemoveFaces, LeavesTheEdgeThatIsRoundedAgain) {
   EXPECT_TRUE(IsSolid(sharp, 240000, 6, 0.001));
 }
 
+TEST(RemoveFaces, FollowsAFaceThatLosesAHoleAndARound) {
+  const TopoDS_Shape drilled =
+      Boolean(BooleanKind::Difference, Block(100, 60, 10), Cylinder({25, 30, -1}, 5, 20)).shape;
+  const TopoDS_Shape solid = Fillet(drilled, {{{EdgeAt(drilled, 100, 0, 5)}, 8}}).shape;
+  const KernelResult plain = RemoveFaces(solid, RoundFaces(solid));
+  EXPECT_TRUE(IsSolid(plain.shape, 60000, 6, 0.001));
+  const TopTools_ListOfShape& top = plain.history->Modified(FaceAt(solid, 50, 30, 10));
+  ASSERT_EQ(top.Extent(), 1);
+  EXPECT_TRUE(top.First().IsSame(FaceAt(plain.shape, 50, 30, 10)));
+}
+
 TEST(RemoveFaces, ClosesHolesBossesAndRims) {
   const auto cut = [](const TopoDS_Shape& a, const TopoDS_Shape& b) {
     return Boolean(BooleanKind::Difference, a, b).shape;

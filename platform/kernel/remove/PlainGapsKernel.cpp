@@ -335,23 +335,23 @@ class Closure {
   }
 
   void Apply(FaceNet& net, BRepTools_History& history) const {
+    BRepTools_History changed;  // a face may have lost holes before, and no history follows it through two steps
+    for (const auto& [index, face] : _Faces) changed.AddModified(net.Face(index), face);
     for (MapOfShape<Growth>::Iterator it(_Growing); it.More(); it.Next()) {
       const TopoDS_Edge &old = TopoDS::Edge(it.Key()), &now = it.Value().now;
-      history.AddModified(old, now);
+      changed.AddModified(old, now);
       const auto [left, right] = it.Value().faces;
       if (BRep_Tool::HasContinuity(old, net.Face(left), net.Face(right)))
         BRep_Builder().Continuity(now, net.Face(left), net.Face(right),
                                   BRep_Tool::Continuity(old, net.Face(left), net.Face(right)));
     }
+    history.Merge(changed);
     for (size_t i = 0; i < _Ribbons.size(); i++) {
       const TopoDS_Face face = net.Face(_Ribbons[i].face);
       TakeOff(_Ribbons[i].face, net, history);
       history.AddGenerated(face, _New[i]);
     }
-    for (const auto& [index, face] : _Faces) {
-      history.AddModified(net.Face(index), face);
-      net.Exchange(index, {});
-    }
+    for (const auto& face : _Faces) net.Exchange(face.first, {});
     for (const auto& [index, face] : _Faces) net.Exchange(index, face);
   }
 
