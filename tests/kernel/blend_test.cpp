@@ -39,6 +39,7 @@
 #include "FaceGraph.h"
 #include "KernelSolids.h"
 #include "NormalFormKernel.h"
+#include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -556,6 +557,21 @@ TEST(Blend, ARefusalIsAnAnswer) {
   const TopoDS_Shape hole = BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(23, 7, 15), gp::DY()), 2, 50).Shape();
   const TopoDS_Shape ribbed = ToSolid(BRepAlgoAPI_Cut(BRepAlgoAPI_Fuse(Block(40, 30, 20), rib), hole).Shape()).shape;
   EXPECT_THROW(Fillet(ribbed, {{{EdgeAt(ribbed, 25, 30, 15)}, 5}, {{EdgeAt(ribbed, 21, 32, 8.5)}, 5}}), KernelFailure);
+}
+
+// Where the top bends a little, the sides become free forms on the way to a round, and some of these were fatal.
+TEST(Blend, TheRimOfAnUnevenTopIsRoundedOrRefused) {
+  BRepBuilderAPI_MakePolygon section({0, 0, 0}, {21.5, 0, 0}, {21.5, 0, 18.051}, {15, 0, 17.945});
+  for (const gp_Pnt& corner : {gp_Pnt(6.5, 0, 18.435), gp_Pnt(0, 0, 18.699)}) section.Add(corner);
+  section.Close();
+  const TopoDS_Shape plate =
+      BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(section.Wire()).Face(), gp_Vec(0, 37, 0)).Shape();
+  std::vector<TopoDS_Edge> rim;
+  for (const double y : {0, 37})
+    for (const double x : {3, 10, 18}) rim.push_back(EdgeAt(plate, x, y, 18.3));
+  rim.insert(rim.end(), {EdgeAt(plate, 0, 18, 18.699), EdgeAt(plate, 21.5, 18, 18.051)});
+  const auto round = OrNone([&] { return std::optional(Fillet(plate, {{rim, 0.8}})); });
+  EXPECT_TRUE(!round || IsSolid(round->shape, Volume(plate) - 0.64 * (1 - M_PI / 4) * 117, 16, 2));
 }
 
 // A chain that the builder gives up on, or whose gap it would cover with a vertex of radius 10: a round of equal size

@@ -12,6 +12,7 @@
 #include <GeomAPI_PointsToBSplineSurface.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
+#include <Geom_SphericalSurface.hxx>
 #include <TColgp_Array1OfPnt.hxx>
 #include <TColgp_Array2OfPnt.hxx>
 #include <TopoDS.hxx>
@@ -92,8 +93,8 @@ TEST(ReplacedFaces, KeepTheBevelsBesideThem) {
     int faces;
   } cases[] = {{"roof", BRepPrimAPI_MakePrism(gable.Wire(), gp_Vec(0, 80, 0)).Shape(), side, 230686.855, 0.01, 9},
                {"vault", CylinderThrough({{0, 30, 0}, {1, 0, 0}}, 50, around), front, 280493, 2, 8},
-               {"hollow whose end is bevelled", CylinderThrough({{0, 30, 140}, {1, 0, 0}}, 100, around), side, 248766.240,
-                0.01, 8}};
+               {"hollow whose end is bevelled", CylinderThrough({{0, 30, 140}, {1, 0, 0}}, 100, around), side,
+                248766.240, 0.01, 8}};
   for (const auto& [name, skin, edge, volume, off, faces] : cases) {
     SCOPED_TRACE(name);
     ZavBody* block = bevelled(edge);
@@ -190,6 +191,23 @@ TEST(ReplacedFaces, MayGiveWayToWaves) {
   }
 }
 
+// Such a skin cuts the solid: a bevel that stayed below it would get as wide as it is high.
+TEST(ReplacedFaces, TakeBevelsAlongAlsoWhereTheSkinTellsTheSide) {
+  Scene scene;
+  ZavBody* block = scene.Chamfered(scene.Block(100, 60, 40), {{100, 30, 40}}, 2);
+  const Handle(Geom_Surface) ball = new Geom_SphericalSurface(gp_Ax3({50, 30, 3040}, gp::DX(), -gp::DZ()), 3000);
+  const TopoDS_Face hollow = BRepBuilderAPI_MakeFace(ball, -0.025, 0.025, -0.025, 0.025, 1e-7);
+  for (const bool trusts : {false, true}) {
+    const auto op =
+        ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, block, {FaceAt(block, {50, 30, 40})});
+    op->SetSubstituteSkin(ZavBodyOf(scene.factory, hollow));
+    op->SetTrustMatterSideMode(trusts);
+    op->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_NEAR(Volume(op->GetResult()), 241013.415, 0.01) << trusts;
+  }
+}
+
 // Places beside each other on the old face may be nearest to places far apart on the skin.
 TEST(ReplacedFaces, KeepRoundHolesBelowWaves) {
   Scene scene;
@@ -221,7 +239,8 @@ TEST(ReplacedFaces, KeepRoundsBesideFreeForms) {
     for (int k = 1; k <= 5; ++k)
       points(i, k) = gp_Pnt(11.25 * i - 15.25, 11.5 * k - 15.5, 37 + std::sin(3 * i) * std::cos(i + 3 * k));
   const TopoDS_Face form = BRepBuilderAPI_MakeFace(GeomAPI_PointsToBSplineSurface(points).Surface(), 1e-6);
-  const auto op = ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, block, {FaceAt(block, {18, 19, 29})});
+  const auto op =
+      ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, block, {FaceAt(block, {18, 19, 29})});
   op->SetSubstituteSkin(ZavBodyOf(scene.factory, form));
   op->SetDRepBehavior(&scene.behavior);
   ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
@@ -233,7 +252,8 @@ TEST(ReplacedFaces, KeepRoundsBesideFreeForms) {
 TEST(ReplacedFaces, DoNotGoThroughASkin) {
   Scene scene;
   ZavBody* block = scene.Block(100, 60, 40);
-  const auto op = ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, block, {FaceAt(block, {50, 30, 40})});
+  const auto op =
+      ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, block, {FaceAt(block, {50, 30, 40})});
   op->SetSubstituteSkin(ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(gp_Pnt(50, 30, 140), 100).Shell()));
   EXPECT_TRUE(op->Run() != 0 || Volume(op->GetResult()) < 280000);
 }

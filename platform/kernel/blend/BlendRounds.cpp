@@ -120,7 +120,9 @@ TopoDS_Shape WithSidesFirst(const TopoDS_Shape& shape, const TopTools_MapOfShape
 // With some lengths and radii the builder loses its way along an edge between flat sides, but not from its other end.
 std::optional<KernelResult> TryFromOtherEnds(const TopoDS_Shape& solid, const FaceGraph& graph,
                                              std::vector<FilletRibbon> ribbons, Refusal& refusal) {
-  const auto isFlat = [&](int side) { return side >= 0 && FormOf(graph.Face(side)).kind == SurfaceKind::Plane; };
+  const auto isFlat = [&](int side) {  // a flat free form would need images of the new edges
+    return side >= 0 && BRepAdaptor_Surface(graph.Face(side), false).GetType() == GeomAbs_Plane;
+  };
   BRepTools_ReShape exchange;
   for (FilletRibbon& ribbon : ribbons) {
     if (!ribbon.radii.empty()) return {};

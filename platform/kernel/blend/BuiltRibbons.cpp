@@ -106,7 +106,7 @@ void MendArcs(const TopoDS_Shape& before, const TopoDS_Shape& after) {
 // What the builder leaves of a border keeps its tolerance, though the images of the shorter one can lie a hair farther
 // off: the kernel's check calls such an edge broken.
 void CoverHairs(const TopoDS_Shape& before, const TopoDS_Shape& after) {
-  constexpr double Hair = 1.2;  // times the tolerance
+  constexpr double Hair = 1.2;     // times the tolerance
   constexpr double Unseen = 1e-6;  // beside a free form, those of exact edges double
   const TopTools_IndexedMapOfShape known = CellsIn(before, TopAbs_EDGE);
   for (const TopoDS_Shape& each : CellListOf(after, TopAbs_EDGE)) {

@@ -103,8 +103,8 @@ bool Bevels::LookAcross(const std::vector<BevelBorder>& borders, int side, Place
 
 void Bevels::FindPlaces(Strip& strip) {
   const std::vector<BevelBorder> borders = BordersOf(strip);
-  // Around a mouth that leans, a cone is as wide as it should be only here and there; so is a plane where a flat side has
-  // become a bent one.
+  // Around a mouth that leans, a cone is as wide as it should be only here and there; so is a plane where a flat side
+  // has become a bent one.
   const auto hasBent = [&](int side) {
     return _Changes.OldSheetOf(side).Type() == GeomAbs_Plane && _Changes.SheetOf(side).Type() != GeomAbs_Plane;
   };

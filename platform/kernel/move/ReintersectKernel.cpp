@@ -592,7 +592,8 @@ KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<Surfac
         const Sheet next(turned ? other : sheet.Surface());
         gp_Pnt2d middle = foot.parameter;
         if (turned) middle.SetX(sheet.Surface()->UReversedParameter(middle.X()));
-        const auto carry = changes[i].carry ? changes[i].carry : OntoSheet(work.changes.OldSheetOf(index), next, middle);
+        const auto carry =
+            changes[i].carry ? changes[i].carry : OntoSheet(work.changes.OldSheetOf(index), next, middle);
         work.changes.Set(index, {{next.Surface(), {}}, carry, false, {}});
       }
   };

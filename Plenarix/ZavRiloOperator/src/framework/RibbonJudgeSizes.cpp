@@ -460,8 +460,8 @@ bool RibbonJudge::HasItsWidths(const Ribbon& ribbon) const {
     return !sides[side].IsEmpty() && !sidesNow[side].IsEmpty() && sides[side][1]->GetSurface()->IsPlane() &&
            !sidesNow[side][1]->GetSurface()->IsPlane();
   };
-  const double roughly = bulges(0) || bulges(1) ? 0.65 : 0.1;
-  return !before || !after || std::abs(*before - *after) < roughly * *before;
+  if (before && after && (bulges(0) || bulges(1))) return *after > 0.35 * *before && *after < 1.45 * *before;
+  return !before || !after || std::abs(*before - *after) < 0.1 * *before;
 }
 
 // Whether a ribbon has stayed on the body while a face moved that it leans on or ends at.

@@ -419,6 +419,10 @@ static bool LiesOnOneSurface(const ZavBody& skin) {
 
 std::vector<EditWay> ZavRiloShapeSingleTransformFaceImpl::GetWays() const {
   std::vector<EditWay> ways = ZavRiloShapeSingleModifyFaceImpl::GetWays();
+  // A skin that tells the material's side cuts the body as it is: nothing follows it.
+  const auto cuts = [&](const FaceList& list) { return list.kind == FaceList::Skin && !list.journal; };
+  if (_Context->options.trustMatterSideMode && _Context->GetFaceLists().Find(cuts))
+    std::erase(ways, &EditWays::FollowInPlace);
   if (MayLeaveFeaturesInPlace()) ways.push_back(&EditWays::StayInPlace);
   return ways;
 }
