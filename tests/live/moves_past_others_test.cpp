@@ -27,6 +27,8 @@ TEST_F(MovedFaces, GetPastOthers) {
   ZavBody* block = scene.Block(100, 60, 40);
   ZavBody* withPocket = scene.Cut(block, scene.Block({20, 10, 25}, {50, 40, 41}));
   ZavBody* withBoss = scene.Joined(block, scene.Block({20, 10, 40}, {50, 40, 44}));
+  ZavBody* withRing =
+      scene.Joined(block, scene.Cut(scene.Cylinder(35, 30, 12, 4, 40), scene.Cylinder(35, 30, 6, 4, 40)));
   const auto ball = [&](double x, double z) {
     return ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(gp_Pnt(x, 30, z), 7.25).Shape());
   };
@@ -41,6 +43,7 @@ TEST_F(MovedFaces, GetPastOthers) {
                {"the top rises far above a boss", withBoss, {80, 50, 40}, 30, 6000 * 70 - 900 * 26},
                {"a boss sinks away", withBoss, {35, 25, 44}, -4, 240000},
                {"a boss sinks until it is a pocket", withBoss, {35, 25, 44}, -9, 240000 - 900 * 5},
+               {"a ring sinks until it is a groove", withRing, {35, 39, 44}, -9, 240000 - 108 * std::numbers::pi * 5},
                {"the top rises over a cap beside a dimple", bulging, {50, 5, 40}, 5, 270000 - deeper},
                {"the top sinks below a dimple beside a cap", bulging, {50, 5, 40}, -5, 210000 + deeper}};
   for (const auto& [name, solid, face, by, volume] : cases) {

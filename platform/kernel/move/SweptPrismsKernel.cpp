@@ -277,6 +277,21 @@ bool IsBoreThatMayEndWithin(const FaceGraph& graph, int face, const TopoDS_Shape
   return endsWithin;
 }
 
+// Whether the face is a ring that stands on one ground: what looks like a bore in it has that as its floor.
+bool IsRingOnGround(const FaceGraph& graph, int face, const TopoDS_Shape& mouth, const TopoDS_Shape& outline) {
+  const auto endsOn = [&](const TopoDS_Shape& edge, int ground) {
+    const int wall = graph.Across(graph.FindLink(edge), face);
+    return wall >= 0 && std::ranges::any_of(graph.NeighboursOf(wall), [&](int end) {
+             return end != wall && OnSameSurface(graph.Face(end), graph.Face(ground));
+           });
+  };
+  const int inside = graph.Across(graph.FindLink(*EachPart(mouth).begin()), face);
+  return std::ranges::any_of(graph.NeighboursOf(inside), [&](int floor) {
+    return IsFlat(graph.Face(floor)) && !OnSameSurface(graph.Face(floor), graph.Face(face)) &&
+           std::ranges::all_of(EachPart(outline), [&](const TopoDS_Shape& edge) { return endsOn(edge, floor); });
+  });
+}
+
 // What lies below the bores in a face that moves in past their ends: it would turn them into pins, where the floor of a
 // pocket stays. What stands in them as high as the face stays, too.
 std::vector<TopoDS_Shape> PassedBelowBores(const FaceGraph& graph, const TopoDS_Face& face, const gp_Vec& way,
@@ -285,7 +300,9 @@ std::vector<TopoDS_Shape> PassedBelowBores(const FaceGraph& graph, const TopoDS_
   const TopoDS_Wire outline = BRepTools::OuterWire(face);
   const gp_Pln plane = PlaneNear(face);
   for (const TopoDS_Shape& mouth : EachPart(face)) {
-    if (mouth.IsSame(outline) || !IsBoreThatMayEndWithin(graph, graph.FindFace(face), mouth, way)) continue;
+    if (mouth.IsSame(outline) || !IsBoreThatMayEndWithin(graph, graph.FindFace(face), mouth, way) ||
+        IsRingOnGround(graph, graph.FindFace(face), mouth, outline))
+      continue;
     const TopoDS_Face cover = BRepBuilderAPI_MakeFace(plane, TopoDS::Wire(mouth));
     const TopoDS_Shape column = Outwards(BRepPrimAPI_MakePrism(cover, way).Shape());
     for (const TopoDS_Shape& piece : EachSolid(Boolean(BooleanKind::Intersection, column, solid).shape))
