@@ -135,6 +135,13 @@ const Solid Solids[] = {
        return s.Cut(s.Cut(body, s.Cylinder(28, 28, 4, 20, 15)), s.Cone(28, 28, 0, 4, 2.4, 12.6));
      },
      4},
+    // A ring along its upright border takes what leads neither up nor sideways.
+    {"DomedScrewHeadWithACross",
+     [](Scene& s) {
+       ZavBody* dome = Made(s, BRepPrimAPI_MakeSphere(gp_Ax2(), 13, 0, pi / 2).Solid());
+       return s.Cut(s.Cut(dome, s.Block({-6, -1, 2}, {6, 1, 14})), s.Block({-1, -6, 2}, {1, 6, 14}));
+     },
+     4},
     // The first plan ends too soon, and those that begin with another cut leave some.
     {"LeaningShaftWithBluntShoulders",
      [](Scene& s) {

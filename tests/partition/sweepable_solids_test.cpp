@@ -1,11 +1,14 @@
 // Which solids can be swept, and how well; every answer is compared with the rules.
 
+#include <BRepAlgoAPI_Cut.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
@@ -46,6 +49,12 @@ TopoDS_Shape Trough() {
   return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire(), true).Face(), gp_Vec(0, 30, 0)).Shape();
 }
 
+TopoDS_Shape HalfOfBallRing() {
+  const TopoDS_Shape dome = BRepPrimAPI_MakeSphere(20, 0, ZavMathPI / 2).Solid();
+  const TopoDS_Shape ring = BRepAlgoAPI_Cut(dome, BRepPrimAPI_MakeCylinder(14, 20).Solid()).Shape();
+  return BRepAlgoAPI_Cut(ring, BRepPrimAPI_MakeBox(gp_Pnt(-21, -21, -1), gp_Pnt(0, 21, 21)).Solid()).Shape();
+}
+
 std::vector<Case> CasesIn(Scene& scene) {
   ZavBody* block = scene.Block(100, 60, 20);
   ZavBody* plate = scene.Block(100, 100, 20);
@@ -70,6 +79,7 @@ std::vector<Case> CasesIn(Scene& scene) {
        scene.Joined(scene.Joined(scene.Block(30, 10, 10), scene.Cylinder(15, 18, 8, 10)),
                     scene.Block({15, 5, 0}, {30, 18, 10})),
        {2}},
+      {"half of a ring cut out of a ball, whose wall has no pole", ZavBodyOf(scene.factory, HalfOfBallRing()), {2}},
       {"stepped shaft", scene.Joined(scene.Cylinder(0, 0, 20, 40), scene.Cylinder(0, 0, 10, 30, 40)), {0}},
       {"sphere", ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(20).Solid()), {0}},
       {"block with a bent bottom", ZavBodyOf(scene.factory, Trough()), {4}},

@@ -24,10 +24,11 @@ static double Level() {
 }
 
 RimStrips::RimStrips(const FaceGraph& graph, const gp_Dir& up, bool areWanted)
-    : _Graph(graph), _Up(up), _HasMiddle(graph.NbFaces()) {
+    : _Graph(graph), _Up(up), _HasMiddle(graph.NbFaces()), _IsDome(graph.NbFaces()) {
   for (int face = 0; face < _Graph.NbFaces(); ++face) _IsRound.push_back(areWanted && IsRoundToSide(face));
   for (int link = 0; link < static_cast<int>(_Graph.Links().size()); ++link)
     _IsInnerBorder.push_back(LeadsInwards(link));
+  MarkDomes();
   _IsLeading = _IsInnerBorder;
   LeaveNarrowOnes();
   for (const std::vector<int>& border : FindBorders()) {
@@ -77,6 +78,32 @@ bool RimStrips::LeadsInwards(int link) const {
 int RimStrips::RoundBeside(int border) const {
   const FaceGraph::Link& link = _Graph.Links()[border];
   return IsRound(link.first) ? link.first : link.second;
+}
+
+// Balls and rings about the way up without an inner border, as around the recess in a screw's head. All that lies on
+// one of them is looked at together.
+void RimStrips::MarkDomes() {
+  Clusters domes(_Graph.NbFaces());
+  std::set<int> others;
+  for (int link = 0; link < static_cast<int>(_Graph.Links().size()); ++link) {
+    if (!IsBetweenRounds(link)) continue;
+    const auto& [edge, first, second, start, end, crowded] = _Graph.Links()[link];
+    if (SameSurface(FormOf(_Graph.Face(first)), FormOf(_Graph.Face(second))))
+      domes.Join(first, second);
+    else
+      others.insert({first, second});
+  }
+  for (int face = 0; face < _Graph.NbFaces(); ++face) {
+    const SurfaceForm form = FormOf(_Graph.Face(face));
+    const bool isAround = form.kind == SurfaceKind::Sphere ||
+                          (form.kind == SurfaceKind::Torus && form.frame.Direction().IsParallel(_Up, SmoothAngle));
+    if (!IsRound(face) || !isAround ||
+        std::ranges::any_of(_Graph.LinksOf(face), [&](int link) { return IsInnerBorder(link); }))
+      others.insert(face);
+  }
+  std::set<int> open;
+  for (const int face : others) open.insert(domes.Of(face));
+  for (int face = 0; face < _Graph.NbFaces(); ++face) _IsDome[face] = _HasMiddle[face] = !open.contains(domes.Of(face));
 }
 
 // Where the top and the bottom are rounded, one wall does for both: that of the wider round.
@@ -155,6 +182,8 @@ std::vector<RimStrips::End> RimStrips::FindEnds() const {
       })));
     ends.insert(ends.end(), own.begin(), own.end());
   }
+  for (int face = 0; face < _Graph.NbFaces(); ++face)
+    if (_IsDome[face]) ends.push_back(EndOnDome(face));
   return ends;
 }
 
@@ -175,6 +204,21 @@ RimStrips::End RimStrips::EndBeside(int border) const {
   const gp_Dir out = across - across.Dot(gp_Vec(_Up)) * gp_Vec(_Up);
   const double radius = -1 / at.CurvatureAlong(across);
   return {at.point, at.point.Translated(radius * (Inside * gp_Vec(out) - gp_Vec(at.normal))), out};
+}
+
+// Above the middle of its longest upright border.
+RimStrips::End RimStrips::EndOnDome(int dome) const {
+  const int border = *std::ranges::max_element(_Graph.LinksOf(dome), {}, [&](int link) {
+    const bool isUpright = std::abs(SlopeAt(dome, MiddlePoint(_Graph.Edge(link)))) < Upright();
+    return isUpright ? MeasureLength(_Graph.Edge(link)).amount : 0;
+  });
+  const TopoDS_Edge edge = _Graph.EdgeOn(border, dome);
+  const SurfacePoint at = EvaluateFace(_Graph.Face(dome), ParameterOn(_Graph.Face(dome), edge, ParameterAt(edge, 0.5)));
+  const gp_Vec out = gp_Vec(at.normal) - at.normal.Dot(_Up) * gp_Vec(_Up);
+  const gp_Vec in = -1 / at.CurvatureAlong(_Up) * -out;
+  const double height = SlopeAt(dome, InnerPoint(_Graph.Face(dome))) > 0 ? in.Magnitude() : -in.Magnitude();
+  return {at.point.Translated((1 - std::sqrt(0.5)) * in + std::sqrt(0.5) * height * gp_Vec(_Up)),
+          at.point.Translated(0.15 * in + 0.2 * height * gp_Vec(_Up)), out};
 }
 
 // Whether the inner border has a corner there, and no ball, around which the strip goes on.

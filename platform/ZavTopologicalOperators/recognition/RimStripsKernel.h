@@ -10,7 +10,8 @@ inline namespace kernel {
 
 // No column between the skins of a solid can end on such a round, where end and wall run on into each other. A wall
 // below its inner border parts what lies outside, which is swept along the rim: from one corner of the outline to the
-// next. A rim without corners is cut twice, so that no strip meets itself.
+// next. A rim without corners is cut twice, so that no strip meets itself. A dome that leads from its top to an upright
+// border is such a rim, too, with its wall in the middle.
 class RimStrips {
  public:
   RimStrips(const FaceGraph& graph, const gp_Dir& up, bool areWanted = true);
@@ -36,19 +37,21 @@ class RimStrips {
   bool LeadsInwards(int link) const;
   int RoundBeside(int border) const;
   void LeaveNarrowOnes();
+  void MarkDomes();
   std::vector<std::vector<int>> FindBorders() const;
   std::set<int> CornersOf(const std::vector<int>& border) const;
   std::vector<int> FindCrossings(int corner) const;
   std::vector<End> FindEnds() const;
   End EndAtCorner(int corner, int crossing) const;
   End EndBeside(int border) const;
+  End EndOnDome(int dome) const;
   bool IsSharp(int corner, const std::vector<int>& border) const;
   TopoDS_Face WallAt(const End& end, const TopoDS_Shape& piece) const;
 
   const FaceGraph _Graph;
   const gp_Dir _Up;
-  std::vector<bool> _IsRound, _HasMiddle;        // by face
-  std::vector<bool> _IsInnerBorder, _IsLeading;  // by link; leading: no wider round lies on the other side
+  std::vector<bool> _IsRound, _HasMiddle, _IsDome;  // by face
+  std::vector<bool> _IsInnerBorder, _IsLeading;     // by link; leading: no wider round lies on the other side
 };
 
 }  // namespace kernel

@@ -50,6 +50,19 @@ std::vector<BallBorder> BordersOf(const FaceGraph& graph, const std::set<int>& p
   return borders;
 }
 
+// Whether it is the single border of a ball that no pole lies on, and no circle: as of a piece that was cut out of one.
+// There is no way up to see, and a pole in its middle would only be in the way.
+bool IsPatch(const std::vector<TopoDS_Face>& pieces, const std::vector<BallBorder>& borders, const gp_Sphere& ball) {
+  const auto hasPole = [](const TopoDS_Face& piece) {
+    return std::ranges::any_of(EachEdge(piece), BRep_Tool::Degenerated);
+  };
+  if (borders.size() != 1 || std::ranges::any_of(pieces, hasPole)) return false;
+  const gp_XYZ up = borders[0].across.Normalized();
+  const auto heightOf = [&](const gp_Pnt& point) { return (point.XYZ() - ball.Location().XYZ()) * up; };
+  const auto [low, high] = std::ranges::minmax_element(borders[0].points, {}, heightOf);
+  return heightOf(*high) - heightOf(*low) > NEARLY * ball.Radius();
+}
+
 }  // namespace
 
 KernelResult WithUprightBalls(const TopoDS_Shape& solid) {
@@ -81,7 +94,7 @@ KernelResult WithUprightBalls(const TopoDS_Shape& solid) {
       };
       if (std::ranges::any_of(borders, [&](auto& each) { return std::ranges::any_of(each.points, isBesidePole); }))
         continue;
-      if (up.IsParallel(ball.Position().Direction(), NEARLY)) break;
+      if (up.IsParallel(ball.Position().Direction(), NEARLY) || IsPatch(pieces, borders, ball)) break;
       const Handle(Geom_Surface) upright = new Geom_SphericalSurface(gp_Ax3(ball.Location(), up), ball.Radius());
       const std::vector<TopoDS_Face> own = ImagesOf(pieces, *result.history);  // a ball beside it was turned before
       const auto turned = JoinedOn(result.shape, {own, upright}, LengthTolerance);
