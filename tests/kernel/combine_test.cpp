@@ -691,6 +691,19 @@ TEST(Combine, WallsReachTheOpening) {
   EXPECT_NEAR(Volume(trough), 60 * (95 * 40 - 25 * lost) - 56 * (room + passage), 1e-3);
 }
 
+// The corner of a pocket lies within the boss, but inside not within its bore: the wall was half as thick there.
+TEST(Combine, WallsAreAsThickWhereAPocketCutsIntoABoss) {
+  const auto made = [](double wall) {  // all lies so much farther inside
+    const auto box = [](const gp_Pnt& a, const gp_Pnt& b) { return BRepPrimAPI_MakeBox(a, b).Solid(); };
+    const TopoDS_Shape block = box({wall, wall, wall}, {80 - wall, 50 - wall, 30 - wall});
+    const TopoDS_Shape boss = Cylinder({30, 25, 20}, 12 - wall, 15 - wall);
+    const TopoDS_Shape pocket = box({41 - wall, 22 - wall, 20 - wall}, {60 + wall, 40 + wall, 50});
+    return Boolean(BooleanKind::Difference, Boolean(BooleanKind::Union, block, boss).shape, pocket).shape;
+  };
+  const TopoDS_Shape solid = made(0);
+  EXPECT_NEAR(Volume(HollowBetween(solid, {}, 0, 4).shape), Volume(solid) - Volume(made(4)), 1e-3);
+}
+
 TEST(Combine, NextToNothingOfABevelIsNotMadeInside) {
   const TopoDS_Shape block = Block(100, 60, 40);
   std::vector<TopoDS_Edge> rim;

@@ -233,8 +233,8 @@ std::vector<CoreMaker> WaysToCore(const TopoDS_Shape& solid, const std::vector<T
   const auto isFree = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Free; };
   const bool isRisky = !AreCopiesOfProcessAllowed() && std::ranges::any_of(FacesIn(solid), isFree);
   return {{[=](double depth, double beyond) { return Core(solid, openings, depth, beyond, isRisky); }, 3},
-          {[=](double depth, double beyond) { return RoundedCore(solid, openings, depth, beyond, isRisky); }, 2},
           {[=](double depth, double) { return ParallelCore(solid, openings, depth); }, 2.5},
+          {[=](double depth, double beyond) { return RoundedCore(solid, openings, depth, beyond, isRisky); }, 2},
           {[=](double depth, double beyond) { return OpenedCore(solid, openings, depth, beyond, isRisky); }, 2}};
 }
 

@@ -80,12 +80,19 @@ TopTools_IndexedMapOfShape ThinWalls(const TopoDS_Shape& outcome, const std::vec
         ends, [&](const TopoDS_Edge& end) { return ProjectOnEdge(end, point).distance < LengthTolerance; });
   };
   TopTools_IndexedMapOfShape thin;
+  // Whether it lies inside.
+  const auto check = [&](const gp_Pnt& place, double enough) {
+    const auto foot = closed.Nearest(place);
+    if (foot.distance <= LengthTolerance) return false;
+    if (foot.distance < enough && !isAtEnd(foot.point)) thin.Add(foot.face);
+    return true;
+  };
   for (const TopoDS_Face& face : FacesIn(outcome)) {
-    const auto foot = closed.Nearest(InnerPoint(face));
-    const double enough = FormOf(face).kind == SurfaceKind::Free ? LEAST_AT_PATCHES * least : least;
-    if (foot.distance > LengthTolerance && foot.distance < enough && !isAtEnd(foot.point) &&
-        !HasSurfaceOf(openings, face))
-      thin.Add(foot.face);
+    if (HasSurfaceOf(openings, face)) continue;
+    const double atPatches = LEAST_AT_PATCHES * least;
+    if (!check(InnerPoint(face), FormOf(face).kind == SurfaceKind::Free ? atPatches : least)) continue;
+    for (const TopoDS_Edge& edge : EachEdge(face))  // a patch may begin there
+      for (const double share : {0., 0.5, 1.}) check(PointAt(edge, share), atPatches);
   }
   return thin;
 }
