@@ -4,7 +4,9 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_Sewing.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
 #include <TopoDS_Shell.hxx>
@@ -186,6 +188,15 @@ ZavBody* RoundedPinInPieces(Scene& scene) {  // its round end in quarters
       .Put(scene);
 }
 
+ZavBody* RoundEndOfPin(Scene& scene) {  // the poles of its ball lie where the pin begins
+  ZavBody* pin = ZavBodyOf(scene.factory, BRepPrimAPI_MakeCylinder(gp_Ax2({0, 0, 0}, gp::DX()), 5, 40).Solid());
+  ZavBody* end = ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(gp_Pnt(40, 0, 0), 5).Solid());
+  return ConvertedSolid(scene.Joined(pin, end))
+      .Split({45, 0, 0}, {41, 0, 0}, {1, 0, 0})
+      .Shift({45, 0, 0}, {0, 0.01, 0})
+      .Put(scene);
+}
+
 ZavBody* WithCone(Scene& scene) {
   return ConvertedSolid(scene.Cut(Clean(scene), scene.Cone(60, 30, 5, 9, 40)))
       .Split({20, 30, 40}, {30, 0, 0}, {1, 0, 0})
@@ -330,6 +341,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"BevelledPinCutAslant", BevelledPinCutAslant, {0}, 6, 10, 6, 30878.714},
                     Case{"SlantedFootCutAslant", SlantedFootCutAslant, {0}, 12, 25, 16, 202133.596},
                     Case{"RoundedPinInPieces", RoundedPinInPieces, {0}, 6, 10, 6, 31181.35},
+                    Case{"RoundEndOfPin", RoundEndOfPin, {0}, 5, 8, 5, 3403.392},
                     Case{"ConicalHole", WithCone, {0}, 8, 18, 12, 233674.926},
                     Case{"ConeOutOfASide", ConeOutOfASide, {0}, 10, 23, 15, 241146.693},
                     Case{"CutThroughOpening", CutThroughOpening, {0}, 10, 24, 16, 224000},

@@ -2,6 +2,7 @@
 
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepTools_ReShape.hxx>
+#include <Geom_SphericalSurface.hxx>
 #include <TopTools_MapOfShape.hxx>
 
 #include "Cells.h"
@@ -15,6 +16,7 @@
 #include "ReintersectKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
+#include "UprightBallsKernel.h"
 #include "VolumeKernel.h"
 
 inline namespace kernel {
@@ -279,13 +281,40 @@ KernelResult Renew(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& re
   return result;
 }
 
+// Balls in pieces with their poles off their borders, if there are any to turn.
+std::optional<std::vector<FaceRenewal>> WithPolesOffBorders(const TopoDS_Shape& solid,
+                                                            const std::vector<FaceRenewal>& renewals) {
+  const FaceGraph graph(solid);
+  std::vector<FaceRenewal> turned = renewals;
+  bool hasTurned = false;
+  for (FaceRenewal& renewal : turned) {
+    const auto ball = Handle(Geom_SphericalSurface)::DownCast(renewal.surface);
+    if (ball.IsNull() || renewal.pieces.size() < 2) continue;
+    const auto pole = PoleAmidBorders(graph, renewal.pieces, ball->Sphere());
+    if (!pole || pole->IsParallel(ball->Axis().Direction(), SAME_PLACE)) continue;
+    renewal.surface = new Geom_SphericalSurface(gp_Ax3(ball->Location(), *pole), ball->Radius());
+    hasTurned = true;
+  }
+  return hasTurned ? std::optional(turned) : std::nullopt;
+}
+
 }  // namespace
 
 KernelResult RenewFaces(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& renewals,
                         const PieceTolerance& within, double gap, const std::vector<TopoDS_Edge>& shortEdges,
                         std::vector<TopoDS_Face>& left) {
-  if (const auto all = OrNone([&] { return std::optional(Renew(solid, renewals, within, gap, shortEdges, left)); }))
-    return *all;
+  const auto tried = [&](const std::vector<FaceRenewal>& faces, std::vector<TopoDS_Face>& rest) {
+    return OrNone([&] { return std::optional(Renew(solid, faces, within, gap, shortEdges, rest)); });
+  };
+  std::optional<KernelResult> all = tried(renewals, left);
+  if (all && left.empty()) return *all;
+  // The round end of a pin may have its poles on its border, where the kernel joins and moves faces by luck.
+  if (const auto turned = WithPolesOffBorders(solid, renewals)) {
+    std::vector<TopoDS_Face> rest;
+    const std::optional<KernelResult> other = tried(*turned, rest);
+    if (other && (!all || rest.size() < left.size())) all = other, left = rest;
+  }
+  if (all) return *all;
   // Faces that lie near enough may stay as they are: perhaps one of them is what the kernel does not cope with.
   std::vector<FaceRenewal> needed;
   for (const FaceRenewal& renewal : renewals)

@@ -65,6 +65,22 @@ bool IsPatch(const std::vector<TopoDS_Face>& pieces, const std::vector<BallBorde
 
 }  // namespace
 
+std::optional<gp_Dir> PoleAmidBorders(const FaceGraph& solid, const std::vector<TopoDS_Face>& pieces,
+                                      const gp_Sphere& ball) {
+  std::vector<BallBorder> borders = BordersOf(solid, NumbersOf(solid, pieces), ball.Location());
+  std::ranges::stable_sort(borders, std::greater(), [](auto& border) { return border.across.Modulus(); });
+  for (const BallBorder& border : borders) {
+    if (border.across.Modulus() < LengthTolerance) break;
+    const gp_Dir up(border.across);
+    const auto isBesidePole = [&](const gp_Pnt& point) {
+      return gp_Vec(ball.Location(), point).Crossed(up).Magnitude() < 0.05 * ball.Radius();
+    };
+    if (std::ranges::none_of(borders, [&](auto& each) { return std::ranges::any_of(each.points, isBesidePole); }))
+      return IsPatch(pieces, borders, ball) ? std::nullopt : std::optional(up);
+  }
+  return {};
+}
+
 KernelResult WithUprightBalls(const TopoDS_Shape& solid) {
   KernelResult result{solid};
   const FaceGraph graph(solid);
@@ -84,23 +100,12 @@ KernelResult WithUprightBalls(const TopoDS_Shape& solid) {
       });
     };
     if (!std::ranges::all_of(numbers, endsSharply)) continue;
-    std::vector<BallBorder> borders = BordersOf(graph, numbers, ball.Location());
-    std::ranges::stable_sort(borders, std::greater(), [](auto& border) { return border.across.Modulus(); });
-    for (const BallBorder& border : borders) {
-      if (border.across.Modulus() < LengthTolerance) break;
-      const gp_Dir up(border.across);
-      const auto isBesidePole = [&](const gp_Pnt& point) {
-        return gp_Vec(ball.Location(), point).Crossed(up).Magnitude() < 0.05 * ball.Radius();
-      };
-      if (std::ranges::any_of(borders, [&](auto& each) { return std::ranges::any_of(each.points, isBesidePole); }))
-        continue;
-      if (up.IsParallel(ball.Position().Direction(), NEARLY) || IsPatch(pieces, borders, ball)) break;
-      const Handle(Geom_Surface) upright = new Geom_SphericalSurface(gp_Ax3(ball.Location(), up), ball.Radius());
-      const std::vector<TopoDS_Face> own = ImagesOf(pieces, *result.history);  // a ball beside it was turned before
-      const auto turned = JoinedOn(result.shape, {own, upright}, LengthTolerance);
-      if (turned) result.Then(*turned);
-      break;
-    }
+    const std::optional<gp_Dir> up = PoleAmidBorders(graph, pieces, ball);
+    if (!up || up->IsParallel(ball.Position().Direction(), NEARLY)) continue;
+    const Handle(Geom_Surface) upright = new Geom_SphericalSurface(gp_Ax3(ball.Location(), *up), ball.Radius());
+    const std::vector<TopoDS_Face> own = ImagesOf(pieces, *result.history);  // a ball beside it was turned before
+    const auto turned = JoinedOn(result.shape, {own, upright}, LengthTolerance);
+    if (turned) result.Then(*turned);
   }
   return result;
 }
