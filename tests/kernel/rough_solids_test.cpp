@@ -303,6 +303,25 @@ TEST(RoughSolids, ATopMovesAcrossARoundThatNearlyTouchesItsSides) {
   }
 }
 
+// Of such arcs the kernel tells one crossing as a stretch without length.
+TEST(RoughSolids, BordersCrossBehindTheCornerOfTwoArcs) {
+  const gp_Circ wide(gp::XOY(), 13.5), narrow(gp_Ax2({17, 0, 0}, gp::DZ()), 3.9);
+  const double along = (13.5 * 13.5 - 3.9 * 3.9 + 17 * 17) / 34, aside = std::sqrt(13.5 * 13.5 - along * along);
+  const gp_Pnt corner(along, aside, 0), below(13.5 * std::cos(1), -13.5 * std::sin(1), 0), beside(17, -3.9, 0),
+      far(17, -15, 0);
+  BRepBuilderAPI_MakeWire border(BRepBuilderAPI_MakeEdge(wide, below, corner));
+  border.Add(BRepBuilderAPI_MakeEdge(narrow, corner, beside));
+  border.Add(BRepBuilderAPI_MakeEdge(beside, far));
+  border.Add(BRepBuilderAPI_MakeEdge(far, below));
+  const TopoDS_Face face = BRepBuilderAPI_MakeFace(gp_Pln(), border.Wire());
+  std::vector<TopoDS_Edge> edges;
+  for (const TopoDS_Shape& edge : CellsOf(face, TopAbs_EDGE)) edges.push_back(TopoDS::Edge(edge));
+  ASSERT_EQ(edges.size(), 4);
+  EXPECT_TRUE(BordersCross(face, edges, RoughBox(face)));
+  const auto isLine = [](const TopoDS_Edge& edge) { return BRepAdaptor_Curve(edge).GetType() == GeomAbs_Line; };
+  EXPECT_FALSE(BordersCross(face, {*std::ranges::find_if(edges, isLine)}, RoughBox(face))) << "the outline is right";
+}
+
 // Rough borders pass each other in space where they cross on their face.
 TEST(RoughSolids, BordersCrossThoughOneLiesBesideTheFace) {
   constexpr double Off = 1e-4;

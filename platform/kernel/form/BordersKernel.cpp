@@ -121,21 +121,40 @@ double Border::Area() const {
   return twice / 2;
 }
 
-// Where two edges cross on the face.
-static Geom2dAPI_InterCurveCurve CrossingsOn(const TopoDS_Face& face, const TopoDS_Edge& one,
-                                             const TopoDS_Edge& other) {
+namespace {
+
+struct Crossing {
+  double at[2];  // on the curves of the edges
+};
+
+}  // namespace
+
+// Where two edges cross on the face. Of some arcs the kernel tells that as a stretch without length.
+static std::vector<Crossing> CrossingsOn(const TopoDS_Face& face, const TopoDS_Edge& one, const TopoDS_Edge& other) {
   const auto imageOf = [&](const TopoDS_Edge& edge) {
     const auto [image, first, last] = ImageOn(face, edge);
     return image.IsNull() ? Handle(Geom2d_TrimmedCurve)() : new Geom2d_TrimmedCurve(image, first, last);
   };
   const Handle(Geom2d_TrimmedCurve) first = imageOf(one), second = imageOf(other);
-  return first.IsNull() || second.IsNull() ? Geom2dAPI_InterCurveCurve()
-                                           : Geom2dAPI_InterCurveCurve(first, second, 1e-9);
+  std::vector<Crossing> found;
+  if (first.IsNull() || second.IsNull()) return found;
+  const Geom2dAPI_InterCurveCurve search(first, second, 1e-9);
+  const auto add = [&](const IntRes2d_IntersectionPoint& point) {
+    found.push_back({{point.ParamOnFirst(), point.ParamOnSecond()}});
+  };
+  for (int i = 1; i <= search.NbPoints(); i++) add(search.Intersector().Point(i));
+  for (int i = 1; i <= search.NbSegments(); i++) {
+    const IntRes2d_IntersectionSegment& stretch = search.Intersector().Segment(i);
+    if (stretch.HasFirstPoint() && stretch.HasLastPoint() &&
+        stretch.FirstPoint().Value().Distance(stretch.LastPoint().Value()) < Precision::Confusion())
+      add(stretch.FirstPoint());
+  }
+  return found;
 }
 
 // Whether two edges cross on the face, though they pass each other in space: rough ones lie a little beside it.
 static bool ImagesCross(const TopoDS_Face& face, const TopoDS_Edge& one, const TopoDS_Edge& other) {
-  return CrossingsOn(face, one, other).NbPoints() > 0;
+  return !CrossingsOn(face, one, other).empty();
 }
 
 // Step by step: a hole lies within the box of the outline, but seldom beside it.
@@ -162,14 +181,13 @@ static bool MeetAgain(const TopoDS_Face& flat, const TopoDS_Edge& one, const Top
   if (std::max(first.GetType(), second.GetType()) != GeomAbs_Circle) return false;
   double from = 0, to = 0;
   const Handle(Geom_Curve) beside = BRep_Tool::Curve(other, from, to);
-  const Geom2dAPI_InterCurveCurve crossings = CrossingsOn(flat, one, other);
   const auto isCorner = [&](double at) {
     const gp_Pnt point = first.Value(at);
     return std::ranges::any_of(std::array{TopExp::FirstVertex(one), TopExp::LastVertex(one)},
                                [&](const auto& end) { return BRep_Tool::Pnt(end).Distance(point) < LengthTolerance; });
   };
-  for (int i = 1; i <= crossings.NbPoints(); i++) {
-    const double at = crossings.Intersector().Point(i).ParamOnFirst();
+  for (const Crossing& crossing : CrossingsOn(flat, one, other)) {
+    const double at = crossing.at[0];
     if (isCorner(at)) continue;
     const bool beginsTogether = ParameterOn(beside, first.Value(first.FirstParameter()), LengthTolerance).has_value();
     const double corner = beginsTogether ? first.FirstParameter() : first.LastParameter();
@@ -268,11 +286,8 @@ std::vector<BorderCrossing> BorderCrossingsOf(const TopoDS_Face& face) {
       if (one->box.IsOut(other->box) || BRep_Tool::Degenerated(one->edge) || BRep_Tool::Degenerated(other->edge) ||
           AreApart(*one, *other) || SharePoint(one->edge, other->edge))
         continue;
-      const Geom2dAPI_InterCurveCurve crossings = CrossingsOn(face, one->edge, other->edge);
-      for (int i = 1; i <= crossings.NbPoints(); i++) {
-        const IntRes2d_IntersectionPoint& at = crossings.Intersector().Point(i);
-        found.push_back({{one->edge, other->edge}, {at.ParamOnFirst(), at.ParamOnSecond()}});
-      }
+      for (const auto& [at] : CrossingsOn(face, one->edge, other->edge))
+        found.push_back({{one->edge, other->edge}, {at[0], at[1]}});
     }
   return found;
 }
@@ -280,17 +295,15 @@ std::vector<BorderCrossing> BorderCrossingsOf(const TopoDS_Face& face) {
 // Neither near an end nor at a flat angle, where rounding could be the reason.
 static bool CutEachOther(const TopoDS_Face& flat, const TopoDS_Edge& one, const TopoDS_Edge& other) {
   constexpr double Clearly = 0.1;  // sine of the angle
-  const Geom2dAPI_InterCurveCurve crossings = CrossingsOn(flat, one, other);
   const auto isAtEnd = [](const TopoDS_Edge& edge, const gp_Pnt& point) {
     const auto isNear = [&](const TopoDS_Vertex& end) { return BRep_Tool::Pnt(end).Distance(point) < LengthTolerance; };
     return isNear(TopExp::FirstVertex(edge)) || isNear(TopExp::LastVertex(edge));
   };
-  for (int i = 1; i <= crossings.NbPoints(); i++) {
-    const IntRes2d_IntersectionPoint& at = crossings.Intersector().Point(i);
+  for (const auto& [at] : CrossingsOn(flat, one, other)) {
     gp_Pnt point, same;
     gp_Vec along, across;
-    BRepAdaptor_Curve(one).D1(at.ParamOnFirst(), point, along);
-    BRepAdaptor_Curve(other).D1(at.ParamOnSecond(), same, across);
+    BRepAdaptor_Curve(one).D1(at[0], point, along);
+    BRepAdaptor_Curve(other).D1(at[1], same, across);
     if (point.Distance(same) < LengthTolerance && !isAtEnd(one, point) && !isAtEnd(other, point) &&
         along.Crossed(across).Magnitude() > Clearly * along.Magnitude() * across.Magnitude())
       return true;
