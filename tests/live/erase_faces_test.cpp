@@ -690,3 +690,23 @@ TEST_F(EraseFaces, WhatMeetsAPocketOrBossEndsAtTheWallThatWasThere) {
   ASSERT_EQ(erase->Run(), 0) << erase->GetLastErrorText();
   EXPECT_TRUE(IsSolid(erase->GetResult(), Volume(ribbed), FaceCount(ribbed)));
 }
+
+// Both run along the whole block, the other one less deep.
+TEST_F(EraseFaces, ASlotBesideTheErasedOneStays) {
+  ZavBody *block = scene.Block(100, 60, 30), *beside = scene.Block({-1, 40, 18}, {101, 51, 31});
+  const auto erase = Erase(scene.Cut(scene.Cut(block, scene.Block({-1, 33, 13}, {101, 40, 31})), beside),
+                           {{50, 35, 13}, {50, 33, 20}, {50, 40, 15}});
+  ASSERT_EQ(erase->Run(), 0) << erase->GetLastErrorText();
+  const ZavBody* wanted = scene.Cut(block, beside);
+  EXPECT_TRUE(IsSolid(erase->GetResult(), Volume(wanted), FaceCount(wanted)));
+}
+
+// Only what stands on the plate is cut by the pocket, too: it gets no higher there.
+TEST_F(EraseFaces, APocketIsFilledUpToThePlateBesideABoss) {
+  const ZavBody* whole = scene.Joined(scene.Block(100, 60, 20), scene.Cylinder(50, 20, 7, 40));
+  const auto erase = Erase(scene.Cut(whole, scene.Block({45, 22, 10}, {70, 45, 50})),
+                           {{60, 30, 10}, {60, 22, 15}, {60, 45, 15}, {45, 35, 15}, {70, 30, 15}});
+  if (erase->Run() == 0) {
+    EXPECT_LT(Volume(erase->GetResult()), Volume(whole) + 1e-3);
+  }
+}

@@ -219,7 +219,7 @@ KernelResult ZavTopRemoveFaceG1G2OpeBridge::RemoveFromOne(const TopoDS_Shape& bo
   };
   try {
     KernelResult removed = RemoveAmongSimpleForms(body, faces, left, remove);
-    if (left.empty() && !(_RunsOn && RemovalReachesFar(body, faces, removed.shape))) return removed;
+    if (left.empty() && !(_RunsOn && RemovalStrays(body, faces, removed))) return removed;
     if (const auto filled = RemoveAtOwnWalls(body, faces, left)) return *filled;
     if (left.empty()) return removed;
     const std::vector<TopoDS_Face> now = ImagesOf(left, *removed.history);

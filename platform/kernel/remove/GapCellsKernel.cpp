@@ -374,6 +374,9 @@ class CrossedForm {
     std::ranges::copy_if(gap.sides, std::back_inserter(floors), isBeside(!isPocket));
     const std::vector<Meeting> meetings = Meetings();
     if (std::ranges::any_of(meetings, [&](const Meeting& each) { return RunsPast(each, meetings); })) return;
+    const auto [atGrounds, lower] = LengthsOfMouth();
+    if (lower > atGrounds) return;
+    isStepped = lower > 0;
     for (const Meeting& each : meetings)
       if (!HasSurfaceOf(walls, each.wall)) walls.push_back(each.wall);
   }
@@ -381,6 +384,7 @@ class CrossedForm {
   // On which it stands, what it shares with others as its floor, and where those end at it. No walls where it only
   // interrupts what runs along its grounds, such as a rounded edge.
   std::vector<TopoDS_Face> grounds, floors, walls;
+  bool isStepped = false;  // others that look as a ground does lie at another height, as the floor of a slot
 
  private:
   struct Meeting {
@@ -409,6 +413,23 @@ class CrossedForm {
     return meetings;
   }
 
+  // Of its border, what lies at the grounds and what at others that look as these do. Where it is cut into a rib as
+  // well as the plate below, the top of the rib is no ground of the whole.
+  std::pair<double, double> LengthsOfMouth() const {
+    double atGrounds = 0, lower = 0;
+    for (const TopoDS_Face& face : _Gap.removed)
+      for (const auto [link, other] : _Gap.graph.Around(_Gap.graph.FindFace(face))) {
+        if (other < 0 || HasCell(_Gap.removed, FaceOf(other))) continue;
+        const auto looksAlike = [&](const TopoDS_Face& ground) {
+          return IsFlat(ground) && IsFlat(FaceOf(other)) &&
+                 PlaneNear(ground).Axis().Direction().IsEqual(PlaneNear(FaceOf(other)).Axis().Direction(), SmoothAngle);
+        };
+        if (std::ranges::any_of(grounds, looksAlike))
+          (HasSurfaceOf(grounds, FaceOf(other)) ? atGrounds : lower) += MeasureLength(_Gap.graph.Edge(link)).amount;
+      }
+    return {atGrounds, lower};
+  }
+
   // Whether something goes on behind another wall, or runs along the grounds as a round or bevel does.
   bool RunsPast(const Meeting& here, const std::vector<Meeting>& meetings) const {
     const auto goesOn = [&](const Meeting& there) {
@@ -416,17 +437,39 @@ class CrossedForm {
              !OnSameSurface(here.wall, there.wall);
     };
     if (std::ranges::any_of(meetings, goesOn)) return true;
-    std::vector<TopoDS_Face> broken;
+    std::vector<gp_Dir> broken;
     for (const auto [link, ground] : _Gap.graph.Around(here.other)) {
       if (ground < 0 || !HasSurfaceOf(grounds, FaceOf(ground))) continue;
       if (KindOfEdge(_Gap.graph, link) == EdgeKind::Smooth) return true;
-      if (!HasSurfaceOf(broken, FaceOf(ground))) broken.push_back(FaceOf(ground));
+      broken.push_back(OutwardNormal(FaceOf(ground), InnerPoint(FaceOf(ground))));
     }
-    return broken.size() > 1;
+    const gp_Dir own = OutwardNormal(FaceOf(here.other), InnerPoint(FaceOf(here.other)));
+    const auto liesBetween = [&](const gp_Dir& one, const gp_Dir& two) {
+      return !one.IsParallel(two, SmoothAngle) && own.Angle(one) + own.Angle(two) < one.Angle(two) + SmoothAngle;
+    };
+    return std::ranges::any_of(broken, [&](const gp_Dir& one) {
+      return std::ranges::any_of(broken, [&](const gp_Dir& two) { return liesBetween(one, two); });
+    });
   }
 
   const Gap& _Gap;
 };
+
+// Whether what came up in place of removed walls goes round a corner. Then no opening was closed: the form lay half
+// within something that stands out, and took its height.
+bool HasCornersOfOwn(const FacesOfTwo& exchanged, const std::vector<TopoDS_Face>& walls) {
+  std::vector<std::pair<TopoDS_Face, TopTools_IndexedMapOfShape>> ends;
+  for (const TopoDS_Face& face : exchanged.come) {
+    const auto closes = [&](const TopoDS_Face& wall) { return OnSameSurface(face, wall) && !Continues(face, wall); };
+    if (std::ranges::any_of(walls, closes)) ends.push_back({face, CellsIn(face, TopAbs_EDGE)});
+  }
+  return std::ranges::any_of(ends, [&](const auto& one) {
+    return std::ranges::any_of(ends, [&](const auto& two) {
+      return !OnSameSurface(one.first, two.first) &&
+             std::ranges::any_of(EachEdge(one.first), [&](const auto& edge) { return two.second.Contains(edge); });
+    });
+  });
+}
 
 }  // namespace
 
@@ -443,7 +486,9 @@ std::optional<KernelResult> CloseAtOwnWalls(const TopoDS_Shape& solid, const std
       const std::vector<TopoDS_Shape> cells = Cells(gap.removed, AllThrough(borders, sheets)).Beside(fills);
       if (cells.empty()) continue;
       const KernelResult closed = Exchanged(solid, cells, fills);
-      if (GainsAll(SolidChange(solid, closed.shape), gap.removed.front(), VolumeOf(cells) * (fills ? 1 : -1)))
+      const SolidChange change(solid, closed.shape);
+      if (GainsAll(change, gap.removed.front(), VolumeOf(cells) * (fills ? 1 : -1)) &&
+          !(form.isStepped && HasCornersOfOwn(change.exchanged, form.walls)))
         return closed;
     }
     return {};

@@ -281,11 +281,15 @@ bool SpoilsOthers(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& re
          TurnsFaces(before, outcome);
 }
 
-bool RemovalReachesFar(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& removed, const TopoDS_Shape& after) {
+bool RemovalStrays(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& removed, const KernelResult& outcome) {
   Bnd_Box room;
   for (const TopoDS_Face& face : removed) room.Add(BoxOf(face));
   room.Enlarge(LengthTolerance);
-  const FacesOfTwo exchanged = FacesExchanged(before, after);
+  const FacesOfTwo exchanged = FacesExchanged(before, outcome.shape);
+  const auto isLost = [&](const TopoDS_Face& face) {
+    return !HasCell(removed, face) && ImagesOf(std::vector{face}, *outcome.history).empty();
+  };
+  if (std::ranges::any_of(exchanged.gone, isLost)) return true;
   std::vector<gp_Pnt> known;
   for (const TopoDS_Face& face : exchanged.gone)
     for (const TopoDS_Vertex& corner : EachVertex(face)) known.push_back(BRep_Tool::Pnt(corner));

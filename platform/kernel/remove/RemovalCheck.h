@@ -21,8 +21,9 @@ bool HasLeftItsPlace(const TopoDS_Face& face, const TopoDS_Face& now);
 bool SpoilsOthers(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& removed, const KernelResult& outcome,
                   bool comeBack = false);
 
-// Whether new corners lie beyond the room of what was removed, as those of a slot that runs on through the solid.
-bool RemovalReachesFar(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& removed, const TopoDS_Shape& after);
+// Whether others have gone along, or new corners lie beyond the room of what was removed, as those of a slot that runs
+// on through the solid.
+bool RemovalStrays(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& removed, const KernelResult& outcome);
 
 // Whether the whole is still a solid whose faces keep their places and do not cross. `forNow` allows the latter.
 bool RemovalIsSound(const TopoDS_Shape& before, const KernelResult& outcome, bool forNow);
