@@ -288,8 +288,11 @@ class RidgeJoiner {
       std::ranges::rotate(ridges, ridges.begin() + first);
       for (size_t i = 0; i < nearest->edges.size(); i++)
         for (const int lid : ridges[i].lids) _Lids[lid].edges.push_back(nearest->edges[i]);
-      if (!nearest->corner.IsNull()) ridges.push_back({nearest->corner, {ridges[0].lids[0], ridges[1].lids[1]}});
+      Ridge next{nearest->corner, {ridges[0].lids[0], ridges[1].lids[1]}};
       ridges.erase(ridges.begin(), ridges.begin() + 2);
+      if (next.end.IsNull()) continue;
+      TakeAlong(next, ridges);
+      if (next.lids[0] != next.lids[1]) ridges.push_back(next);
     }
     return true;
   }
@@ -301,6 +304,20 @@ class RidgeJoiner {
     TopoDS_Vertex corner = {};
     double length = 0;
   };
+
+  // More than two may run into one corner, as where two rims meet above an upright edge. What is left of them begins
+  // there.
+  void TakeAlong(Ridge& next, std::vector<Ridge>& ridges) {
+    const auto take = [&](const Ridge& ridge) {
+      if (ridge.curve.IsNull() || !StaysSmooth(ridge, BRep_Tool::Pnt(next.end))) return false;
+      const TopoDS_Edge rest = RestAlong(ridge, next.end);
+      if (rest.IsNull()) return false;
+      for (const int lid : ridge.lids) _Lids[lid].edges.push_back(rest);
+      return true;
+    };
+    for (; !ridges.empty() && take(ridges.front()); ridges.erase(ridges.begin())) next.lids[1] = ridges.front().lids[1];
+    for (; !ridges.empty() && take(ridges.back()); ridges.pop_back()) next.lids[0] = ridges.back().lids[0];
+  }
 
   std::optional<Junction> JunctionAt(const Ridge& one, const Ridge& next) const {
     Junction junction;
