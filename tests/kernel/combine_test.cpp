@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <BOPAlgo_MakerVolume.hxx>
+#include <BOPDS_DS.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
@@ -13,6 +14,8 @@
 #include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_TEdge.hxx>
+#include <GeomAPI_PointsToBSplineSurface.hxx>
+#include <Geom_BSplineSurface.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
@@ -306,6 +309,22 @@ TEST(Combine, FacesThatAreLeftOutOfASearchTakeNewCorners) {
   maker.SetIntersect(true);
   maker.PerformWithFiller(search);
   EXPECT_NEAR(Volume(maker.Shape()), 1000, 1e-6);
+}
+
+// All of the face lies within the tolerance of the edge, in which the kernel would compare them piece by piece.
+TEST(Combine, ARoughEdgeCrossesASmallFreeFormFaceInTime) {
+  TColgp_Array2OfPnt points(1, 3, 1, 3);
+  for (int i = 0; i < 3; i++)
+    for (int j = 0; j < 3; j++) points(i + 1, j + 1) = {1. * i, 1.5 * j, std::cos(0.3 * i) + 0.05 * std::sin(1.5 * j)};
+  const Handle(Geom_BSplineSurface) surface = GeomAPI_PointsToBSplineSurface(points).Surface();
+  const gp_Pnt middle = surface->Value(0.41, 0.01);
+  const TopoDS_Edge edge = BRepBuilderAPI_MakeEdge(middle.Translated({0, 0, -0.1}), middle.Translated({0.02, 0.03, 1}));
+  BRep_Builder().UpdateEdge(edge, 0.02);
+  FineSearch search;
+  search.SetArguments(ListOf({edge, BRepBuilderAPI_MakeFace(surface, 0.4, 0.42, 0, 0.02, VertexSize).Face()}));
+  search.Perform();
+  EXPECT_GT(search.PDS()->NbShapes(), search.PDS()->NbSourceShapes()) << "a corner where they cross";
+  EXPECT_EQ(BRep_Tool::Tolerance(edge), 0.02);
 }
 
 // The bosses were left out while a plane took the place of the top that they stand on.

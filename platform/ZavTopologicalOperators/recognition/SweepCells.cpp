@@ -1,6 +1,5 @@
 #include "SweepCells.h"
 
-#include <BRepAlgoAPI_Splitter.hxx>
 #include <BRepTools_History.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
@@ -88,7 +87,7 @@ std::shared_ptr<const DoneCut> CutOnce(const std::vector<TopoDS_Shape>& solids, 
     return known;
   }
   std::shared_ptr<DoneCut> done = areWalls ? CutBy<WallSplitter>(solids, tools, gap) : nullptr;
-  if (!done) done = CutBy<BRepAlgoAPI_Splitter>(solids, tools, gap);
+  if (!done) done = CutBy<FineSplitter>(solids, tools, gap);
   task.Keep(done, Most);
   return done;
 }

@@ -4,12 +4,14 @@
 #include <BOPDS_DS.hxx>
 #include <BOPDS_Iterator.hxx>
 #include <BOPDS_Tools.hxx>
+#include <BRep_TEdge.hxx>
 #include <GeomAdaptor_Surface.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_TrimmedCurve.hxx>
 #include <IntPatch_Intersection.hxx>
 #include <IntSurf_ListOfPntOn2S.hxx>
 #include <IntTools_TopolTool.hxx>
+#include <map>
 
 #include "BordersOnPlanes.h"
 #include "CompoundKernel.h"
@@ -274,6 +276,34 @@ static bool LiesOn(const TopoDS_Face& face, const TopoDS_Edge& edge) {
   });
 }
 
+// Its border tells: the box of a free-form face has room for all of its surface.
+static double ReachOf(int face, const BOPDS_DS& shapes) {
+  Bnd_Box box;
+  for (const int border : shapes.ShapeInfo(face).SubShapes()) box.Add(shapes.ShapeInfo(border).Box());
+  return std::sqrt(box.SquareExtent());
+}
+
+void FineSearch::PerformEF(const Message_ProgressRange& range) {
+  constexpr double Fine = 0.01 * LengthTolerance, Rough = 0.003;  // as a part of the face
+  std::map<int, TopoDS_Shape> rough;
+  for (myIterator->Initialize(TopAbs_EDGE, TopAbs_FACE); myIterator->More(); myIterator->Next()) {
+    int number = 0, face = 0;
+    myIterator->Value(number, face);
+    const TopoDS_Shape edge = myDS->Shape(number), forward = edge.Oriented(TopAbs_FORWARD);
+    const double tolerance = BRep_Tool::Tolerance(TopoDS::Edge(edge));
+    if (tolerance <= Fine || tolerance <= Rough * ReachOf(face, *myDS) ||
+        BRepAdaptor_Surface(TopoDS::Face(myDS->Shape(face)), false).GetType() != GeomAbs_BSplineSurface)
+      continue;
+    TopoDS_Shape fine = forward.EmptyCopied();
+    for (const TopoDS_Shape& end : EachPart(forward)) BRep_Builder().Add(fine, end);
+    Handle(BRep_TEdge)::DownCast(fine.TShape())->Tolerance(Fine);
+    myDS->ChangeShapeInfo(number).SetShape(fine.Oriented(edge.Orientation()));
+    rough.emplace(number, edge);
+  }
+  BOPAlgo_PaveFiller::PerformEF(range);
+  for (const auto& [number, edge] : rough) myDS->ChangeShapeInfo(number).SetShape(edge);
+}
+
 void WallSearch::Init(const Message_ProgressRange& range) {
   BOPAlgo_PaveFiller::Init(range);
   if (!myIterator) return;
@@ -315,16 +345,20 @@ void NearBoolean::Build(const Message_ProgressRange& range) {
   BRepAlgoAPI_BooleanOperation::Build(steps.Next());
 }
 
-void WallSplitter::Build(const Message_ProgressRange& range) {
+template <class Search>
+void SplitterBy<Search>::Build(const Message_ProgressRange& range) {
   Message_ProgressScope steps(range, nullptr, 2);
+  Search& search = CrossingsBy<Search>::search;
   TopTools_ListOfShape all = Arguments();
-  for (const TopoDS_Shape& wall : Tools()) all.Append(wall);
+  for (const TopoDS_Shape& tool : Tools()) all.Append(tool);
   search.SetArguments(all);
   search.SetNonDestructive(NonDestructive());
   search.SetFuzzyValue(FuzzyValue());
   search.Perform(steps.Next());
   BRepAlgoAPI_Splitter::Build(steps.Next());
 }
+template class SplitterBy<FineSearch>;
+template class SplitterBy<WallSearch>;
 
 bool WallSplitter::DoAllPart() {
   TopTools_IndexedDataMapOfShapeListOfShape solidsAt;

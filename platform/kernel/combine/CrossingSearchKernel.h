@@ -29,9 +29,15 @@ class CrossingSearch : public BOPAlgo_PaveFiller {
   const Pair _IsKnown;
 };
 
+// The kernel's own, but edges that are rough beside a small free-form face count as fine ones there: what lies within
+// their tolerance is compared in smallest pieces, for minutes, in which nobody can stop it.
+class FineSearch : public BOPAlgo_PaveFiller {
+  void PerformEF(const Message_ProgressRange& range) override;
+};
+
 // Between solids and walls in their inside, which end on their faces and run through none of these: only where the
 // walls end has to be found, and only beside the faces that they end on.
-class WallSearch : public BOPAlgo_PaveFiller {
+class WallSearch : public FineSearch {
  public:
   WallSearch() { SetGlue(BOPAlgo_GlueShift); }
 
@@ -39,14 +45,23 @@ class WallSearch : public BOPAlgo_PaveFiller {
   void Init(const Message_ProgressRange& range) override;
 };
 
-// Cuts solids by such walls, in a fraction of the time. The solids are its only argument, the walls its tools.
-struct WallCrossings {
-  WallSearch search;
+// Splits solids with such a search.
+template <class Search>
+struct CrossingsBy {
+  Search search;
 };
-class WallSplitter : WallCrossings, public BRepAlgoAPI_Splitter {
+template <class Search>
+class SplitterBy : CrossingsBy<Search>, public BRepAlgoAPI_Splitter {
  public:
-  WallSplitter() : BRepAlgoAPI_Splitter(search) { SetGlue(BOPAlgo_GlueShift); }
+  SplitterBy() : BRepAlgoAPI_Splitter(CrossingsBy<Search>::search) {}
   void Build(const Message_ProgressRange& range) override;
+};
+using FineSplitter = SplitterBy<FineSearch>;
+
+// Cuts solids by such walls, in a fraction of the time. The solids are its only argument, the walls its tools.
+class WallSplitter : public SplitterBy<WallSearch> {
+ public:
+  WallSplitter() { SetGlue(BOPAlgo_GlueShift); }
   bool DoAllPart();  // each wall has a solid on both sides: else some of them were others
 };
 
