@@ -51,6 +51,14 @@ TEST_F(Defeature, ChamfersAreChosenByTheirWidth) {
   ZavBody* sheet = Chamfered(Block(60, 40, 2.5), {EdgeAt{0, 0, 1}}, 14);
   ZavBody* outline = Filleted(sheet, {EdgeAt{14, 0, 1}, EdgeAt{0, 14, 1}}, 12);
   ExpectResult(*Create(outline), Volume(outline), FaceCount(outline));
+
+  // A wide slope is none, either, where a notch leaves little of it and a bore nearly parts it from its top.
+  ZavBody* slope = Chamfered(Block(20, 40, 30), {EdgeAt{0, 20, 30}}, 10);
+  ZavBody* notched = Cut(Cut(slope, Block({1.5, -1, 21.5}, {21, 10, 31})), Cylinder(14, 26, 12, 31));
+  const auto narrow = Create(notched);
+  narrow->AppendSelectionFilter(filter.get());
+  filter->SetChordLengthInterval(0, 4);
+  ExpectResult(*narrow, Volume(notched), FaceCount(notched));
 }
 
 // A web between two channels looks like a filled corner from both sides. Only the outer edge is bevelled.

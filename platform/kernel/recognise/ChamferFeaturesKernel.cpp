@@ -348,6 +348,27 @@ void ChamferRecogniser::LayTrack(int side, const StripBorder& leading, bool isCo
   });
 }
 
+// Whether most of a flat face lies beside the room between its tracks, and one of these is short: it belongs to a notch
+// in a slope, which is much wider. A strip that runs on around a corner in its plane has long ones.
+bool ChamferRecogniser::IsSlopeWithNotch(int face, const std::vector<StripBorder>& borders, const Bevel& strip,
+                                         const StripDirection& direction, double width) const {
+  constexpr double Larger = 1.5, Short = 0.5;
+  if (_Forms[face].kind != SurfaceKind::Plane) return false;
+  const gp_Vec along = gp_Vec(OutwardNormal(_Graph.Face(face), gp_Pnt2d())).Crossed(direction.across);
+  double least = std::numeric_limits<double>::max(), greatest = -least;
+  for (const StripBorder& border : borders)
+    for (const double share : {0., 0.5, 1.}) {
+      const double place = gp_Vec(direction.form.frame.Location(), PointAt(_Graph.Edge(border.link), share)) * along;
+      least = std::min(least, place), greatest = std::max(greatest, place);
+    }
+  const auto isShort = [&](const std::vector<TopoDS_Edge>& track) {
+    double length = 0;
+    for (const TopoDS_Edge& edge : track) length += MeasureLength(edge).amount;
+    return length < Short * (greatest - least);
+  };
+  return AreaOf(face) > Larger * width * (greatest - least) && std::ranges::any_of(strip.tracks, isShort);
+}
+
 std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<StripBorder>& borders,
                                                   const StripDirection& direction, bool allowsSmallRest) const {
   Bevel chamfer;
@@ -370,6 +391,7 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<St
   // Strip and lost edge form a triangle across; its sides on the supports are what the designer typed in.
   const double width = direction.HeightOf(high.middle) - direction.HeightOf(low.middle);
   if (width <= 0) return {};  // what lies between them is a notch in the face
+  if (IsSlopeWithNotch(face, borders, chamfer, direction, width)) return {};
   if (RunsInBows(chamfer, direction, width)) return {};
   // Between wide rounds lies a side of the outline.
   if (std::min(low.rounded, high.rounded) > 0 && low.rounded + high.rounded > width / 3) return {};

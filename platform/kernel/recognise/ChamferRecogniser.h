@@ -66,6 +66,8 @@ class ChamferRecogniser {
                                    const StripBorder& longest, const StripDirection& direction) const;
   void LayTrack(int side, const StripBorder& leading, bool isConvex, const StripDirection& direction, StripSides& sides,
                 Bevel& strip) const;
+  bool IsSlopeWithNotch(int face, const std::vector<StripBorder>& borders, const Bevel& strip,
+                        const StripDirection& direction, double width) const;
   bool Leaves(const LaidStrip& strip, int side, double times) const;  // so often its length, of a support
   bool LeavesEnough(const LaidStrip& strip, double width) const;
   bool FitsBeside(const LaidStrip& strip, int side) const;
