@@ -334,6 +334,17 @@ TEST_F(FeatureValues, OfAPatternSwitchInstancesOffAndOn) {
   }
 }
 
+// The copies are built anew; who has picked the mouth of one finds it again.
+TEST_F(FeatureValues, OfAPatternLeaveTheEdgesOfOtherInstances) {
+  ZavBody* plate = Recognised(Row(scene), ZavDRepBehavior::Patterns);
+  const auto editor = Edit(plate, {25, 30, 5});
+  SetCount(*editor, 2);
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  ZavListPtrZavGeometry images;
+  editor->GetCMJournal()->FindLasts(EdgeNear(plate, {50, 35, 10}), images);
+  EXPECT_TRUE(images.Contains(EdgeNear(editor->GetResult(), {50, 35, 10})));
+}
+
 // Those that go need not get the size of those that stay.
 TEST_F(FeatureValues, OfAPatternMayChangeTogetherWithItsCount) {
   ZavBody* plate = Recognised(Row(scene), ZavDRepBehavior::Patterns);

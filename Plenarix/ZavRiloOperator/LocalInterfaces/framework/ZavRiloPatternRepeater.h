@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "ZavCellManifoldPatternNavigator.h"
+#include "ZavHoxJournalList.h"
 #include "ZavPersistentCell.h"
 
 class ZavfynPersistentContext;
@@ -41,6 +42,7 @@ class ZavRiloPatternRepeater {
   bool HasRimsAtOtherLevels() const;
   bool ReachesGround(const ZavListPtrZavFace& model, const ZavListPtrZavEdge& foot,
                      const ZavMathTransformation& way) const;
+  void FollowEdges(ZavHoxJournalList::Images faces, ZavPersistentBody* repeated, ZavHoxJournalList& inPlace) const;
   ZavListPtrZavFace OtherSides(const ZavListPtrZavFace& faces) const;  // of walls, in the input
   ZavListPtrZavFace Follow(const ZavListPtrZavFace& faces, ZavPersistentBody* from, ZavPersistentBody* to) const;
 

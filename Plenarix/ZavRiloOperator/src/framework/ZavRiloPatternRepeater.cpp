@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "TopologicalBasic.h"
+#include "ZavEdgeTraces.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
@@ -277,6 +278,29 @@ bool Repeater::HasPlace(const ZavMathTransformation& way) {
   return LieOn(*_Bare->GetBody(), places, {}, resolution) || ReachesGround(model, borders, way);
 }
 
+// An edge of an instance is now the one between what became of its faces.
+void Repeater::FollowEdges(ZavHoxJournalList::Images faces, ZavPersistentBody* repeated,
+                           ZavHoxJournalList& inPlace) const {
+  ZavListPtrZavFace old, now, around;
+  for (const auto& [before, after] : faces) {
+    old.AppendIfAbsent(ZavCast<ZavFace>(before));
+    now.AppendIfAbsent(ZavCast<ZavFace>(after));
+  }
+  ZavListPtrZavEdge lost, made;
+  ZavRiloShapeUtilities::GetEdgesFromFaces(old, lost);
+  ZavRiloShapeUtilities::GetEdgesFromFaces(now, made);
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(lost), _Input->GetBody(), around);
+  for (ZavFace* face : around.Difference(old)) {
+    ZavListPtrZavCell there;
+    GetInfra().GetCellImages(face, _Input, repeated, there);
+    for (ZavCell* image : there) faces.emplace_back(face, image);
+  }
+  for (ZavEdge* edge : lost) faces.emplace_back(edge, nullptr);
+  const size_t known = faces.size();
+  ZavTraceEdges({_Input->GetBody()}, *repeated->GetBody(), {made.begin(), made.end()}, faces);
+  inPlace.ReportImages({faces.begin() + known, faces.end()});
+}
+
 ZavPersistentBody* Repeater::Repeat(const Places& places, bool modelLeaves) {
   _Instances.clear();
   ZavRiloInfra& infra = GetInfra();
@@ -293,6 +317,7 @@ ZavPersistentBody* Repeater::Repeat(const Places& places, bool modelLeaves) {
   if (!repeated) return nullptr;
 
   std::map<short, ZavListPtrZavFace> copies;
+  ZavHoxJournalList::Images images;
   for (const ZavHoxJournalItem* item = repetition.Next(nullptr); item; item = repetition.Next(item)) {
     ZavFace* face = item->HasInfo() ? ZavCast<ZavFace>(item->GetFirstObjs()[1]) : nullptr;
     if (!model.Contains(face)) continue;
@@ -306,7 +331,10 @@ ZavPersistentBody* Repeater::Repeat(const Places& places, bool modelLeaves) {
                        : void(ZavRiloPatternUtilities::GetImageFacesFromFaces(_Pattern, origins, instance, before));
     if (isOtherSide) before = OtherSides(before);
     if (!before.IsEmpty()) inPlace.Report(ZavJournal_Modification, before, item->GetLastObjs());
+    for (ZavFace* face : before)
+      for (ZavGeometry* last : item->GetLastObjs()) images.emplace_back(face, last);
   }
+  FollowEdges(images, repeated, inPlace);
   infra.RematchPersistentCellsInPersistentBody(repeated, &inPlace, {_Input});
   for (const auto& [instance, faces] : copies)
     infra.GetListOfPersistentFacesInContainer(faces, repeated, _Instances[instance]);
