@@ -66,3 +66,12 @@ TEST(SkinColumnsOf, PlatesWithBevelsThatEndAtWallsSweep) {
   const ZavBody* step = scene.Cut(scene.Block(60, 40, 10), scene.Block({-1, -1, 6}, {39, 41, 11}));
   ExpectSweptColumns(ZavShapeOf(*scene.Chamfered(step, {{0, 20, 6}, {19.5, 40, 6}, {39, 20, 10}}, 0.5)));
 }
+
+// Its round leads from one wall to the other, so that nothing has to part it.
+TEST(SkinColumnsOf, ARoundedRimThatWasCutOffAreNone) {
+  Scene scene;
+  const ZavBody* disc = scene.Filleted(scene.Cylinder(0, 0, 15, 4), {{10.6, 10.6, 4}}, 1);
+  const ZavBody* rim = scene.Cut(disc, scene.Cylinder(0, 0, 14, 6, -1));
+  const ZavBody* half = scene.Cut(rim, scene.Block({-16, -16, -1}, {0, 16, 5}));
+  for (const ZavBody* each : {rim, half}) EXPECT_TRUE(FindColumns(ZavShapeOf(*each), gp::DZ()).empty());
+}

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
@@ -45,6 +46,24 @@ TEST(SweepPlanOf, NearlyFlushBlocksIsPlanned) {
   body = s.Joined(body, s.Block({20.004, 40, 20}, {50, 60, 30}));
   const SweepPlan plan = PlanSweeps(ZavShapeOf(*body), {}, 2000);
   EXPECT_TRUE(plan.isWhole);
+}
+
+// The gentle ridges of its ends make free rounds. One plane halves it, which other ways to cut it left no effort for.
+TEST(SweepPlanOf, ARingWithFreeRoundsIsFoundWithLittleEffort) {
+  Scene s;
+  const std::vector<gp_Pnt> corners{{-16, -16, -1.86}, {0, -16, -2}, {16, -16, -1.86},
+                                    {16, -16, 1.86},   {0, -16, 2},  {-16, -16, 1.86}};
+  BRepBuilderAPI_MakePolygon profile;
+  for (const gp_Pnt& corner : corners) profile.Add(corner);
+  profile.Close();
+  const TopoDS_Shape roofs = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(profile.Wire()), gp_Vec(0, 32, 0)).Shape();
+  ZavBody* disc = ZavBodyOf(s.factory, BRepAlgoAPI_Common(ZavShapeOf(*s.Cylinder(0, 0, 15, 6, -3)), roofs).Shape());
+  std::vector<EdgeAt> rims;
+  for (const double x : {-10.6, 10.6})
+    for (const double y : {-10.6, 10.6})
+      for (const double z : {-1.9, 1.9}) rims.push_back({x, y, z});
+  const ZavBody* ring = s.Cut(s.Filleted(disc, rims, 0.5), s.Cylinder(0, 0, 13, 8, -4));
+  EXPECT_TRUE(PlanSweeps(ZavShapeOf(*ring), {}, 400).isWhole);
 }
 
 // As files have it: the bevel is parted into hundreds of patches, as a thread is.

@@ -101,9 +101,23 @@ void RimStrips::MarkDomes() {
         std::ranges::any_of(_Graph.LinksOf(face), [&](int link) { return IsInnerBorder(link); }))
       others.insert(face);
   }
-  std::set<int> open;
+  std::set<int> open, cut;
   for (const int face : others) open.insert(domes.Of(face));
-  for (int face = 0; face < _Graph.NbFaces(); ++face) _IsDome[face] = _HasMiddle[face] = !open.contains(domes.Of(face));
+  for (int face = 0; face < _Graph.NbFaces(); ++face)
+    if (std::ranges::any_of(_Graph.LinksOf(face), [&](int link) { return IsCutInto(face, link); }))
+      cut.insert(domes.Of(face));
+  for (int face = 0; face < _Graph.NbFaces(); ++face)
+    _IsDome[face] = _HasMiddle[face] = cut.contains(domes.Of(face)) && !open.contains(domes.Of(face));
+}
+
+// By a recess or a flat, which leaves it another way than along its rim: neither all around nor from the top down.
+bool RimStrips::IsCutInto(int dome, int link) const {
+  if (!IsRound(dome) || _Graph.Links()[link].second < 0 || IsBetweenRounds(link)) return false;
+  const auto at = [&](double part) { return PointAt(_Graph.Edge(link), part); };
+  const auto slope = [&](double part) { return std::abs(SlopeAt(dome, at(part))); };
+  const auto [least, most] = std::minmax({slope(0), slope(1)});
+  const bool isAround = std::abs(gp_Vec(at(0), at(0.5)).Dot(gp_Vec(_Up))) < LengthTolerance;
+  return !isAround && slope(0.5) > Upright() && (least > Upright() || most < Level());
 }
 
 // Where the top and the bottom are rounded, one wall does for both: that of the wider round.

@@ -38,6 +38,7 @@ class RimStrips {
   int RoundBeside(int border) const;
   void LeaveNarrowOnes();
   void MarkDomes();
+  bool IsCutInto(int dome, int link) const;
   std::vector<std::vector<int>> FindBorders() const;
   std::set<int> CornersOf(const std::vector<int>& border) const;
   std::vector<int> FindCrossings(int corner) const;

@@ -675,6 +675,13 @@ SweepPlan PlanSweeps(const TopoDS_Shape& solid, const SweepNeighbours& neighbour
   SweepPlan plan = byLayers.plan.worth > byCuts.plan.worth ? byLayers.plan : byCuts.plan;
   plan.work = byCuts.plan.work + byLayers.plan.work;
   if (plan.isWhole || !plan.skin.IsNull()) return plan;
+  if (enough < 2 * Least && left() <= 0) {  // the others have used up what a few surfaces would have taken
+    constexpr double ShareForMain = 0.3;
+    PlanByCuts byMain(solid, neighbours);
+    byMain.TryMain(ShareForMain * enough);
+    byMain.plan.work = plan.work += byMain.plan.work;
+    if (byMain.plan.isWhole) return byMain.plan;
+  }
   plan.work += WorkOfChecks(solid);
   if (plan.work < enough) TryTo(solid, [&] { PlanHalves(solid, neighbours, plan); });
   return plan;
