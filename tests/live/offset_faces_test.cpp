@@ -87,6 +87,15 @@ TEST_F(Offsets, OfWallsReachAllGroundThatTheyGetTo) {
 }
 
 // A hole in the bottom of a lying box gets below the wall beside it. It went on there, through the top of the box.
+TEST_F(Offsets, OfAStepLeaveTheNarrowerOneBesideItAsANeck) {
+  const auto shaft = [&](double end) {
+    const ZavBody* neck = scene.Joined(scene.Cylinder(0, 0, 7, 10, 0), scene.Cylinder(0, 0, 5, 10, 10));
+    return scene.Joined(neck, scene.Cylinder(0, 0, end, 10, 20));
+  };
+  ZavBody* thin = shaft(4);
+  Expect(Offset(thin, {FaceAt(thin, {4, 0, 25})}, 2), Volume(shaft(6)), FaceCount(shaft(6)));
+}
+
 TEST_F(Offsets, OfAHoleEndAtItsWallWhereAnotherOneCoversIt) {
   ZavBody* box = scene.Cut(block, scene.Block({4, 4, 4}, {101, 56, 36}));
   const auto drilled = [&](double radius) { return scene.Cut(box, scene.Cylinder(10, 30, radius, 5, -1)); };

@@ -1,5 +1,6 @@
 #include "SweepFacesKernel.h"
 
+#include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepLib.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
@@ -512,6 +513,18 @@ bool TurnOffTheirGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
   });
 }
 
+// Whether a pad that grows covers all that it stands on, as a step of a shaft does that gets wider than the one beside
+// it: reaching down to other ground, it would swallow that.
+static bool CoversGround(const TopoDS_Face& ground, const std::vector<TopoDS_Edge>& rims, double distance) {
+  if (distance <= 0) return false;
+  const TopoDS_Compound rim = CompoundOf(rims);
+  return std::ranges::all_of(EachPart<TopoDS_Edge>(BRepTools::OuterWire(ground)), [&](const TopoDS_Edge& edge) {
+    return std::ranges::all_of(std::array{0., 0.25, 0.5, 0.75}, [&](double fraction) {
+      return NearestPoints(BRepBuilderAPI_MakeVertex(PointAt(edge, fraction)), rim).distance < distance;
+    });
+  });
+}
+
 bool OutgrowTheirGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, double distance) {
   const FaceGraph graph(solid);
   const auto carry = [&](const TopoDS_Edge& rim, const gp_Pnt& place) {
@@ -521,7 +534,8 @@ bool OutgrowTheirGround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
   };
   return std::ranges::any_of(RimsOf(graph, faces), [&](const auto& each) {
     const auto& [ground, rims] = each;
-    return IsOnInnerBorder(graph.Face(ground), rims.front()) && GetBeyond(graph.Face(ground), rims, carry);
+    return IsOnInnerBorder(graph.Face(ground), rims.front()) && GetBeyond(graph.Face(ground), rims, carry) &&
+           !CoversGround(graph.Face(ground), rims, distance);
   });
 }
 
