@@ -75,6 +75,22 @@ TEST(ReplacedFaces, TakeTheShapeOfASkinAnywhere) {
   }
 }
 
+TEST(ReplacedFaces, MayHaveBeenBentBelowARoof) {
+  Scene scene;
+  const Bnd_Box around = BoxOf(ZavShapeOf(*scene.Block({-50, -50, -50}, {150, 110, 100})));
+  BRepBuilderAPI_MakePolygon gable({-10, -10, 54}, {50, -10, 60}, {110, -10, 54});
+  const TopoDS_Shape roof = BRepPrimAPI_MakePrism(gable.Wire(), gp_Vec(0, 80, 0)).Shape();
+  ZavBody* block = scene.Block(100, 60, 40);
+  ZavFace* top = FaceAt(block, {50, 30, 40});
+  for (const TopoDS_Shape& skin : {TopoDS_Shape(CylinderThrough({{0, 30, 0}, {1, 0, 0}}, 50, around)), roof}) {
+    const auto op = ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, block, {top});
+    op->SetSubstituteSkin(ZavBodyOf(scene.factory, skin));
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    block = op->GetResult(), top = FaceAt(block, {50, 30, 50});
+  }
+  EXPECT_TRUE(IsSolid(block, 6000 * 57.5, 7));
+}
+
 // Its angle is another one beside a roof or a vault, but not its lengths.
 TEST(ReplacedFaces, KeepTheBevelsBesideThem) {
   Scene scene;

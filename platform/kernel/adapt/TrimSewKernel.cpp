@@ -3,6 +3,7 @@
 #include <BRepAlgo_NormalProjection.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepProj_Projection.hxx>
+#include <Geom_Plane.hxx>
 #include <Standard_ErrorHandler.hxx>
 
 #include "BoxKernel.h"
@@ -197,18 +198,45 @@ std::optional<KernelResult> SweepUpTo(const TopoDS_Shape& solid, const std::vect
   return OutcomeOf({solid}, swept.shape, {modified, generated});
 }
 
-// A skin that waves about a flat face, or above it, cuts once that face has gone up beyond all of it.
+// Where faces look as a whole: across what their borders enclose.
+gp_Vec WayOutOf(const std::vector<TopoDS_Face>& faces) {
+  constexpr int Places = 16;  // along an edge
+  const gp_Pnt from = InnerPoint(faces[0]);
+  gp_Vec out;
+  for (const TopoDS_Face& face : faces)
+    for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+      if (BRep_Tool::Degenerated(edge)) continue;
+      gp_Vec around;
+      for (int i = 0; i < Places; i++)
+        around += gp_Vec(from, PointAt(edge, double(i) / Places)).Crossed({from, PointAt(edge, (i + 1.) / Places)});
+      out += edge.Orientation() == TopAbs_REVERSED ? -around : around;
+    }
+  return out.Magnitude() < LengthTolerance ? gp_Vec() : out.Normalized();
+}
+
+// A skin that waves about faces, or above them, cuts once they have gone up beyond all of it. Bent ones get flat there.
 std::optional<KernelResult> LiftAndCut(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                        const TopoDS_Shape& skin) {
-  if (!IsFlat(faces[0]) || MeasureVolume(solid).amount <= 0) return {};
+  if (MeasureVolume(solid).amount <= 0) return {};
   const FaceGraph graph(solid);
+  std::vector<TopoDS_Face> own;  // as the solid has them
+  for (const TopoDS_Face& face : faces) own.push_back(graph.Face(graph.FindFace(face)));
   const gp_Pnt inside = InnerPoint(faces[0]);
-  const gp_Vec up = OutwardNormal(graph.Face(graph.FindFace(faces[0])), inside);  // as the solid has it
-  const double reach = 1.1 * ReachAlong(skin, inside, up);
+  const bool isFlat = IsFlat(faces[0]);
+  const gp_Vec up = isFlat ? gp_Vec(OutwardNormal(own[0], inside)) : WayOutOf(own);
+  if (up.Magnitude() < 0.5) return {};  // they close around something
+  const double reach = 1.1 * ReachAlong(isFlat ? skin : CompoundOf({skin, CompoundOf(faces)}), inside, up);
   if (Rays(skin).Cross(gp_Lin(inside, up), -LengthTolerance, reach).size() > 1) return {};  // it would end on the last
-  const gp_Trsf lift = ShiftBy(up * reach);
+  const auto lifted = [&] {
+    if (isFlat) return MoveFaces(solid, faces, ShiftBy(up * reach));
+    const Handle(Geom_Surface) beyond = new Geom_Plane(inside.Translated(up * reach), up);
+    std::vector<SurfaceChange> changes;
+    for (const TopoDS_Face& face : faces) changes.push_back({face, beyond});
+    return ReplaceSurfaces(solid, changes);
+  };
   return OrNone([&]() -> std::optional<KernelResult> {
-    KernelResult result = MoveFaces(solid, faces, lift);
+    KernelResult result = lifted();
     const std::optional<KernelResult> cut = CutBy(result.shape, ImagesOf(faces, *result.history), skin, false);
     if (!cut || !ChangeIsSound(solid, cut->shape)) return {};
     result.Then(*cut);

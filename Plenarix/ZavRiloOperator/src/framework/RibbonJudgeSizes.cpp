@@ -460,7 +460,10 @@ bool RibbonJudge::HasItsWidths(const Ribbon& ribbon) const {
     return !sides[side].IsEmpty() && !sidesNow[side].IsEmpty() && sides[side][1]->GetSurface()->IsPlane() &&
            !sidesNow[side][1]->GetSurface()->IsPlane();
   };
-  if (before && after && (bulges(0) || bulges(1))) return *after > 0.35 * *before && *after < 1.45 * *before;
+  const auto wasBent = [&](int side) { return !sides[side].IsEmpty() && !sides[side][1]->GetSurface()->IsPlane(); };
+  const bool wasSharp = !_Expected.replacements.empty() && (wasBent(0) || wasBent(1));
+  if (before && after && (wasSharp || bulges(0) || bulges(1)))
+    return *after > 0.35 * *before && *after < (wasSharp ? 2.8 : 1.45) * *before;
   return !before || !after || std::abs(*before - *after) < 0.1 * *before;
 }
 
