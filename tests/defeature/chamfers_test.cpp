@@ -135,6 +135,25 @@ TEST_F(Defeature, WhatChamfersRunAroundStays) {
   ExpectResult(*Create(Chamfered(shaft, {EdgeAt{10, 0, 30}, EdgeAt{-10, 0, 30}}, 3)), Volume(shaft), FaceCount(shaft));
 }
 
+// Without the bend, its sides would meet far away.
+TEST_F(Defeature, AWallStillEndsInItsBendWhenTheBevelsAroundItGo) {
+  AskForAllFillets();
+  options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
+  BRepBuilderAPI_MakeWire outline;
+  const auto line = [&](const gp_Pnt& a, const gp_Pnt& b) { outline.Add(BRepBuilderAPI_MakeEdge(a, b)); };
+  const auto arc = [&](const gp_Pnt& a, const gp_Vec& way, const gp_Pnt& b) {
+    outline.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(a, way, b).Value()));
+  };
+  const gp_Vec end(std::cos(1.37), 0, std::sin(1.37));  // the way in which it leaves the bend
+  const auto at = [&](double radius) { return gp_Pnt(35 + radius * end.Z(), 0, 8.8 - radius * end.X()); };
+  line({0, 0, 0}, {35, 0, 0}), arc({35, 0, 0}, {1, 0, 0}, at(8.8));
+  arc(at(8.8), end, at(6.6)), arc(at(6.6), -end, {35, 0, 2.2});
+  line({35, 0, 2.2}, {0, 0, 2.2}), line({0, 0, 2.2}, {0, 0, 0});
+  ZavBody* wall = ZavBodyOf(
+      factory, BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 30, 0)).Shape());
+  ExpectResult(*Create(Chamfered(wall, {EdgeAt{10, 0, 2.2}, EdgeAt{10, 30, 2.2}}, 0.2)), Volume(wall), FaceCount(wall));
+}
+
 // All hang together: at once, nothing finds the way to close them.
 TEST_F(Defeature, BevelsGoFromASideWithManyBendsAndTheseAfterThem) {
   AskForAllFillets();

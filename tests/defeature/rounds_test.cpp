@@ -132,6 +132,17 @@ TEST_F(Defeature, AFootRoundEndsWhereItsBendHadEnded) {
   ExpectResult(*Create(level(Filleted(Filleted(boss, {corner}, 4), {front}, 1))), Volume(sharp), FaceCount(sharp));
 }
 
+// They are not equally wide beside walls at other angles: in the corner, one of them meets the other wall, too.
+TEST_F(Defeature, BevelsMeetInACornerWhereTheRoundBetweenThemGoes) {
+  AskForAllFillets();
+  ZavBody* block = Drafted(Block(60, 40, 30), {0, 20, 15}, 11, {30, 20, 0});
+  const double back = 30 * std::tan(11 * ZavDegreeToRadian);
+  const EdgeAt above{back, 20, 30}, beside{back / 2, 0, 15};
+  ZavBody* wanted = Chamfered(block, {above, beside}, 1);
+  ExpectResult(*Create(Chamfered(Filleted(block, {EdgeAt{30, 0, 30}}, 5), {above}, 1)), Volume(wanted),
+               FaceCount(wanted));
+}
+
 TEST_F(Defeature, WhoFindsTheRibbonsThatGoTogetherMayBeChosen) {
   AskForAllFillets();
   const ZavScopedSwitch pilot = ZavScopedSwitch::Environment("ZavfynDefeaturePilot", "GetEnv");

@@ -42,6 +42,7 @@
 #include "OffsetSkinKernel.h"
 #include "ParallelRoomKernel.h"
 #include "PartKernel.h"
+#include "RemovalCheck.h"
 #include "RuledSkinKernel.h"
 #include "SewKernel.h"
 #include "ShapeBasics.h"
@@ -708,6 +709,20 @@ TEST(Combine, WallsReachTheOpening) {
   const TopoDS_Shape trough = HollowBetween(smooth, {FaceAt(smooth, 50, 30, 40)}, 0, 2).shape;
   EXPECT_TRUE(IsValid(trough));
   EXPECT_NEAR(Volume(trough), 60 * (95 * 40 - 25 * lost) - 56 * (room + passage), 1e-3);
+}
+
+// A face that was divided is found by each of its pieces: one program crashed over the others.
+TEST(Combine, PiecesLeadBackToTheFaceThatWasDivided) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const TopoDS_Face top = FaceAt(block, 50, 30, 40);
+  const TopoDS_Shape slot = BRepPrimAPI_MakeBox(gp_Pnt(40, -1, 30), gp_Pnt(60, 61, 41)).Solid();
+  const KernelResult slotted = Boolean(BooleanKind::Difference, block, slot);
+  for (const double x : {20., 80.}) {
+    const std::vector<TopoDS_Face> piece{FaceAt(slotted.shape, x, 30, 40)};
+    const std::vector<TopoDS_Face> origins = FacesThatBecame(piece, FacesIn(block), *slotted.history);
+    ASSERT_EQ(origins.size(), 1u) << x;
+    EXPECT_TRUE(origins[0].IsSame(top)) << x;
+  }
 }
 
 // The corner of a pocket lies within the boss, but inside not within its bore: the wall was half as thick there.

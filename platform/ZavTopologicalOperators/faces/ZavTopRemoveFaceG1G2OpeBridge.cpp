@@ -140,10 +140,9 @@ KernelResult ZavTopRemoveFaceG1G2OpeBridge::RemoveOthers(KernelResult removed, c
                                                          const std::vector<TopoDS_Face>& others,
                                                          std::vector<TopoDS_Face>& left) const {
   const BRepTools_History first = *removed.history;
-  left.clear();
-  if (!others.empty()) removed.Then(Remove(removed.shape, others, left));
-  for (TopoDS_Face& stuck : left)
-    stuck = *std::ranges::find_if(faces, [&](const auto& face) { return ImageOf(face, first).IsSame(stuck); });
+  std::vector<TopoDS_Face> stuck;
+  if (!others.empty()) removed.Then(Remove(removed.shape, others, stuck));
+  left = FacesThatBecame(stuck, faces, first);
   return removed;
 }
 

@@ -7,6 +7,7 @@
 #include "FaceGraph.h"
 #include "FormBody.h"
 #include "OutcomeKernel.h"
+#include "RemovalCheck.h"
 #include "ShapeBasics.h"
 #include "SkinAsSolidKernel.h"
 
@@ -71,10 +72,7 @@ KernelResult RemoveBesideOpenings(const TopoDS_Shape& solid, const std::vector<T
     const KernelResult result = ChangeWithout(solid, openings.walls, [&](const KernelResult& closed) {
       std::vector<TopoDS_Face> stuck;
       const KernelResult removed = remove(closed.shape, ImagesOf(faces, *closed.history), left ? &stuck : nullptr);
-      std::ranges::copy_if(faces, std::back_inserter(staying), [&](const TopoDS_Face& face) {
-        return std::ranges::any_of(ImagesOf(std::vector{face}, *closed.history),
-                                   [&](const TopoDS_Face& now) { return HasCell(stuck, now); });
-      });
+      staying = FacesThatBecame(stuck, faces, *closed.history);
       return removed;
     });
     if (left) left->insert(left->end(), staying.begin(), staying.end());

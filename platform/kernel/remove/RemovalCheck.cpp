@@ -263,6 +263,16 @@ bool CrossesItself(const TopoDS_Shape& before, const TopoDS_Shape& after) {
 
 }  // namespace
 
+std::vector<TopoDS_Face> FacesThatBecame(const std::vector<TopoDS_Face>& now, const std::vector<TopoDS_Face>& faces,
+                                         const BRepTools_History& steps) {
+  std::vector<TopoDS_Face> origins;
+  std::ranges::copy_if(faces, std::back_inserter(origins), [&](const TopoDS_Face& face) {
+    return std::ranges::any_of(ImagesOf(std::vector{face}, steps),
+                               [&](const TopoDS_Face& image) { return HasCell(now, image); });
+  });
+  return origins;
+}
+
 bool FillsGap(const std::vector<TopoDS_Face>& removed, const FacesOfTwo& exchanged) {
   return !IsCoveredAgain(removed, exchanged) && GainIsPlausible(removed, exchanged);
 }

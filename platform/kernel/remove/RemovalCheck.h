@@ -9,6 +9,10 @@
 
 inline namespace kernel {
 
+// Those of the faces of which any of these became, also where they were divided.
+std::vector<TopoDS_Face> FacesThatBecame(const std::vector<TopoDS_Face>& now, const std::vector<TopoDS_Face>& faces,
+                                         const BRepTools_History& steps);
+
 // Whether what closes a gap fills no more than that, and does not just cover the removed faces again. Of the others
 // only those around the gap count.
 bool FillsGap(const std::vector<TopoDS_Face>& removed, const FacesOfTwo& exchanged);

@@ -624,11 +624,7 @@ void RemoveBesideLargest(const TopoDS_Shape& before, KernelResult& removed, std:
       EditEffort::RefuseWhenSpent();
       stuck = now;
     }
-    const auto isStuck = [&](const TopoDS_Face& face) {
-      return std::ranges::any_of(ImagesOf(std::vector{face}, steps),
-                                 [&](const TopoDS_Face& image) { return HasCell(stuck, image); });
-    };
-    std::ranges::copy_if(others, std::back_inserter(left), isStuck);
+    std::ranges::copy(FacesThatBecame(stuck, others, steps), std::back_inserter(left));
   }
 }
 

@@ -14,6 +14,7 @@
 #include "ZavMessageCatalogue.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloBoneUtilities.h"
+#include "ZavRiloFilletUtilities.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
@@ -151,6 +152,7 @@ bool ZavfynDftrWorkBody::HasRunAway(const ChangeReport& change) const {
   for (const ZavFace* face : change.GetGone()) {
     const double size = face->GetBoundingBox().GetDiagonal(), area = face->GetArea();
     const bool isRibbon = ZavRiloBoneUtilities::IsRibbon(GetLiveBody()->GetDeclarativeManifold(face));
+    if (isRibbon && ZavRiloFilletUtilities::GetFilletFaceConvexity(face, GetBody()) < 0) continue;  // in an inner edge
     most += area * (isRibbon ? MostDepth * area / size : size);
   }
   return change.GetAfter().GetVolume() - GetBody()->GetVolume() > most;
