@@ -2,17 +2,22 @@
 
 #include <gmock/gmock.h>
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepFilletAPI_MakeChamfer.hxx>
+#include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
 #include <fstream>
 #include <functional>
 #include <numbers>
@@ -571,6 +576,34 @@ TEST(PartitioningFilm, MovesPiecesApartAndBack) {
   EXPECT_NEAR(heights(5).back(), 55 + 85. / 6, 1e-3);
   EXPECT_NEAR(heights(8).front(), 20, 1e-3);
   EXPECT_NEAR(heights(8).back(), 55, 1e-3);
+}
+
+// A disc closes the plate below the boss. It is a part of what cut it off, and belonged to neither before.
+TEST(PartitioningOf, APlateWithABossTellsOfAllNewWalls) {
+  Scene scene;
+  BRepAlgoAPI_Fuse boss(BRepPrimAPI_MakeBox(40, 40, 20).Solid(),
+                        BRepPrimAPI_MakeCylinder(gp_Ax2({20, 20, 10}, gp::DZ()), 8, 30).Solid());
+  boss.SimplifyResult();
+  const auto borderAt = [](const TopoDS_Shape& solid, double z) {
+    TopExp_Explorer edge(solid, TopAbs_EDGE);
+    const auto isBorder = [&](const BRepAdaptor_Curve& curve) {
+      return curve.GetType() == GeomAbs_Circle && std::abs(curve.Circle().Location().Z() - z) < 1e-6;
+    };
+    while (!isBorder(BRepAdaptor_Curve(TopoDS::Edge(edge.Current())))) edge.Next();
+    return TopoDS::Edge(edge.Current());
+  };
+  BRepFilletAPI_MakeChamfer foot(boss.Shape());
+  foot.Add(2, borderAt(boss.Shape(), 20));
+  BRepFilletAPI_MakeFillet rim(foot.Shape());
+  rim.Add(2, borderAt(foot.Shape(), 40));
+  ZavBody* solid = ZavBodyOf(scene.factory, rim.Shape());
+  const auto cut = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *solid);
+  ASSERT_EQ(cut->Run(), 0);
+  ZavListPtrZavGeometry known;
+  cut->GetLastRun()->GetJournalForLastResult()->FindAllLastGeometry(known);
+  ZavListPtrZavFace faces;
+  cut->GetResult()->GetAllFaces(faces);
+  for (ZavFace* face : faces) EXPECT_TRUE(known.Contains(face) || solid->Contains(face));
 }
 
 TEST(AutoMerger, JoinsHalvesUnlessTheWallIsToStay) {

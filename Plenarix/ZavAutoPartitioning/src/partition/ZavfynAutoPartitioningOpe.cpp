@@ -2,6 +2,7 @@
 
 #include <limits>
 #include <optional>
+#include <unordered_set>
 
 #include "CuttingEffort.h"
 #include "EditEffort.h"
@@ -609,10 +610,24 @@ int ZavfynAutoPartitioningImpl::Refuse(const char* key) {
   return 1;
 }
 
+// The tools are gone, so that what stayed of them as it was is new to the caller.
+static void ReportPartsOfTools(ZavHoxJournalList& journal, const ZavBody& input, const ZavBody& partition) {
+  ZavListPtrZavGeometry named;
+  journal.FindAllLastGeometry(named);
+  const std::unordered_set<const ZavGeometry*> known(named.begin(), named.end());
+  for (const int dimension : {2, 1, 0}) {
+    ZavListPtrZavCell cells;
+    partition.GetAllCells(dimension, cells);
+    for (ZavCell* cell : cells)
+      if (!known.contains(cell) && !input.Contains(cell)) journal.ReportCreation({cell});
+  }
+}
+
 void ZavfynAutoPartitioningImpl::SetPartition(ZavPersistentBody* partition) {
   if (partition != GetInputPersistentBody()) partition->GetBody()->SetName("AutoPartitioning Output");
   auto journal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
   GetPersistentCellInfra()->FillHoxJournal(partition, journal.get(), {GetInputPersistentBody()});
+  ReportPartsOfTools(*journal, *GetInputBody(), *partition->GetBody());
   SetPersistentBodyResultAndLastJournalResult(partition, journal.release());
 }
 
