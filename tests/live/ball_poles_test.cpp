@@ -9,6 +9,7 @@
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <functional>
 
+#include "IsSolid.h"
 #include "ShapeQueriesKernel.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
@@ -67,6 +68,21 @@ TEST(BallPoles, AreTurnedOneBallAfterTheOther) {
       EXPECT_TRUE(IsValid(body));
       EXPECT_NEAR(Volume(body), MeasureVolume(solid).amount, 0.01);
     }
+  }
+}
+
+// Those of a round end may lie where the pin begins, beside the edges that run along it.
+TEST(BallPoles, OfRoundEndsLieWhereTheyWill) {
+  for (const gp_Dir& poles : {gp_Dir(1, 0, 0), gp_Dir(0, 1, 0), gp_Dir(0, 1, 1)}) {
+    SCOPED_TRACE("poles along z " + std::to_string(poles.Z()));
+    Scene scene;
+    const auto bodyOf = [&](const TopoDS_Shape& shape) { return ZavBodyOf(scene.factory, shape); };
+    ZavBody* pin = scene.Joined(bodyOf(BRepPrimAPI_MakeCylinder(gp_Ax2({0, 0, 0}, gp::DX()), 5, 20).Solid()),
+                                bodyOf(BRepPrimAPI_MakeSphere(gp_Ax2({20, 0, 0}, poles), 5).Solid()));
+    const auto op = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, pin,
+                                                       {FaceAt(pin, {10, 3, 4}), FaceAt(pin, {23, 2.4, 3.2})}, 1);
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(op->GetResult(), 36 * M_PI * 20 + 144 * M_PI, FaceCount(pin)));
   }
 }
 

@@ -270,7 +270,10 @@ TEST_F(SkinEdits, HolesAreFilledWithWhatIsMissingOfTheFacesAround) {
       const TopoDS_Shape dented = BRepAlgoAPI_Cut(ZavShapeOf(*solid), BRepPrimAPI_MakeSphere(hole, 8).Shape());
       ZavBody* dent = ZavBodyOf(scene.factory, dented);
       const auto inDent = ZavCreateRiloShapeFillOpe(factory, data);
-      inDent->AppendEdgeSet({dent}, RimOfBall(dent), modes);
+      const ZavListPtrZavEdge rim = RimOfBall(dent);
+      modes.RemoveAll();
+      for (int i = 0; i < rim.Size(); ++i) modes.Append(mode);
+      inDent->AppendEdgeSet({dent}, rim, modes);
       const ZavBody* lid = ResultOf(*inDent);
       ASSERT_TRUE(lid);
       EXPECT_NEAR(Area(lid), Area(rest), 0.01);

@@ -117,7 +117,7 @@ PieceLayout::PieceLayout(const TopoDS_Shape& solid, const std::vector<FaceRenewa
     skins.push_back({{i}, IsFlat(face) ? WholeSurfaceOf(face) : BRep_Tool::Surface(face)});
   }
   for (const FaceRenewal& renewal : faces) {
-    Skin joined = {{}, renewal.surface};
+    Skin joined = {{}, renewal.surface, true};
     for (const TopoDS_Face& piece : renewal.pieces) {
       joined.faces.push_back(graph.FindFace(piece));
       skinOf[joined.faces.back()] = int(skins.size());

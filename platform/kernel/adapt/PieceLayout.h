@@ -54,9 +54,10 @@ class PieceLayout {
   struct Skin {
     std::vector<int> faces;
     Handle(Geom_Surface) surface;
+    bool isRenewed = false;  // asked for, also where it is a single face
     bool goesRound = false;  // its axis
 
-    bool IsJoined() const { return faces.size() > 1; }
+    bool IsJoined() const { return isRenewed; }
     Handle(Geom_Plane) Plane() const { return Handle(Geom_Plane)::DownCast(surface); }  // null for others
   };
   struct Corner {

@@ -63,6 +63,20 @@ bool IsPatch(const std::vector<TopoDS_Face>& pieces, const std::vector<BallBorde
   return heightOf(*high) - heightOf(*low) > NEARLY * ball.Radius();
 }
 
+// Whether pieces of a ball end at one circle around a direction, and have a pole on it.
+bool EndsAtPoles(const FaceGraph& graph, const std::set<int>& pieces, const gp_Sphere& ball, const gp_Dir& around) {
+  const double pole = ball.Radius() * std::abs(ball.Position().Direction().Dot(around));
+  const auto isAsHigh = [&](const gp_Pnt& point) {
+    return std::abs(std::abs(gp_Vec(ball.Location(), point).Dot(around)) - pole) < LengthTolerance;
+  };
+  return std::ranges::all_of(pieces, [&](int piece) {
+    return std::ranges::all_of(graph.Around(piece), [&](const auto& each) {
+      const TopoDS_Edge& edge = graph.Edge(each.first);
+      return pieces.contains(each.second) || (isAsHigh(PointAt(edge, 0.)) && isAsHigh(PointAt(edge, 0.5)));
+    });
+  });
+}
+
 }  // namespace
 
 std::optional<gp_Dir> PoleAmidBorders(const FaceGraph& solid, const std::vector<TopoDS_Face>& pieces,
@@ -92,16 +106,21 @@ KernelResult WithUprightBalls(const TopoDS_Shape& solid) {
     const std::set<int> numbers = NumbersOf(graph, pieces);
     known.insert(numbers.begin(), numbers.end());
     const gp_Sphere ball = surface.Sphere();
+    const auto isExact = [&](int piece) {  // rough ones stay
+      return std::ranges::all_of(graph.Around(piece), [&](const auto& each) {
+        return BRep_Tool::Tolerance(graph.Edge(each.first)) <= LengthTolerance / 10;
+      });
+    };
     const auto endsSharply = [&](int piece) {
       return std::ranges::all_of(graph.Around(piece), [&](const auto& each) {
         const auto [link, beside] = each;
-        if (BRep_Tool::Tolerance(graph.Edge(link)) > LengthTolerance / 10) return false;  // rough ones stay
         return numbers.contains(beside) || (beside >= 0 && KindOfEdge(graph, link) != EdgeKind::Smooth);
       });
     };
-    if (!std::ranges::all_of(numbers, endsSharply)) continue;
+    if (!std::ranges::all_of(numbers, isExact)) continue;
     const std::optional<gp_Dir> up = PoleAmidBorders(graph, pieces, ball);
     if (!up || up->IsParallel(ball.Position().Direction(), NEARLY)) continue;
+    if (!std::ranges::all_of(numbers, endsSharply) && !EndsAtPoles(graph, numbers, ball, *up)) continue;
     const Handle(Geom_Surface) upright = new Geom_SphericalSurface(gp_Ax3(ball.Location(), *up), ball.Radius());
     const std::vector<TopoDS_Face> own = ImagesOf(pieces, *result.history);  // a ball beside it was turned before
     const auto turned = JoinedOn(result.shape, {own, upright}, LengthTolerance);

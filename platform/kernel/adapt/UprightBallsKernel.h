@@ -8,8 +8,8 @@
 inline namespace kernel {
 
 // What can be done beside a ball must not depend on where its poles lie, which nobody sees. Balls that meet their
-// neighbours in sharp borders get them in the middle of the largest one; a solid that has none to turn is returned as
-// it is.
+// neighbours in sharp borders, and those that end at a circle with a pole on it, get them in the middle of the largest
+// one; a solid that has none to turn is returned as it is.
 KernelResult WithUprightBalls(const TopoDS_Shape& solid);
 
 // Where pieces on one ball have its pole in the middle of their largest border, and all borders stay off both poles.
