@@ -465,7 +465,7 @@ class PlanByLayers {
   // By what leaves least that cannot be swept: columns between skins do best for plates and moulded parts, the floors
   // of features for blocks.
   void CutFirst(double enough) {
-    constexpr double Little = 0.01;
+    constexpr double Little = 0.01, NearlyAll = 0.95;
     const double enoughForSkins = 600 + 5 * static_cast<double>(FacesIn(_Solid).size());
     std::unique_ptr<SweepCells> best;
     double least = 1, flawed = 0;
@@ -483,7 +483,8 @@ class PlanByLayers {
     };
     if (_FirstCut == FirstCut::Best) {
       tryWith(2 * enough, [&] { return FindBestLayers(_Solid); });
-      _Made = std::move(best), _Flawed = flawed;
+      _Made = least < NearlyAll ? std::move(best) : nullptr;  // else the rest would be planned like the whole before
+      _Flawed = flawed;
       return;
     }
     const ColumnWalls which = _FirstCut == FirstCut::WithFewWalls ? ColumnWalls::Few : ColumnWalls::All;
