@@ -22,6 +22,7 @@
 #include "RoundedBordersKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "VolumeOutline.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -50,7 +51,7 @@ class Search {
  public:
   explicit Search(const TopoDS_Shape& solid)
       : _Graph(solid),
-        _Size(std::sqrt(BoxOf(solid).SquareExtent())),
+        _Size(std::sqrt(KnownBoxOf(solid).SquareExtent())),
         _IsInner(_Graph.NbFaces()),
         _IsInRing(_Graph.NbFaces()) {
     for (int face = 0; face < _Graph.NbFaces(); ++face) _Forms.push_back(FormOf(_Graph.Face(face)));
@@ -695,6 +696,14 @@ std::optional<CutSurface> FindHalvingPlane(const TopoDS_Shape& solid) {
 
 std::vector<CutSurface> FindHalves(const TopoDS_Shape& solid, size_t few) {
   return Search(solid).FindHalves(few);
+}
+
+Bnd_Box KnownBoxOf(const TopoDS_Shape& solid) {
+  constexpr size_t Most = 100;
+  const WorkTask task = WorkTask("BoxOf") << solid;
+  auto box = std::static_pointer_cast<Bnd_Box>(task.Kept());
+  if (!box) task.Keep(box = std::make_shared<Bnd_Box>(BoxOf(solid)), Most);
+  return *box;
 }
 
 std::vector<TopoDS_Face> FacesThrough(const Bnd_Box& box, const CutSurface& surface) {

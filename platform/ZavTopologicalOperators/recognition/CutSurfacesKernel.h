@@ -41,6 +41,8 @@ std::optional<CutSurface> FindHalvingPlane(const TopoDS_Shape& solid);
 // Walls that part a large solid into boxes with few faces each, and cross little of it. Each ends where its box does.
 std::vector<CutSurface> FindHalves(const TopoDS_Shape& solid, size_t few);
 
+// The tight box of a solid that each plan asks for again: where free forms bulge, it takes long to find.
+Bnd_Box KnownBoxOf(const TopoDS_Shape& solid);
 // As faces that reach out of a box on all sides.
 std::vector<TopoDS_Face> FacesThrough(const Bnd_Box& box, const CutSurface& surface);
 

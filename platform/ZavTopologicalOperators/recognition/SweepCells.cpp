@@ -210,7 +210,7 @@ struct CutPieces {
     std::vector<bool> isReached;
     for (const TopoDS_Shape& solid : solids)
       isReached.push_back(
-          std::ranges::any_of(boxes, [box = BoxOf(solid)](const Bnd_Box& tool) { return !tool.IsOut(box); }));
+          std::ranges::any_of(boxes, [box = KnownBoxOf(solid)](const Bnd_Box& tool) { return !tool.IsOut(box); }));
     return isReached;
   }
   // Whether solids that were left out lost nothing that they share with the others.
@@ -295,7 +295,7 @@ CutSolid CutApart(const TopoDS_Shape& solid, const std::vector<CutSurface>& surf
   for (const TopoDS_Face& face : FacesIn(solid)) pieces.faces.push_back({face});
   std::vector<CutPieces::Face> tools;
   for (const CutSurface& surface : surfaces)
-    for (const TopoDS_Face& face : FacesThrough(BoxOf(solid), surface))
+    for (const TopoDS_Face& face : FacesThrough(KnownBoxOf(solid), surface))
       tools.push_back({face, {}, true, IsWholePlane(surface), surface.isWall});
   pieces.CutBy(tools);
   CutSolid made{pieces.solids, {}};
@@ -354,7 +354,7 @@ SweepCells::SweepCells(const std::vector<TopoDS_Shape>& volumes) {
 }
 
 void SweepCells::Cut(CutPieces pieces, const std::vector<CutSurface>& surfaces) {
-  const Bnd_Box box = BoxOf(CompoundOf(pieces.solids));
+  const Bnd_Box box = pieces.solids.size() == 1 ? KnownBoxOf(pieces.solids[0]) : BoxOf(CompoundOf(pieces.solids));
   const size_t nbBefore = _IsRound.size();
   for (const CutSurface& surface : surfaces) _IsRound.push_back(surface.kind == SurfaceKind::Cylinder);
   std::vector<CutPieces::Face> tools;
