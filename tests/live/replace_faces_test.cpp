@@ -224,6 +224,29 @@ TEST(ReplacedFaces, TakeBevelsAlongAlsoWhereTheSkinTellsTheSide) {
   }
 }
 
+// The same comes out of a flat top and of an arch with the same bevel.
+TEST(ReplacedFaces, BendTheBevelsOfAnArch) {
+  Scene scene;
+  const Bnd_Box around = BoxOf(ZavShapeOf(*scene.Block({-50, -50, -50}, {150, 110, 100})));
+  const Handle(Geom_Surface) ball = new Geom_SphericalSurface(gp_Ax3({50, 30, 340}, gp::DX(), -gp::DZ()), 300);
+  const TopoDS_Face hollow = BRepBuilderAPI_MakeFace(ball, -0.25, 0.25, -0.25, 0.25, 1e-7);
+  const auto replaced = [&](ZavBody* block, const TopoDS_Shape& skin) {
+    const auto op =
+        ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, block, {FaceAt(block, {50, 30, 40})});
+    op->SetSubstituteSkin(ZavBodyOf(scene.factory, skin));
+    op->SetDRepBehavior(&scene.behavior);
+    EXPECT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    return op->GetResult();
+  };
+  const auto bevelled = [&](ZavBody* block) { return scene.Chamfered(block, {{100, 30, 37}}, 2); };
+  ZavBody* flat = scene.Block(100, 60, 40);
+  ZavBody* arch = replaced(flat, CylinderThrough({{50, 0, -360}, {0, 1, 0}}, 400, around));
+  ASSERT_TRUE(arch);
+  const ZavBody *one = replaced(bevelled(flat), hollow), *other = replaced(bevelled(arch), hollow);
+  ASSERT_TRUE(one && other);
+  EXPECT_NEAR(Volume(other), Volume(one), 0.5);
+}
+
 // Places beside each other on the old face may be nearest to places far apart on the skin.
 TEST(ReplacedFaces, KeepRoundHolesBelowWaves) {
   Scene scene;

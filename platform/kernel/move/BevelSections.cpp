@@ -103,10 +103,11 @@ bool Bevels::LookAcross(const std::vector<BevelBorder>& borders, int side, Place
 
 void Bevels::FindPlaces(Strip& strip) {
   const std::vector<BevelBorder> borders = BordersOf(strip);
-  // Around a mouth that leans, a cone is as wide as it should be only here and there; so is a plane where a flat side
-  // has become a bent one.
+  // Around a mouth that leans, a cone is as wide as it should be only here and there; so is a plane beside a side that
+  // has got another form.
   const auto hasBent = [&](int side) {
-    return _Changes.OldSheetOf(side).Type() == GeomAbs_Plane && _Changes.SheetOf(side).Type() != GeomAbs_Plane;
+    const GeomAbs_SurfaceType now = _Changes.SheetOf(side).Type();
+    return now != GeomAbs_Plane && now != _Changes.OldSheetOf(side).Type();
   };
   const bool staysFlat = IsFlat(strip.face) && std::ranges::none_of(strip.sides[0], hasBent) &&
                          std::ranges::none_of(strip.sides[1], hasBent);
