@@ -710,3 +710,11 @@ TEST_F(EraseFaces, APocketIsFilledUpToThePlateBesideABoss) {
     EXPECT_LT(Volume(erase->GetResult()), Volume(whole) + 1e-3);
   }
 }
+
+TEST_F(EraseFaces, ABlindHoleHalfInAPinLeavesIt) {
+  const ZavBody* whole = scene.Joined(scene.Block(100, 70, 30), scene.Cylinder(39.2, 34.2, 7, 15, 30));
+  const auto erase = Erase(scene.Cut(whole, scene.Cylinder(40.5, 38.7, 4.5, 50, 15)),
+                           {{40.5, 38.7, 15}, {36, 38.7, 20}, {45, 38.7, 20}, {40.5, 43.2, 20}, {40.5, 34.2, 20}});
+  ASSERT_EQ(erase->Run(), 0) << erase->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(erase->GetResult(), Volume(whole), FaceCount(whole)));
+}

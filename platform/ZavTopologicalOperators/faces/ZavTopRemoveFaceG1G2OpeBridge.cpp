@@ -149,11 +149,12 @@ KernelResult ZavTopRemoveFaceG1G2OpeBridge::RemoveOthers(KernelResult removed, c
 // Instead of letting what opened into a pocket run on through the solid.
 std::optional<KernelResult> ZavTopRemoveFaceG1G2OpeBridge::RemoveAtOwnWalls(const TopoDS_Shape& body,
                                                                             const std::vector<TopoDS_Face>& faces,
-                                                                            std::vector<TopoDS_Face>& left) const {
+                                                                            std::vector<TopoDS_Face>& left,
+                                                                            bool neighboursClose) const {
   if (!_RunsOn) return {};
   std::vector<TopoDS_Face> others = faces, stuck;
   const auto removed = OrNone([&]() -> std::optional<KernelResult> {
-    const auto filled = RemoveCrossedForms(body, others);
+    const auto filled = RemoveCrossedForms(body, others, neighboursClose);
     return filled ? std::optional(RemoveOthers(*filled, faces, others, stuck)) : std::nullopt;
   });
   if (removed) left = stuck;
@@ -219,14 +220,14 @@ KernelResult ZavTopRemoveFaceG1G2OpeBridge::RemoveFromOne(const TopoDS_Shape& bo
   try {
     KernelResult removed = RemoveAmongSimpleForms(body, faces, left, remove);
     if (left.empty() && !(_RunsOn && RemovalStrays(body, faces, removed))) return removed;
-    if (const auto filled = RemoveAtOwnWalls(body, faces, left)) return *filled;
+    if (const auto filled = RemoveAtOwnWalls(body, faces, left, left.empty())) return *filled;
     if (left.empty()) return removed;
     const std::vector<TopoDS_Face> now = ImagesOf(left, *removed.history);
     if (now.empty()) return left.clear(), removed;
     if (const auto rest = removeOtherwise(removed.shape, now)) removed.Then(*rest), left.clear();
     return removed;
   } catch (const KernelFailure& failure) {
-    if (const auto filled = RemoveAtOwnWalls(body, faces, left)) return *filled;
+    if (const auto filled = RemoveAtOwnWalls(body, faces, left, false)) return *filled;
     if (const auto all = removeOtherwise(body, faces)) return left.clear(), *all;
     if (dynamic_cast<const CrossingFailure*>(&failure))
       throw ZavErrorOf(failure, GetFactory(), "TopOpInShellTwistInsideExtrapolatedFace_ERR_8451");

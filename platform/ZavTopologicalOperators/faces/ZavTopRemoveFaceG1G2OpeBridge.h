@@ -47,7 +47,7 @@ class ZavTopRemoveFaceG1G2OpeBridge : public ZavBodyOperator {
   KernelResult RemoveOthers(KernelResult removed, const std::vector<TopoDS_Face>& faces,
                             const std::vector<TopoDS_Face>& others, std::vector<TopoDS_Face>& left) const;
   std::optional<KernelResult> RemoveAtOwnWalls(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
-                                               std::vector<TopoDS_Face>& left) const;
+                                               std::vector<TopoDS_Face>& left, bool neighboursClose) const;
   KernelResult RemoveFromOne(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
                              std::vector<TopoDS_Face>& left) const;
 

@@ -473,7 +473,8 @@ bool HasCornersOfOwn(const FacesOfTwo& exchanged, const std::vector<TopoDS_Face>
 
 }  // namespace
 
-std::optional<KernelResult> CloseAtOwnWalls(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+std::optional<KernelResult> CloseAtOwnWalls(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                            bool neighboursClose) {
   return OrNone([&]() -> std::optional<KernelResult> {
     const Gap gap(solid, faces);
     if (!gap.IsSimple()) return {};
@@ -481,6 +482,7 @@ std::optional<KernelResult> CloseAtOwnWalls(const TopoDS_Shape& solid, const std
     for (const bool fills : {true, false}) {
       const CrossedForm form(gap, fills);
       if (form.walls.empty()) continue;
+      if (neighboursClose && form.isStepped && !std::ranges::all_of(form.walls, IsFlat)) continue;
       std::vector<TopoDS_Face> borders = form.walls;
       for (const auto& each : {form.grounds, form.floors}) borders.insert(borders.end(), each.begin(), each.end());
       const std::vector<TopoDS_Shape> cells = Cells(gap.removed, AllThrough(borders, sheets)).Beside(fills);

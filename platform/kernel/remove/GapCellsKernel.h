@@ -19,8 +19,10 @@ inline namespace kernel {
 std::optional<KernelResult> CloseByCells(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& removed);
 
 // Of a pocket into which others open, and a boss against which something stands: these end at its walls then, on what
-// the removed faces were.
-std::optional<KernelResult> CloseAtOwnWalls(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& removed);
+// the removed faces were. Where the neighbours close the gap, too, a round form with a stepped border is left to these:
+// it may lie half within a pin.
+std::optional<KernelResult> CloseAtOwnWalls(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& removed,
+                                            bool neighboursClose);
 
 // The same where the surfaces never meet, as those of a blind hole without its floor: they run on up to the next face.
 std::optional<KernelResult> CloseUpToOthers(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& removed);

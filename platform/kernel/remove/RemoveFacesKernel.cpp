@@ -796,7 +796,8 @@ KernelResult RemoveUpToOthers(const TopoDS_Shape& solid, const std::vector<TopoD
   });
 }
 
-std::optional<KernelResult> RemoveCrossedForms(const TopoDS_Shape& solid, std::vector<TopoDS_Face>& faces) {
+std::optional<KernelResult> RemoveCrossedForms(const TopoDS_Shape& solid, std::vector<TopoDS_Face>& faces,
+                                               bool neighboursClose) {
   const TopoDS_Shape only = OnlySolidOf(solid);
   if (only.IsNull() || IsSkin(solid)) return {};
   const FaceNet net(only);
@@ -804,7 +805,7 @@ std::optional<KernelResult> RemoveCrossedForms(const TopoDS_Shape& solid, std::v
   std::vector<TopoDS_Face> others;
   for (const Group& group : GroupsOf(net, NumbersIn(net, faces))) {
     const std::vector<TopoDS_Face> own = FacesOf(net, group.faces), now = ImagesOf(own, *result.history);
-    const auto closed = now.empty() ? std::nullopt : CloseAtOwnWalls(result.shape, now);
+    const auto closed = now.empty() ? std::nullopt : CloseAtOwnWalls(result.shape, now, neighboursClose);
     if (closed && !OnlySolidOf(closed->shape).IsNull() && ChangeIsSound(result.shape, closed->shape))
       result.Then(*closed);
     else

@@ -40,10 +40,10 @@ KernelResult RemoveQuickly(const TopoDS_Shape& solid, const std::vector<TopoDS_F
 // blind hole that loses its floor goes right through.
 KernelResult RemoveUpToOthers(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces);
 
-// For pockets into which others open, and bosses against which something stands: where the neighbours don't close them,
-// these end at the walls that were there. Nothing when there is no such form; `faces` keeps those that are still to be
-// removed.
-std::optional<KernelResult> RemoveCrossedForms(const TopoDS_Shape& solid, std::vector<TopoDS_Face>& faces);
+// For pockets into which others open, and bosses against which something stands: these end at the walls that were
+// there. Nothing when there is no such form; `faces` keeps those that are still to be removed.
+std::optional<KernelResult> RemoveCrossedForms(const TopoDS_Shape& solid, std::vector<TopoDS_Face>& faces,
+                                               bool neighboursClose);
 
 // Takes free edges off an open skin: the borders beside them run on over the surfaces of the skin until they meet. A
 // hole that loses its whole border is closed. Edges that cannot go are refused, or listed in `left`, as faces are.
