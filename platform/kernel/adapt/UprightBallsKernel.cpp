@@ -120,7 +120,8 @@ KernelResult WithUprightBalls(const TopoDS_Shape& solid) {
     if (!std::ranges::all_of(numbers, isExact)) continue;
     const std::optional<gp_Dir> up = PoleAmidBorders(graph, pieces, ball);
     if (!up || up->IsParallel(ball.Position().Direction(), NEARLY)) continue;
-    if (!std::ranges::all_of(numbers, endsSharply) && !EndsAtPoles(graph, numbers, ball, *up)) continue;
+    const bool isInHalves = pieces.size() > 1;  // a single face is as good as it is, unless it ends at its poles
+    if (!(isInHalves && std::ranges::all_of(numbers, endsSharply)) && !EndsAtPoles(graph, numbers, ball, *up)) continue;
     const Handle(Geom_Surface) upright = new Geom_SphericalSurface(gp_Ax3(ball.Location(), *up), ball.Radius());
     const std::vector<TopoDS_Face> own = ImagesOf(pieces, *result.history);  // a ball beside it was turned before
     const auto turned = JoinedOn(result.shape, {own, upright}, LengthTolerance);
