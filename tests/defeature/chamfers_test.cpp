@@ -135,6 +135,14 @@ TEST_F(Defeature, WhatChamfersRunAroundStays) {
   ExpectResult(*Create(Chamfered(shaft, {EdgeAt{10, 0, 30}, EdgeAt{-10, 0, 30}}, 3)), Volume(shaft), FaceCount(shaft));
 }
 
+// The cones are round like what fills an inner corner, and yet there is more without them.
+TEST_F(Defeature, TheBevelsOfHolesGo) {
+  options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
+  ZavBody* plate = Drilled(Block(60, 40, 10), {{20, 20, 3}, {40, 20, 4}});
+  ExpectResult(*Create(Chamfered(plate, {EdgeAt{23, 20, 10}, EdgeAt{23, 20, 0}, EdgeAt{44, 20, 10}}, 1)), Volume(plate),
+               FaceCount(plate));
+}
+
 // Without the bend, its sides would meet far away.
 TEST_F(Defeature, AWallStillEndsInItsBendWhenTheBevelsAroundItGo) {
   AskForAllFillets();

@@ -14,7 +14,6 @@
 #include "ZavMessageCatalogue.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloBoneUtilities.h"
-#include "ZavRiloFilletUtilities.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
@@ -144,6 +143,12 @@ ZavListPtrZavFace ZavfynDftrWorkBody::GetFacesOfHalves(const ChangeReport& chang
   return halves;
 }
 
+static bool FillsCorner(ZavDeclarativeManifold* feature) {
+  const ZavBoneChamfer* chamfer = feature ? feature->GetAsBoneChamfer() : nullptr;
+  const ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr;
+  return (chamfer && chamfer->GetDefinition().convexity < 0) || (fillet && fillet->GetDefinition().convexity < 0);
+}
+
 // Whether what came up where these went is far more than they can have taken off: the sides beside them met far away
 // only, as those of a wall that ends in several rounds.
 bool ZavfynDftrWorkBody::HasRunAway(const ChangeReport& change) const {
@@ -151,8 +156,9 @@ bool ZavfynDftrWorkBody::HasRunAway(const ChangeReport& change) const {
   double most = 0;
   for (const ZavFace* face : change.GetGone()) {
     const double size = face->GetBoundingBox().GetDiagonal(), area = face->GetArea();
-    const bool isRibbon = ZavRiloBoneUtilities::IsRibbon(GetLiveBody()->GetDeclarativeManifold(face));
-    if (isRibbon && ZavRiloFilletUtilities::GetFilletFaceConvexity(face, GetBody()) < 0) continue;  // in an inner edge
+    ZavDeclarativeManifold* feature = GetLiveBody()->GetDeclarativeManifold(face);
+    if (FillsCorner(feature)) continue;  // without it there is less
+    const bool isRibbon = ZavRiloBoneUtilities::IsRibbon(feature);
     most += area * (isRibbon ? MostDepth * area / size : size);
   }
   return change.GetAfter().GetVolume() - GetBody()->GetVolume() > most;
@@ -391,12 +397,6 @@ static double GetArea(const ZavListPtrZavFace& faces) {
   double area = 0;
   for (const ZavFace* face : faces) area += face->GetArea();
   return area;
-}
-
-static bool FillsCorner(ZavDeclarativeManifold* feature) {
-  const ZavBoneChamfer* chamfer = feature ? feature->GetAsBoneChamfer() : nullptr;
-  const ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr;
-  return (chamfer && chamfer->GetDefinition().convexity < 0) || (fillet && fillet->GetDefinition().convexity < 0);
 }
 
 // Whether a hollow comes through a side of the part now, because what filled its corner is gone, as the inner round of
