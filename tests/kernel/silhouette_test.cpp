@@ -2,7 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepOffsetAPI_MakePipe.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
+#include <GeomAPI_Interpolate.hxx>
 #include <numbers>
 
 #include "CombineKernel.h"
@@ -51,6 +56,23 @@ TEST(Silhouette, TellsHullAndGaps) {
     volume += gap.Volume();
   }
   EXPECT_NEAR(volume, (45 * 20 + 9 * std::numbers::pi) * 8, 1e-2);
+}
+
+// The outline of the cable leaves the border of its end, which is seen edge on: the kernel may look for it without end.
+TEST(Silhouette, IgnoresWhatLiesAboveAPlate) {
+  const Handle(TColgp_HArray1OfPnt) places = new TColgp_HArray1OfPnt(1, 4);
+  places->SetValue(1, {20, 20, 0}), places->SetValue(2, {22, 23, 10});
+  places->SetValue(3, {30, 21, 18}), places->SetValue(4, {38, 25, 30});
+  GeomAPI_Interpolate guide(places, false, 1e-6);
+  guide.Load(gp_Vec(0, 0, 1), gp_Vec(0, 0, 1));
+  guide.Perform();
+  const TopoDS_Edge ring = BRepBuilderAPI_MakeEdge(gp_Circ(gp_Ax2({20, 20, 0}, gp::DZ()), 2));
+  const TopoDS_Face end = BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(ring).Wire());
+  BRepOffsetAPI_MakePipe cable(BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(guide.Curve())).Wire(), end);
+  const TopoDS_Shape solid = Boolean(BooleanKind::Union, Block({0, 0, -5}, {60, 50, 1}), cable.Shape()).shape;
+  const std::optional<Prism> hull = HullAlong(solid, gp::DZ());
+  ASSERT_TRUE(hull);
+  EXPECT_NEAR(hull->Volume(), 60 * 50 * 35, 1);
 }
 
 }  // namespace

@@ -14,6 +14,7 @@
 #include <HLRBRep_HLRToShape.hxx>
 #include <TopoDS_Compound.hxx>
 #include <gp_Lin.hxx>
+#include <set>
 
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
@@ -57,6 +58,8 @@ class Shade {
   bool Hides(const TopoDS_Edge& line) const;
   // Whether it lies to one side alone, all along the line: then its outline runs there.
   bool EndsAt(const TopoDS_Edge& line) const;
+  // Whether the solid goes on all around what is seen of the face.
+  bool Hides(const TopoDS_Face& face) const;
 
  private:
   static constexpr int Cells = 100;  // each way
@@ -138,6 +141,16 @@ bool Shade::EndsAt(const TopoDS_Edge& line) const {
   return none + both == 0;
 }
 
+bool Shade::Hides(const TopoDS_Face& face) const {
+  const double aside = 2 * Sag * _Size;
+  return std::ranges::all_of(FaceRange(face).Grid({0, 0.125, 0.25, 0.375, 0.5, 0.625, 0.75, 0.875, 1}), [&](auto& at) {
+    const gp_Pnt place = PointAt(face, at);
+    return std::ranges::all_of(std::array{_Frame.XDirection(), _Frame.YDirection()}, [&](const gp_Dir& across) {
+      return Covers(place.Translated(gp_Vec(across) * aside)) && Covers(place.Translated(gp_Vec(across) * -aside));
+    });
+  });
+}
+
 // Lines and arcs come as free curves, which take far longer to work with.
 TopoDS_Edge Plain(const TopoDS_Edge& edge) {
   const BRepAdaptor_Curve curve(edge);
@@ -214,11 +227,25 @@ bool MayHaveOutline(const TopoDS_Face& face, const gp_Dir& sight) {
   return isSeen[1] || (isSeen[0] && isSeen[2]);
 }
 
+// Whether a free form turns away within itself and is seen edge on all along a border, as the end of a bent cable. The
+// kernel looks without end for where its outline leaves that border.
+bool TurnsFromBorder(const TopoDS_Face& face, const gp_Dir& sight) {
+  if (FormOf(face).kind != SurfaceKind::Free) return false;
+  std::set<int> sides;
+  for (const gp_Pnt2d& at : FaceRange(face).Grid({0.1, 0.3, 0.5, 0.7, 0.9}))
+    sides.insert(SideOf(OutwardNormal(face, at), sight));
+  return sides.contains(-1) && sides.contains(1) && std::ranges::any_of(EachEdge(face), [&](const TopoDS_Edge& edge) {
+           return std::ranges::all_of(std::array{0.05, 0.3, 0.5, 0.7, 0.95}, [&](double fraction) {
+             return SideOf(OutwardNormal(face, ParameterOn(face, edge, ParameterAt(edge, fraction))), sight) == 0;
+           });
+         });
+}
+
 // Where bent faces turn away. The kernel's drawing would also tell what hides what, which can take it for ever.
-TopoDS_Shape BentOutlines(const FaceGraph& graph, const gp_Ax3& frame) {
+TopoDS_Shape BentOutlines(const std::vector<TopoDS_Face>& faces, const gp_Ax3& frame) {
   TopoDS_Compound bent = CompoundOf({});
-  for (int face = 0; face < graph.NbFaces(); ++face)
-    if (MayHaveOutline(graph.Face(face), frame.Direction())) BRep_Builder().Add(bent, graph.Face(face));
+  for (const TopoDS_Face& face : faces)
+    if (MayHaveOutline(face, frame.Direction())) BRep_Builder().Add(bent, face);
   if (bent.NbChildren() == 0) return {};
   const Handle(HLRBRep_Algo) view = new HLRBRep_Algo;
   view->Add(bent);
@@ -274,7 +301,13 @@ TopoDS_Shape DrawingOf(const TopoDS_Shape& solid, const gp_Ax3& frame, bool isPl
     add(BRepBuilderAPI_MakeEdge(
         GeomProjLib::ProjectOnPlane(new Geom_TrimmedCurve(curve, first, last), plane, frame.Direction(), true)));
   }
-  const TopoDS_Shape bent = BentOutlines(graph, frame);
+  std::vector<TopoDS_Face> faces;
+  for (int face = 0; face < graph.NbFaces(); ++face)
+    if (!isPlain || !TurnsFromBorder(graph.Face(face), frame.Direction()))
+      faces.push_back(graph.Face(face));
+    else if (!shade.Hides(graph.Face(face)))
+      throw KernelFailure("its outline is a free form", {graph.Face(face)});
+  const TopoDS_Shape bent = BentOutlines(faces, frame);
   for (const TopoDS_Edge& edge : EachEdge(bent)) add(edge);
   return drawing;
 }
