@@ -193,15 +193,23 @@ static ZavListPtrZavFace GetSupports(const ZavLiveBody& live, const ZavFace* fac
   return supports;
 }
 
+static double GetArea(const ZavListPtrZavFace& faces) {
+  double area = 0;
+  for (const ZavFace* face : faces) area += face->GetArea();
+  return area;
+}
+
 // Those of the faces that round or chamfer an edge of these. Of two that run along each other, it is the one that
-// was there first that has the edge.
+// was there first that has the edge. A slope that merely ends at a tiny bevel has an edge of its own.
 ZavListPtrZavFace ZavfynDftrWorkBody::GetRibbonsOn(const ZavListPtrZavFace& erased,
                                                    const ZavListPtrZavFace& faces) const {
+  constexpr double Larger = 10;  // times what it runs along
   ZavListPtrZavFace ribbons;
   for (ZavFace* face : faces) {
     const ZavListPtrZavFace supports = GetSupports(*GetLiveBody(), face).Intersection(erased);
     if (supports.IsEmpty()) continue;  // a plate with very many neighbours, for one
     const ZavListPtrZavFace beside = GetFacesAround({face}, GetBody()).Intersection(supports);
+    if (face->GetArea() > Larger * GetArea(beside)) continue;
     if (std::any_of(beside.begin(), beside.end(),
                     [&](const ZavFace* each) { return !GetSupports(*GetLiveBody(), each).Contains(face); }))
       ribbons.Append(face);
@@ -391,12 +399,6 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::ReplaceSurfaces(const std::vector<std::p
     for (const auto& [face, surface] : changes) op->Append(face, surface);
     return op;
   });
-}
-
-static double GetArea(const ZavListPtrZavFace& faces) {
-  double area = 0;
-  for (const ZavFace* face : faces) area += face->GetArea();
-  return area;
 }
 
 // Whether a hollow comes through a side of the part now, because what filled its corner is gone, as the inner round of
