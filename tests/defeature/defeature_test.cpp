@@ -308,6 +308,14 @@ TEST_F(Defeature, AVoidStaysWhereItIs) {
   EXPECT_FALSE(op->GetWarning());
 }
 
+// Also with many faces, beside which a small void's skin is simply put aside.
+TEST_F(Defeature, AVoidKeepsItsBevels) {
+  options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
+  ZavBody* room = Chamfered(Block({15, 15, 15}, {25, 25, 25}), {EdgeAt{20, 15, 25}}, 2);
+  const auto op = Create(Cut(Chamfered(Block(40, 40, 40), {EdgeAt{0, 0, 20}}, 5), room));
+  ExpectResult(*op, 64000 - Volume(room), 13);
+}
+
 // A round that fills a corner, with a void in it, goes with the void, unless that lies only partly in it.
 TEST_F(Defeature, NoVoidIsCutOpen) {
   AskForAllFillets();

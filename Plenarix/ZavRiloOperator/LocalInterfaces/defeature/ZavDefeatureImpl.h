@@ -48,6 +48,7 @@ class ZavDefeatureImpl : public ZavPersistentExtTopOperator {
  private:
   void Prepare(bool withoutBubbles);
   void FindFacesOfZone(ZavListPtrZavFace& picked);
+  void FreezeVoids();
   ZavListPtrZavFace WithTheirSurfaces(const ZavListPtrZavFace& picked, ZavPersistentBody& live) const;
   void AddFilter(std::unique_ptr<ZavPJexDefeatureSelectionFilter> filter);  // of this run
   void AddFiltersOfOptions();

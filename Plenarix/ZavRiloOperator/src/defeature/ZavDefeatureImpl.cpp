@@ -141,8 +141,9 @@ void ZavDefeatureImpl::Prepare(bool withoutBubbles) {
   FindFacesOfZone(picked);
 
   ZavPersistentBody* cleaned = nullptr;
-  if (withoutBubbles && context.GetSettings()[Settings::RemoveBubbles])
-    cleaned = ZavfynDftrHealingUtil::CleanInputBody(context, GetInputPersistentBody(), picked);
+  if (context.GetSettings()[Settings::RemoveBubbles])
+    cleaned = ZavfynDftrHealingUtil::CleanInputBody(context, GetInputPersistentBody(), picked, withoutBubbles);
+  FreezeVoids();
   context.PutName(cleaned, "DFTR::INPUT_CLEANED");
   ZavPersistentBody* start = cleaned ? cleaned : GetInputPersistentBody();
   ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
@@ -191,6 +192,17 @@ void ZavDefeatureImpl::FindFacesOfZone(ZavListPtrZavFace& picked) {
   }
   GetRequest().stopping.RemoveAll();
   GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(stopping, GetInputPersistentBody(),
+                                                                GetRequest().stopping);
+}
+
+// Inner skins stay as they are, with the rounds and holes on them.
+void ZavDefeatureImpl::FreezeVoids() {
+  ZavListPtrZavCell faces;
+  for (const ZavfynDftrSecondaryDomain* each : GetDefeatureContext().GetAll<ZavfynDftrSecondaryDomain>())
+    if (!each->IsBubble()) each->GetShell()->GetCells(faces, 2);
+  ZavListPtrZavFace frozen;
+  for (ZavCell* face : faces) frozen.Append(face->GetAsFace());
+  GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(frozen, GetInputPersistentBody(),
                                                                 GetRequest().stopping);
 }
 

@@ -8,9 +8,10 @@ class ZavfynDftrHealingUtil {
 
   // --- Voids ----------------------------------------------------------------------------------------------------
   // A void whose skin has less than half the faces of the outer one is put aside: nothing that a run takes off lies on
-  // it. Notes every inner skin as a secondary domain, but for those that were picked.
+  // it. Notes every inner skin as a secondary domain, but for those that were picked. Without `putsAside` it only does
+  // that.
   static ZavPersistentBody* CleanInputBody(ZavfynDefeatureContext& context, ZavPersistentBody* input,
-                                           const ZavListPtrZavFace& picked);
+                                           const ZavListPtrZavFace& picked, bool putsAside);
   // Puts them back. One that lay in what was taken off is gone with it. False when a new face runs through one.
   static bool RestoreBubbles(WorkBody*& result, const WorkBody& before);
 

@@ -48,11 +48,11 @@ static ZavPersistentBody* CreateSolid(ZavfynDefeatureContext& context, const Zav
 }
 
 ZavPersistentBody* Util::CleanInputBody(ZavfynDefeatureContext& context, ZavPersistentBody* input,
-                                        const ZavListPtrZavFace& picked) {
+                                        const ZavListPtrZavFace& picked, bool putsAside) {
   constexpr double GreatestBubble = 0.5;  // as a share of the faces outside
   const ZavBody& body = *input->GetBody();
   if (!body.IsVolumic() || body.GetNbCells(3) != body.GetNbDomains()) return nullptr;
-  const bool isAlone = body.GetNbDomains() == 1;  // several solids keep their voids in place
+  const bool isAlone = putsAside && body.GetNbDomains() == 1;  // several solids keep their voids in place
   ZavListPtrZavDomain shells, kept;
   for (int domain = 1; domain <= body.GetNbDomains(); ++domain) {
     std::vector<int> sides;
