@@ -20,6 +20,7 @@
 #include "BlendKernel.h"
 #include "CombineKernel.h"
 #include "EraseFaces.h"
+#include "HexagonalPrism.h"
 #include "IsSolid.h"
 #include "RecordToRead.h"
 #include "ShapeBasics.h"
@@ -130,6 +131,23 @@ TEST_F(EraseFaces, WhatFillsACornerGoesWithItsRibbons) {
     ASSERT_EQ(op->Run(), 0);
     EXPECT_TRUE(op->GetClosureSuccess());
     EXPECT_EQ(FaceCount(op->GetResult()), 8 - static_cast<int>(count));
+  }
+}
+
+// There the facet reaches the top, too, and looks like a bevel over one of the others: it ran on as a sliver.
+TEST_F(EraseFaces, FacetsOfBluntCornersGoWithTheirBevels) {
+  const HexagonalPrism prism(scene);
+  std::vector<EdgeAt> edges = prism.rim;
+  edges.insert(edges.end(), prism.uprights.begin(), prism.uprights.end());
+  ZavBody* bevelled = scene.Chamfered(prism.body, edges, 2);
+  for (const long gone : {0, 6}) {
+    std::vector<EdgeAt> rest = edges;
+    const EdgeAt at = edges[size_t(gone)];
+    rest.erase(rest.begin() + gone);
+    const auto op = Erase(bevelled, {{at.x, at.y, at.z}});
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    const ZavBody* wanted = scene.Chamfered(prism.body, rest, 2);
+    EXPECT_TRUE(IsSolid(op->GetResult(), Volume(wanted), FaceCount(wanted))) << gone;
   }
 }
 

@@ -3,11 +3,14 @@
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <GC_MakeArcOfCircle.hxx>
+#include <TopoDS.hxx>
 #include <TopoDS_Face.hxx>
 #include <cmath>
 
+#include "HexagonalPrism.h"
 #include "IsSolid.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
@@ -100,6 +103,22 @@ TEST(ContextualRemoval, BevelsBesideThoseOfTheGivenWidthsStay) {
   remove->SetChamferChordLengthInterval(1.5, 3.5);
   ASSERT_EQ(remove->Run(), 0);
   EXPECT_TRUE(IsSolid(remove->GetBodyWithoutContextuals(), 240000 - 20, 7));
+}
+
+// Whatever the size of the facets between them: some of these stayed.
+TEST(ContextualRemoval, ABevelledRimGoesWithTheFacetsOfBluntCorners) {
+  Scene scene;
+  const HexagonalPrism prism(scene);
+  ZavBody* wanted = scene.Chamfered(prism.body, prism.uprights, 3);
+  BRepFilletAPI_MakeChamfer both(ZavShapeOf(*prism.body));
+  for (const auto& [edges, width] : {std::pair(prism.rim, 1.4), {prism.uprights, 3.}})
+    for (const EdgeAt& at : edges)
+      both.Add(width, TopoDS::Edge(ZavShapeOf(*static_cast<ZavCell*>(EdgeNear(prism.body, {at.x, at.y, at.z})))));
+  const auto remove =
+      ZavCreateContextualRemoveOpe(&scene.factory, &scene.topData, ZavBodyOf(scene.factory, both.Shape()));
+  remove->SetChamferChordLengthInterval(1.35, 1.5);
+  ASSERT_EQ(remove->Run(), 0);
+  EXPECT_TRUE(IsSolid(remove->GetBodyWithoutContextuals(), Volume(wanted), FaceCount(wanted)));
 }
 
 // However much larger it is: the corner between its ends goes with it.

@@ -1,5 +1,7 @@
 #include "RibbonCorners.h"
 
+#include <cmath>
+
 #include "ZavLiveBody.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloShapeUtilities.h"
@@ -44,6 +46,37 @@ static bool IsSideOfRibbons(const ZavLiveBody& live, ZavFace* face) {
   return isSide && face->GetSurface()->GetCanonicalType() != 0;  // later ribbons may run over what is left of a corner
 }
 
+// At a blunt corner the facet between three bevels reaches a side, too, and looks like a bevel over one of them. But all
+// three end squarely there, whereas bevels that run on over others meet in mitres.
+bool RibbonCorners::IsBluntFacet(const ZavLiveBody& live, ZavFace* face) {
+  constexpr double Square = 0.05;
+  ZavDeclarativeManifold* own = live.GetDeclarativeManifold(face);
+  if (face->GetNbLoops() != 1 || (own && !own->GetAsBoneChamfer())) return false;
+  ZavListPtrZavEdge borders;
+  ZavRiloShapeUtilities::GetEdgesFromFaces({face}, borders);
+  const auto endsSquarely = [&](const ZavEdge* border, const ZavDeclarativeManifold* bevel) {
+    ZavListPtrZavEdge tracks;
+    ZavRiloBoneUtilities::GetBoneTracks(bevel, tracks, tracks);
+    ZavMathVector along;
+    for (ZavVertex* end : {border->GetStartVertex(), border->GetEndVertex()})
+      for (const ZavEdge* track : tracks)
+        if (track != border && (track->GetStartVertex() == end || track->GetEndVertex() == end) &&
+            track->GetTangentAtVertex(end, along)) {
+          const ZavMathVector across = border->GetEndVertex()->GetPoint() - border->GetStartVertex()->GetPoint();
+          return std::abs(along.Dot(across)) < Square * along.Norm() * across.Norm();
+        }
+    return false;
+  };
+  int nbBevels = 0;
+  for (const ZavEdge* border : borders) {
+    ZavDeclarativeManifold* bevel = live.GetDeclarativeManifold(live.GetBody()->GetAdjacentFace(face, border));
+    if (!bevel || !bevel->GetAsBoneChamfer()) continue;
+    if (!endsSquarely(border, bevel)) return false;
+    ++nbBevels;
+  }
+  return nbBevels == 3 && borders.Size() == 4;
+}
+
 // What fills the corner of three ribbons of which some are erased: two that stay meet in a mitre without it, one runs
 // on.
 static void AppendFilledCorners(const ZavLiveBody& live, const ZavListPtrZavFace& erased, ZavListPtrZavFace& corners) {
@@ -53,6 +86,10 @@ static void AppendFilledCorners(const ZavLiveBody& live, const ZavListPtrZavFace
   ZavListPtrZavFace withLastRibbon;
   for (ZavFace* face : beside.Difference(erased)) {
     ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
+    if (RibbonCorners::IsBluntFacet(live, face)) {
+      corners.AppendIfAbsent(face);
+      continue;
+    }
     const bool fillsCorner = (feature && feature->GetAsJointFillet()) ||
                              (ZavRiloBoneUtilities::IsPatch(live, face) && !IsSideOfRibbons(live, face));
     ZavListPtrZavFace around;
@@ -78,6 +115,7 @@ bool RibbonCorners::TurnsOnTheSpot(const ZavLiveBody& live, const ZavFace& piece
 bool RibbonCorners::Find(const ZavLiveBody& live, const ZavListPtrZavFace& erased, ZavListPtrZavFace& corners) {
   bool found = true;
   VisitRibbonsOn(erased, live, [&](ZavFace* piece, const ZavFace* carrier) {
+    if (IsBluntFacet(live, piece)) return;
     ZavListPtrZavFace own, around;
     live.GetDeclarativeManifold(piece)->GetFaces(own);
     ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell({piece}), live.GetBody(), around);

@@ -16,6 +16,8 @@ class RibbonCorners {
   // A ribbon that turned a corner over an erased one like it meets itself there: without the piece in between, its
   // other two grow. `corners` receives these pieces. False when a ribbon has to run elsewhere.
   static bool Find(const ZavLiveBody& live, const ZavListPtrZavFace& erased, ZavListPtrZavFace& corners);
+  // Whether a face is what three bevels leave between them at a blunt corner: it goes with any of them.
+  static bool IsBluntFacet(const ZavLiveBody& live, ZavFace* face);
   // Those that lie on others of the list, as the ring around the mouth of a pocket does on its rounded corners, and
   // carry none.
   static ZavListPtrZavFace GetUppermost(const ZavLiveBody& live, const ZavListPtrZavFace& erased);

@@ -99,6 +99,23 @@ ZavListPtrZavFace GetCornersBetween(const ZavLiveBody& live, const ZavListPtrZav
   return corners;
 }
 
+// The facet between three bevels goes with any of them, whatever its own size.
+void ChooseBluntFacets(const ZavLiveBody& live, ZavListPtrZavFace& selected) {
+  ZavListPtrZavFace bevels, candidates = selected, facets;
+  for (ZavFace* face : selected)
+    if (ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face); feature && feature->GetAsBoneChamfer())
+      bevels.Append(face);
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(bevels), live.GetBody(), candidates);
+  for (ZavFace* face : candidates)
+    if (RibbonCorners::IsBluntFacet(live, face)) facets.AppendIfAbsent(face);
+  selected.Remove(facets), bevels.Remove(facets);
+  for (ZavFace* facet : facets) {
+    ZavListPtrZavFace around;
+    ZavRiloShapeUtilities::GetAdjacentFaces(facet, live.GetBody(), around);
+    if (!around.Intersection(bevels).IsEmpty()) selected.Append(facet);
+  }
+}
+
 }  // namespace
 
 ZavContextualRemoveOpe::ZavContextualRemoveOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body)
@@ -252,6 +269,7 @@ ZavBody* ZavContextualRemoveOpe::Compute() {
   const ZavListPtrZavFace held = GetHeldByOthers(*recognised->GetLiveBody(), all);
   all.Remove(held);
   all.AppendIfAbsent(GetCornersBetween(*recognised->GetLiveBody(), all));
+  ChooseBluntFacets(*recognised->GetLiveBody(), all);
 
   ZavRemoveFeatureResultData outcome;
   _Result = Remove(recognised, all, outcome);
