@@ -248,6 +248,8 @@ TEST_F(SkinEdits, HolesAreFilledWithWhatIsMissingOfTheFacesAround) {
                {"over a corner with one rounded edge", scene.Filleted(block, {{100, 0, 20}}, 2), {100, 0, 40}, 4},
                {"where two rounded rims meet", scene.Filleted(block, {{50, 0, 40}, {100, 30, 40}}, 2), {100, 0, 40}, 5},
                {"where two bevels meet", scene.Chamfered(block, {{50, 0, 40}, {100, 30, 40}}, 2), {100, 0, 40}, 5},
+               {"past the end of a rounded edge", scene.Filleted(block, {{50, 0, 40}}, 2), {95, 0, 38}, 4},
+               {"over a low rib", scene.Joined(block, scene.Block({47, 20, 40}, {53, 60, 42})), {50, 40, 42}, 5},
                {"over a joint of pipes", scene.Joined(pin, scene.Cylinder(0, 0, 8, 80)), {8, 0, 60}, 2}};
   for (const auto& [name, solid, hole, faces] : cases)
     for (const int mode : {0, 1}) {

@@ -9,10 +9,12 @@
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
+#include <functional>
 
 #include "CompoundKernel.h"
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
+#include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
@@ -154,7 +156,9 @@ TopoDS_Face FaceWithin(const Handle(Geom_Surface) & surface, const std::vector<T
     }
     const TopoDS_Face face = FaceWithBorders(
         whole, {}, {border}, [&](const gp_Pnt& point) { return ProjectOnSurface(whole, point).parameter; });
-    if (!face.IsNull() && BRepCheck_Analyzer(face).IsValid() && MeasureArea(face).amount > 0) return face;
+    const bool isOn = !face.IsNull() &&
+                      OrNone([&] { return std::ranges::for_each(border, [](auto& e) { AdmitDeviation(e); }), true; });
+    if (isOn && BRepCheck_Analyzer(face).IsValid() && MeasureArea(face).amount > 0) return face;
   }
   return {};
 }
@@ -268,33 +272,31 @@ TopoDS_Edge RestAlong(const Ridge& ridge, const TopoDS_Vertex& to) {
   return rest.IsDone() ? rest.Edge() : TopoDS_Edge();
 }
 
-// Lets ridges run into each other.
+// Lets ridges run into each other until none is left.
 class RidgeJoiner {
  public:
-  RidgeJoiner(std::vector<Lid>& lids, const TopoDS_Wire& border) : _Lids(lids), _Region(BoxOf(border)) {
+  // `closes` tells whether the edges that the lids have then are their borders.
+  RidgeJoiner(std::vector<Lid>& lids, const TopoDS_Wire& border, std::function<bool()> closes)
+      : _Lids(lids), _Region(BoxOf(border)), _Closes(std::move(closes)) {
     _Region.Enlarge(std::sqrt(_Region.SquareExtent()));
   }
 
-  // Those first that have the shortest way.
-  bool Join(std::vector<Ridge> ridges) {
-    while (!ridges.empty()) {
-      std::optional<Junction> nearest;
-      size_t first = 0;
-      for (size_t i = 0; i < ridges.size() && ridges.size() > 1; i++)
-        if (const auto found = JunctionAt(ridges[i], ridges[(i + 1) % ridges.size()]);
-            found && (!nearest || found->length < nearest->length))
-          nearest = found, first = i;
-      if (!nearest) return false;
-      std::ranges::rotate(ridges, ridges.begin() + first);
-      for (size_t i = 0; i < nearest->edges.size(); i++)
-        for (const int lid : ridges[i].lids) _Lids[lid].edges.push_back(nearest->edges[i]);
-      Ridge next{nearest->corner, {ridges[0].lids[0], ridges[1].lids[1]}};
-      ridges.erase(ridges.begin(), ridges.begin() + 2);
-      if (next.end.IsNull()) continue;
-      TakeAlong(next, ridges);
-      if (next.lids[0] != next.lids[1]) ridges.push_back(next);
+  // Those first that have the shortest way, others where these lead nowhere: past a round, for one, the walls beside it
+  // meet in a corner that there never was.
+  bool Join(const std::vector<Ridge>& ridges) {
+    constexpr int MostSteps = 60;
+    if (ridges.empty()) return _Closes();
+    if (++_Steps > MostSteps) return false;
+    std::vector<std::pair<Junction, size_t>> junctions;
+    for (size_t i = 0; i < ridges.size() && ridges.size() > 1; i++)
+      if (auto found = JunctionAt(ridges[i], ridges[(i + 1) % ridges.size()])) junctions.emplace_back(*found, i);
+    std::ranges::stable_sort(junctions, {}, [](const auto& each) { return each.first.length; });
+    const std::vector<Lid> before = _Lids;
+    for (const auto& [junction, first] : junctions) {
+      if (Join(Joined(ridges, junction, first))) return true;
+      _Lids = before;
     }
-    return true;
+    return false;
   }
 
  private:
@@ -304,6 +306,19 @@ class RidgeJoiner {
     TopoDS_Vertex corner = {};
     double length = 0;
   };
+
+  // The ridges that are left when the first of these and the next one have run into each other.
+  std::vector<Ridge> Joined(std::vector<Ridge> ridges, const Junction& junction, size_t first) {
+    std::ranges::rotate(ridges, ridges.begin() + first);
+    for (size_t i = 0; i < junction.edges.size(); i++)
+      for (const int lid : ridges[i].lids) _Lids[lid].edges.push_back(junction.edges[i]);
+    Ridge next{junction.corner, {ridges[0].lids[0], ridges[1].lids[1]}};
+    ridges.erase(ridges.begin(), ridges.begin() + 2);
+    if (next.end.IsNull()) return ridges;
+    TakeAlong(next, ridges);
+    if (next.lids[0] != next.lids[1]) ridges.push_back(next);
+    return ridges;
+  }
 
   // More than two may run into one corner, as where two rims meet above an upright edge. What is left of them begins
   // there.
@@ -320,24 +335,39 @@ class RidgeJoiner {
   }
 
   std::optional<Junction> JunctionAt(const Ridge& one, const Ridge& next) const {
-    Junction junction;
-    if (one.lids[0] == next.lids[1]) {
-      junction.edges = {RestOf(one.curve.IsNull() ? next : one, one.curve.IsNull() ? one.end : next.end)};
-    } else {
-      std::vector<CurvePiece> known;
-      for (const Ridge* each : {&one, &next})
-        if (!each->curve.IsNull())
-          known.push_back({each->curve, each->curve->FirstParameter(), each->curve->LastParameter()});
-      std::vector<const CurvePiece*> curves;
-      for (const CurvePiece& piece : known) curves.push_back(&piece);
-      const auto sheet = [&](int lid) { return SheetNear{&_Lids[lid].plane, {}}; };
-      const std::optional<gp_Pnt> corner =
-          MeetingPoint(BRep_Tool::Pnt(one.end), {sheet(one.lids[0]), sheet(one.lids[1]), sheet(next.lids[1])}, curves);
-      if (!corner || !StaysSmooth(one, *corner) || !StaysSmooth(next, *corner)) return {};
-      junction.corner = BRepBuilderAPI_MakeVertex(*corner);
-      junction.edges = {RestOf(one, junction.corner), RestOf(next, junction.corner)};
+    if (one.lids[0] == next.lids[1])
+      return Along({RestOf(one.curve.IsNull() ? next : one, one.curve.IsNull() ? one.end : next.end)});
+    if (const auto corner = CornerNear(BRep_Tool::Pnt(one.end), one, next)) return corner;
+    // The nearest one may lie behind them: a wall meets the hole beside it twice.
+    std::optional<Junction> nearest;
+    for (const auto& [ridge, lid] : {std::pair(&one, next.lids[1]), {&next, one.lids[0]}}) {
+      if (ridge->curve.IsNull()) continue;
+      for (const double at : CrossingsOf(ridge->curve, _Lids[lid].plane.Surface()))
+        if (const auto corner = CornerNear(ridge->curve->Value(at), one, next);
+            corner && (!nearest || corner->length < nearest->length))
+          nearest = corner;
     }
-    for (const TopoDS_Edge& edge : junction.edges) {
+    return nearest;
+  }
+
+  std::optional<Junction> CornerNear(const gp_Pnt& start, const Ridge& one, const Ridge& next) const {
+    std::vector<CurvePiece> known;
+    for (const Ridge* each : {&one, &next})
+      if (!each->curve.IsNull())
+        known.push_back({each->curve, each->curve->FirstParameter(), each->curve->LastParameter()});
+    std::vector<const CurvePiece*> curves;
+    for (const CurvePiece& piece : known) curves.push_back(&piece);
+    const auto sheet = [&](int lid) { return SheetNear{&_Lids[lid].plane, {}}; };
+    const std::optional<gp_Pnt> corner =
+        MeetingPoint(start, {sheet(one.lids[0]), sheet(one.lids[1]), sheet(next.lids[1])}, curves);
+    if (!corner || !StaysSmooth(one, *corner) || !StaysSmooth(next, *corner)) return {};
+    const TopoDS_Vertex vertex = BRepBuilderAPI_MakeVertex(*corner);
+    return Along({RestOf(one, vertex), RestOf(next, vertex)}, vertex);
+  }
+
+  static std::optional<Junction> Along(const std::vector<TopoDS_Edge>& edges, const TopoDS_Vertex& corner = {}) {
+    Junction junction{edges, corner};
+    for (const TopoDS_Edge& edge : edges) {
       if (edge.IsNull()) return {};
       junction.length += MeasureLength(edge).amount;
     }
@@ -359,13 +389,34 @@ class RidgeJoiner {
     if (!rest.IsNull() || (!ridge.curve.IsNull() && !IsFree(ridge.curve))) return rest;
     for (const Handle(Geom_Curve) & curve :
          CrossingsOf(_Lids[ridge.lids[0]].plane.Surface(), _Lids[ridge.lids[1]].plane.Surface(), _Region))
-      if (rest = RestAlong({ridge.end, {}, curve}, to); !rest.IsNull()) return rest;
+      if (rest = RestAlong({ridge.end, {}, GoingRound(curve)}, to); !rest.IsNull()) return rest;
     return {};
   }
 
   std::vector<Lid>& _Lids;
   Bnd_Box _Region;
+  std::function<bool()> _Closes;
+  int _Steps = 0;
 };
+
+// One surface may be missing in several places, as a floor beside a post: the edges around each.
+std::vector<std::vector<TopoDS_Edge>> ByPlace(std::vector<TopoDS_Edge> edges) {
+  std::vector<std::vector<TopoDS_Edge>> places;
+  while (!edges.empty()) {
+    std::vector<TopoDS_Edge>& place = places.emplace_back(1, edges.back());
+    edges.pop_back();
+    for (size_t i = 0; i < place.size(); i++) {
+      const auto isApart = [&](const TopoDS_Edge& edge) {
+        TopoDS_Vertex common;
+        return !TopExp::CommonVertex(place[i], edge, common);
+      };
+      const auto beside = std::ranges::stable_partition(edges, isApart);
+      place.insert(place.end(), beside.begin(), beside.end());
+      edges.erase(beside.begin(), beside.end());
+    }
+  }
+  return places;
+}
 
 std::vector<TopoDS_Face> FindContinuedFaces(const FaceGraph& graph, const TopoDS_Wire& border) {
   const std::vector<int> links = LinksAlong(graph, border);
@@ -406,15 +457,18 @@ std::vector<TopoDS_Face> FindContinuedFaces(const FaceGraph& graph, const TopoDS
     ridges.push_back(
         {end, {lidOf[i], lidOf[next]}, WholeCurveOf(along), TopExp::LastVertex(along).IsSame(end) ? 1 : -1});
   }
-  if (lids.empty() || !RidgeJoiner(lids, border).Join(ridges)) return {};
   std::vector<TopoDS_Face> faces;
-  for (const Lid& lid : lids) {
-    const TopoDS_Face face = FaceWithin(lid.plane.Surface(), lid.edges);
-    const auto isThere = [&](const TopoDS_Face& old) { return LocateInFace(old, InnerPoint(face)) <= 0; };
-    if (face.IsNull() || std::ranges::any_of(beside, isThere)) return {};
-    faces.push_back(face);
-  }
-  return faces;
+  const auto closes = [&] {
+    faces.clear();
+    return std::ranges::all_of(lids, [&](const Lid& lid) {
+      return std::ranges::all_of(ByPlace(lid.edges), [&](const std::vector<TopoDS_Edge>& edges) {
+        const TopoDS_Face& face = faces.emplace_back(FaceWithin(lid.plane.Surface(), edges));
+        const auto isThere = [&](const TopoDS_Face& old) { return LocateInFace(old, InnerPoint(face)) <= 0; };
+        return !face.IsNull() && std::ranges::none_of(beside, isThere);
+      });
+    });
+  };
+  return !lids.empty() && RidgeJoiner(lids, border, closes).Join(ridges) ? faces : std::vector<TopoDS_Face>();
 }
 
 }  // namespace
