@@ -1,9 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <BRepPrimAPI_MakeBox.hxx>
+
 #include "BlendKernel.h"
 #include "CombineKernel.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
+#include "ZavCompatibleForHox.h"
 #include "ZavError.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavPersistentOperator.h"
@@ -87,6 +90,24 @@ TEST_F(History, OutlivesTheBodiesInBetween) {
   journal.FindLasts(FaceAt(block->GetBody(), {50, 30, 40}), images);
   ASSERT_EQ(images.Size(), 1);
   EXPECT_EQ(images[1], FaceAt(drilled->GetBody(), {10, 30, 40}));
+}
+
+// The bar's lower end stays as it was within the block: nobody who knows the block alone has seen it.
+TEST_F(History, TheJournalNamesWhatAToolLeftBehind) {
+  ZavPersistentBody* block = infra.AppendInputBody(scene.Block(40, 40, 20));
+  ZavBody* bar = ZavBodyOf(scene.factory, BRepPrimAPI_MakeBox(gp_Pnt(10, 10, 8), gp_Pnt(30, 30, 50)).Solid());
+  ZavHoxJournalList own, journal;
+  const ZavTopData data(&scene.configuration, &own);
+  const auto cut = ZavCreateCompatibleForHox(&scene.factory, &data, block->GetBody(), bar);
+  ZavPersistentBody* parted = infra.RunTopOperator(cut.get(), {block});
+  ASSERT_TRUE(parted);
+  infra.FillHoxJournal(parted, &journal, {block});
+  ZavFace* const end = FaceAt(parted->GetBody(), {20, 20, 8});
+  ASSERT_TRUE(bar->Contains(end));
+  ZavListPtr<ZavHoxJournalItem> items;
+  journal.SearchReportsAbout(end, items);
+  ASSERT_EQ(items.Size(), 1);
+  EXPECT_EQ(items[1]->GetType(), ZavJournal_Creation);
 }
 
 TEST_F(History, ARematchGivesNewFacesTheIdentityOfOldOnes) {

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <map>
 
 #include "PersistentCellWalk.h"
 #include "ZavPersistentCellInfra.h"
@@ -39,59 +38,55 @@ void ZavPersistentCellInfra::RematchPersistentCellsInPersistentBody(ZavPersisten
   }
 }
 
+static std::vector<ZavCell*> CellsOnlyIn(const ZavPersistentBody& body, const ZavListPtrZavPersistentBody& others) {
+  std::vector<ZavCell*> own;
+  if (!body.GetBody()) return own;
+  for (const int dimension : {2, 1, 0}) {
+    ZavListPtrZavCell cells;
+    body.GetBody()->GetAllCells(dimension, cells);
+    for (ZavCell* cell : cells)
+      if (std::ranges::none_of(others, [&](const auto* other) { return other && other->Contains(cell); }))
+        own.push_back(cell);
+  }
+  return own;
+}
+
 void ZavPersistentCellInfra::FillHoxJournal(ZavPersistentBody* result, ZavHoxJournalList* journal,
                                             const Bodies& inputs) const {
   if (!result || !journal) return;
   // Only cells that some journal on the way names can have changed.
   std::vector<std::pair<ZavPersistentBody*, ZavCell*>> olds;
-  std::vector<ZavCell*> news;
-  std::unordered_set<const ZavCell*> seenOld, seenNew;
+  std::unordered_set<const ZavCell*> seen;
   for (const auto& body : _Pool->bodies) {
     if (!Walk::IsAncestor(body.get(), result)) continue;
     for (const auto& [cell, steps] : body->_Became)
       for (ZavPersistentBody* input : inputs)
-        if (input && input != result && input->Contains(cell) && seenOld.insert(cell).second)
+        if (input && input != result && input->Contains(cell) && seen.insert(cell).second)
           olds.push_back({input, const_cast<ZavCell*>(cell)});
-    for (const auto& [cell, steps] : body->_CameFrom)
-      if (result->Contains(cell) && seenNew.insert(cell).second) news.push_back(const_cast<ZavCell*>(cell));
   }
-  const auto byTag = [](const ZavCell* a, const ZavCell* b) { return a->GetTag() < b->GetTag(); };
-  std::sort(olds.begin(), olds.end(), [&](const auto& a, const auto& b) { return byTag(a.second, b.second); });
-  std::sort(news.begin(), news.end(), byTag);
+  std::sort(olds.begin(), olds.end(),
+            [](const auto& a, const auto& b) { return a.second->GetTag() < b.second->GetTag(); });
 
-  std::map<ZavCell*, ZavListPtrZavGeometry, decltype(byTag)> origins(byTag);
-  std::vector<std::pair<ZavCell*, Walk::Cells>> moved;
+  ZavHoxJournalList::Images images;
+  std::unordered_set<const ZavCell*> known;
   for (const auto& [input, cell] : olds) {
-    Walk::Cells images;
-    Walk{false}.Forward({cell}, input, result, images);
-    if (images.size() == 1 && images[0] == cell) continue;
-    for (ZavCell* image : images) origins[image].AppendIfAbsent(cell);
-    moved.push_back({cell, images});
+    Walk::Cells now;
+    Walk{false}.Forward({cell}, input, result, now);
+    if (now.size() == 1 && now[0] == cell) continue;
+    if (now.empty()) images.emplace_back(cell, nullptr);
+    for (ZavCell* image : now) images.emplace_back(cell, image), known.insert(image);
   }
-  std::unordered_set<ZavCell*> merged;
-  for (const auto& [cell, images] : moved) {
-    if (images.empty()) {
-      journal->ReportDeletion(cell);
-    } else if (images.size() == 1 && origins[images[0]].Size() > 1) {
-      if (merged.insert(images[0]).second) journal->Report(ZavJournal_Merge, origins[images[0]], {images[0]});
-    } else {
-      ZavListPtrZavGeometry lasts;
-      for (ZavCell* image : images) lasts.Append(image);
-      journal->Report(images.size() == 1 ? ZavJournal_Modification : ZavJournal_Subdivision, {cell}, lasts);
-    }
-  }
-  for (ZavCell* cell : news) {
-    if (origins.count(cell)) continue;
+  journal->ReportImages(images);
+  // All else that no input has is new, also what a tool has left as it was.
+  for (ZavCell* cell : CellsOnlyIn(*result, inputs)) {
+    if (known.contains(cell)) continue;
     ZavListPtrZavGeometry from;
-    bool kept = false;
     for (ZavPersistentBody* input : inputs) {
       if (!input || input == result) continue;
-      kept |= input->Contains(cell);
       Walk::Cells found;
       Walk{true}.Back({cell}, result, input, found);
       for (ZavCell* each : found) from.AppendIfAbsent(each);
     }
-    if (kept) continue;
     int info = ZavHoxJournalItem::NoInfo;
     if (const auto came = result->_CameFrom.find(cell); came != result->_CameFrom.end() && !came->second.empty())
       info = came->second.front().info;

@@ -2,7 +2,6 @@
 
 #include <limits>
 #include <optional>
-#include <unordered_set>
 
 #include "CuttingEffort.h"
 #include "EditEffort.h"
@@ -176,7 +175,8 @@ int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
 
 // Balls in corners can be walls of a sweep when no pole of their surface lies on them.
 ZavPersistentBody& ZavfynAutoPartitioningImpl::WithPolesAside(ZavPersistentBody& body) {
-  const ZavTopData data(GetSoftwareConfiguration());
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
   const auto turn = ZavCreateBodyOperator<ZavPolesAside>(GetFactory(), &data, body.GetBody());
   ZavPersistentBody* turned = GetPersistentCellInfra()->RunTopOperator(turn.get(), {&body}, GetPersistentContext());
   return turned ? *turned : body;
@@ -186,7 +186,8 @@ ZavPersistentBody& ZavfynAutoPartitioningImpl::WithPolesAside(ZavPersistentBody&
 // threads are volumes of their own, which stay as they are.
 ZavPersistentBody& ZavfynAutoPartitioningImpl::WithThreadsApart(ZavPersistentBody& body, ZavListPtrZavCell& toCut) {
   if (makesOnePartition || !toCut.IsEmpty() || body.GetBody()->GetNbCells(3) > 1) return body;
-  const ZavTopData data(GetSoftwareConfiguration());
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
   const auto part = ZavCreateBodyOperator<ZavThreadsApart>(GetFactory(), &data, body.GetBody());
   ZavPersistentBody* apart = GetPersistentCellInfra()->RunTopOperator(part.get(), {&body}, GetPersistentContext());
   if (!apart || part->GetOthers().IsEmpty()) return body;
@@ -610,24 +611,10 @@ int ZavfynAutoPartitioningImpl::Refuse(const char* key) {
   return 1;
 }
 
-// The tools are gone, so that what stayed of them as it was is new to the caller.
-static void ReportPartsOfTools(ZavHoxJournalList& journal, const ZavBody& input, const ZavBody& partition) {
-  ZavListPtrZavGeometry named;
-  journal.FindAllLastGeometry(named);
-  const std::unordered_set<const ZavGeometry*> known(named.begin(), named.end());
-  for (const int dimension : {2, 1, 0}) {
-    ZavListPtrZavCell cells;
-    partition.GetAllCells(dimension, cells);
-    for (ZavCell* cell : cells)
-      if (!known.contains(cell) && !input.Contains(cell)) journal.ReportCreation({cell});
-  }
-}
-
 void ZavfynAutoPartitioningImpl::SetPartition(ZavPersistentBody* partition) {
   if (partition != GetInputPersistentBody()) partition->GetBody()->SetName("AutoPartitioning Output");
   auto journal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
   GetPersistentCellInfra()->FillHoxJournal(partition, journal.get(), {GetInputPersistentBody()});
-  ReportPartsOfTools(*journal, *GetInputBody(), *partition->GetBody());
   SetPersistentBodyResultAndLastJournalResult(partition, journal.release());
 }
 

@@ -390,7 +390,8 @@ bool Tree::JoinSome(const std::vector<const Node*>& parts) {
   for (const Node* part : parts)
     for (ZavFace* face : GetFacesOf(*part))
       if (!known.Insert(face)) between.Append(face);
-  const ZavTopData data(_Run.GetSoftwareConfiguration());
+  ZavHoxJournalList journal(_Run.GetSoftwareConfiguration());
+  const ZavTopData data(_Run.GetSoftwareConfiguration(), &journal);
   const auto merger = ZavCreateJexVolumeMergerOpe(_Run.GetFactory(), &data, GetLatestGlobalBody()->GetBody(), between);
   return AddJoined(_Run.GetPersistentCellInfra()->RunTopOperator(merger.get(), {GetLatestGlobalBody()},
                                                                  _Run.GetPersistentContext()));
