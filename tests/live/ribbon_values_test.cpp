@@ -55,6 +55,56 @@ TEST_F(FeatureValues, OfAFilletSayWhetherItIsRound) {
   }
 }
 
+// Who keeps colours of faces follows them by the journal: also those of corners, which get another form, and of halves.
+TEST_F(FeatureValues, KeepTheNamesOfAllFacesAndEdges) {
+  ZavBody* drilled = scene.Drilled(scene.Block(60, 60, 20), {{30, 30, 5}});
+  const struct {
+    const char* what;
+    ZavBody* body;
+    ZavMathPoint at;
+    int key;
+    double value;
+    int newEdges;
+  } cases[] = {{"one of three rounds that meet",
+                scene.Filleted(scene.Block(60, 60, 20), {{30, 0, 20}, {0, 30, 20}, {0, 0, 10}}, 2),
+                {30, 0.586, 19.414},
+                Key::FilletRadius,
+                2.5,
+                1},
+               {"the round rim of a hole",
+                scene.Filleted(drilled, {{30, 35, 20}}, 2),
+                {30, 35.586, 19.414},
+                Key::FilletRadius,
+                2.5,
+                0},
+               {"the wide part of a hole",
+                scene.Cut(drilled, scene.Cylinder(30, 30, 8, 9, 15)),
+                {30, 38, 17},
+                Key::CylinderRadius,
+                9,
+                0}};
+  for (const auto& [what, body, at, key, value, newEdges] : cases) {
+    SCOPED_TRACE(what);
+    ZavBody* before = Recognised(body);
+    scene.journal.RemoveAll();
+    const auto editor = Edit(before, at);
+    Value<ZavManifoldValue>(*editor, key)->SetValue(value);
+    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    for (const int dimension : {2, 1}) {
+      ZavListPtrZavCell olds, news;
+      before->GetAllCells(dimension, olds), editor->GetResult()->GetAllCells(dimension, news);
+      for (ZavCell* old : olds) {
+        ZavListPtrZavGeometry now;
+        scene.journal.FindLasts(old, now);
+        if (now.IsEmpty()) now.Append(old);
+        EXPECT_EQ(now.Size(), 1);
+        EXPECT_TRUE(news.Remove(static_cast<ZavCell*>(now[1]))) << "of dimension " << dimension << " " << old->GetTag();
+      }
+      EXPECT_EQ(news.Size(), dimension == 1 ? newEdges : 0);
+    }
+  }
+}
+
 // A shallow groove runs across the round, so that this lies below it, too.
 TEST_F(FeatureValues, OfARoundBelowAGrooveLeaveTheGroove) {
   const auto grooved = [&](double radius) {

@@ -8,6 +8,7 @@
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Vertex.hxx>
 #include <algorithm>
+#include <map>
 
 #include "Cells.h"
 #include "EnclosureKernel.h"
@@ -255,6 +256,7 @@ class Reporter {
       if (images.size() == before) AddImage(images, cell, cell->GetKernel().shape);
       if (images.size() == before) images.emplace_back(cell, nullptr);
     }
+    PairPieces(images);
     for (ZavCell* cell : _Inputs)
       for (const TopoDS_Shape& made : _History.Generated(cell->GetKernel().shape))
         if (const ZavCell* child = Find(made)) parents[child].Append(cell);
@@ -271,6 +273,29 @@ class Reporter {
   }
 
  private:
+  // Halves of a round face that were joined and divided anew came from each other: each is the nearest one.
+  static void PairPieces(ZavHoxJournalList::Images& images) {
+    std::map<std::vector<ZavGeometry*>, std::vector<ZavFace*>> groups;  // what became the same faces
+    for (auto first = images.begin(), last = first; first != images.end(); first = last) {
+      std::vector<ZavGeometry*> pieces;
+      for (; last != images.end() && last->first == first->first; ++last) pieces.push_back(last->second);
+      ZavFace* face = pieces.size() > 1 ? static_cast<ZavCell*>(first->first)->GetAsFace() : nullptr;
+      if (face && !face->GetSurface()->IsPlane()) groups[pieces].push_back(face);
+    }
+    for (auto& [pieces, faces] : groups) {
+      if (pieces.size() != faces.size()) continue;
+      std::vector<ZavGeometry*> left = pieces;
+      for (ZavFace* face : faces) {
+        const ZavMathPoint middle = face->GetInnerPoint();
+        const auto distance = [&](ZavGeometry* piece) {
+          return static_cast<ZavCell*>(piece)->GetAsFace()->GetInnerPoint().SquareDistanceTo(middle);
+        };
+        const auto nearest = std::ranges::min_element(left, {}, distance);
+        std::erase_if(images, [&](const auto& each) { return each.first == face && each.second != *nearest; });
+        left.erase(nearest);
+      }
+    }
+  }
   void Keep(const ZavHoxJournalList::Images& images) const {
     for (const auto& image : images)
       if (image.second) static_cast<ZavCell*>(image.second)->GetKernel().mark = _Kept;

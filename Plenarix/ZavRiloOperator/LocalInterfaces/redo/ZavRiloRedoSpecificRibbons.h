@@ -107,6 +107,7 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
   // --- After the building ---------------------------------------------------------------------------------------
   void ComputeFilletedPFacesForFollower(const ZavHoxJournalList& journal, ZavPersistentBody& result,
                                         ZavPersistentBody& body, const RibbonPlaces& ordered) const;
+  ZavListPtrZavFace GetLostCorners(const ZavListPtrZavFace& ribbons) const;
   void RematchFollowedManifolds(const ZavHoxJournalList& journal) override;
 
   ZavListPtrZavCell _LostCells, _RefusedCells;

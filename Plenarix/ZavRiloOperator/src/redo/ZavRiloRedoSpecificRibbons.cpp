@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "TraceNumbers.h"
+#include "ZavDRepNavigator.h"
 #include "ZavError.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentUtilities.h"
@@ -377,7 +378,7 @@ class Rematch {
     }
   }
 
-  // Edges between the same two faces as before.
+  // Edges between the same two faces as before; of several, as between the halves of a round rim, the nearest one.
   void MatchEdgesAround(const ZavListPtrZavFace& news) {
     ZavListPtrZavEdge edges;
     ZavRiloShapeUtilities::GetEdgesFromFaces(news, edges);
@@ -388,7 +389,13 @@ class Rematch {
       if (oldSides.Size() != 2) continue;
       ZavListPtrZavEdge between;
       ZavRiloShapeUtilities::GetCommonBoundingEdges({oldSides[1]}, {oldSides[2]}, between);
-      if (between.Size() == 1 && _Taken.AppendIfAbsent(between[1])) journal.ReportModification(between[1], edge);
+      const ZavMathPoint middle = edge->GetMiddlePoint();
+      ZavEdge* nearest = nullptr;
+      for (ZavEdge* old : between)
+        if (!_Taken.Contains(old) && (!nearest || old->GetMiddlePoint().SquareDistanceTo(middle) <
+                                                      nearest->GetMiddlePoint().SquareDistanceTo(middle)))
+          nearest = old;
+      if (nearest && _Taken.AppendIfAbsent(nearest)) journal.ReportModification(nearest, edge);
     }
   }
 
@@ -465,6 +472,21 @@ void ZavRiloRedoSpecificRibbons::RemoveCorners(const ZavRiloBoneFollower& follow
   if (!rolled.IsEmpty()) faces = rolled;
 }
 
+// What lay beside ribbons and has no image yet. The corners of walls are paired anew.
+ZavListPtrZavFace ZavRiloRedoSpecificRibbons::GetLostCorners(const ZavListPtrZavFace& ribbons) const {
+  ZavPersistentBody& initial = GetInitialBodyWithAllFeatures();
+  const auto walls = ZavDRepNavigator(initial.GetBody()->GetLiveBody()).GetCellManifoldOffsetNavigators();
+  ZavListPtrZavFace beside, lost;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbons), initial.GetBody(), beside);
+  for (ZavFace* face : beside) {
+    if (std::ranges::any_of(walls, [&](const auto& wall) { return wall->BelongsToOffsetGroup(face); })) continue;
+    ZavListPtrZavFace now;
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces({face}, &initial, GetRedoResult(), now);
+    if (now.IsEmpty()) lost.Append(face);
+  }
+  return lost;
+}
+
 void ZavRiloRedoSpecificRibbons::RematchFollowedManifolds(const ZavHoxJournalList& journal) {
   ZavRiloInfra& infra = GetLiveInfra();
   ZavPersistentBody &initial = GetInitialBodyWithAllFeatures(), &result = *GetRedoResult();
@@ -501,6 +523,8 @@ void ZavRiloRedoSpecificRibbons::RematchFollowedManifolds(const ZavHoxJournalLis
     rematch.Expect(olds, news.Intersection(corners), true);
   }
   rematch.MatchFaces();
+  // Some are patches of another kind now, as where one of three equal rounds has got another radius.
+  rest.AppendIfAbsent(GetLostCorners(rest));
   rematch.Expect(rest, corners, false);
   rematch.MatchFaces();
   rematch.MatchEdgesAround(created);
