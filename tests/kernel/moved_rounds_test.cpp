@@ -437,9 +437,10 @@ TEST(MoveFaces, AFlatThatTouchesABoreGoesAlone) {
   const auto under = [](double radius, double height) {  // the integral of half a disc's width
     return (height * std::sqrt(radius * radius - height * height) + radius * radius * std::asin(height / radius)) / 2;
   };
-  const double lost = under(6, 5) - under(6, 4.8) - under(5, 5) + under(5, 4.8);
-  const TopoDS_Shape result = MoveFaces(body, {FaceAt(body, 2, -5, 10)}, Shift(0, 0.2, 0)).shape;
-  EXPECT_TRUE(IsSolid(result, Volume(body) - lost * 20, FaceCount(body), 1e-3));
+  const auto moved = [&](double way) { return MoveFaces(body, {FaceAt(body, 2, -5, 10)}, Shift(0, way, 0)).shape; };
+  const double lost = under(6, 5) - under(6, 4.8) - under(5, 5) + under(5, 4.8), gained = under(6, 5.2) - under(6, 5);
+  EXPECT_TRUE(IsSolid(moved(0.2), Volume(body) - lost * 20, FaceCount(body), 1e-3));
+  EXPECT_TRUE(IsSolid(moved(-0.2), Volume(body) + gained * 20, FaceCount(body) + 1, 1e-3));  // with a step
 }
 
 // A side that nearly runs on into a round end gets farther than that reaches: it ends with a step where that is widest.

@@ -221,10 +221,11 @@ void FitRegion(KernelResult& region, const std::map<int, RoundEnd>& ends, const 
 
 // A free-form face that runs on smoothly from a part of its edge only can neither follow nor be made longer, and a
 // round end does not reach as far as a flat face that leaves it: a step is left. Hollow walls would lose what they lead
-// to.
+// to, but for a bore that the face only touches.
 bool MayStandBack(FaceChanges& changes, int link, int face) {
   const int neighbour = changes.graph.Across(link, face);
-  return (LeavesRound(changes, link, face) && BulgesOut(changes.graph.Face(neighbour))) ||
+  return (LeavesRound(changes, link, face) &&
+          (BulgesOut(changes.graph.Face(neighbour)) || changes.IsFolded(link))) ||
          (changes.IsFreeForm(neighbour) && !changes.IsSmooth(link) && changes.IsNearlySmooth(link));
 }
 
