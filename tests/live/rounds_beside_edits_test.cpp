@@ -511,8 +511,9 @@ TEST_F(RoundsBesideEdits, GetTheWallBetweenThemBack) {
   }
 }
 
-// A side moves to where the wall beside it has no room left between the rounds, and back. Nothing but the rounds tells
-// of that wall then. Outlines run counterclockwise, and the place on the moved side is one that stays there.
+// A side moves to where the wall beside it has no room left between the rounds or bevels, and back. Nothing but these
+// tells of that wall then; the round end of a slot and a roof look like two equal ones. Outlines run counterclockwise,
+// and the place on the moved side is one that stays there.
 TEST_F(RoundsBesideEdits, GetAWallBackOfWhichNothingWasLeft) {
   const auto ground = [&](double top) { return scene.Block(16, top, 4); };
   const auto pad = [&](double top) {
@@ -521,41 +522,62 @@ TEST_F(RoundsBesideEdits, GetAWallBackOfWhichNothingWasLeft) {
   const auto pocket = [&](double floor) {
     return scene.Cut(scene.Block(30, 20, 4), scene.Block({5, floor, -1}, {20, 21, 5}));
   };
+  const auto slot = [&](double side) {
+    return scene.Cut(scene.Block(30, 20, 4), scene.Block({5, 5, -1}, {20, side, 5}));
+  };
   const struct {
     const char* name;
     std::function<ZavBody*(double)> make;
     double from, to, x;
+    bool isTold;  // by the solid alone
   } cases[] = {
       {"unlike rounds",
        [&](double y) {
          return Rounded(ground(y), {{{16, 0, 2}, 3}, {{16, y, 2}, 1}});
        },
-       6, 4, 8},
+       6, 4, 8, true},
       {"one round",
        [&](double y) {
          return Rounded(ground(y), {{{16, 0, 2}, 4}});
        },
-       6, 4, 8},
+       6, 4, 8, true},
       {"at a foot",
        [&](double y) {
          return Rounded(pad(y), {{{20, 0, 2}, 3}});
        },
-       6, 3, 12},
+       6, 3, 12, true},
       {"in a pocket",
        [&](double y) {
          return Rounded(pocket(y), {{{20, y, 2}, 4}});
        },
-       10, 16, 10},
+       10, 16, 10, true},
+      {"equal rounds",
+       [&](double y) {
+         return Rounded(ground(y), {{{16, 0, 2}, 2}, {{16, y, 2}, 2}});
+       },
+       6, 4, 8, false},
+      {"equal rounds in a slot",
+       [&](double y) {
+         return Rounded(slot(y), {{{20, 5, 2}, 3}, {{20, y, 2}, 3}});
+       },
+       15, 11, 10, false},
+      {"bevels",
+       [&](double y) {
+         return scene.Chamfered(scene.Chamfered(ground(y), {{16, 0, 2}}, 3), {{16, y, 2}}, 1);
+       },
+       6, 4, 8, false},
   };
-  for (const auto& [name, make, from, to, x] : cases) {
+  for (const auto& [name, make, from, to, x, isTold] : cases) {
     SCOPED_TRACE(name);
     const auto there = Move(make(from), {x, from, 2}, By(0, to - from));
     ZavBody* const narrow = Run(*there);
     ASSERT_TRUE(narrow);
     EXPECT_NEAR(Volume(narrow), Volume(make(to)), 1e-3);
-    const auto back = Move(narrow, {x, to, 2}, By(0, from - to));
-    EXPECT_TRUE(IsSolid(Run(*back), Volume(make(from)), FaceCount(make(from))));
-    EXPECT_EQ(back->GetLastWarning(), nullptr) << back->GetLastWarningText();
+    for (ZavBody* const start : {narrow, isTold ? make(to) : narrow}) {
+      const auto back = Move(start, {x, to, 2}, By(0, from - to));
+      EXPECT_TRUE(IsSolid(Run(*back), Volume(make(from)), FaceCount(make(from))));
+      EXPECT_EQ(back->GetLastWarning(), nullptr) << back->GetLastWarningText();
+    }
   }
 }
 

@@ -1,6 +1,7 @@
 #include "ZavCellManifoldsManager.h"
 
 #include <algorithm>
+#include <array>
 #include <unordered_set>
 
 #include "SurfaceFormKernel.h"
@@ -91,6 +92,8 @@ HRESULT ZavCellManifoldsManager::CreateImageManifolds(ZavHoxJournalList* manifol
   if (manifoldJournal) ReportCellManifolds(inputs, report);
   Attachment attachment(*_Output, std::move(made));
   if (!RunAgents()) return E_FAIL;
+  KeepThoseFoundAgain();
+  KeepThoseWithoutSide();
   attachment.Keep();
   if (manifoldJournal) report.Duplicate(manifoldJournal);
   return S_OK;
@@ -216,7 +219,8 @@ static ZavListPtrZavCell TakePiece(const ZavBody& body, ZavFace* seed, std::unor
 
 // A flat face that was cut apart, as by a groove, is several from then on: one bank may rise alone. What is left of a
 // bore stays one, unless it is in other volumes.
-static std::vector<ZavListPtrZavCell> PiecesOf(const ZavBody& body, const ZavListPtrZavCell& cells) {
+static std::vector<ZavListPtrZavCell> PiecesOf(const ZavBody& body, const ZavListPtrZavCell& cells,
+                                               bool roundsStayOne = true) {
   std::unordered_set<const ZavFace*> others;
   for (ZavCell* cell : cells) others.insert(cell->GetAsFace());
   if (others.size() < 2 || others.contains(nullptr)) return {cells};
@@ -225,12 +229,26 @@ static std::vector<ZavListPtrZavCell> PiecesOf(const ZavBody& body, const ZavLis
     if (!others.contains(cell->GetAsFace())) continue;
     const ZavListPtrZavCell piece = TakePiece(body, cell->GetAsFace(), others);
     const auto whole = std::ranges::find_if(pieces, [&](const ZavListPtrZavCell& other) {
-      return !cell->GetAsFace()->GetSurface()->IsPlane() &&
+      return roundsStayOne && !cell->GetAsFace()->GetSurface()->IsPlane() &&
              BoundSameVolumes(body, cell->GetAsFace(), other[1]->GetAsFace());
     });
     whole == pieces.end() ? pieces.push_back(piece) : whole->Append(piece);
   }
   return pieces;
+}
+
+// The sides of a round or bevel.
+static std::array<ZavListPtrZavCellManifold, 2> SidesOf(const ZavDeclarativeManifold* feature) {
+  std::array<ZavListPtrZavCellManifold, 2> sides;
+  if (const auto* fillet = ZavCast<ZavBoneFillet>(feature)) fillet->GetSupports(sides[0], sides[1]);
+  if (const auto* chamfer = ZavCast<ZavBoneChamfer>(feature)) chamfer->GetSupports(sides[0], sides[1]);
+  return sides;
+}
+
+// Whether a round or bevel lacks one of them. Two equal rounds may be one face then, until the side comes back.
+static bool IsHalf(const ZavDeclarativeManifold& feature) {
+  const auto [first, second] = SidesOf(&feature);
+  return first.IsEmpty() != second.IsEmpty();
 }
 
 // A manifold is shared when nothing of it changed, nor of any feature that it belongs to.
@@ -263,8 +281,10 @@ void ZavCellManifoldsManager::CarryCellManifolds(const ZavLiveBody& input) {
     }
     if (cells.IsEmpty()) continue;
     KeepOneSurface(*manifold, cells);
-    const bool isPlain = ZavCast<ZavCanonicManifold>(manifold->GetDeclarativeManifold());
-    for (const ZavListPtrZavCell& piece : isPlain ? PiecesOf(*_Output, cells) : std::vector{cells})
+    const ZavDeclarativeManifold* const meaning = manifold->GetDeclarativeManifold();
+    const bool isPlain = ZavCast<ZavCanonicManifold>(meaning), isHalf = ZavCast<ZavBoneFillet>(meaning) && IsHalf(*meaning);
+    for (const ZavListPtrZavCell& piece :
+         isPlain || isHalf ? PiecesOf(*_Output, cells, isPlain) : std::vector{cells})
       images.Append(AddNew(piece));
   }
 }
@@ -306,6 +326,16 @@ static bool HasFallenApart(const ZavDeclarativeManifold& feature, const std::vec
   return cornersBefore.IsEmpty();
 }
 
+// Whether a round or bevel has used up one of its sides, now or before, together with the next one.
+static bool LacksSide(const ZavDeclarativeManifold& feature, const std::vector<ZavListPtrZavCellManifold>& images) {
+  const auto [first, second] = SidesOf(&feature);
+  const auto isGone = [](auto from, auto to) {
+    return std::all_of(from, to, [](const auto& each) { return each.IsEmpty(); });
+  };
+  const auto begin = images.begin() + feature.GetCellManifolds().Size(), middle = begin + first.Size();
+  return (first.Size() > 0 || second.Size() > 0) && isGone(begin, middle) != isGone(middle, middle + second.Size());
+}
+
 void ZavCellManifoldsManager::CarryDeclarativeManifolds(const ZavLiveBody& input) {
   for (const auto& feature : input._DeclarativeManifolds) {
     ZavListPtrZavCellManifold named = feature->GetCellManifolds();
@@ -335,6 +365,11 @@ void ZavCellManifoldsManager::CarryDeclarativeManifolds(const ZavLiveBody& input
           if (std::shared_ptr<ZavDeclarativeManifold> plain =
                   ZavCanonicManifold::Describe(_Output->GetFactory(), {image}))
             _Live->AddDeclarativeManifold(std::move(plain));
+      continue;
+    }
+    if (LacksSide(*feature, images)) {  // it may have another one, or have got it back
+      for (int i = 0; i < feature->GetCellManifolds().Size(); ++i) _Unknown.AppendIfAbsent(images[i]);
+      _WithoutSide.emplace_back(feature.get(), images);
       continue;
     }
     if (!StillFits(*feature, images)) {
@@ -447,6 +482,48 @@ ZavDeclarativeManifold* ZavCellManifoldsManager::FindSame(const ZavDeclarativeMa
         if (_Live->Contains(now) && now->GetType() == feature.GetType()) return now;
   }
   return nullptr;
+}
+
+// Rounds and bevels that only have another side now, as a wall that came back beside them, fit as they did.
+void ZavCellManifoldsManager::KeepThoseFoundAgain() {
+  for (int i = _NotUpToDate.Size(); i > 0; --i) {
+    ZavListPtrZavFace faces;
+    if (const ZavDeclarativeManifold* now = FindSame(*_NotUpToDate[i])) now->GetFaces(faces);
+    if (!faces.IsEmpty() && IsSameRibbon(*_NotUpToDate[i], faces)) _NotUpToDate.RemoveAt(i);
+  }
+}
+
+// What has used up its side stays what it was, so that later edits know of that. Where two of them meet, each would
+// pass for the side of the other, or both for the back of a wall.
+void ZavCellManifoldsManager::KeepThoseWithoutSide() {
+  ZavListPtrZavCellManifold all;
+  for (const auto& [feature, images] : _WithoutSide)
+    for (int i = 0; i < feature->GetCellManifolds().Size(); ++i) all.AppendIfAbsent(images[i]);
+  for (const auto& [feature, images] : _WithoutSide) {
+    if (ZavDeclarativeManifold* now = FindSame(*feature)) {
+      ZavListPtrZavCellManifold named;
+      now->GetContextCellManifolds(named);
+      const bool isBack = ZavRiloFilletUtilities::IsBackOfWall(now->GetAsBoneFillet()) &&
+                          !ZavRiloFilletUtilities::IsBackOfWall(feature->GetAsBoneFillet());
+      if (named.Intersection(all).IsEmpty() && !isBack) continue;
+    }
+    ZavListPtrZavFace faces;
+    ZavListPtrZavDeclarativeManifold found;
+    for (int i = 0; i < feature->GetCellManifolds().Size(); ++i)
+      for (const ZavCellManifold* own : images[i]) {
+        own->GetFaces(faces);
+        if (own->GetDeclarativeManifold()) found.AppendIfAbsent(own->GetDeclarativeManifold());
+      }
+    if (faces.IsEmpty()) continue;
+    if (!IsSameRibbon(*feature, faces)) {
+      _NotUpToDate.Append(feature);
+      continue;
+    }
+    for (ZavDeclarativeManifold* other : found) _Live->RemoveDeclarativeManifold(other);
+    std::shared_ptr<ZavDeclarativeManifold> image = feature->CreateImage(_Output->GetFactory(), images);
+    _ImageOfFeature[feature] = image.get();
+    _Live->AddDeclarativeManifold(std::move(image));
+  }
 }
 
 // A cell manifold that was split passes its name to the first piece.

@@ -78,8 +78,12 @@ class ZavCellManifoldsManager {
   void CarryGroups(const ZavLiveBody& input, const Layers& present, ZavHoxJournalList* journal);
   void CarryLabels(const ZavLiveBody& input);
   ZavDeclarativeManifold* FindSame(const ZavDeclarativeManifold& feature) const;
+  void KeepThoseFoundAgain();
+  void KeepThoseWithoutSide();
   bool RunAgents();
   void ReportCellManifolds(const ZavListPtr<const ZavLiveBody>& inputs, ZavHoxJournalList& journal) const;
+  // Whether a round or bevel has kept its size, whatever it rests on now.
+  static bool IsSameRibbon(const ZavDeclarativeManifold& before, const ZavListPtrZavFace& now);
   bool StillFits(const ZavDeclarativeManifold& manifold, const std::vector<ZavListPtrZavCellManifold>& images);
 
   ZavBody* _Output;
@@ -92,6 +96,7 @@ class ZavCellManifoldsManager {
   ZavListPtrZavCellManifold _New, _Unknown;
   std::unordered_set<const ZavCellManifold*> _Own;  // the new ones, for quick answers
   ZavListPtrZavDeclarativeManifold _NotUpToDate, _NotToBeShared, _TypeChangeAllowed;
+  std::vector<std::pair<ZavDeclarativeManifold*, std::vector<ZavListPtrZavCellManifold>>> _WithoutSide;  // and images
   const ZavMathTransformation* _Transformation = nullptr;
   std::unique_ptr<Kernel> _Kernel;
 };

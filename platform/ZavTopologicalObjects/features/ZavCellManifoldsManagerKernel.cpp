@@ -3,12 +3,16 @@
 #include <BRep_Builder.hxx>
 #include <TopoDS_Compound.hxx>
 #include <algorithm>
+#include <gp_Lin.hxx>
 #include <unordered_set>
 
+#include "Cells.h"
 #include "ChamferFeaturesKernel.h"
 #include "DraftFeaturesKernel.h"
+#include "EachCell.h"
 #include "Same.h"
 #include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 #include "TopologicalBasic.h"
 #include "ZavBody.h"
 #include "ZavBodyKernel.h"
@@ -147,7 +151,33 @@ ZavListPtrZavFace FacesOf(const std::vector<ZavListPtrZavCellManifold>& images, 
   return faces;
 }
 
+// Across the longest edge: straight strips may get longer.
+double WidthOf(const ZavListPtrZavFace& strip) {
+  double width = 0;
+  for (const ZavFace* face : strip) {
+    const TopoDS_Face shape = ZavFaceOf(*face);
+    const TopTools_IndexedMapOfShape edges = CellsIn(shape, TopAbs_EDGE);
+    const auto lengthOf = [](const TopoDS_Shape& edge) { return MeasureLength(edge).amount; };
+    const TopoDS_Edge longest = TopoDS::Edge(*std::ranges::max_element(edges.cbegin(), edges.cend(), {}, lengthOf));
+    if (const CurveForm track = FormOf(longest); track.kind == CurveKind::Line)
+      for (const TopoDS_Vertex& corner : EachVertex(shape))
+        width = std::max(width, gp_Lin(track.frame.Axis()).Distance(BRep_Tool::Pnt(corner)));
+    else
+      width = std::max(width, face->GetArea() / lengthOf(longest));
+  }
+  return width;
+}
+
 }  // namespace
+
+bool ZavCellManifoldsManager::IsSameRibbon(const ZavDeclarativeManifold& before, const ZavListPtrZavFace& now) {
+  const auto* fillet = ZavCast<ZavBoneFillet>(&before);
+  const auto isAsRound = [&](const ZavFace* face) { return BendsLike(*face, fillet->GetRadius()); };
+  if (fillet) return fillet->IsConstant() && std::ranges::all_of(now, isAsRound);
+  ZavListPtrZavFace faces;
+  before.GetFaces(faces);
+  return ZavCast<ZavBoneChamfer>(&before) && IsSameSize(WidthOf(now), WidthOf(faces));
+}
 
 // Only what a feature is declared to be is tested, on its faces in the output.
 bool ZavCellManifoldsManager::StillFits(const ZavDeclarativeManifold& feature,

@@ -158,6 +158,10 @@ HRESULT ZavFilletManifoldCreatorInfraContext::CreateImageManifolds() {
   for (const auto& [follower, own, first, second] : _Followers.Find(*GetManager(), true)) {
     ZavBoneFillet* now = own[1]->GetDeclarativeManifold()->GetAsBoneFillet();
     const ZavBoneFillet* bone = follower->GetAsBoneFollower()->GetBoneManifold()->GetAsBoneFillet();
+    if (now && bone && ZavRiloFilletUtilities::IsBackOfWall(now) && !ZavRiloFilletUtilities::IsBackOfWall(bone)) {
+      GetManager()->GetOutputLiveBody()->RemoveDeclarativeManifold(now);  // it only has used up the side beside it
+      continue;
+    }
     if (!now || !bone || TakeOverChord(*GetManager()->GetOutputLiveBody(), *now, *follower)) continue;
     if (now->IsConstant() || bone->IsConstant()) continue;
     LocalRadii asked = RadiiAsAsked(now->GetDefinition().localRadii, bone->GetDefinition().localRadii);
@@ -169,7 +173,7 @@ HRESULT ZavFilletManifoldCreatorInfraContext::CreateImageManifolds() {
     if (ZavBoneFillet* fillet = feature->GetAsBoneFillet(); fillet && !fillet->IsConstant()) UpdatePlaces(*fillet);
   for (const auto& [follower, own, first, second] : _Followers.Find(*GetManager(), false)) {
     const ZavBoneFillet* bone = follower->GetAsBoneFollower()->GetBoneManifold()->GetAsBoneFillet();
-    if (!bone) continue;
+    if (!bone || own[1]->GetDeclarativeManifold()) continue;  // two that meet may be one face
     ZavBoneFillet::Definition definition = bone->GetDefinition();
     definition.firstSupports = first, definition.secondSupports = second;
     definition.over.RemoveAll();

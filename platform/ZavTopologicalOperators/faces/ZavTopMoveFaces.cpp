@@ -12,6 +12,7 @@
 #include "ZavBevelsToKeep.h"
 #include "ZavMathKernel.h"
 #include "ZavSurfaceKernel.h"
+#include "ZavUsedUpSides.h"
 
 // Edges and corners that lead the faces beside them. `way` leads from the body's cells to those of the solid.
 std::vector<LedCell> ZavTopMoveFaces::FindLedCells(const BRepTools_History& way) const {
@@ -46,7 +47,7 @@ KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_Hi
   const auto all = [&] { return _BevelsFollow ? bevels : ImagesOf(ZavBevelsToKeep(*_Body), way); };
   std::vector<FacesToMove> groups;
   for (const FaceMove& each : _Moves) groups.push_back({atStart(each.faces), KernelTransformation(each.move)});
-  KernelResult result = MoveOverForms(solid, groups, bevels, all, _OnlyOrderly);
+  KernelResult result = MoveOverForms(solid, groups, bevels, all, _OnlyOrderly, ImagesOf(ZavUsedUpSides(*_Body), way));
   std::vector<SurfaceChange> changes;
   for (const Surface& each : _Surfaces)
     for (const TopoDS_Face& face : ImagesOf(atStart({each.face}), *result.history))

@@ -402,7 +402,7 @@ struct Lid {
 };
 
 std::optional<Lid> LidOver(const FaceGraph& graph, const std::vector<TopoDS_Face>& moved, const gp_Dir& up,
-                           const std::vector<BevelToKeep>& bevels) {
+                           const std::vector<BevelToKeep>& bevels, const std::vector<UsedUpSide>& usedUp) {
   constexpr size_t Most = 200;
   Lid lid{NumbersOf(graph, moved), {}};
   std::vector<int> open(lid.faces.begin(), lid.faces.end());
@@ -410,10 +410,19 @@ std::optional<Lid> LidOver(const FaceGraph& graph, const std::vector<TopoDS_Face
   const auto isBevel = [&](const TopoDS_Face& face) {
     return std::ranges::any_of(bevels, [&](const BevelToKeep& bevel) { return HasCell(bevel.faces, face); });
   };
+  const auto hadSide = [&](const TopoDS_Shape& place) {
+    return std::ranges::any_of(usedUp, [&](const UsedUpSide& side) {
+      return side.place.IsSame(place) && std::abs(side.normal.Dot(up)) < SQUARE;
+    });
+  };
   for (size_t i = 0; i < open.size() && open.size() < Most; i++)
     for (const auto [link, next] : graph.Around(open[i])) {
       if (next < 0) return {};
       if (lid.faces.contains(next)) continue;
+      if (hadSide(graph.Edge(link))) {
+        lid.hasWall |= LeadsAhead(graph, link, open[i], up);
+        continue;
+      }
       const TopoDS_Face& face = graph.Face(next);
       const bool isFlat = IsFlat(face), isUpright = IsUpright(graph, link, next, up);
       if (isUpright && !isFlat && IsFlat(graph.Face(open[i]))) lid.hasWall |= FillsStep(graph, link, next, up);
@@ -423,8 +432,9 @@ std::optional<Lid> LidOver(const FaceGraph& graph, const std::vector<TopoDS_Face
       if (EndsUpright(graph, link, open[i], up)) {
         lid.hasWall |= LeadsAhead(graph, link, open[i], up);
       } else if (isUpright) {
-        lid.hasWall |= isSmooth && LeadsAhead(graph, link, open[i], up) &&
-                       (HasWallBeside(graph, open[i], middle) || LeavesNoWall(graph, link, open[i], next));
+        lid.hasWall |=
+            isSmooth && LeadsAhead(graph, link, open[i], up) &&
+            (HasWallBeside(graph, open[i], middle) || LeavesNoWall(graph, link, open[i], next) || hadSide(face));
       } else if (!isSmooth && !isBevel(face)) {
         others.insert(next);  // unless another edge tells more
       } else {
@@ -433,7 +443,8 @@ std::optional<Lid> LidOver(const FaceGraph& graph, const std::vector<TopoDS_Face
         if (!crest) open.push_back(next);
         if (!crest) continue;
         lid.crests.push_back(*crest);
-        lid.hasWall |= gp_Vec(crest->place, middle).Dot(up) > 0 && HasWallBeside(graph, next, crest->place);
+        lid.hasWall |=
+            gp_Vec(crest->place, middle).Dot(up) > 0 && (HasWallBeside(graph, next, crest->place) || hadSide(face));
       }
     }
   return open.size() < Most && std::ranges::includes(lid.faces, others) ? std::optional(lid) : std::nullopt;
@@ -488,8 +499,16 @@ KernelResult Swept(const TopoDS_Shape& solid, const Lid& lid, const gp_Vec& way,
 
 }  // namespace
 
+std::vector<UsedUpSide> ImagesOf(const std::vector<UsedUpSide>& sides, const BRepTools_History& steps) {
+  std::vector<UsedUpSide> images;
+  for (const UsedUpSide& side : sides)
+    for (const TopoDS_Shape& place : ImagesOf(std::vector{side.place}, steps)) images.push_back({place, side.normal});
+  return images;
+}
+
 std::optional<KernelResult> MoveWithWallsBetweenRounds(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                                                       const gp_Vec& way, const std::vector<BevelToKeep>& bevels) {
+                                                       const gp_Vec& way, const std::vector<BevelToKeep>& bevels,
+                                                       const std::vector<UsedUpSide>& usedUp) {
   const FaceGraph graph(solid);
   const auto goesAlong = [&](const gp_Vec& direction) {
     return std::ranges::all_of(faces, [&](const TopoDS_Face& face) {
@@ -499,14 +518,15 @@ std::optional<KernelResult> MoveWithWallsBetweenRounds(const TopoDS_Shape& solid
   };
   const bool rises = way.Magnitude() > LengthTolerance && goesAlong(way);
   if (!rises && (way.Magnitude() < LengthTolerance || !goesAlong(-way))) return {};
-  std::optional<Lid> lid = LidOver(graph, faces, way, bevels);
+  std::optional<Lid> lid = LidOver(graph, faces, way, bevels, usedUp);
   if (!lid || !lid->hasWall) return {};
   return OrNone([&]() -> std::optional<KernelResult> {
     KernelResult result{solid};
     constexpr int Most = 5;  // rounds behind each other
     for (int i = 0; i < Most && !lid->crests.empty(); i++) {
       for (const Crest& crest : lid->crests) DivideRound(result, crest.round, crest.parameter, crest.at);
-      lid = LidOver(FaceGraph(result.shape), ImagesOf(faces, *result.history), way, ImagesOf(bevels, *result.history));
+      lid = LidOver(FaceGraph(result.shape), ImagesOf(faces, *result.history), way, ImagesOf(bevels, *result.history),
+                    ImagesOf(usedUp, *result.history));
       if (!lid) return {};
     }
     if (!lid->crests.empty()) return {};

@@ -22,10 +22,19 @@ std::optional<KernelResult> RemoveRoundsBeforeWall(const TopoDS_Shape& solid, st
 std::optional<KernelResult> ChangeWithWalls(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                             const std::function<KernelResult(const KernelResult&)>& change);
 
+// Where two rounds or bevels meet because they have used up the side between them. Only callers know of it: the round
+// end of a slot and a roof look the same.
+struct UsedUpSide {
+  TopoDS_Shape place;  // the edge between them, or the face that two equal rounds make together
+  gp_Dir normal;       // of the side
+};
+std::vector<UsedUpSide> ImagesOf(const std::vector<UsedUpSide>& sides, const BRepTools_History& steps);
+
 // Rounds along both edges of a plate may fill its thickness, so that nothing is left of the wall between them, while it
 // still stands beside them: where the plate is thicker, or in its corners. When the plate gets thicker, the rounds keep
 // their radii, and the wall runs on between them. Nothing when no such rounds run along the faces.
 std::optional<KernelResult> MoveWithWallsBetweenRounds(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                                                       const gp_Vec& way, const std::vector<BevelToKeep>& bevels);
+                                                       const gp_Vec& way, const std::vector<BevelToKeep>& bevels,
+                                                       const std::vector<UsedUpSide>& usedUp = {});
 
 }  // namespace kernel

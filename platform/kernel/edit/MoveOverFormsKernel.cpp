@@ -24,7 +24,6 @@
 #include "SkinAsSolidKernel.h"
 #include "SoundKernel.h"
 #include "SurfaceFormKernel.h"
-#include "SwallowedWallKernel.h"
 #include "SweepCheckKernel.h"
 #include "WallsBehindHolesKernel.h"
 #include "ZavRefusals.h"
@@ -42,6 +41,7 @@ struct MovingGroup {
   const gp_Trsf& motion;
   const Bevels& bevels;
   const bool onlyOrderly;
+  const std::vector<UsedUpSide> usedUp = {};
 
   gp_Vec Shift() const { return motion.TranslationPart(); }
   bool IsShifted() const { return motion.Form() == gp_Translation; }
@@ -135,7 +135,7 @@ Result WithWallsBack(MovingGroup& group) {
 
 Result WithWallsBetweenRounds(MovingGroup& group) {
   if (!group.IsShifted() || IsSkin(group.solid)) return {};
-  return MoveWithWallsBetweenRounds(group.solid, group.faces, group.Shift(), group.bevels);
+  return MoveWithWallsBetweenRounds(group.solid, group.faces, group.Shift(), group.bevels, group.usedUp);
 }
 
 Result PastFormsInRounds(MovingGroup& group) {
@@ -458,7 +458,8 @@ gp_Trsf WithoutMirror(const std::vector<TopoDS_Face>& faces, const gp_Trsf& moti
 }
 
 KernelResult MoveOverForms(const TopoDS_Shape& solid, const std::vector<FacesToMove>& given, const Bevels& following,
-                           const std::function<Bevels()>& all, bool onlyOrderly) {
+                           const std::function<Bevels()>& all, bool onlyOrderly,
+                           const std::vector<UsedUpSide>& usedUp) {
   std::vector<FacesToMove> groups;
   for (const FacesToMove& each : given) {
     const FacesToMove group{each.faces, WithoutMirror(each.faces, each.motion)};
@@ -478,7 +479,7 @@ KernelResult MoveOverForms(const TopoDS_Shape& solid, const std::vector<FacesToM
     std::vector<TopoDS_Face> faces = ImagesOf(group.faces, *result.history);
     std::ranges::copy(AroundGrooves(result.shape, bevels, faces), std::back_inserter(faces));
     const TopoDS_Shape before = result.shape;
-    MovingGroup moving{before, faces, group.motion, bevels, onlyOrderly};
+    MovingGroup moving{before, faces, group.motion, bevels, onlyOrderly, ImagesOf(usedUp, *result.history)};
     result.Then(FirstOf(WAYS, moving).value());
   }
   for (FacesToMove& group : crossing) group.faces = ImagesOf(group.faces, *result.history);

@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "ReintersectKernel.h"
+#include "SwallowedWallKernel.h"
 #include "SweepFacesKernel.h"
 
 inline namespace kernel {
@@ -13,7 +14,8 @@ inline namespace kernel {
 // that the solid has, asked for only when something has moved.
 KernelResult MoveOverForms(const TopoDS_Shape& solid, const std::vector<FacesToMove>& groups,
                            const std::vector<BevelToKeep>& following,
-                           const std::function<std::vector<BevelToKeep>()>& all, bool onlyOrderly = false);
+                           const std::function<std::vector<BevelToKeep>()>& all, bool onlyOrderly = false,
+                           const std::vector<UsedUpSide>& usedUp = {});
 
 // A mirror turns surfaces inside out. Those that are symmetric themselves get to the same place without that, and
 // go on looking about where they did. Other forms keep the mirror: they have to move as a whole.

@@ -514,10 +514,15 @@ std::optional<KernelResult> Reintersection::Orderly() {
   if (!FindsPlace()) return {};
   KernelResult result = _Work.Result();
   if (changes.hasShapedCones && !BRepCheck_Analyzer(result.shape).IsValid()) return {};
-  std::vector<TopoDS_Edge> seams;  // pieces of one surface that meet again become one face
+  // Pieces of one surface that meet again become one face; two rounds that have come to touch stay two.
+  std::vector<TopoDS_Edge> seams;
+  const auto areTwoRounds = [&](int one, int other) {
+    return !changes.IsFlat(one) && !OnSameSurface(changes.graph.Face(one), changes.graph.Face(other));
+  };
   for (const Opening& opening : _Work.openings)
     for (const Opening::Bridge& bridge : opening.bridges)
-      if (bridge.onOne) seams.push_back(bridge.edge);
+      if (bridge.onOne && !areTwoRounds(opening.faces[bridge.sides[0]], opening.faces[bridge.sides[1]]))
+        seams.push_back(bridge.edge);
   if (!seams.empty()) result.Then(WithoutSeams(result.shape, seams));
   const auto isPlausible = [&](const FacesOfTwo& exchanged) {
     return SweepIsPlausible(_Solid, exchanged, *result.history, changes, false);
