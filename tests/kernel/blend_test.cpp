@@ -10,6 +10,7 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
@@ -17,6 +18,7 @@
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeWedge.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <GC_MakeArcOfCircle.hxx>
@@ -28,6 +30,7 @@
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <tuple>
 
 #include "BevelAlongKernel.h"
@@ -128,6 +131,44 @@ TEST(Blend, RoundsBuiltOneAfterTheOtherGrowOutOfTheirEdges) {
 }
 
 // An end that is square by all but 1e-13 radians, as in solids from files.
+// What the builder makes of these is sound in some positions only.
+TEST(Blend, RoundsComeOutAlikeHoweverTheSolidIsTurned) {
+  const auto leaning = [] {
+    const double in = 10 * std::tan(std::numbers::pi / 72);
+    return BRepPrimAPI_MakeWedge({gp_Pnt(), -gp::DY(), gp::DX()}, 50, 10, 30, in, in, 50 - in, 30 - in).Solid();
+  };
+  const auto wavy = [] {
+    const Handle(TColgp_HArray1OfPnt) points = new TColgp_HArray1OfPnt(1, 5);
+    for (int i = 0; i < 5; i++) points->SetValue(i + 1, {i % 2 * (i < 2 ? 2. : -2.), 40 - 10. * i, 0});
+    GeomAPI_Interpolate side(points, false, 1e-7);
+    side.Perform();
+    BRepBuilderAPI_MakeWire outline;
+    for (const auto& [from, to] :
+         {std::pair(gp_Pnt(0, 0, 0), gp_Pnt(30, 0, 0)), {{30, 0, 0}, {30, 40, 0}}, {{30, 40, 0}, {0, 40, 0}}})
+      outline.Add(BRepBuilderAPI_MakeEdge(from, to));
+    outline.Add(BRepBuilderAPI_MakeEdge(side.Curve()));
+    return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire(), true).Shape(), gp_Vec(0, 0, 15)).Shape();
+  };
+  const struct {
+    const char* name;
+    TopoDS_Shape solid;
+    std::vector<gp_Pnt> edges;
+    double radius, volume;
+  } cases[] = {
+      {"a leaning block", leaning(), {{25, 0, 0}, {50, -15, 0}, {25, -30, 0}, {0, -15, 0}}, 0.5, 14643.816},
+      {"a block with a wavy side", wavy(), {{15, 0, 15}, {30, 20, 15}, {15, 40, 15}, {0, 20, 15}}, 2, 17882.11},
+  };
+  for (const auto& c : cases)
+    for (const double turn : {0., 0.4, 1.3, 2.2, 2.9}) {
+      gp_Trsf way;
+      way.SetRotation({gp_Pnt(), gp_Dir(0.3, 0.5, 0.8)}, turn);
+      const TopoDS_Shape turned = BRepBuilderAPI_Transform(c.solid, way, true).Shape();
+      std::vector<FilletRibbon> ribbons;
+      for (const gp_Pnt& place : c.edges) ribbons.push_back({{EdgeAt(turned, place.Transformed(way))}, c.radius});
+      EXPECT_TRUE(IsSolid(Fillet(turned, ribbons).shape, c.volume, 10, 0.02)) << c.name << ", turned by " << turn;
+    }
+}
+
 TEST(Blend, RoundsEndBesideALeaningWallDespiteRoundingErrors) {
   BRepBuilderAPI_MakePolygon side({0, 0, 0}, {0, 40, 0}, {0, 42, 20}, {0, 0, 20}, true);
   for (const double error : {1e-11, -1e-11}) {

@@ -34,6 +34,57 @@ inline namespace kernel {
 
 namespace {
 
+double TurnOf(const Handle(Geom_Surface) & surface) {
+  return surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface)) && surface->IsUPeriodic() ? surface->UPeriod() : 0;
+}
+
+// Whether an edge and its image on a face part right beside one of their ends.
+bool PartAtEnd(const TopoDS_Edge& edge, const Handle(Geom_Surface) & surface, const ImagePiece& image) {
+  const BRepAdaptor_Curve curve(edge);
+  return std::ranges::any_of(std::array{0.01, 0.99}, [&](double share) {
+    const gp_Pnt2d at = image.curve->Value(std::lerp(image.first, image.last, share));
+    const gp_Pnt there = curve.Value(std::lerp(curve.FirstParameter(), curve.LastParameter(), share));
+    return surface->Value(at.X(), at.Y()).Distance(there) > LengthTolerance;
+  });
+}
+
+// Where the border beside an edge has a vertex, in the parameters of the face.
+std::optional<gp_Pnt2d> PlaceBeside(const TopoDS_Face& face, const TopoDS_Edge& edge, const TopoDS_Vertex& vertex) {
+  for (const TopoDS_Edge& other : EachEdge(face))
+    for (const int end : {0, 1})
+      if (!other.IsSame(edge) && (end == 0 ? TopExp::FirstVertex(other) : TopExp::LastVertex(other)).IsSame(vertex)) {
+        const auto [image, first, last] = ImageOn(face, other);
+        return image->Value(end == 0 ? first : last);
+      }
+  return {};
+}
+
+// Where an edge ends just where a round surface begins, the builder may take the other end of the turn for that place:
+// the image goes back by a turn at its very end, and the border does not close.
+void MendTurns(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  const TopTools_IndexedMapOfShape known = CellsIn(before);
+  for (const TopoDS_Face& each : EachFace(after)) {
+    if (known.Contains(each)) continue;
+    TopLoc_Location place;
+    const TopoDS_Face face = TopoDS::Face(each.Oriented(TopAbs_FORWARD));
+    const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, place);
+    const double turn = TurnOf(surface);
+    if (turn == 0 || !place.IsIdentity()) continue;
+    for (const TopoDS_Edge& edge : EachEdge(face)) {
+      if (known.Contains(edge) || BRep_Tool::Degenerated(edge) || BRep_Tool::IsClosed(edge, face)) continue;
+      const ImagePiece image = ImageOn(face, edge);
+      if (!PartAtEnd(edge, surface, image)) continue;
+      const auto start = PlaceBeside(face, edge, TopExp::FirstVertex(edge));
+      if (!start) continue;
+      const Handle(Geom2d_Curve) mended = ImageOn(Sheet(surface), PieceOf(edge), image.Middle());
+      mended->Translate({turn * std::round((start->X() - mended->Value(image.first).X()) / turn), 0});
+      BRep_Builder().UpdateEdge(edge, mended, surface, place, Precision::Confusion());
+      Handle(BRep_TEdge)::DownCast(edge.TShape())->Tolerance(Precision::Confusion());
+      BRep_Builder().UpdateEdge(edge, 1.01 * DeviationOf(edge));
+    }
+  }
+}
+
 // Whether an edge runs elsewhere than its images on the faces, and not just beside them: rounds that meet in a corner
 // of leaning sides miss each other by a hair.
 bool IsAstray(const TopoDS_Edge& edge) {
@@ -44,9 +95,11 @@ bool IsAstray(const TopoDS_Edge& edge) {
 }
 
 // In a corner, two rounds of one size meet in an arc of an ellipse. It begins where both touch the ground, and there
-// the builder may lose its way, and run to and fro. Nothing where the curve is good, or other forms meet.
+// the builder may lose its way, and run to and fro, or past the corner by a hair, so that the borders there cross.
+// Nothing where the curve is good, or other forms meet.
 std::optional<CurvePiece> ArcInCorner(const TopoDS_Edge& edge, const TopTools_ListOfShape& faces) {
-  if (faces.Extent() != 2 || BRep_Tool::Tolerance(edge) < LengthTolerance || !IsFree(WholeCurveOf(edge))) return {};
+  constexpr double Good = 1e-6;
+  if (faces.Extent() != 2 || BRep_Tool::Tolerance(edge) < Good || !IsFree(WholeCurveOf(edge))) return {};
   const auto one = Handle(Geom_CylindricalSurface)::DownCast(WholeSurfaceOf(TopoDS::Face(faces.First())));
   const auto other = Handle(Geom_CylindricalSurface)::DownCast(WholeSurfaceOf(TopoDS::Face(faces.Last())));
   if (one.IsNull() || other.IsNull() || std::abs(one->Radius() - other->Radius()) > VertexSize) return {};
@@ -258,6 +311,7 @@ std::optional<KernelResult> SoundResult(BRepBuilderAPI_MakeShape& maker, const T
     if (!maker.IsDone()) return;
     const TopoDS_Shape shape = IsSkin(body) ? maker.Shape() : OnlySolidOf(maker.Shape());
     if (shape.IsNull()) return;
+    MendTurns(body, shape);
     MendArcs(body, shape);
     CoverHairs(body, shape);
     TightenCorners(body, shape);
