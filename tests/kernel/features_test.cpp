@@ -18,6 +18,7 @@
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
+#include <BRepPrimAPI_MakeWedge.hxx>
 #include <cmath>
 #include <gp_Elips.hxx>
 #include <numbers>
@@ -566,6 +567,21 @@ TEST(Chamfers, GoAlongAllEdgesOfABar) {
     EXPECT_EQ(found.chamfers.size(), 4u) << width;
     for (const Bevel& chamfer : found.chamfers) EXPECT_NEAR(chamfer.lengths[0], width, 1e-6);
   }
+}
+
+// Around the round corners of a peg for moulds they are free forms, and a little narrower.
+TEST(Chamfers, GoOnAroundCornersThatLean) {
+  const TopoDS_Shape peg =
+      BRepPrimAPI_MakeWedge(gp_Ax2({0, 20, 0}, -gp::DY(), gp::DX()), 24, 10, 20, 1, 1, 23, 19).Solid();
+  BRepFilletAPI_MakeFillet rounds(peg);
+  for (const double x : {0.5, 23.5})
+    for (const double y : {0.5, 19.5}) rounds.Add(2, EdgeAt(peg, x, y, 5));
+  BRepFilletAPI_MakeChamfer bevel(rounds.Shape());
+  bevel.Add(0.6, EdgeAt(rounds.Shape(), 12, 1, 10));
+  const Chamfers found = ChamfersOf(ToNormalForm(bevel.Shape()).shape);
+  ASSERT_EQ(found.chamfers.size(), 1u);
+  EXPECT_EQ(found.chamfers[0].faces.size(), 8u);
+  for (const double length : found.chamfers[0].lengths) EXPECT_NEAR(length, 0.6, 1e-6);
 }
 
 // Where they are cut off obliquely at both ends, they look like strips between what cuts them.

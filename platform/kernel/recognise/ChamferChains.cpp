@@ -484,8 +484,16 @@ static void GoOn(Bevel& chain, const Bevel& strip) {
   }
 }
 
-// Along a smooth chain of edges one chamfer leaves several faces.
+// Along a smooth chain of edges one chamfer leaves several faces. Around the round corners of leaning sides the
+// kernel's builder makes it a little narrower; the others tell how wide it is.
 void ChamferRecogniser::JoinChains() {
+  const auto isFree = [&](const Bevel& strip) { return IsStoredAsFreeForm(_Graph.FindFace(strip.faces[0])); };
+  const auto isAsWide = [&](const Bevel& one, const Bevel& other) {
+    const auto isWithin = [&](double share, int side) {
+      return std::abs(one.lengths[side] - other.lengths[side]) <= share * other.lengths[side];
+    };
+    return isWithin(0.01, 0) || ((isFree(one) || isFree(other)) && isWithin(0.06, 0) && isWithin(0.06, 1));
+  };
   std::vector<Bevel>& strips = _Found.chamfers;
   std::vector<std::vector<int>> next(strips.size());
   for (int link = 0; link < static_cast<int>(_Graph.Links().size()); ++link) {
@@ -507,13 +515,16 @@ void ChamferRecogniser::JoinChains() {
         const int one = _ChamferOf[at.first], other = one == members[i] ? _ChamferOf[at.second] : one;
         if (chainOf[other] >= 0) continue;
         AlignSides(strips[members[i]], strips[other], at.edge);
-        const double length = strips[other].lengths[0];
-        if (std::abs(length - strips[members[i]].lengths[0]) > 0.01 * length) continue;
+        if (!isAsWide(strips[members[i]], strips[other])) continue;
         chainOf[other] = chainOf[start];
         members.push_back(other);
       }
     Bevel chain = strips[start];
     for (size_t i = 1; i < members.size(); ++i) GoOn(chain, strips[members[i]]);
+    const auto exact = std::ranges::find_if(members, [&](int member) { return !isFree(strips[member]); });
+    if (exact != members.end())
+      for (int side : {0, 1})
+        chain.lengths[side] = strips[*exact].lengths[side], chain.angles[side] = strips[*exact].angles[side];
     chains.push_back(std::move(chain));
   }
   for (int& chamfer : _ChamferOf)
