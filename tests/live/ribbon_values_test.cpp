@@ -65,24 +65,31 @@ TEST_F(FeatureValues, KeepTheNamesOfAllFacesAndEdges) {
     int key;
     double value;
     int newEdges;
-  } cases[] = {{"one of three rounds that meet",
-                scene.Filleted(scene.Block(60, 60, 20), {{30, 0, 20}, {0, 30, 20}, {0, 0, 10}}, 2),
-                {30, 0.586, 19.414},
-                Key::FilletRadius,
-                2.5,
-                1},
-               {"the round rim of a hole",
-                scene.Filleted(drilled, {{30, 35, 20}}, 2),
-                {30, 35.586, 19.414},
-                Key::FilletRadius,
-                2.5,
-                0},
-               {"the wide part of a hole",
-                scene.Cut(drilled, scene.Cylinder(30, 30, 8, 9, 15)),
-                {30, 38, 17},
-                Key::CylinderRadius,
-                9,
-                0}};
+  } cases[] = {
+      {"one of three rounds that meet",
+       scene.Filleted(scene.Block(60, 60, 20), {{30, 0, 20}, {0, 30, 20}, {0, 0, 10}}, 2),
+       {30, 0.586, 19.414},
+       Key::FilletRadius,
+       2.5,
+       1},
+      {"the round rim of a hole",
+       scene.Filleted(drilled, {{30, 35, 20}}, 2),
+       {30, 35.586, 19.414},
+       Key::FilletRadius,
+       2.5,
+       0},
+      {"the wide part of a hole",
+       scene.Cut(drilled, scene.Cylinder(30, 30, 8, 9, 15)),
+       {30, 38, 17},
+       Key::CylinderRadius,
+       9,
+       0},
+      {"one round of a pocket's rim",
+       scene.Filleted(scene.Cut(scene.Block(20, 22, 12), scene.Block({7, 8, 8}, {14, 14, 13})), {{10, 8, 12}}, 0.8),
+       {10, 7.766, 11.766},
+       Key::FilletRadius,
+       0.6,
+       0}};
   for (const auto& [what, body, at, key, value, newEdges] : cases) {
     SCOPED_TRACE(what);
     ZavBody* before = Recognised(body);

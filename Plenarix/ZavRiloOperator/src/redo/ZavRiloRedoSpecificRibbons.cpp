@@ -218,6 +218,14 @@ static ZavListPtrZavFace GetCreatedFaces(const ZavHoxJournalList& journal, const
     if (ZavFace* face = cell->GetAsFace(); face && result.Contains(face)) faces.AppendIfAbsent(face);
   return faces;
 }
+static ZavListPtrZavEdge GetCreatedEdges(const ZavHoxJournalList& journal, const ZavPersistentBody& result) {
+  ZavListPtrZavCell cells;
+  ZavListPtrZavEdge edges;
+  ZavfynJournalUtil::ResultCellListFromCreation(&journal, -1, cells);
+  for (ZavCell* cell : cells)
+    if (ZavEdge* edge = cell->GetAsEdge(); edge && result.Contains(edge)) edges.AppendIfAbsent(edge);
+  return edges;
+}
 
 // Ribbons that find less room than they had run on into edges that others have made smooth. Those that were sharp while
 // the ribbons were there shall be so again.
@@ -379,9 +387,7 @@ class Rematch {
   }
 
   // Edges between the same two faces as before; of several, as between the halves of a round rim, the nearest one.
-  void MatchEdgesAround(const ZavListPtrZavFace& news) {
-    ZavListPtrZavEdge edges;
-    ZavRiloShapeUtilities::GetEdgesFromFaces(news, edges);
+  void MatchEdges(const ZavListPtrZavEdge& edges) {
     for (ZavEdge* edge : edges) {
       ZavListPtrZavFace sides, oldSides;
       _Result.GetBody()->GetBnddFaces(edge, sides);
@@ -527,6 +533,10 @@ void ZavRiloRedoSpecificRibbons::RematchFollowedManifolds(const ZavHoxJournalLis
   rest.AppendIfAbsent(GetLostCorners(rest));
   rematch.Expect(rest, corners, false);
   rematch.MatchFaces();
-  rematch.MatchEdgesAround(created);
+  // Beside the ends of ribbons there are new ones between others, too.
+  ZavListPtrZavEdge edges;
+  ZavRiloShapeUtilities::GetEdgesFromFaces(created, edges);
+  edges.AppendIfAbsent(GetCreatedEdges(journal, result));
+  rematch.MatchEdges(edges);
   apply();
 }
