@@ -18,9 +18,9 @@
 #include <gp_Circ.hxx>
 
 #include "BlendKernel.h"
+#include "BluntPrism.h"
 #include "CombineKernel.h"
 #include "EraseFaces.h"
-#include "HexagonalPrism.h"
 #include "IsSolid.h"
 #include "RecordToRead.h"
 #include "ShapeBasics.h"
@@ -136,17 +136,17 @@ TEST_F(EraseFaces, WhatFillsACornerGoesWithItsRibbons) {
 
 // There the facet reaches the top, too, and looks like a bevel over one of the others: it ran on as a sliver.
 TEST_F(EraseFaces, FacetsOfBluntCornersGoWithTheirBevels) {
-  const HexagonalPrism prism(scene);
+  const BluntPrism prism(scene, 7);
   std::vector<EdgeAt> edges = prism.rim;
   edges.insert(edges.end(), prism.uprights.begin(), prism.uprights.end());
-  ZavBody* bevelled = scene.Chamfered(prism.body, edges, 2);
-  for (const long gone : {0, 6}) {
+  ZavBody* bevelled = scene.Chamfered(prism.body, edges, 1.5);
+  for (const long gone : {0, 7}) {
     std::vector<EdgeAt> rest = edges;
     const EdgeAt at = edges[size_t(gone)];
     rest.erase(rest.begin() + gone);
     const auto op = Erase(bevelled, {{at.x, at.y, at.z}});
     ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
-    const ZavBody* wanted = scene.Chamfered(prism.body, rest, 2);
+    const ZavBody* wanted = scene.Chamfered(prism.body, rest, 1.5);
     EXPECT_TRUE(IsSolid(op->GetResult(), Volume(wanted), FaceCount(wanted))) << gone;
   }
 }

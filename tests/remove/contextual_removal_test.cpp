@@ -10,7 +10,7 @@
 #include <TopoDS_Face.hxx>
 #include <cmath>
 
-#include "HexagonalPrism.h"
+#include "BluntPrism.h"
 #include "IsSolid.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
@@ -108,7 +108,7 @@ TEST(ContextualRemoval, BevelsBesideThoseOfTheGivenWidthsStay) {
 // Whatever the size of the facets between them: some of these stayed.
 TEST(ContextualRemoval, ABevelledRimGoesWithTheFacetsOfBluntCorners) {
   Scene scene;
-  const HexagonalPrism prism(scene);
+  const BluntPrism prism(scene, 6);
   ZavBody* wanted = scene.Chamfered(prism.body, prism.uprights, 3);
   BRepFilletAPI_MakeChamfer both(ZavShapeOf(*prism.body));
   for (const auto& [edges, width] : {std::pair(prism.rim, 1.4), {prism.uprights, 3.}})

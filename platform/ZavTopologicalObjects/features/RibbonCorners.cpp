@@ -46,8 +46,8 @@ static bool IsSideOfRibbons(const ZavLiveBody& live, ZavFace* face) {
   return isSide && face->GetSurface()->GetCanonicalType() != 0;  // later ribbons may run over what is left of a corner
 }
 
-// At a blunt corner the facet between three bevels reaches a side, too, and looks like a bevel over one of them. But all
-// three end squarely there, whereas bevels that run on over others meet in mitres.
+// At a blunt corner the facet between three bevels reaches a side, too, and looks like a bevel over one of them. But
+// all three end squarely there, whereas bevels that run on over others meet in mitres.
 bool RibbonCorners::IsBluntFacet(const ZavLiveBody& live, ZavFace* face) {
   constexpr double Square = 0.05;
   ZavDeclarativeManifold* own = live.GetDeclarativeManifold(face);

@@ -9,13 +9,14 @@
 #include "ZavBodyKernel.h"
 
 // A solid with blunt corners, 60 wide and 20 high, and places on its edges.
-struct HexagonalPrism {
-  explicit HexagonalPrism(Scene& scene) {
+struct BluntPrism {
+  BluntPrism(Scene& scene, int sides) {
     BRepBuilderAPI_MakePolygon outline;
-    const auto corner = [](int i) {
-      return gp_Pnt(30 * std::cos(i * std::numbers::pi / 3), 30 * std::sin(i * std::numbers::pi / 3), 0);
+    const auto corner = [&](int i) {
+      return gp_Pnt(30 * std::cos(i * 2 * std::numbers::pi / sides), 30 * std::sin(i * 2 * std::numbers::pi / sides),
+                    0);
     };
-    for (int i = 0; i < 6; ++i) {
+    for (int i = 0; i < sides; ++i) {
       const gp_Pnt a = corner(i), b = corner(i + 1);
       outline.Add(a);
       rim.push_back({(a.X() + b.X()) / 2, (a.Y() + b.Y()) / 2, 20});
