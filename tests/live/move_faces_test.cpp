@@ -632,6 +632,24 @@ TEST_F(MovedFaces, AHoleSlidesAlongARoofWithItsRoundedMouth) {
 }
 
 // Also where one of them gets to where another one was, or they lie on opposite sides of the material.
+// The round at its foot rolls along both: the rod went along with it.
+TEST_F(MovedFaces, APinWithARoundFootSlidesAroundItsRod) {
+  const auto at = [&](double y) {
+    const TopoDS_Shape pin = BRepPrimAPI_MakeCylinder(gp_Ax2({0, y, 50}, gp::DX()), 6, 30).Shape();
+    ZavBody* both = scene.Joined(scene.Cylinder(0, 0, 20, 100), ZavBodyOf(scene.factory, pin));
+    return scene.Filleted(both, {{std::sqrt(400 - (y + 6) * (y + 6)), y + 6, 50}}, 1);
+  };
+  ZavBody* body = at(0);
+  ZavListPtrZavFace faces, pin;
+  body->GetAllFaces(faces);
+  for (ZavFace* face : faces)
+    if (face->GetInnerPoint().GetX() > 18.5 && face->GetArea() < 1000) pin.Append(face);
+  const auto op = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, pin, By(0, 3));
+  op->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_NEAR(Volume(op->GetResult()), Volume(at(3)), 0.1);
+}
+
 TEST_F(MovedFaces, SeveralGoTogetherAsIfTheSolidWereBuiltAnew) {
   const auto slotted = [&](double at) {
     ZavBody* plate = scene.Cut(scene.Block(100, 30, 10), scene.Block({at, 10, 5}, {at + 10, 20, 11}));

@@ -12,6 +12,7 @@
 #include <GeomAPI_PointsToBSplineSurface.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
+#include <Geom_CylindricalSurface.hxx>
 #include <Geom_SphericalSurface.hxx>
 #include <TColgp_Array1OfPnt.hxx>
 #include <TColgp_Array2OfPnt.hxx>
@@ -245,6 +246,42 @@ TEST(ReplacedFaces, BendTheBevelsOfAnArch) {
   const ZavBody *one = replaced(bevelled(flat), hollow), *other = replaced(bevelled(arch), hollow);
   ASSERT_TRUE(one && other);
   EXPECT_NEAR(Volume(other), Volume(one), 0.5);
+}
+
+// What lies above the end of the boss goes around it: a piece of the slope stayed where the top was half of the way.
+TEST(ReplacedFaces, MayCrossTheEndOfABoss) {
+  Scene scene;
+  ZavBody* body = scene.Joined(scene.Block(70, 56, 21), scene.Block({58, 15, 0}, {70, 22, 26}));
+  const Bnd_Box around = BoxOf(ZavShapeOf(*scene.Block({-50, -50, -50}, {150, 110, 100})));
+  const auto op = ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {20, 30, 21})});
+  op->SetSubstituteSkin(ZavBodyOf(scene.factory, PlaneThrough({{5, 28, 21}, {-0.111, -0.0487, 1}}, around)));
+  op->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  const auto heightAt = [](double x, double y) { return 21 + 0.111 * (x - 5) + 0.0487 * (y - 28); };
+  EXPECT_NEAR(Volume(op->GetResult()), 56 * 70 * heightAt(35, 28) - 7 * 12 * (heightAt(64, 18.5) - 26), 0.01);
+}
+
+// As wide as if it was made anew: sections that only slid along the pin got narrower.
+TEST(ReplacedFaces, OfPinsKeepTheirBevelWhereTheyBend) {
+  Scene scene;
+  const auto pinBelow = [&](const TopoDS_Shape& skin, double bevel) {
+    ZavBody* pin = scene.Cylinder(0, 0, 5, 20);
+    const auto op = ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, pin, {FaceAt(pin, {0, 1, 20})});
+    op->SetSubstituteSkin(ZavBodyOf(scene.factory, skin));
+    EXPECT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    return bevel > 0 ? scene.Chamfered(op->GetResult(), {{0, 5, 20}, {0, -5, 20}}, bevel) : op->GetResult();
+  };
+  const auto arch = [](double radius, const gp_Dir& along) {
+    const gp_Ax3 axes({0, 0, 20 - radius}, along, gp::DZ());
+    return BRepBuilderAPI_MakeFace(new Geom_CylindricalSurface(axes, radius), -0.7, 0.7, -10, 10, 1e-7).Face();
+  };
+  const TopoDS_Face before = arch(15, gp::DX()), after = arch(20, gp::DY());
+  ZavBody* pin = pinBelow(before, 0.6);
+  const auto op = ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, pin, {FaceAt(pin, {0, 1, 20})});
+  op->SetSubstituteSkin(ZavBodyOf(scene.factory, after));
+  op->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_NEAR(Volume(op->GetResult()), Volume(pinBelow(after, 0.6)), 0.1);
 }
 
 // Places beside each other on the old face may be nearest to places far apart on the skin.

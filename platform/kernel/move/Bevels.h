@@ -130,6 +130,7 @@ class Bevels {
   using Form = FaceChange (Bevels::*)(const Strip&);
   double ExactnessOf(const Strip& strip) const;
   std::optional<FaceChange> Find(const Strip& strip, std::initializer_list<Form> forms, double within = FITS);
+  double WidthOf(const Strip& strip);
   bool Fits(const Strip& strip, const Sheet& next, double within = FITS);
   bool IsContinued(int link, int face, int next);
   void FindContinuations(int leader);
@@ -152,9 +153,9 @@ class Bevels {
 
   FaceChanges& _Changes;
   std::vector<Strip> _Strips;
-  std::map<int, int> _StripOf;                        // a face
-  std::set<int> _Rough;                               // bevels whose free-form sides are too rough to tell their widths
-  std::map<int, std::array<int, 2>> _Ledges;          // between a side and a strip, hardly as wide as anybody sees
+  std::map<int, int> _StripOf;                // a face
+  std::set<int> _Rough;                       // bevels whose free-form sides are too rough to tell their widths
+  std::map<int, std::array<int, 2>> _Ledges;  // between a side and a strip, hardly as wide as anybody sees
   std::set<int> _Crumbs;
   std::set<int> _Tips;                                // cones between two strips above a round as wide as they are
   std::vector<std::shared_ptr<const gp_Trsf>> _Ways;  // along walls, shared by the strips that go there together

@@ -203,7 +203,11 @@ bool Bevels::Follow(int index) {
   if (!change)
     change = IsFlat(strip.face) ? Find(strip, {&Bevels::OfItsForm}, LengthTolerance / 3)
                                 : OrNone([&] { return Find(strip, {&Bevels::Shaped}, ExactnessOf(strip)); });
-  if (!change && IsFreeForm(strip.face)) change = Slid(strip);
+  if (!change && IsFreeForm(strip.face)) {  // where its sides bend against each other, sections that slide get wider
+    constexpr double Wider = 0.03;
+    if (auto slid = Slid(strip); slid && Fits(strip, Sheet(slid->support.surface), Wider * WidthOf(strip)))
+      change = slid;
+  }
   if (!change && slides) change = Find(strip, {&Bevels::WithItsSide});
   if (!change) throw KernelFailure("A bevel would get another width.", {_Changes.graph.Face(strip.face)});
   return Set(strip.face, std::move(*change));

@@ -352,14 +352,21 @@ bool Reintersection::TurnsOver(const KernelResult& result) const {
   return std::ranges::any_of(std::views::iota(0, changes.graph.NbFaces()), isTurned);
 }
 
-// Whether a face is left where it was, as the space between there and its new place was not found.
+// Whether a face is left where it was, or a piece of a flat one, as the space between there and its new place was not
+// found.
 bool Reintersection::LeavesBehind(const KernelResult& result) const {
   return std::ranges::any_of(changes.All(), [&](const auto& changed) {
     const TopoDS_Face& old = changes.graph.Face(changed.first);
-    const gp_Pnt place = changed.second.carry(InnerPoint(old));
+    const auto staysAt = [&](const gp_Pnt& point) {
+      return ProjectOnSurface(old, changed.second.carry(point)).distance <= LengthTolerance;
+    };
     const std::vector<TopoDS_Face> now = ImagesOf(std::vector{old}, *result.history);
-    return !now.empty() && ProjectOnSurface(old, place).distance > LengthTolerance &&
-           std::ranges::all_of(now, [&](const TopoDS_Face& image) { return OnSameSurface(image, old); });
+    const auto isOld = [&](const TopoDS_Face& image) { return OnSameSurface(image, old); };
+    if (now.empty() || std::ranges::none_of(now, isOld)) return false;
+    if (std::ranges::all_of(now, isOld)) return !staysAt(InnerPoint(old));
+    return IsFlat(old) && std::ranges::any_of(now, [&](const TopoDS_Face& image) {
+             return isOld(image) && LocateInFace(old, InnerPoint(image)) < 0 && !staysAt(InnerPoint(image));
+           });
   });
 }
 

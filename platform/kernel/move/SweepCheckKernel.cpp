@@ -294,14 +294,16 @@ bool HasGoneThrough(SolidLocator& before, const TopoDS_Face& old, const gp_Trsf&
   return true;
 }
 
-// How far faces reach from the nearest of some surfaces, by their corners and a point inside.
+// How far faces reach from the nearest of some surfaces, by their borders and a point inside.
 double FarthestFrom(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& others) {
   std::vector<Sheet> sheets;
   for (const TopoDS_Face& other : others) sheets.emplace_back(WholeSurfaceOf(other));
   double farthest = 0;
   for (const TopoDS_Face& face : faces) {
     std::vector<gp_Pnt> points{InnerPoint(face)};
-    for (const TopoDS_Vertex& corner : EachVertex(face)) points.push_back(BRep_Tool::Pnt(corner));
+    for (const TopoDS_Edge& edge : EachEdge(face))
+      if (!BRep_Tool::Degenerated(edge))
+        for (const double share : {0., 0.25, 0.5, 0.75, 1.}) points.push_back(PointAt(edge, share));
     for (const gp_Pnt& point : points) {
       double nearest = std::numeric_limits<double>::max();
       for (const Sheet& sheet : sheets) {  // where no place is nearest, nothing is said about the distance

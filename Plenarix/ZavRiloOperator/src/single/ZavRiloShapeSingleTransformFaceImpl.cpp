@@ -190,19 +190,26 @@ void ZavRiloShapeSingleTransformFaceImpl::RefuseMovesOfFeaturesAlone() {
   if (!left.IsEmpty()) refuse(ZavListPtrZavCell(left));
 }
 
-// Those that lead from moved faces to flat ones which stay and slant under the way follow both: the same move would
-// part them from these, as the rounded mouth of a hole that slides along a roof.
+// How far a surface lies from where it was along a way that begins where it is nearest to a place.
+static double OffAlong(const ZavSurface& surface, const ZavMathPoint& place, const ZavMathVector& way) {
+  ZavSurParam at;
+  if (!surface.GetParamOfPoint(place, at)) return 0;
+  const ZavMathPoint there = surface.EvalPoint(at) + way;
+  return surface.GetParamOfPoint(there, at) ? surface.EvalPoint(at).DistanceTo(there) : 0;
+}
+
+// Those that lead from moved faces to others which stay and slant or bend under the way follow both: the same move
+// would part them from these, or take these along, as the rounded mouth of a hole that slides along a roof.
 void ZavRiloShapeSingleTransformFaceImpl::LeaveSlantedFeaturesToFollow() {
   const ZavLiveBody* live = GetInputBody()->GetLiveBody();
   if (!live) return;
   for (FaceList& list : _Context->GetFaceLists()) {
     if (list.kind != FaceList::Transformation || !list.transformation.IsTranslation()) continue;
-    const auto slants = [&](const ZavFace* side) {
-      ZavMathPlane plane;
-      if (list.faces.Contains(side) || !side->GetSurface()->GetPlane(plane)) return false;
+    const auto slants = [&](const ZavFace* side, const ZavFace* feature) {
+      if (list.faces.Contains(side)) return false;
       constexpr double Slanted = 0.7;  // others stand across the way, and are met head-on
       const ZavMathVector& way = list.transformation.GetTranslation();
-      const double off = std::abs(way.Dot(plane.GetNormal()));
+      const double off = OffAlong(*side->GetSurface(), feature->GetInnerPoint(), way);
       return off > ZavResolution && off < Slanted * way.Norm();
     };
     const auto follows = [&](const ZavFace* face) {
@@ -214,7 +221,7 @@ void ZavRiloShapeSingleTransformFaceImpl::LeaveSlantedFeaturesToFollow() {
       return std::any_of(sides.begin(), sides.end(), [&](const ZavCellManifold* side) {
         ZavListPtrZavFace faces;
         side->GetFaces(faces);
-        return std::any_of(faces.begin(), faces.end(), slants);
+        return std::any_of(faces.begin(), faces.end(), [&](const ZavFace* each) { return slants(each, face); });
       });
     };
     ZavListPtrZavFace following;
