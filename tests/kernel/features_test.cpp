@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
@@ -15,6 +16,7 @@
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
@@ -273,6 +275,17 @@ TEST(Fillets, AreTheRoundedRimsOfAGrooveAndNotTheGroove) {
   EXPECT_TRUE(fillets.over.empty());
 }
 
+// A round side was taken for one that rolls around the foot: it could not be moved.
+TEST(Fillets, AreNotTheArchOnWhichARoundFootStands) {
+  for (const gp_Dir& along : {gp::DX(), gp::DY()}) {
+    const gp_Pnt from = gp_Pnt(30, 20, -170).Translated(gp_Vec(along) * -40);
+    const TopoDS_Shape rod = BRepPrimAPI_MakeCylinder(gp_Ax2(from, along, gp::DZ().Reversed()), 195, 80).Shape();
+    const TopoDS_Shape arch = BRepAlgoAPI_Common(Block(60, 40, 30), rod).Shape();
+    const TopoDS_Shape bossed = BRepAlgoAPI_Fuse(arch, Cylinder({20, 23, 5}, 6, 30)).Shape();
+    EXPECT_THAT(RadiiOf(RecogniseFillets(ToNormalForm(Filleted(bossed, {{20, 29, 24.8}}, 1)).shape)), testing::Each(1));
+  }
+}
+
 Chamfers ChamfersOf(const TopoDS_Shape& body) {
   return RecogniseChamfers(FaceGraph(body));
 }
@@ -440,6 +453,17 @@ TEST(Chamfers, AreMeasuredAlongRoundSupports) {
   const Chamfers found = ChamfersOf(Chamfer(boss, {{{inner}, 3}}).shape);
   ASSERT_EQ(found.chamfers.size(), 1u);
   for (const double length : found.chamfers[0].lengths) EXPECT_NEAR(length, 3, 1e-6);
+}
+
+// The ball is in halves there, whose borders have their middles elsewhere.
+TEST(Chamfers, AreMeasuredAtOnePlace) {
+  const TopoDS_Shape ball = BRepPrimAPI_MakeSphere(gp_Ax2({39, 21, -80}, gp::DZ(), gp::DY()), 110).Shape();
+  const TopoDS_Shape dome = BRepAlgoAPI_Common(Block(78, 42, 40), ball).Shape();
+  BRepFilletAPI_MakeChamfer chamfer(dome);
+  chamfer.Add(1.8, EdgeAt(dome, {39, 0, 28}));
+  const Chamfers found = ChamfersOf(ToNormalForm(chamfer.Shape()).shape);
+  ASSERT_EQ(found.chamfers.size(), 1u);
+  for (const double length : found.chamfers[0].lengths) EXPECT_NEAR(length, 1.8, 0.01);
 }
 
 TEST(Chamfers, RunOnOverTheEndsOfFillets) {

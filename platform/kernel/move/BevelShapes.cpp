@@ -322,11 +322,6 @@ FaceChange Bevels::AlongWithEnd(const Strip& strip) {
   return Shifted(strip.face, shift);
 }
 
-double Bevels::WidthOf(const Strip& strip) {
-  const BevelSection was = SectionsAt(strip, strip.places.front()).before;
-  return was.ends[0].Distance(was.ends[1]);
-}
-
 bool Bevels::Fits(const Strip& strip, const Sheet& next, double within) {
   return std::ranges::all_of(strip.places, [&](const Place& place) {
     const gp_Pnt2d near = _Changes.OldParameter(place.link, strip.face, place.fraction);

@@ -123,6 +123,7 @@ class Bevels {
   Handle(Geom_Surface) SurfaceBetweenSides(const Strip& strip);
   FaceChange Shaped(const Strip& strip);
   bool IsBesideChange(const Strip& strip) const;
+  bool HasOtherSides(const Strip& strip) const;
   std::set<int> LeadersOf(const Strip& strip);
   std::optional<FaceChange> Slid(const Strip& strip, const std::set<int>& leaders = {});
   std::optional<FaceChange> SlidPlane(const Strip& strip);
@@ -130,7 +131,6 @@ class Bevels {
   using Form = FaceChange (Bevels::*)(const Strip&);
   double ExactnessOf(const Strip& strip) const;
   std::optional<FaceChange> Find(const Strip& strip, std::initializer_list<Form> forms, double within = FITS);
-  double WidthOf(const Strip& strip);
   bool Fits(const Strip& strip, const Sheet& next, double within = FITS);
   bool IsContinued(int link, int face, int next);
   void FindContinuations(int leader);

@@ -166,7 +166,18 @@ bool Bevels::TakeCrumbsAlong(const Strip& strip) {
   return !taken.empty();
 }
 
+// Whether a side has another surface now, instead of having moved: sections that slide there get wider or narrower.
+bool Bevels::HasOtherSides(const Strip& strip) const {
+  return std::ranges::any_of(strip.places, [&](const Place& place) {
+    return std::ranges::any_of(place.sides, [&](int side) {
+      const FaceChange* change = _Changes.Of(side);
+      return change && !change->motion && !change->sameParameters;
+    });
+  });
+}
+
 bool Bevels::Follow(int index) {
+  constexpr double Wider = LengthTolerance * 10;
   if (!_Strips[index].hasFollowed) {
     _Strips[index].hasFollowed = true;
     if (_Strips[index].leader < 0 && !_Strips[index].as.isTurned) FindPlaces(_Strips[index]);
@@ -203,11 +214,9 @@ bool Bevels::Follow(int index) {
   if (!change)
     change = IsFlat(strip.face) ? Find(strip, {&Bevels::OfItsForm}, LengthTolerance / 3)
                                 : OrNone([&] { return Find(strip, {&Bevels::Shaped}, ExactnessOf(strip)); });
-  if (!change && IsFreeForm(strip.face)) {  // where its sides bend against each other, sections that slide get wider
-    constexpr double Wider = 0.03;
-    if (auto slid = Slid(strip); slid && Fits(strip, Sheet(slid->support.surface), Wider * WidthOf(strip)))
+  if (!change && IsFreeForm(strip.face))
+    if (auto slid = Slid(strip); slid && (!HasOtherSides(strip) || Fits(strip, Sheet(slid->support.surface), Wider)))
       change = slid;
-  }
   if (!change && slides) change = Find(strip, {&Bevels::WithItsSide});
   if (!change) throw KernelFailure("A bevel would get another width.", {_Changes.graph.Face(strip.face)});
   return Set(strip.face, std::move(*change));

@@ -660,17 +660,23 @@ void ChamferRecogniser::MeasureOnRoundSupports(const StripBorder* const (&border
     }
     gp_Vec Along(double s) const { return std::cos(curvature * s) * tangent + std::sin(curvature * s) * normal; }
   } arcs[2];
+  // Both at one place: the border on one side may be in pieces, with middles elsewhere on a strip that bends.
+  const int shorter = LengthOf(*borders[1]) < LengthOf(*borders[0]);
+  const gp_Pnt place = borders[shorter]->middle;
   for (int side : {0, 1}) {
     const StripBorder& border = *borders[side];
     const TopoDS_Face& support = _Graph.Face(border.support);
     const TopoDS_Edge edge = _Graph.EdgeOn(border.link, border.support);
-    const gp_Pnt2d at = ParameterOn(support, edge, ParameterAt(edge, 0.5));
-    const gp_Vec normal(OutwardNormal(support, at)), tangent = normal.Crossed(border.along).Normalized();
-    arcs[side] = {gp_Vec(gp_Pnt(), border.middle), tangent, normal,
+    const double parameter = side == shorter ? ParameterAt(edge, 0.5) : ProjectOnEdge(edge, place).parameter;
+    const gp_Vec along = side == shorter ? border.along : gp_Vec(TangentAt(edge, parameter)).Reversed();
+    const gp_Pnt2d at = ParameterOn(support, edge, parameter);
+    const gp_Vec normal(OutwardNormal(support, at)), tangent = normal.Crossed(along).Normalized();
+    arcs[side] = {gp_Vec(gp_Pnt(), side == shorter ? border.middle : PointAt(support, at)), tangent, normal,
                   EvaluateFace(support, at).CurvatureAlong(gp_Dir(tangent))};
   }
   if (std::abs(arcs[0].curvature) + std::abs(arcs[1].curvature) < 1e-9) return;
-  arcs[1].start -= (arcs[1].start - arcs[0].start) * borders[0]->along * borders[0]->along;  // in one plane
+  const gp_Vec& across = borders[shorter]->along;
+  arcs[1].start -= (arcs[1].start - arcs[0].start) * across * across;  // in one plane
   double s[2] = {chamfer.lengths[0], chamfer.lengths[1]};
   for (int step = 0; step < 10; ++step) {
     const gp_Vec one = arcs[0].Along(s[0]), other = arcs[1].Along(s[1]), gap = arcs[1].At(s[1]) - arcs[0].At(s[0]);

@@ -138,6 +138,7 @@ class FilletRecogniser {
 
   static Section FindSection(const TopoDS_Face& face);
   void FindRoles();
+  bool IsWithin(int link, int face) const;
   Role FindRole(int link, int face) const;
   bool SpansStrip(const TopoDS_Edge& edge, int face) const;
   bool RestsOn(int face, int link, int support) const;
@@ -242,8 +243,19 @@ bool FilletRecogniser::SpansStrip(const TopoDS_Edge& edge, int face) const {
   return std::abs(acrossAt(1) - acrossAt(0)) > 0.5;
 }
 
+// Whether an edge bounds an opening within a face, as the round at the foot of a boss does that stands there. No ball
+// has rolled along it.
+bool FilletRecogniser::IsWithin(int link, int face) const {
+  const TopoDS_Face& own = _Graph.Face(face);
+  if (own.NbChildren() < 2) return false;
+  const TopoDS_Wire outline = BRepTools::OuterWire(TopoDS::Face(own.Oriented(TopAbs_FORWARD)));
+  return std::ranges::none_of(EachPart(outline),
+                              [&](const TopoDS_Shape& edge) { return edge.IsSame(_Graph.Edge(link)); });
+}
+
 Role FilletRecogniser::FindRole(int link, int face) const {
   if (_Sections[face] == Section::None) return Role::End;
+  if (IsWithin(link, face)) return Role::Sharp;
   const gp_Pnt2d at = MiddleOf(link, face);
   const gp_Vec across = Across(face, at);
   const TopoDS_Edge edge = _Graph.EdgeOn(link, face);
