@@ -56,6 +56,20 @@ using namespace kernel_test;
 
 namespace {
 
+// The builder may leave an edge without its image on a face, as where the sinks of two holes overlap.
+TEST(Blend, BearsEdgesWithoutImages) {
+  TopoDS_Shape plate = Block(40, 32, 22);
+  for (const auto& [x, radius] : {std::pair(7., 1.5), {12., 3.8}}) {
+    const gp_Ax2 bottom(gp_Pnt(x, 18, -1), gp::DZ()), sink(gp_Pnt(x, 18, 20), gp::DZ());
+    plate = BRepAlgoAPI_Cut(plate, BRepPrimAPI_MakeCylinder(bottom, radius, 30).Solid());
+    plate = BRepAlgoAPI_Cut(plate, BRepPrimAPI_MakeCone(sink, radius, radius + 2, 2).Solid());
+  }
+  BRepFilletAPI_MakeFillet first(plate);
+  first.Add(3, EdgeAt(plate, 5.5, 18, 20));
+  const TopoDS_Shape body = ToSolid(first.Shape()).shape;
+  EXPECT_NO_THROW(OrNone([&] { return Fillet(body, {{{EdgeAt(body, 7.622, 20.866, 21.433)}, 1.9}}); }));
+}
+
 // Checked by hand: what a fillet or chamfer takes away.
 TEST(Blend, RoundsEdges) {
   const TopoDS_Shape block = Block(100, 60, 40);

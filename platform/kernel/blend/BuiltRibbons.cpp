@@ -172,7 +172,7 @@ void CoverHairs(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   }
 }
 
-// How far an edge and its images on faces end from a vertex.
+// How far an edge and its images on faces end from a vertex; endless where the builder left one out.
 double GapAt(const TopoDS_Vertex& vertex, const TopoDS_Edge& edge, const TopTools_ListOfShape& faces) {
   const gp_Pnt at = BRep_Tool::Pnt(vertex);
   double gap = BRep_Tool::Tolerance(edge);
@@ -182,6 +182,7 @@ double GapAt(const TopoDS_Vertex& vertex, const TopoDS_Edge& edge, const TopTool
       gap = std::max(gap, BRepAdaptor_Curve(edge).Value(ParameterAt(edge, end)).Distance(at));
     for (const TopoDS_Shape& face : faces) {
       const auto [image, first, last] = ImageOn(TopoDS::Face(face), edge);
+      if (image.IsNull()) return Precision::Infinite();
       gap = std::max(gap, PointAt(TopoDS::Face(face), image->Value(end == 0 ? first : last)).Distance(at));
     }
   }
