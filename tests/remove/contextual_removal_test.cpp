@@ -207,6 +207,39 @@ TEST(ContextualRemoval, AFeatureIsFoundOnTheEdgeThatHasMoved) {
   }
 }
 
+// Who builds them again in this order gets the same solid.
+TEST(ContextualRemoval, TellsFirstWhatWasBuiltFirst) {
+  Scene scene;
+  const ZavBody* block = scene.Block(100, 60, 40);
+  const struct {
+    const char* what;
+    ZavBody* body;
+    std::vector<int> types;
+  } cases[] = {{"a round that ends on a chamfer",
+                scene.Filleted(scene.Chamfered(block, {{50, 60, 0}}, 4), {{0, 30, 0}}, 3),
+                {ZavIPJexFeature::Chamfer, ZavIPJexFeature::Fillet}},
+               {"a chamfer that runs over a round's end",
+                scene.Chamfered(scene.Filleted(block, {{0, 60, 20}}, 8), {{50, 60, 0}}, 2),
+                {ZavIPJexFeature::Fillet, ZavIPJexFeature::Chamfer}}};
+  for (const auto& [what, body, types] : cases) {
+    SCOPED_TRACE(what);
+    const auto remove = ZavCreateContextualRemoveOpe(&scene.factory, &scene.topData, body);
+    ASSERT_EQ(remove->Run(), 0);
+    EXPECT_TRUE(IsSolid(remove->GetBodyWithoutContextuals(), 240000, 6));
+    ZavContextualRemoveOpe::Followers followers;
+    remove->GetContextualFeatureFollowers(followers);
+    std::vector<int> told;
+    for (auto* follower : followers) {
+      const auto redo =
+          ZavCreateContextualRedoOpe(&scene.factory, &scene.topData, remove->GetBodyWithoutContextuals(), follower);
+      ASSERT_EQ(redo->Run(), 0);
+      ASSERT_TRUE(redo->GetContextualFeature());
+      told.push_back(redo->GetContextualFeature()->GetType());
+    }
+    EXPECT_EQ(told, types);
+  }
+}
+
 TEST(ContextualRemoval, BothLengthsOfAChamferCount) {
   Scene scene;
   const auto remove = ZavCreateContextualRemoveOpe(&scene.factory, &scene.topData,

@@ -9,6 +9,7 @@
 #include "ZavJexSpecInfra.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentUtilities.h"
+#include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloRemoveDraftOpe.h"
 #include "ZavRiloRemoveGroupOpe.h"
@@ -176,7 +177,8 @@ static void KeepChamfersApart(ZavListPtrZavManifold& pass) {
   pass = apart;
 }
 
-// Chamfers whose border was rounded afterwards: they wait for the round.
+// Chamfers that were there before some rounds, and wait for them: a round runs along their border, or ends on them.
+// Those that came later run on over the round's end, which is one of their sides.
 static ZavListPtrZavManifold GetRoundedChamfers(const ZavListPtrZavManifold& features) {
   ZavListPtrZavFace rounds;
   for (ZavManifold* each : features)
@@ -185,12 +187,17 @@ static ZavListPtrZavManifold GetRoundedChamfers(const ZavListPtrZavManifold& fea
   for (ZavManifold* each : features) {
     const auto* chamfer = ZavCast<ZavBoneChamfer>(each);
     if (!chamfer || rounds.IsEmpty()) continue;
-    ZavListPtrZavFace strip, onStrip, onRound;
+    ZavListPtrZavFace strip, onStrip, onRound, sides;
+    ZavListPtrZavCellManifold supports, others;
     ZavListPtrZavEdge common;
     chamfer->GetFaces(strip);
+    ZavRiloBoneUtilities::GetSupports(chamfer, supports, others);
+    supports.Append(others);
+    for (const ZavCellManifold* support : supports) support->GetFaces(sides);
     ZavRiloShapeUtilities::GetCommonBoundingEdges(strip, rounds, common, &onStrip, &onRound);
     for (int i = 1; i <= common.Size(); ++i)
-      if (TopologicalBasic::GetGlobalSharpness(common[i], onStrip[i], onRound[i]).IsSmooth())
+      if (!sides.Contains(onRound[i]) ||
+          TopologicalBasic::GetGlobalSharpness(common[i], onStrip[i], onRound[i]).IsSmooth())
         rounded.AppendIfAbsent(each);
   }
   return rounded;
