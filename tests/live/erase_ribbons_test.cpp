@@ -110,6 +110,14 @@ TEST_F(EraseFaces, UnequalRoundsMeetInTheCornerThatALedgeTook) {
   EXPECT_TRUE(IsSolid(op->GetResult(), Volume(rounded), 8));
 }
 
+// The tapered side between them is not the tip of a pin, which would go with it.
+TEST_F(EraseFaces, BothBevelsOfATaperedPinGoAtOnce) {
+  ZavBody* pin = scene.Cone(0, 0, 20, 16, 30);
+  const auto op = Erase(scene.Chamfered(pin, {{0, 20, 0}, {0, 16, 30}}, 1), {{0, 19.43, 0.5}, {0, 15.57, 29.5}});
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(pin), FaceCount(pin)));
+}
+
 // The small facet between three bevels goes with any of them, and the ball between three rounds, on skins too.
 TEST_F(EraseFaces, WhatFillsACornerGoesWithItsRibbons) {
   ZavBody* block = scene.Block(100, 60, 40);

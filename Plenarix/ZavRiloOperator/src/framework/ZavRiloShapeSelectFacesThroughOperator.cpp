@@ -111,7 +111,7 @@ ZavListPtrZavFace ZavRoundEndsOf(const ZavBody* body, const ZavListPtrZavFace& f
       if (!CanEndRound(end)) continue;
       ZavListPtrZavFace beyond;
       const ZavListPtrZavFace around = besideOf(end);
-      for (ZavFace* next : around.Difference(all).Difference(rims))
+      for (ZavFace* next : around.Difference(rims))
         if (!next->GetSurface()->IsSameAs(round->GetSurface())) beyond.Append(next);
       if (!std::all_of(beyond.begin(), beyond.end(), isNarrower)) continue;
       all.AppendIfAbsent(end);
