@@ -192,6 +192,20 @@ TEST(Body, MovedKernelShapesComeInWithoutLocation) {
 }
 
 // The kernel leaves a mere corner in the face that the tip touches. No edit could do anything with it.
+// Rounds beside a face that moves follow as rings, not as free forms.
+TEST(Body, ArcsThatTheKernelTurnedAreRings) {
+  const gp_Circ arc(gp_Ax2(gp_Pnt(40, 0, 0), gp::DY()), 5);
+  const gp_Pnt up(40, 0, 5), down(40, 0, -5);
+  BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(arc, up, down), BRepBuilderAPI_MakeEdge(down, up));
+  const TopoDS_Face section = BRepBuilderAPI_MakeFace(outline.Wire()).Face();
+  Scene scene;
+  const ZavBody* ring = ZavBodyOf(scene.factory, BRepPrimAPI_MakeRevol(section, gp::OZ()).Shape());
+  ZavListPtrZavFace faces;
+  ring->GetAllFaces(faces);
+  for (const ZavFace* face : faces) EXPECT_EQ(face->GetSurface()->GetType(), face->GetSurface()->GetCanonicalType());
+  EXPECT_TRUE(IsValid(ring));
+}
+
 TEST(Body, FacesHaveNoCornersWithoutEdges) {
   Scene scene;
   const TopoDS_Shape tip = BRepPrimAPI_MakeCone(gp_Ax2({30, 20, 40}, gp::DZ()), 0, 5, 10).Solid();

@@ -12,6 +12,7 @@
 
 #include "Cells.h"
 #include "EnclosureKernel.h"
+#include "ExactFormsKernel.h"
 #include "FaceGraph.h"
 #include "FileFaultsKernel.h"
 #include "GainKernel.h"
@@ -190,6 +191,10 @@ static ZavBody* Enter(ZavGeoFactory& factory, const TopoDS_Shape& given, KernelR
                       const std::string& name) {
   if (!given.IsNull()) {
     Normalise(factory, ordered, true);
+    std::vector<TopoDS_Face> fresh = FacesIn(ordered.shape);
+    std::erase_if(fresh,
+                  [&](const TopoDS_Face& face) { return factory.GetKernel().cells.contains(face.TShape().get()); });
+    ordered.Then(WithExactSweeps(ordered.shape, fresh));
     ordered.Then(WithUprightBalls(ordered.shape));
   }
   RememberGiven(factory.GetKernel(), given, *ordered.history);

@@ -13,6 +13,7 @@
 #include <Geom_ElementarySurface.hxx>
 #include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
+#include <Geom_SweptSurface.hxx>
 #include <TColStd_Array1OfReal.hxx>
 #include <gce_MakeCirc.hxx>
 #include <numbers>
@@ -311,10 +312,20 @@ KernelResult WithFittingSurfaces(const TopoDS_Shape& solid, const std::vector<Su
   return fitting.GetResult();
 }
 
-KernelResult WithExactForms(const TopoDS_Shape& solid) {
-  std::vector<SurfaceChange> changes = SimpleSurfacesOf(FacesIn(solid), [](const TopoDS_Face&) { return Exact; });
+static KernelResult WithExactFaces(const TopoDS_Shape& shape, const std::vector<TopoDS_Face>& faces) {
+  std::vector<SurfaceChange> changes = SimpleSurfacesOf(faces, [](const TopoDS_Face&) { return Exact; });
   std::erase_if(changes, [](const SurfaceChange& change) { return !IsExact(change); });
-  return WithFittingSurfaces(solid, changes, 2 * Exact);
+  return WithFittingSurfaces(shape, changes, 2 * Exact);
+}
+
+KernelResult WithExactForms(const TopoDS_Shape& solid) {
+  return WithExactFaces(solid, FacesIn(solid));
+}
+
+KernelResult WithExactSweeps(const TopoDS_Shape& shape, std::vector<TopoDS_Face> faces) {
+  std::erase_if(
+      faces, [](const TopoDS_Face& face) { return !WholeSurfaceOf(face)->IsKind(STANDARD_TYPE(Geom_SweptSurface)); });
+  return WithExactFaces(shape, faces);
 }
 
 }  // namespace kernel

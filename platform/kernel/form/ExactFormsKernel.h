@@ -21,6 +21,8 @@ bool LeadAlong(const CurvePiece& piece, const TopoDS_Edge& edge, const TopTools_
 // they are, and so do the lines and arcs between them; every border stays where it is. A solid that needs nothing is
 // returned as it is.
 KernelResult WithExactForms(const TopoDS_Shape& solid);
+// The same for some faces, among which only those count that the kernel has swept, as it turns arcs into rings.
+KernelResult WithExactSweeps(const TopoDS_Shape& shape, std::vector<TopoDS_Face> faces);
 
 // Whether a surface is none of the simple kinds, or says so.
 bool IsFree(const TopoDS_Face& face);
