@@ -110,6 +110,19 @@ TEST_F(EraseFaces, UnequalRoundsMeetInTheCornerThatALedgeTook) {
   EXPECT_TRUE(IsSolid(op->GetResult(), Volume(rounded), 8));
 }
 
+// The kernel sweeps just the arc of its side, which has to go on to where the end was.
+TEST_F(EraseFaces, ARoundBesideABulgingSideGoes) {
+  BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakePolygon(gp_Pnt(0, 0, 0), {0, 0, 20}, {10, 0, 20}).Wire());
+  outline.Add(
+      BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(gp_Pnt(10, 0, 20), gp_Pnt(12, 0, 10), gp_Pnt(10, 0, 0)).Value()));
+  outline.Add(BRepBuilderAPI_MakeEdge(gp_Pnt(10, 0, 0), gp_Pnt(0, 0, 0)));
+  const TopoDS_Face section = BRepBuilderAPI_MakeFace(outline.Wire()).Face();
+  ZavBody* barrel = ZavBodyOf(scene.factory, BRepPrimAPI_MakeRevol(section, gp::OZ()).Shape());
+  const auto op = Erase(scene.Filleted(barrel, {{0, 10, 20}}, 1.5), {{0, 9.7, 19.6}});
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(barrel), FaceCount(barrel)));
+}
+
 // The tapered side between them is not the tip of a pin, which would go with it.
 TEST_F(EraseFaces, BothBevelsOfATaperedPinGoAtOnce) {
   ZavBody* pin = scene.Cone(0, 0, 20, 16, 30);

@@ -191,7 +191,6 @@ TEST(Body, MovedKernelShapesComeInWithoutLocation) {
   EXPECT_TRUE(IsValid(there));
 }
 
-// The kernel leaves a mere corner in the face that the tip touches. No edit could do anything with it.
 // Rounds beside a face that moves follow as rings, not as free forms.
 TEST(Body, ArcsThatTheKernelTurnedAreRings) {
   const gp_Circ arc(gp_Ax2(gp_Pnt(40, 0, 0), gp::DY()), 5);
@@ -206,6 +205,7 @@ TEST(Body, ArcsThatTheKernelTurnedAreRings) {
   EXPECT_TRUE(IsValid(ring));
 }
 
+// The kernel leaves a mere corner in the face that the tip touches. No edit could do anything with it.
 TEST(Body, FacesHaveNoCornersWithoutEdges) {
   Scene scene;
   const TopoDS_Shape tip = BRepPrimAPI_MakeCone(gp_Ax2({30, 20, 40}, gp::DZ()), 0, 5, 10).Solid();

@@ -13,7 +13,8 @@
 #include <Geom_ElementarySurface.hxx>
 #include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
-#include <Geom_SweptSurface.hxx>
+#include <Geom_SurfaceOfLinearExtrusion.hxx>
+#include <Geom_SurfaceOfRevolution.hxx>
 #include <TColStd_Array1OfReal.hxx>
 #include <gce_MakeCirc.hxx>
 #include <numbers>
@@ -275,7 +276,7 @@ namespace {
 class FittingSurfaces {
  public:
   FittingSurfaces(const TopoDS_Shape& solid, double allowed)
-      : _Result{solid}, _Allowed(allowed), _Attempts(Effort / CellsIn(solid, TopAbs_FACE).Extent()) {}
+      : _Result{solid}, _Allowed(allowed), _Attempts(Effort / std::max(1, CellsIn(solid, TopAbs_FACE).Extent())) {}
 
   void Put(std::span<const SurfaceChange> changes) {
     std::vector<SurfaceChange> now;
@@ -322,10 +323,28 @@ KernelResult WithExactForms(const TopoDS_Shape& solid) {
   return WithExactFaces(solid, FacesIn(solid));
 }
 
+// A sweep of a piece of a circle or line ends with that; of the whole one it goes on as far as faces need. Null when it
+// does, or is one of a free form.
+static Handle(Geom_Surface) SweepThatGoesOn(const TopoDS_Face& face) {
+  const auto sweep = Handle(Geom_SweptSurface)::DownCast(WholeSurfaceOf(face));
+  if (sweep.IsNull()) return {};
+  const Handle(Geom_Curve) whole = Untrimmed(sweep->BasisCurve());
+  if (whole == sweep->BasisCurve() || whole->IsKind(STANDARD_TYPE(Geom_BoundedCurve))) return {};
+  if (const auto turned = Handle(Geom_SurfaceOfRevolution)::DownCast(sweep); !turned.IsNull())
+    return new Geom_SurfaceOfRevolution(whole, turned->Axis());
+  return new Geom_SurfaceOfLinearExtrusion(whole, sweep->Direction());
+}
+
 KernelResult WithExactSweeps(const TopoDS_Shape& shape, std::vector<TopoDS_Face> faces) {
   std::erase_if(
       faces, [](const TopoDS_Face& face) { return !WholeSurfaceOf(face)->IsKind(STANDARD_TYPE(Geom_SweptSurface)); });
-  return WithExactFaces(shape, faces);
+  KernelResult result = WithExactFaces(shape, faces);
+  std::vector<SurfaceChange> longer;
+  for (const TopoDS_Face& face : ImagesOf(faces, *result.history))
+    if (const Handle(Geom_Surface) surface = SweepThatGoesOn(face); !surface.IsNull())
+      longer.push_back({face, surface});
+  result.Then(WithFittingSurfaces(result.shape, longer, 2 * Exact));
+  return result;
 }
 
 }  // namespace kernel
