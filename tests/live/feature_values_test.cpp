@@ -626,6 +626,19 @@ TEST_F(FeatureValues, OfAButtonTellWhenItIsNone) {
   }
 }
 
+// The circles in which its sides cut the ball are larger than the dome's rim.
+TEST_F(FeatureValues, OfADomeAreFoundBesideASocketOrSlot) {
+  const auto flatter = [&](ZavBody* body) {
+    const auto dome = Edit(Recognised(body), {6, 5, 42.26});
+    ValueOf(*dome, Key::ButtonHeight)->SetValue(4);
+    EXPECT_EQ(dome->Run(), 0) << dome->GetLastErrorText();
+    return dome->GetResult();
+  };
+  const ZavBody* plain = flatter(Capped(scene));
+  for (const ZavBody* tool : {scene.Block({-3, -3, 41}, {3, 3, 50}), scene.Block({-20, -1, 43}, {20, 1, 50})})
+    EXPECT_NEAR(Volume(flatter(scene.Cut(Capped(scene), tool))), Volume(scene.Cut(plain, tool)), 0.01);
+}
+
 // Each edit of a series changes another one of those that exclude each other, and the last one counts.
 TEST_F(FeatureValues, ThatExcludeEachOtherFollowTheLastOne) {
   const auto cap = Edit(Recognised(Capped(scene)), {0, 0, 45});

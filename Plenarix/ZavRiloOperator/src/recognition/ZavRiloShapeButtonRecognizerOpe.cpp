@@ -59,17 +59,18 @@ static bool HasSphereNearby(const ZavLiveBody& live, ZavCellManifold* manifold) 
   });
 }
 
-// The sphere lies on the axis of what it stands on; every plane has an axis that does.
-static bool IsSupport(const ZavFace& face, const ZavMathPoint& centre) {
+// The sphere lies on the axis of what it stands on; every plane has an axis that does. Flat sides of a socket or slot
+// lie within the ball.
+static bool IsSupport(const ZavFace& face, const ZavMathPoint& centre, double radius) {
   ZavMathAxis system;
-  if (face.GetSurface()->IsPlane()) return true;
+  if (face.GetSurface()->IsPlane()) return face.GetInnerPoint().DistanceTo(centre) > radius;
   return face.GetSurface()->GetCanonicalType() != ZavTypeId_Sphere && face.GetSurface()->GetAxisSystem(system) &&
          ZavMathLine(system.GetOrigin(), system.GetThirdDirection()).DistanceTo(centre) < 1e-3;
 }
 
 // Of several circles around a ball the largest one is the rim; its arcs may border several supports. No supports where
 // there are two rims: it is no button.
-static ZavMathCircle FindRim(const ZavBody& body, const ZavListPtrZavFace& ball, const ZavMathPoint& centre,
+static ZavMathCircle FindRim(const ZavBody& body, const ZavListPtrZavFace& ball, const ZavCanonicManifold& sphere,
                              ZavListPtrZavFace& supports) {
   constexpr double Same = ZavResolution;
   ZavListPtrZavEdge border;
@@ -80,7 +81,8 @@ static ZavMathCircle FindRim(const ZavBody& body, const ZavListPtrZavFace& ball,
     ZavListPtrZavFace beyond;
     ZavRiloShapeUtilities::GetAdjacentFaces(edge, &body, beyond);
     beyond.Remove(ball);
-    if (beyond.Size() != 1 || !IsSupport(*beyond[1], centre) || !ZavRiloShapeUtilities::GetCircle(edge, circle))
+    if (beyond.Size() != 1 || !IsSupport(*beyond[1], sphere.GetAxis().GetOrigin(), sphere.GetRadius()) ||
+        !ZavRiloShapeUtilities::GetCircle(edge, circle))
       continue;
     if (!supports.IsEmpty() && circle.GetRadius() < rim.GetRadius() - Same) continue;
     if (supports.IsEmpty() || circle.GetRadius() > rim.GetRadius() + Same) rim = circle, supports.RemoveAll();
@@ -113,7 +115,7 @@ void Recognizer::AnalyseTop(ZavPersistentBody* input, ZavPersistentBody* bared, 
   const ZavMathPoint& centre = sphere.GetAxis().GetOrigin();
   ZavListPtrZavFace faces, supports;
   top->GetFaces(faces);
-  const ZavMathCircle rim = FindRim(body, faces, centre, supports);
+  const ZavMathCircle rim = FindRim(body, faces, sphere, supports);
   if (supports.IsEmpty()) return;
   ZavListPtrZavCellManifold supportManifolds;
   body.GetLiveBody()->GetCellManifolds(supports, supportManifolds);
