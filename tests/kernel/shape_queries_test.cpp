@@ -244,6 +244,16 @@ TEST(Measures, AreExact) {
   EXPECT_NEAR(NearestPoints(FaceAt(drilled, 0, 30, 20), FaceAt(drilled, 58, 30, 20)).distance, 42, 1e-6);
 }
 
+// Builders leave such edges now and then: their parameters have no places in between.
+TEST(Measures, OfABoxAroundNextToNothing) {
+  TColgp_Array1OfPnt poles(1, 3);
+  poles(1) = {0, 0, 0}, poles(2) = {5, 9, 3}, poles(3) = {10, 0, 0};
+  TopoDS_Edge edge;
+  BRep_Builder().MakeEdge(edge, new Geom_BezierCurve(poles), 1e-7);
+  BRep_Builder().Range(edge, 0.5, 0.5 + 1e-15);
+  EXPECT_LT(BoxOf(edge).SquareExtent(), 1e-6);
+}
+
 // The kernel's own box is too small where the outermost line of a torus runs through the middle of a face.
 TEST(Measures, OfAWideBoxAreNeverTooSmall) {
   const Handle(Geom_Surface) torus = new Geom_ToroidalSurface(gp::XOY(), 10, 3);

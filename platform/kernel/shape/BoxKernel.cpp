@@ -177,7 +177,7 @@ void AddInside(const TopoDS_Face& face, Bnd_Box& box) {
 
 // The kernel's own search for the farthest points of free forms takes a hundred times as long, again.
 void AddFree(const BRepAdaptor_Curve& curve, Bnd_Box& box) {
-  constexpr int InSpan = 4, Least = 16, Most = 3000;
+  constexpr int InSpan = 4, Least = 16, Most = 3000, Thirds = 36;  // which leave a millionth of a step
   const int count = std::clamp(InSpan * curve.NbIntervals(GeomAbs_CN), Least, Most);
   const double first = curve.FirstParameter(), step = (curve.LastParameter() - first) / count;
   std::vector<gp_Pnt> points;
@@ -190,7 +190,7 @@ void AddFree(const BRepAdaptor_Curve& curve, Bnd_Box& box) {
       const double known = height(side < 3 ? box.CornerMax() : box.CornerMin());
       if (own < std::max(before, after) || 2 * own - std::min(before, after) <= known) continue;
       double low = first + std::max(i - 1, 0) * step, high = first + std::min(i + 1, count) * step;
-      while (high - low > 1e-6 * step) {  // heights near a top change with the square of the way to it
+      for (int part = 0; part < Thirds; part++) {  // heights near a top change with the square of the way to it
         const double third = (high - low) / 3;
         if (height(curve.Value(low + third)) < height(curve.Value(high - third)))
           low += third;
