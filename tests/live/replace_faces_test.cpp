@@ -6,6 +6,7 @@
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <GeomAPI_PointsToBSpline.hxx>
@@ -282,6 +283,44 @@ TEST(ReplacedFaces, OfPinsKeepTheirBevelWhereTheyBend) {
   op->SetDRepBehavior(&scene.behavior);
   ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
   EXPECT_NEAR(Volume(op->GetResult()), Volume(pinBelow(after, 0.6)), 0.1);
+}
+
+// What bevels its ends gets flat, too: it was lost.
+TEST(ReplacedFaces, KeepTheBevelsOfAnArchThatGetsFlat) {
+  Scene scene;
+  const Bnd_Box around = BoxOf(ZavShapeOf(*scene.Block({-50, -50, -50}, {150, 110, 100})));
+  const auto replaced = [&](ZavBody* body, const TopoDS_Shape& skin) {
+    const auto op =
+        ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {20, 15, 24})});
+    op->SetSubstituteSkin(ZavBodyOf(scene.factory, skin));
+    op->SetDRepBehavior(&scene.behavior);
+    EXPECT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_EQ(op->GetLastWarningText(), std::string());
+    return op->GetResult();
+  };
+  ZavBody* arch = replaced(scene.Block(40, 30, 24), CylinderThrough({{20, 0, -76}, {0, 1, 0}}, 100, around));
+  const auto bevelled = [&](ZavBody* body, double z) { return scene.Chamfered(body, {{20, 0, z}, {20, 30, z}}, 1); };
+  EXPECT_NEAR(Volume(replaced(bevelled(arch, 24), PlaneThrough({{0, 0, 18}, {0, 0, 1}}, around))),
+              Volume(bevelled(scene.Block(40, 30, 18), 18)), 0.01);
+}
+
+// Where a ball has its poles is no matter of its form.
+TEST(ReplacedFaces, MayBecomeBallsAboutTheirPole) {
+  Scene scene;
+  const auto solid = [&](const TopoDS_Shape& shape) { return ZavBodyOf(scene.factory, shape); };
+  const auto pocketAbove = [&](const TopoDS_Shape& ground) {
+    return scene.Cut(scene.Block(40, 30, 24), scene.Cut(scene.Block({10, 8, 8}, {24, 18, 25}), solid(ground)));
+  };
+  const ZavBody* wanted = pocketAbove(BRepPrimAPI_MakeSphere(gp_Pnt(17, 13, -8), 20).Solid());
+  ZavBody* pocket = pocketAbove(BRepPrimAPI_MakeCylinder(gp_Ax2({17, -1, -20}, gp::DY()), 34, 40).Solid());
+  for (const gp_Dir& pole : {gp::DZ(), gp::DX()}) {
+    const auto op =
+        ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, pocket, {FaceAt(pocket, {17, 13, 14})});
+    op->SetSubstituteSkin(solid(BRepPrimAPI_MakeSphere(gp_Ax2({17, 13, -8}, pole), 20).Shell()));
+    op->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_NEAR(Volume(op->GetResult()), Volume(wanted), 0.01);
+  }
 }
 
 // Places beside each other on the old face may be nearest to places far apart on the skin.

@@ -4,8 +4,10 @@
 #include <cmath>
 #include <numbers>
 
+#include "BevelSurfaceKernel.h"
 #include "ChamferFeaturesKernel.h"
 #include "EndConesKernel.h"
+#include "OrNoneKernel.h"
 #include "TopologicalBasic.h"
 #include "ZavBodyKernel.h"
 #include "ZavJexSpecInfra.h"
@@ -36,6 +38,13 @@ HRESULT ZavRiloChamferUtilities::GetChamferMaxDistance(const ZavBoneChamfer* bon
   if (type == LengthAndAngle) second = first * std::tan(second * std::numbers::pi / 180);
   distance = std::max(first, second);
   return distance > 0 && std::isfinite(distance) ? S_OK : E_FAIL;
+}
+
+std::optional<ZavRiloChamferUtilities::Widths> ZavRiloChamferUtilities::GetWidths(const ZavFace& bevel,
+                                                                                 const ZavFace& side,
+                                                                                 const ZavFace& other) {
+  const auto widths = OrNone([&] { return WidthsBetween(ZavFaceOf(bevel), ZavFaceOf(side), ZavFaceOf(other)); });
+  return widths ? std::optional(Widths((*widths)[0], (*widths)[1])) : std::nullopt;
 }
 
 short ZavRiloChamferUtilities::GetChamferBoneConvexity(const ZavBoneChamfer* bone, const ZavBody* body) {

@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+#include <utility>
 #include <vector>
 
 #include "HRESULT.h"
@@ -15,6 +17,9 @@ class ZavRiloChamferUtilities {
   // The greatest set-back from the lost edge. E_FAIL for a chamfer without lengths.
   static HRESULT GetChamferMaxDistance(const ZavBoneChamfer* bone, int numOperatorId, const ZavJexSpecInfra* specInfra,
                                        double& distance);
+  // How far a bevel reaches from where its two sides would meet, on each of them, in the middle of the face.
+  using Widths = std::pair<double, double>;
+  static std::optional<Widths> GetWidths(const ZavFace& bevel, const ZavFace& side, const ZavFace& other);
   // 1 a broken outer edge, -1 a filled inner corner, 0 undecided.
   static short GetChamferBoneConvexity(const ZavBoneChamfer* bone, const ZavBody* = nullptr);
   // All that may be a chamfer, also what is not told as such, since it takes more of a side than it leaves, or lies

@@ -1,6 +1,7 @@
 #include "ReintersectKernel.h"
 
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <Geom_SphericalSurface.hxx>
 #include <gp_QuaternionSLerp.hxx>
 #include <numbers>
 
@@ -564,18 +565,35 @@ static std::function<gp_Pnt(const gp_Pnt&)> OntoSheet(const Sheet& old, const Sh
   };
 }
 
+// A ball with its poles beside the face that it is to hold: no border may go around one.
+static Sheet WithPolesAside(const Sheet& sheet, const TopoDS_Face& face) {
+  if (sheet.Type() != GeomAbs_Sphere) return sheet;
+  const gp_Sphere ball = sheet.Adaptor().Sphere();
+  const gp_Vec out(ball.Location(), InnerPoint(face));
+  const gp_Dir old = ball.Position().Direction();
+  if (out.Magnitude() < LengthTolerance || std::abs(gp_Dir(out).Dot(old)) < std::numbers::sqrt2 / 2) return sheet;
+  gp_Ax3 axes(ball.Location(), gp_Ax2(ball.Location(), out).XDirection(), out);
+  if (!ball.Direct()) axes.YReverse();
+  return Sheet(new Geom_SphericalSurface(axes, ball.Radius()));
+}
+
 KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, bool closesGaps,
                              bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
   FaceGroups groups;
   for (const SurfaceChange& change : changes) groups.push_back({change.face});
   const Stage stage = [&](Reintersection& work, const FaceGroups& those, double, double) {
-    std::map<const Geom_Surface*, Handle(Geom_Surface)> turnedOf;  // halves of one surface stay on one
+    std::map<const Geom_Surface*, Sheet> sheetOf;  // halves of one surface stay on one
+    std::map<const Geom_Surface*, Handle(Geom_Surface)> turnedOf;
     for (size_t i = 0; i < changes.size(); i++)
       for (const TopoDS_Face& face : those[i]) {
         const int index = work.FaceOf(face);
         if (changes[i].surface.IsNull()) throw KernelFailure("There is no surface for the face.", {face});
         const gp_Pnt2d inside = InnerParameter(face);
-        const Sheet sheet(changes[i].surface);
+        const auto asGiven = [&] { return Sheet(changes[i].surface); };
+        const Sheet sheet = changes[i].keepsParameters
+                                ? asGiven()
+                                : sheetOf.try_emplace(changes[i].surface.get(), WithPolesAside(asGiven(), face))
+                                      .first->second;
         if (changes[i].keepsParameters) {
           const auto carry = [old = work.changes.OldSheetOf(index), sheet, inside](const gp_Pnt& p) {
             const gp_Pnt2d at = old.FootOf(p, inside).parameter;

@@ -72,6 +72,7 @@ class RibbonJudge {
   double ScaleOf(const Ribbon& ribbon) const;
   bool HasItsWidths(const Ribbon& ribbon) const;
   bool HasLeftItsCorner(const Ribbon& bevel) const;
+  bool HasOtherWidths(const Ribbon& bevel) const;
   bool HasLeftItsSides(const Ribbon& fillet) const;
   bool RunsAroundItsEnd(const Ribbon& fillet) const;
   bool ReachesNow(const Ribbon& ribbon, ZavFace* side, const ZavEdge* edge) const;

@@ -571,8 +571,11 @@ void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
       faults.hardlyResized.Append(own);
   }
   // The cone that bevels the head of a bolt lies across its edges: built along them, it would be a ring of flat ones.
+  // That of a bent edge gets flat with its side.
   const auto isFlat = [](const ZavFace* face) { return face->GetSurface()->IsPlane(); };
-  if (ribbon.feature.GetAsBoneChamfer() && AreConical(own) && std::all_of(now.begin(), now.end(), isFlat))
+  const auto areFlat = [&](const Faces& faces) { return std::all_of(faces.begin(), faces.end(), isFlat); };
+  const auto getsFlat = [&](int side) { return !areFlat(ribbon.sides[side]) && areFlat(ribbon.sidesNow[side]); };
+  if (ribbon.feature.GetAsBoneChamfer() && AreConical(own) && areFlat(now) && !getsFlat(0) && !getsFlat(1))
     faults.wrong = "A conical bevel would get flat.";
   if (_Expected.MovesFaces() && OutlivesAMovedSide(ribbon))
     faults.wrong = "A round or bevel would outlive the face that it runs along.";

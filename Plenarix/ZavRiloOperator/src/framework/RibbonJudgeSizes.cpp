@@ -18,6 +18,7 @@
 #include "ZavPersistentCellInfra.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneUtilities.h"
+#include "ZavRiloChamferUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
@@ -442,10 +443,41 @@ bool RibbonJudge::IsCutByTheNextWall(const Ribbon& ribbon) const {
   });
 }
 
+// Whether a free-form bevel lies elsewhere between its sides, where it could be measured before.
+bool RibbonJudge::HasOtherWidths(const Ribbon& bevel) const {
+  constexpr double Exact = 0.02, Other = 0.1;
+  using Widths = ZavRiloChamferUtilities::Widths;
+  const ZavBoneChamfer::Definition& known = bevel.feature.GetAsBoneChamfer()->GetDefinition();
+  const auto areAlike = [](const Widths& one, const Widths& other, double within) {
+    return std::abs(one.first - other.first) < within * other.first &&
+           std::abs(one.second - other.second) < within * other.second;
+  };
+  const auto sidesOf = [](ZavFace* piece, const Faces (&sides)[2], const ZavBody& body) {
+    Faces around;
+    ZavRiloShapeUtilities::GetAdjacentFaces({piece}, &body, around);
+    return std::pair(around.Intersection(sides[0]), around.Intersection(sides[1]));
+  };
+  const auto widthsOf = [&](ZavFace* piece, const Faces (&sides)[2], const ZavBody& body) -> std::optional<Widths> {
+    const auto [first, second] = sidesOf(piece, sides, body);
+    if (first.Size() != 1 || second.Size() != 1) return {};
+    return ZavRiloChamferUtilities::GetWidths(*piece, *first[1], *second[1]);
+  };
+  return std::any_of(bevel.own.begin(), bevel.own.end(), [&](ZavFace* piece) {
+    const Faces now = _Change.ImagesOf(piece);
+    const std::optional<Widths> before = IsFreeForm(piece) ? widthsOf(piece, bevel.sides, _Before) : std::nullopt;
+    if (!before || known.type != 0 || now.Size() != 1 ||
+        !(areAlike(*before, {known.firstValue, known.secondValue}, Exact) ||
+          areAlike(*before, {known.secondValue, known.firstValue}, Exact)))
+      return false;
+    const std::optional<Widths> after = widthsOf(now[1], bevel.sidesNow, _After);
+    return after && !areAlike(*after, *before, Other);
+  });
+}
+
 // Chamfers that were not edited are as wide as before.
 bool RibbonJudge::HasItsWidths(const Ribbon& ribbon) const {
   if (!ribbon.feature.GetAsBoneChamfer()) return true;
-  if (HasLeftItsCorner(ribbon)) return false;
+  if (HasLeftItsCorner(ribbon) || HasOtherWidths(ribbon)) return false;
   const Faces(&sides)[2] = ribbon.sides, (&sidesNow)[2] = ribbon.sidesNow;
   for (int side : {0, 1}) {
     const std::optional<double> before = WidthOn(sides[side], sides[1 - side], ribbon.own, &_Before),
