@@ -41,8 +41,8 @@ HRESULT ZavRiloChamferUtilities::GetChamferMaxDistance(const ZavBoneChamfer* bon
 }
 
 std::optional<ZavRiloChamferUtilities::Widths> ZavRiloChamferUtilities::GetWidths(const ZavFace& bevel,
-                                                                                 const ZavFace& side,
-                                                                                 const ZavFace& other) {
+                                                                                  const ZavFace& side,
+                                                                                  const ZavFace& other) {
   const auto widths = OrNone([&] { return WidthsBetween(ZavFaceOf(bevel), ZavFaceOf(side), ZavFaceOf(other)); });
   return widths ? std::optional(Widths((*widths)[0], (*widths)[1])) : std::nullopt;
 }

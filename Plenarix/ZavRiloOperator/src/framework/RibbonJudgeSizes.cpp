@@ -452,26 +452,29 @@ bool RibbonJudge::HasOtherWidths(const Ribbon& bevel) const {
     return std::abs(one.first - other.first) < within * other.first &&
            std::abs(one.second - other.second) < within * other.second;
   };
-  const auto sidesOf = [](ZavFace* piece, const Faces (&sides)[2], const ZavBody& body) {
+  const auto sidesOf = [](ZavFace* piece, const Faces(&sides)[2], const ZavBody& body) {
     Faces around;
     ZavRiloShapeUtilities::GetAdjacentFaces({piece}, &body, around);
     return std::pair(around.Intersection(sides[0]), around.Intersection(sides[1]));
   };
-  const auto widthsOf = [&](ZavFace* piece, const Faces (&sides)[2], const ZavBody& body) -> std::optional<Widths> {
+  const auto widthsOf = [&](ZavFace* piece, const Faces(&sides)[2], const ZavBody& body) -> std::optional<Widths> {
     const auto [first, second] = sidesOf(piece, sides, body);
     if (first.Size() != 1 || second.Size() != 1) return {};
     return ZavRiloChamferUtilities::GetWidths(*piece, *first[1], *second[1]);
   };
-  return std::any_of(bevel.own.begin(), bevel.own.end(), [&](ZavFace* piece) {
+  if (std::none_of(bevel.own.begin(), bevel.own.end(), IsFreeForm)) return false;
+  double same = 0, other = 0;  // of some pieces at corners the measure fails
+  for (ZavFace* piece : bevel.own) {
     const Faces now = _Change.ImagesOf(piece);
-    const std::optional<Widths> before = IsFreeForm(piece) ? widthsOf(piece, bevel.sides, _Before) : std::nullopt;
-    if (!before || known.type != 0 || now.Size() != 1 ||
-        !(areAlike(*before, {known.firstValue, known.secondValue}, Exact) ||
-          areAlike(*before, {known.secondValue, known.firstValue}, Exact)))
-      return false;
-    const std::optional<Widths> after = widthsOf(now[1], bevel.sidesNow, _After);
-    return after && !areAlike(*after, *before, Other);
-  });
+    if (known.type != 0 || now.Size() != 1) continue;
+    const std::optional<Widths> before = widthsOf(piece, bevel.sides, _Before);
+    if (!before || !(areAlike(*before, {known.firstValue, known.secondValue}, Exact) ||
+                     areAlike(*before, {known.secondValue, known.firstValue}, Exact)))
+      continue;
+    if (const std::optional<Widths> after = widthsOf(now[1], bevel.sidesNow, _After))
+      (areAlike(*after, *before, Other) ? same : other) += piece->GetArea();
+  }
+  return other > same;
 }
 
 // Chamfers that were not edited are as wide as before.
@@ -482,7 +485,10 @@ bool RibbonJudge::HasItsWidths(const Ribbon& ribbon) const {
   for (int side : {0, 1}) {
     const std::optional<double> before = WidthOn(sides[side], sides[1 - side], ribbon.own, &_Before),
                                 after = WidthOn(sidesNow[side], sidesNow[1 - side], ribbon.now, &_After);
-    if (before && after) return IsSameSize(*after, *before);
+    constexpr double Fitted = 5e-3;  // as the kernel leads free forms around corners
+    if (before && after)
+      return IsSameSize(*after, *before) || (std::any_of(ribbon.now.begin(), ribbon.now.end(), IsFreeForm) &&
+                                             std::abs(*after - *before) < Fitted * *before);
   }
   const std::optional<double> before = WidthAcross(sides[0], sides[1], ribbon.own),
                               after = WidthAcross(sidesNow[0], sidesNow[1], ribbon.now);
