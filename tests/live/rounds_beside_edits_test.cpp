@@ -561,6 +561,12 @@ TEST_F(RoundsBesideEdits, GetAWallBackOfWhichNothingWasLeft) {
          return Rounded(slot(y), {{{20, 5, 2}, 3}, {{20, y, 2}, 3}});
        },
        15, 11, 10, false},
+      {"equal rounds at the end of a pad",
+       [&](double y) {
+         return Rounded(scene.Joined(scene.Block({-5, -10, -4}, {30, 20, 0}), scene.Block({5, 0, 0}, {20, y, 4})),
+                        {{{20, 0, 2}, 2}, {{20, y, 2}, 2}});
+       },
+       12, 4, 10, false},
       {"bevels",
        [&](double y) {
          return scene.Chamfered(scene.Chamfered(ground(y), {{16, 0, 2}}, 3), {{16, y, 2}}, 1);
@@ -578,6 +584,10 @@ TEST_F(RoundsBesideEdits, GetAWallBackOfWhichNothingWasLeft) {
       EXPECT_TRUE(IsSolid(Run(*back), Volume(make(from)), FaceCount(make(from))));
       EXPECT_EQ(back->GetLastWarning(), nullptr) << back->GetLastWarningText();
     }
+    if (isTold) continue;
+    const double other = std::string(name).ends_with("slot") ? 5 : 0;
+    const auto away = Move(narrow, {x, other, 2}, By(0, to - from));  // the wall opposite leaves as far
+    EXPECT_TRUE(IsSolid(Run(*away), Volume(make(from)), FaceCount(make(from))));
   }
 }
 

@@ -282,9 +282,9 @@ void ZavCellManifoldsManager::CarryCellManifolds(const ZavLiveBody& input) {
     if (cells.IsEmpty()) continue;
     KeepOneSurface(*manifold, cells);
     const ZavDeclarativeManifold* const meaning = manifold->GetDeclarativeManifold();
-    const bool isPlain = ZavCast<ZavCanonicManifold>(meaning), isHalf = ZavCast<ZavBoneFillet>(meaning) && IsHalf(*meaning);
-    for (const ZavListPtrZavCell& piece :
-         isPlain || isHalf ? PiecesOf(*_Output, cells, isPlain) : std::vector{cells})
+    const bool isPlain = ZavCast<ZavCanonicManifold>(meaning),
+               isHalf = ZavCast<ZavBoneFillet>(meaning) && IsHalf(*meaning);
+    for (const ZavListPtrZavCell& piece : isPlain || isHalf ? PiecesOf(*_Output, cells, isPlain) : std::vector{cells})
       images.Append(AddNew(piece));
   }
 }
@@ -499,6 +499,15 @@ void ZavCellManifoldsManager::KeepThoseWithoutSide() {
   ZavListPtrZavCellManifold all;
   for (const auto& [feature, images] : _WithoutSide)
     for (int i = 0; i < feature->GetCellManifolds().Size(); ++i) all.AppendIfAbsent(images[i]);
+  // What has just come back between two bevels is still narrow, and passes for one of their edge.
+  ZavListPtrZavDeclarativeManifold sides;
+  for (const ZavCellManifold* manifold : _New)
+    if (ZavDeclarativeManifold* found = manifold->GetDeclarativeManifold(); found && found->GetAsBoneChamfer()) {
+      const auto [first, second] = SidesOf(found);
+      const bool isBetween = !first.Intersection(all).IsEmpty() && !second.Intersection(all).IsEmpty();
+      if (isBetween && found->GetCellManifolds().Intersection(all).IsEmpty()) sides.AppendIfAbsent(found);
+    }
+  for (ZavDeclarativeManifold* side : sides) _Live->RemoveDeclarativeManifold(side);
   for (const auto& [feature, images] : _WithoutSide) {
     if (ZavDeclarativeManifold* now = FindSame(*feature)) {
       ZavListPtrZavCellManifold named;

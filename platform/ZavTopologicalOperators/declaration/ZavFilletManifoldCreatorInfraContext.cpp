@@ -156,7 +156,8 @@ static void Declare(ZavLiveBody& live, const ZavListPtrZavCellManifold& own, typ
 HRESULT ZavFilletManifoldCreatorInfraContext::CreateImageManifolds() {
   if (ZavFilletRecognizer::CreateImageManifolds() == E_FAIL) return E_FAIL;
   for (const auto& [follower, own, first, second] : _Followers.Find(*GetManager(), true)) {
-    ZavBoneFillet* now = own[1]->GetDeclarativeManifold()->GetAsBoneFillet();
+    ZavDeclarativeManifold* const feature = own[1]->GetDeclarativeManifold();  // two that meet may be one face
+    ZavBoneFillet* now = feature ? feature->GetAsBoneFillet() : nullptr;
     const ZavBoneFillet* bone = follower->GetAsBoneFollower()->GetBoneManifold()->GetAsBoneFillet();
     if (now && bone && ZavRiloFilletUtilities::IsBackOfWall(now) && !ZavRiloFilletUtilities::IsBackOfWall(bone)) {
       GetManager()->GetOutputLiveBody()->RemoveDeclarativeManifold(now);  // it only has used up the side beside it
@@ -173,7 +174,7 @@ HRESULT ZavFilletManifoldCreatorInfraContext::CreateImageManifolds() {
     if (ZavBoneFillet* fillet = feature->GetAsBoneFillet(); fillet && !fillet->IsConstant()) UpdatePlaces(*fillet);
   for (const auto& [follower, own, first, second] : _Followers.Find(*GetManager(), false)) {
     const ZavBoneFillet* bone = follower->GetAsBoneFollower()->GetBoneManifold()->GetAsBoneFillet();
-    if (!bone || own[1]->GetDeclarativeManifold()) continue;  // two that meet may be one face
+    if (!bone || own[1]->GetDeclarativeManifold()) continue;
     ZavBoneFillet::Definition definition = bone->GetDefinition();
     definition.firstSupports = first, definition.secondSupports = second;
     definition.over.RemoveAll();

@@ -224,8 +224,7 @@ void FitRegion(KernelResult& region, const std::map<int, RoundEnd>& ends, const 
 // to, but for a bore that the face only touches.
 bool MayStandBack(FaceChanges& changes, int link, int face) {
   const int neighbour = changes.graph.Across(link, face);
-  return (LeavesRound(changes, link, face) &&
-          (BulgesOut(changes.graph.Face(neighbour)) || changes.IsFolded(link))) ||
+  return (LeavesRound(changes, link, face) && (BulgesOut(changes.graph.Face(neighbour)) || changes.IsFolded(link))) ||
          (changes.IsFreeForm(neighbour) && !changes.IsSmooth(link) && changes.IsNearlySmooth(link));
 }
 

@@ -482,6 +482,7 @@ static bool HasLostItsWall(const RibbonChange& round, const ZavListPtrZavFace& m
       return !beside.Intersection(one).IsEmpty() && !beside.Intersection(other).IsEmpty();
     });
   };
+  if (round.sides[0].IsEmpty() || round.sides[1].IsEmpty()) return false;  // the side that it has used up comes back
   const Faces beside = besideOf(round.own, change.GetBefore()), moved = beside.Intersection(meant);
   const Faces movedNow = change.ImagesOf(moved);
   if (movedNow.IsEmpty()) return false;
