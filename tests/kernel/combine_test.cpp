@@ -6,6 +6,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
@@ -34,6 +35,7 @@
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
 #include "CrossingSearchKernel.h"
+#include "EditEffort.h"
 #include "FaceGraph.h"
 #include "FillWireKernel.h"
 #include "HollowKernel.h"
@@ -692,6 +694,24 @@ TEST(Combine, RoomsEndBelowRibs) {
   };
   EXPECT_NEAR(roomIn(thin, 1), 38 * 38 * 19, 1e-3);
   EXPECT_NEAR(roomIn(round, 2), 36 * (36 * 18 + 2 * 2 + M_PI / 2), 1e-3);
+}
+
+// Else solids that were turned in space would be refused for lack of time.
+TEST(Combine, RoomsTakeAsMuchWorkHoweverTheSolidLies) {
+  TopoDS_Shape plate = Block(100, 60, 20);
+  for (int i = 0; i < 4; i++)
+    plate = Boolean(BooleanKind::Difference, plate, Moved(Block(8, 40, 10), 6 + 23 * i, 10, 12)).shape;
+  const double volume = 98 * 58 * 18 - 4 * 10 * 42 * 8;
+  std::vector<double> work;
+  for (const double turn : {0., 1.1}) {
+    gp_Trsf way;
+    way.SetRotation({gp_Pnt(), gp_Dir(0.3, 0.5, 0.8)}, turn);
+    const TopoDS_Shape turned = BRepBuilderAPI_Transform(plate, way, true).Shape();
+    const double before = EditEffort::Worked();
+    EXPECT_NEAR(Volume(RoomBetweenParallels(turned, {}, 1).shape), volume, 1e-3);
+    work.push_back(EditEffort::Worked() - before);
+  }
+  EXPECT_NEAR(work[1], work[0], 0.05 * work[0]);
 }
 
 // Walls that stand on an opening end at its place; those that lean go on to it beside a smooth border.

@@ -17,6 +17,7 @@
 #include "SheetKernel.h"
 #include "SimplifyKernel.h"
 #include "SurfaceFormKernel.h"
+#include "UprightKernel.h"
 
 inline namespace kernel {
 
@@ -232,10 +233,19 @@ std::vector<CoreMaker> WaysToCore(const TopoDS_Shape& solid, const std::vector<T
   // Free forms that run through others can keep the kernel busy without end: then only where that is survived.
   const auto isFree = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Free; };
   const bool isRisky = !AreCopiesOfProcessAllowed() && std::ranges::any_of(FacesIn(solid), isFree);
-  return {{[=](double depth, double beyond) { return Core(solid, openings, depth, beyond, isRisky); }, 3},
-          {[=](double depth, double) { return ParallelCore(solid, openings, depth); }, 2.5},
-          {[=](double depth, double beyond) { return RoundedCore(solid, openings, depth, beyond, isRisky); }, 2},
-          {[=](double depth, double beyond) { return OpenedCore(solid, openings, depth, beyond, isRisky); }, 2}};
+  const auto way = [&](double share, const auto& core) {
+    const auto make = [=](double depth, double beyond) {
+      return WorkUpright(solid, [&](const KernelResult& upright) {
+        return core(upright.shape, ImagesOf(openings, *upright.history), depth, beyond);
+      });
+    };
+    return CoreMaker{make, share};
+  };
+  return {way(3, [=](const auto&... given) { return Core(given..., isRisky); }),
+          way(2.5, [](const auto& shape, const auto& open, double depth,
+                      double) { return ParallelCore(shape, open, depth); }),
+          way(2, [=](const auto&... given) { return RoundedCore(given..., isRisky); }),
+          way(2, [=](const auto&... given) { return OpenedCore(given..., isRisky); })};
 }
 
 }  // namespace kernel

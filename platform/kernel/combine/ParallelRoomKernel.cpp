@@ -21,6 +21,7 @@
 #include "SolidLocator.h"
 #include "SurfaceFormKernel.h"
 #include "SwallowedParallels.h"
+#include "UprightKernel.h"
 
 inline namespace kernel {
 
@@ -208,14 +209,22 @@ TopoDS_Solid SpaceAround(const TopoDS_Shape& solid, const TopoDS_Shape& box) {
   return around;
 }
 
+KernelResult RoomWithin(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth,
+                        const std::vector<TopoDS_Face>& swallowed) {
+  const ParallelFaces parallels(solid, openings, depth, swallowed);
+  return Cells(solid, parallels, depth).Deep();
+}
+
 }  // namespace
 
 KernelResult RoomBetweenParallels(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth,
                                   const std::vector<TopoDS_Face>& swallowed) {
   const KernelFailure refusal("The walls run into each other.", {solid});
   return Guarded(refusal.reason, refusal.culprits, [&] {
-    const ParallelFaces parallels(solid, openings, depth, swallowed);
-    KernelResult room = Cells(solid, parallels, depth).Deep();
+    KernelResult room = WorkUpright(solid, [&](const KernelResult& upright) {
+      const auto there = [&](const std::vector<TopoDS_Face>& faces) { return ImagesOf(faces, *upright.history); };
+      return RoomWithin(upright.shape, there(openings), depth, there(swallowed));
+    });
     if (!TopExp_Explorer(room.shape, TopAbs_SOLID).More()) throw refusal;
     return room;
   });
