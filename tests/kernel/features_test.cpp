@@ -26,10 +26,13 @@
 #include <numbers>
 
 #include "BlendKernel.h"
+#include "Cells.h"
 #include "ChamferFeaturesKernel.h"
 #include "CombineKernel.h"
+#include "CompoundKernel.h"
 #include "DraftFeaturesKernel.h"
 #include "DraftKernel.h"
+#include "FaceGraph.h"
 #include "FeaturesKernel.h"
 #include "FormFeaturesKernel.h"
 #include "KernelSolids.h"
@@ -495,6 +498,23 @@ TEST(Fillets, AreNotTheBevelsAboveRoundCornersThatLean) {
   const TopoDS_Shape rim = Chamfer(tent, {{{EdgeAt(tent, {20, in - 1.1, Height})}, 2.2}}).shape;
   const FaceGraph graph(Boolean(BooleanKind::Intersection, walls, rim).shape);
   EXPECT_EQ(RecogniseFillets(graph).ribbons.size(), 4u);
+}
+
+// Around the corners of leaning sides the widths of a bevel are rough. They were those of the first piece.
+TEST(Chamfers, AreAsWideWhicheverPieceComesFirst) {
+  const double in = 15 * std::tan(std::numbers::pi / 72);
+  TopoDS_Shape block =
+      BRepPrimAPI_MakeWedge({gp_Pnt(), -gp::DY(), gp::DX()}, 50, 15, 30, in, in, 50 - in, 30 - in).Solid();
+  block = Fillet(block, {{{EdgeAt(block, in / 2, -in / 2, 7.5)}, 4}, {{EdgeAt(block, 50 - in / 2, -in / 2, 7.5)}, 4}})
+              .shape;
+  block = Chamfer(block, {{{EdgeAt(block, 25, -in, 15)}, 1.5}}).shape;
+  std::vector<TopoDS_Face> faces = FacesIn(block);
+  for (size_t first = 0; first < faces.size(); first++) {
+    std::ranges::rotate(faces, faces.begin() + 1);
+    const std::vector<Bevel> bevels = RecogniseChamfers(FaceGraph(CompoundOf(faces))).chamfers;
+    ASSERT_EQ(bevels.size(), 1u) << first;
+    for (const double length : bevels[0].lengths) EXPECT_NEAR(length, 1.5, 1e-4) << first;
+  }
 }
 
 // Around a mouth that is no circle they are free forms, as are countersinks that only look like them.

@@ -485,14 +485,15 @@ static void GoOn(Bevel& chain, const Bevel& strip) {
 }
 
 // Along a smooth chain of edges one chamfer leaves several faces. Around the round corners of leaning sides the
-// kernel's builder makes it a little narrower; the others tell how wide it is.
+// kernel's builder makes it a little narrower; the longest of the others tells how wide it is.
 void ChamferRecogniser::JoinChains() {
   const auto isFree = [&](const Bevel& strip) { return IsStoredAsFreeForm(_Graph.FindFace(strip.faces[0])); };
   const auto isAsWide = [&](const Bevel& one, const Bevel& other) {
     const auto isWithin = [&](double share, int side) {
       return std::abs(one.lengths[side] - other.lengths[side]) <= share * other.lengths[side];
     };
-    return isWithin(0.01, 0) || ((isFree(one) || isFree(other)) && isWithin(0.06, 0) && isWithin(0.06, 1));
+    return isWithin(0.01, 0) || isWithin(0.01, 1) ||
+           ((isFree(one) || isFree(other)) && isWithin(0.06, 0) && isWithin(0.06, 1));
   };
   std::vector<Bevel>& strips = _Found.chamfers;
   std::vector<std::vector<int>> next(strips.size());
@@ -521,10 +522,13 @@ void ChamferRecogniser::JoinChains() {
       }
     Bevel chain = strips[start];
     for (size_t i = 1; i < members.size(); ++i) GoOn(chain, strips[members[i]]);
-    const auto exact = std::ranges::find_if(members, [&](int member) { return !isFree(strips[member]); });
-    if (exact != members.end())
-      for (int side : {0, 1})
-        chain.lengths[side] = strips[*exact].lengths[side], chain.angles[side] = strips[*exact].angles[side];
+    const Bevel& surest = strips[*std::ranges::max_element(members, {}, [&](int member) {
+      const Bevel& piece = strips[member];
+      const bool isFlat = FormOf(piece.faces.front()).kind == SurfaceKind::Plane;
+      return std::tuple(!isFree(piece), isFlat, TrackLengthOf(piece));
+    })];
+    std::ranges::copy(surest.lengths, std::begin(chain.lengths));
+    std::ranges::copy(surest.angles, std::begin(chain.angles));
     chains.push_back(std::move(chain));
   }
   for (int& chamfer : _ChamferOf)

@@ -18,7 +18,7 @@ static bool IsEven(const Bevel& strip) {
   return std::abs(strip.lengths[0] - strip.lengths[1]) < 0.003 * strip.lengths[0];
 }
 
-static double TrackLengthOf(const Bevel& strip) {
+double TrackLengthOf(const Bevel& strip) {
   double length = 0;
   for (const auto& track : strip.tracks)
     for (const TopoDS_Edge& edge : track) length += MeasureLength(edge).amount;

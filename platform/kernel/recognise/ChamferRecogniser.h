@@ -36,6 +36,8 @@ struct StripDirection {
 struct StripSides;
 struct LaidStrip;
 
+double TrackLengthOf(const Bevel& strip);  // on both sides together
+
 // Single strips are told in ChamferFeaturesKernel.cpp, what they are to each other in ChamferChains.cpp.
 class ChamferRecogniser {
  public:
