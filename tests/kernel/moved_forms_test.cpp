@@ -7,6 +7,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
@@ -80,6 +81,30 @@ TEST(MoveFaces, TheWallOfASlotComesBackBehindABore) {
   const TopoDS_Shape before = made(0), wanted = made(-4);
   const std::vector<FacesToMove> out{{{FaceAt(before, 5, 0, 1), FaceAt(before, 5, 0, 19)}, Shift(0, -4, 0)}};
   const TopoDS_Shape after = MoveOverForms(before, out, {}, [] { return std::vector<BevelToKeep>(); }).shape;
+  EXPECT_TRUE(IsSolid(after, Volume(wanted), FaceCount(wanted)));
+}
+
+// What stands on the rounds of a rim comes off meanwhile, but nothing else, however the solid lies.
+TEST(MoveFaces, ATopRisesOverAPostInItsRim) {
+  const auto made = [](double top) {
+    const double in = top * std::tan(std::numbers::pi / 120);
+    TopoDS_Shape block =
+        BRepPrimAPI_MakeWedge({{0, 32, 0}, -gp::DY(), gp::DX()}, 89, top, 32, in, in, 89 - in, 32 - in).Solid();
+    std::vector<FilletRibbon> upright, rim;
+    for (const gp_Pnt& edge : {gp_Pnt(in / 2, in / 2, top / 2), {89 - in / 2, in / 2, top / 2}})
+      upright.push_back({{EdgeAt(block, edge)}, 4.9});
+    block = Fillet(block, upright).shape;
+    block = Fillet(block, {{{EdgeAt(block, {45, in, top})}, 0.5}}).shape;
+    const TopoDS_Shape post = Block(4.9, 7.8, 14.5).Moved(Shift(10.6, -3.8, 0));
+    const TopoDS_Shape whole = Boolean(BooleanKind::Union, block, post).shape;
+    return Boolean(BooleanKind::Difference, whole, Cylinder({49.6, 5.75, 5.4}, 1.75, 40)).shape;
+  };
+  gp_Trsf way, up;
+  way.SetRotation({gp_Pnt(), gp_Dir(0.3, 0.5, 0.8)}, 1.2);
+  up.SetTranslation(gp_Vec(0, 0, 9).Transformed(way));
+  const TopoDS_Shape before = BRepBuilderAPI_Transform(made(8), way, true).Shape(), wanted = made(17);
+  const std::vector<FacesToMove> top{{{FaceAt(before, gp_Pnt(70, 15, 8).Transformed(way))}, up}};
+  const TopoDS_Shape after = MoveOverForms(before, top, {}, [] { return std::vector<BevelToKeep>(); }).shape;
   EXPECT_TRUE(IsSolid(after, Volume(wanted), FaceCount(wanted)));
 }
 

@@ -31,6 +31,7 @@ inline namespace kernel {
 namespace {
 
 using Faces = std::vector<TopoDS_Face>;
+using Points = std::vector<gp_Pnt>;
 
 // ---- Which forms stand in the way
 
@@ -38,26 +39,25 @@ using Faces = std::vector<TopoDS_Face>;
 // between a face and the next side.
 struct Strips {
   std::set<int> strips, sides;
-  std::vector<Bnd_Box> hidden;
+  std::vector<Points> hidden;
   bool AreNone() const { return strips.empty() && hidden.empty(); }
 };
 
-// The part of a line between two edges on it; void for others.
-Bnd_Box GapBetween(const TopoDS_Edge& one, const TopoDS_Edge& other) {
-  Bnd_Box gap;
+// The ends of the part of a line between two edges on it; none for others.
+Points GapBetween(const TopoDS_Edge& one, const TopoDS_Edge& other) {
   const BRepAdaptor_Curve curves[] = {BRepAdaptor_Curve(one), BRepAdaptor_Curve(other)};
-  if (curves[0].GetType() != GeomAbs_Line || curves[1].GetType() != GeomAbs_Line) return gap;
+  if (curves[0].GetType() != GeomAbs_Line || curves[1].GetType() != GeomAbs_Line) return {};
   const gp_Lin line = curves[0].Line();
   const gp_Dir& along = line.Direction();
   if (!along.IsParallel(curves[1].Line().Direction(), SameDirection) ||
       line.Distance(curves[1].Value(curves[1].FirstParameter())) > LengthTolerance)
-    return gap;
+    return {};
   const auto [low, high] = CornerReach(one, along);
   const auto [otherLow, otherHigh] = CornerReach(other, along);
   const double from = std::min(high, otherHigh), to = std::max(low, otherLow), start = Along(line.Location(), along);
-  if (to - from < LengthTolerance) return gap;
-  for (const double height : {from, to}) gap.Add(line.Location().Translated(gp_Vec(along) * (height - start)));
-  return gap;
+  if (to - from < LengthTolerance) return {};
+  const auto at = [&](double height) { return line.Location().Translated(gp_Vec(along) * (height - start)); };
+  return {at(from), at(to)};
 }
 
 // As a rib does that stands across a corner of the outline: the corner comes out beside it when a side moves.
@@ -69,8 +69,8 @@ void AddHiddenCorners(const FaceGraph& graph, const std::set<int>& moving, Strip
         const int next = graph.Across(links[i], face);
         if (next < 0 || moving.contains(next) || next != graph.Across(links[j], face) || !IsFlat(graph.Face(next)))
           continue;
-        const Bnd_Box gap = GapBetween(graph.Edge(links[i]), graph.Edge(links[j]));
-        if (gap.IsVoid()) continue;
+        const Points gap = GapBetween(graph.Edge(links[i]), graph.Edge(links[j]));
+        if (gap.empty()) continue;
         found.hidden.push_back(gap);
         found.sides.insert(next);
       }
@@ -140,26 +140,56 @@ bool IsOuterSide(const FaceGraph& graph, int face) {
                              [&](const gp_Pnt& point) { return HeightOver(plane.Axis(), point) < LengthTolerance; });
 }
 
-// Where strips and hidden corners are, and where they get to.
-std::vector<Bnd_Box> PlacesOf(const FaceGraph& graph, const Strips& strips, const gp_Vec& way) {
-  std::vector<Bnd_Box> places = strips.hidden;
-  for (const int strip : strips.strips) places.push_back(BoxOf(graph.Face(strip)));
-  const gp_Trsf there = ShiftBy(way);
-  for (Bnd_Box& box : places) {
-    box.Add(box.Transformed(there));
-    box.Enlarge(LengthTolerance);
+// Where strips and hidden corners are, and where they get to: boxes along the moving face, which are as tight however
+// the solid lies.
+class Places {
+ public:
+  Places(const FaceGraph& graph, const Strips& strips, const gp_Vec& way, const TopoDS_Face& moving) {
+    _Upright.SetTransformation(AxesOf(moving));
+    for (const Points& hidden : strips.hidden) _Boxes.push_back(BoxAround(hidden));
+    for (const int strip : strips.strips) _Boxes.push_back(BoxOf(graph.Face(strip).Moved(_Upright)));
+    const gp_Trsf there = ShiftBy(way.Transformed(_Upright));
+    for (Bnd_Box& box : _Boxes) {
+      box.Add(box.Transformed(there));
+      box.Enlarge(LengthTolerance);
+    }
   }
-  return places;
-}
+  bool Reach(const TopoDS_Face& face) const { return Reach(BoxOf(face.Moved(_Upright))); }
+  bool Reach(const Points& points) const { return Reach(BoxAround(points)); }
+
+  // Whether one of them gets as high along a direction as the point.
+  bool LieBeside(const gp_Pnt& point, const gp_Dir& direction) const {
+    const gp_XYZ along = direction.Transformed(_Upright).XYZ();
+    const double height = point.Transformed(_Upright).XYZ() * along;
+    return std::ranges::any_of(_Boxes, [&](const Bnd_Box& box) {
+      const gp_XYZ half = (box.CornerMax().XYZ() - box.CornerMin().XYZ()) / 2;
+      const double reach =
+          std::abs(half.X() * along.X()) + std::abs(half.Y() * along.Y()) + std::abs(half.Z() * along.Z());
+      return std::abs(height - (box.CornerMin().XYZ() + half) * along) < reach + LengthTolerance;
+    });
+  }
+
+ private:
+  bool Reach(const Bnd_Box& other) const {
+    return std::ranges::any_of(_Boxes, [&](const Bnd_Box& box) { return !box.IsOut(other); });
+  }
+  Bnd_Box BoxAround(const Points& points) const {
+    Bnd_Box box;
+    for (const gp_Pnt& point : points) box.Add(point.Transformed(_Upright));
+    return box;
+  }
+
+  gp_Trsf _Upright;
+  std::vector<Bnd_Box> _Boxes;
+};
 
 // Where the solid hides what joins two pieces: a fin that leans on a wall comes out of the top again, with its sides
-// and its slope on the same surfaces. Void where nothing does.
-Bnd_Box HiddenBetween(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<int>& one,
-                      const std::vector<int>& other) {
+// and its slope on the same surfaces. Nothing where it hides none.
+Points HiddenBetween(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<int>& one,
+                     const std::vector<int>& other) {
   constexpr int LEAST = 3;  // surfaces in common; two ribs in a row share their front and top
-  Bnd_Box hidden;
+  Points hidden;
   int shared = 0;
-
   for (const int face : one) {
     const auto isSame = [&](int next) {
       return OnSameSurface(graph.Face(next), graph.Face(face)) && LookAlike(graph.Face(next), graph.Face(face));
@@ -167,17 +197,17 @@ Bnd_Box HiddenBetween(const TopoDS_Shape& solid, const FaceGraph& graph, const s
     const auto next = std::ranges::find_if(other, isSame);
     if (next == other.end()) continue;
     shared++;
-    gp_Pnt nearest[2];
+    std::array<gp_Pnt, 2> nearest;
     double gap = RealLast();
     for (const TopoDS_Vertex& from : EachVertex(graph.Face(face)))
       for (const TopoDS_Vertex& to : EachVertex(graph.Face(*next))) {
-        const gp_Pnt ends[] = {BRep_Tool::Pnt(from), BRep_Tool::Pnt(to)};
-        if (const double way = ends[0].Distance(ends[1]); way < gap) gap = way, std::ranges::copy(ends, nearest);
+        const std::array ends{BRep_Tool::Pnt(from), BRep_Tool::Pnt(to)};
+        if (const double way = ends[0].Distance(ends[1]); way < gap) gap = way, nearest = ends;
       }
-    for (const gp_Pnt& end : nearest) hidden.Add(end);
+    hidden.insert(hidden.end(), nearest.begin(), nearest.end());
     if (LocateInSolid(solid, nearest[0].Translated(gp_Vec(nearest[0], nearest[1]) / 2)) > 0) return {};
   }
-  return shared < LEAST ? Bnd_Box() : hidden;
+  return shared < LEAST ? Points() : hidden;
 }
 
 // A round that runs on into two other faces lies between these, as at the foot of a wall, and so does the patch where
@@ -211,7 +241,7 @@ bool IsBore(const TopoDS_Face& face) {
 // leans on the wall and comes out of the top again. `boresAlone`: without what they lead to, as the hollow of a
 // housing.
 std::vector<Faces> FormsOn(const TopoDS_Shape& solid, const FaceGraph& graph, const Strips& strips,
-                           const std::vector<Bnd_Box>& places, bool boresAlone) {
+                           const Places& places, bool boresAlone) {
   constexpr size_t MOST = 40;  // of faces: such is no longer a form on a strip
   const auto isSide = [&](int face) {
     return std::ranges::any_of(
@@ -223,10 +253,7 @@ std::vector<Faces> FormsOn(const TopoDS_Shape& solid, const FaceGraph& graph, co
                    (!boresAlone || IsBore(graph.Face(face)));
   const std::vector<bool> wasOpen = isOpen;
   LeaveRoundsBetweenOthers(graph, isOpen);
-  const auto isReached = [&](int face) {
-    const Bnd_Box box = BoxOf(graph.Face(face));
-    return std::ranges::any_of(places, [&](const Bnd_Box& place) { return !place.IsOut(box); });
-  };
+  const auto isReached = [&](int face) { return places.Reach(graph.Face(face)); };
   // Free forms beside such rounds may run on into them roughly, as the neck of a case does.
   const auto endsSharply = [&](int face) {
     const bool isFree = FormOf(graph.Face(face)).kind == SurfaceKind::Free;
@@ -243,9 +270,8 @@ std::vector<Faces> FormsOn(const TopoDS_Shape& solid, const FaceGraph& graph, co
   for (const std::vector<int>& form : pieces) {
     const auto isReachedBelow = [&](const std::vector<int>& other) {
       if (&form == &other) return false;
-      const Bnd_Box hidden = HiddenBetween(solid, graph, form, other);
-      return !hidden.IsVoid() &&
-             std::ranges::any_of(places, [&](const Bnd_Box& place) { return !place.IsOut(hidden); });
+      const Points hidden = HiddenBetween(solid, graph, form, other);
+      return !hidden.empty() && places.Reach(hidden);
     };
     if (std::ranges::any_of(form, isReached) || std::ranges::any_of(pieces, isReachedBelow))
       forms.push_back(FacesOf(graph, form));
@@ -443,24 +469,15 @@ std::optional<TopoDS_Shape> WholeRun(const FormBody& form, const gp_Dir& directi
 
 // Whether what comes out of a form lies beside the strips. A pin that leads along below a sinking top would become a
 // ridge on all of it: nobody knows how far it was driven in.
-bool LiesBeside(const TopoDS_Shape& part, const std::vector<Bnd_Box>& strips, const gp_Dir& along) {
-  const auto isWithin = [&](const gp_Pnt& point) {
-    const double height = gp_Vec(point.XYZ()).Dot(along);
-    return std::ranges::any_of(strips, [&](const Bnd_Box& strip) {
-      const gp_XYZ half = (strip.CornerMax().XYZ() - strip.CornerMin().XYZ()) / 2;
-      const double reach =
-          std::abs(half.X() * along.X()) + std::abs(half.Y() * along.Y()) + std::abs(half.Z() * along.Z());
-      return std::abs(height - gp_Vec(strip.CornerMin().XYZ() + half).Dot(along)) < reach + LengthTolerance;
-    });
-  };
+bool LiesBeside(const TopoDS_Shape& part, const Places& strips, const gp_Dir& along) {
   const FaceGraph graph(part);
-  return std::ranges::all_of(graph.Points(), isWithin);
+  return std::ranges::all_of(graph.Points(), [&](const gp_Pnt& point) { return strips.LieBeside(point, along); });
 }
 
 // Adds what a form lacks where the solid has given way below it, or has grown above it. False when its walls do not
 // lead back to the solid.
 bool Reach(FormBody& form, const TopoDS_Shape& solid, const TopoDS_Shape& space, const gp_Vec& way,
-           const std::vector<Bnd_Box>& strips) {
+           const Places& strips) {
   const bool adds = form.kind == BooleanKind::Union;
   const double far = way.Magnitude() + 2 * std::sqrt(BoxOf(form.shape).SquareExtent());
   std::optional<TopoDS_Shape> whole;
@@ -576,8 +593,8 @@ class ChangedSpaces {
 // The forms as they are to stand on the changed solid. Nothing where the face has got past one of them that stays.
 std::optional<std::vector<FormBody>> FormsToPutBack(const TopoDS_Shape& solid, const FaceGraph& graph,
                                                     const std::set<int>& moving, const Strips& strips,
-                                                    const gp_Vec& way, const std::vector<Bnd_Box>& places,
-                                                    const KernelResult& bare, const TopoDS_Shape& changed) {
+                                                    const gp_Vec& way, const Places& places, const KernelResult& bare,
+                                                    const TopoDS_Shape& changed) {
   ChangedSpaces spaces(bare.shape, changed);
   std::vector<FormBody> forms, stuck;
   for (const Faces& each : WholeForms(solid, bare.shape, *bare.history))
@@ -619,7 +636,7 @@ std::optional<KernelResult> WithFormsAside(const TopoDS_Shape& solid, const Face
                                            const std::set<int>& moving, const Strips& strips, const gp_Vec& way,
                                            const std::function<KernelResult(const KernelResult&)>& change,
                                            bool boresAlone, double toPutBack) {
-  const std::vector<Bnd_Box> places = PlacesOf(graph, strips, way);
+  const Places places(graph, strips, way, graph.Face(*moving.begin()));
   const std::vector<Faces> found = FormsOn(solid, graph, strips, places, boresAlone);
   if (found.empty()) return {};
   constexpr double SHARE = 1;  // of the edit's work: there are other ways
