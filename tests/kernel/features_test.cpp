@@ -21,6 +21,7 @@
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
+#include <BRep_Builder.hxx>
 #include <cmath>
 #include <gp_Elips.hxx>
 #include <numbers>
@@ -626,6 +627,17 @@ TEST(Chamfers, GoOnAroundCornersThatLean) {
   ASSERT_EQ(found.chamfers.size(), 1u);
   EXPECT_EQ(found.chamfers[0].faces.size(), 8u);
   for (const double length : found.chamfers[0].lengths) EXPECT_NEAR(length, 0.6, 1e-6);
+}
+
+// The tips of two set screws end at the same height: neither tells that the other one goes on there.
+TEST(Chamfers, AreFoundOnEachSolidAlone) {
+  TopoDS_Compound screws;
+  BRep_Builder().MakeCompound(screws);
+  for (const double y : {0., 10.}) {
+    const TopoDS_Shape tip = BRepPrimAPI_MakeCone(gp_Ax2({0, y, 0}, gp::DZ()), 0.6, 1.6, 0.6).Solid();
+    BRep_Builder().Add(screws, Boolean(BooleanKind::Union, Cylinder({0, y, 0.6}, 1.6, 4), tip).shape);
+    EXPECT_TRUE(ChamfersOf(screws).chamfers.empty()) << y;
+  }
 }
 
 // Where they are cut off obliquely at both ends, they look like strips between what cuts them.

@@ -43,8 +43,15 @@ class ChamferRecogniser {
  public:
   // Those that are known to be chamfers may also be flatter or steeper than anybody would take for one.
   explicit ChamferRecogniser(const FaceGraph& graph, bool areKnown = false)
-      : _Graph(graph), _AreKnown(areKnown), _ChamferOf(graph.NbFaces(), -1), _Areas(graph.NbFaces()) {
+      : _Graph(graph),
+        _AreKnown(areKnown),
+        _PieceOf(graph.NbFaces()),
+        _ChamferOf(graph.NbFaces(), -1),
+        _Areas(graph.NbFaces()) {
     for (int face = 0; face < graph.NbFaces(); ++face) _Forms.push_back(FormOf(graph.Face(face)));
+    const std::vector<std::vector<int>> pieces = PiecesOf(graph);
+    for (size_t piece = 0; piece < pieces.size(); ++piece)
+      for (const int face : pieces[piece]) _PieceOf[face] = static_cast<int>(piece);
   }
 
   Chamfers Run();
@@ -132,15 +139,18 @@ class ChamferRecogniser {
   void AddPiecesBehind();
   void FindCorners();
 
-  // Each face is compared with all others: looking at it anew takes hundreds of times as long.
+  // Each face is compared with all others: looking at it anew takes hundreds of times as long. What lies on another
+  // solid tells nothing.
   bool OnSameSurface(int a, int b) const {
-    return SameSurface(_Forms[a], _Forms[b]) ||
-           (_Forms[a].kind == SurfaceKind::Free && kernel::OnSameSurface(_Graph.Face(a), _Graph.Face(b)));
+    return _PieceOf[a] == _PieceOf[b] &&
+           (SameSurface(_Forms[a], _Forms[b]) ||
+            (_Forms[a].kind == SurfaceKind::Free && kernel::OnSameSurface(_Graph.Face(a), _Graph.Face(b))));
   }
 
   const FaceGraph& _Graph;
   const bool _AreKnown;
   std::vector<SurfaceForm> _Forms;                    // of the faces
+  std::vector<int> _PieceOf;                          // of the faces: what hangs together
   std::vector<int> _ChamferOf;                        // of each face, or -1
   mutable std::vector<std::optional<double>> _Areas;  // a side may have hundreds of borders and strips
   Chamfers _Found;
