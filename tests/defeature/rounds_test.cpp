@@ -101,6 +101,7 @@ TEST_F(Defeature, LedgesBetweenRoundsGoWithThem) {
   ZavBody* round = Filleted(sharp, {EdgeAt{0, 0, 2.5}, EdgeAt{0.9, 0.9, 10}}, 2);
   ASSERT_EQ(FaceCount(round), 11);
   ExpectResult(*Create(round), Volume(sharp), 8);
+  ExpectResult(*Create(Glued({round, Block({60, 0, 0}, {70, 10, 10})})), Volume(sharp) + 1000, 14);
 }
 
 // There it may go on as a cone.

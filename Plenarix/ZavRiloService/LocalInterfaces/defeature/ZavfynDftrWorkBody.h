@@ -63,6 +63,7 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
  private:
   template <class Create>
   ZavfynDftrWorkBody* Run(const ZavListPtrZavFace& mayGo, const Create& create);
+  bool HasCommonWalls() const;
   bool IsRight(const ZavListPtrZavFace& mayGo, const ChangeReport& change);
   ZavListPtrZavFace GetLedgesAlone(const ZavListPtrZavFace& faces, const ChangeReport& change) const;
   ZavListPtrZavFace GetFacesOfHalves(const ChangeReport& change) const;

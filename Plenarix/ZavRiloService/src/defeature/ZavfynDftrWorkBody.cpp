@@ -176,7 +176,7 @@ bool ZavfynDftrWorkBody::IsRight(const ZavListPtrZavFace& mayGo, const ChangeRep
     _Harmless = mayGo.Intersection(change.GetGone()).Difference(halves);
     return false;
   }
-  const bool onlyRemoves = !mayGo.IsEmpty() && GetBody()->GetNbCells(3) == 1;  // several were judged one by one
+  const bool onlyRemoves = !mayGo.IsEmpty() && !HasCommonWalls();  // volumes with such were judged one by one
   if (!HasLostOthers(mayGo, change)) return !onlyRemoves || !HasRunAway(change);
   NoteTakingOthers(mayGo, change);
   return false;
@@ -261,9 +261,13 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::RemoveDrafts(const ZavListPtrZavManifold
   });
 }
 
+// Volumes that meet in a wall make one domain.
+bool ZavfynDftrWorkBody::HasCommonWalls() const {
+  return GetBody()->GetNbCells(3) > std::max(1, GetBody()->GetNbDomains());
+}
+
 ZavfynDftrWorkBody* ZavfynDftrWorkBody::CloseOver(const ZavListPtrZavFace& faces, bool quick) {
-  const bool isOneVolume = GetBody()->GetNbCells(3) < 2;  // others are left to Erase, which takes each by itself
-  if (faces.IsEmpty() || !isOneVolume) return nullptr;
+  if (faces.IsEmpty() || HasCommonWalls()) return nullptr;  // they are left to Erase, which takes each volume by itself
   const EditEffort effort(EditEffort::Left(EditEffort::Enough) / 2);  // some gaps need another way, which costs more
   return Run(faces, [&](ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
     auto op = ZavCreateTopRemoveFaceG1G2OpeBridge(factory, data, body, faces);
