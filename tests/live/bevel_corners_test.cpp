@@ -50,6 +50,17 @@ TEST_F(BevelsThatMeetOthers, TakeTheFacetsBetweenThemAlong) {
   }
 }
 
+// A bevel as wide may be the side of a nut, which a taper is not: it was left where it was.
+TEST_F(BevelsThatMeetOthers, FollowTheStepAboveATaper) {
+  const auto shaft = [&](double step) {
+    const double radius = 10.5 - 2.6 * step / 9.8;
+    ZavBody* taper = scene.Cone(0, 0, 10.5, radius, step);
+    return scene.Chamfered(scene.Joined(taper, scene.Cylinder(0, 0, 14, 21 - step, step)), {{0, radius, step}}, 1.7);
+  };
+  for (const double shift : {-1., 0.1, 1.})
+    EXPECT_TRUE(Becomes(shaft(9.8), {0, 12, 9.8}, Up(shift), shaft(9.8 + shift))) << shift;
+}
+
 // Parts were joined whose sides differ by a hair: the bevels begin that much below the side, over ledges that nobody
 // sees. They stayed behind, and got narrower.
 TEST_F(BevelsThatMeetOthers, GoWithTheSideOverANarrowLedge) {

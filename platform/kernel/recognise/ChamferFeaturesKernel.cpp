@@ -427,11 +427,12 @@ bool ChamferRecogniser::LeavesEnough(const LaidStrip& strip, double width) const
   if (low + high < Blunt && !std::ranges::all_of(strip.tracks, isLittleOf)) return false;
   // A wide one is a side of a polygon, unless its corner is square or one of its angles is what designers type in. Even
   // ones may be larger, but not around a sharp corner: that of a hexagon has two sides as wide, and one that moved
-  // leaves them narrower. Those of a square edge may leave little of a shaft's end.
+  // leaves them narrower. What was turned is no hexagon. Those of a square edge may leave little of a shaft's end.
   const auto isAt = [](double angle, double typed) { return std::abs(angle - typed * Degree) < 0.1 * Degree; };
   const bool isOdd = !isAt(low, 45) && !isAt(high, 45) && !isAt(low + high, 90);
   const bool isSquare = strip.IsSquareWithin(0.1 * Degree);
-  const double enough = isSquare && strip.isCone ? 0.5 : IsEven(strip.bevel) && low < 50 * Degree ? 1.5 : isOdd ? 3 : 2;
+  const bool mayBeLarger = IsEven(strip.bevel) && (strip.isCone || low < 50 * Degree);
+  const double enough = isSquare && strip.isCone ? 0.5 : mayBeLarger ? 1.5 : isOdd ? 3 : 2;
   const auto fits = [&](int side) { return Leaves(strip, side, enough) || FitsBeside(strip, side); };
   if (fits(0) && fits(1)) return true;
   return isSquare && (IsSink(strip) || LeavesAsMuchBeside(strip, 0) || LeavesAsMuchBeside(strip, 1));
