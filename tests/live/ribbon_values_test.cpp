@@ -112,6 +112,18 @@ TEST_F(FeatureValues, KeepTheNamesOfAllFacesAndEdges) {
   }
 }
 
+// First one edge is rounded, then a bevel runs over that round's end, then the bevel's border is rounded.
+TEST_F(FeatureValues, OfTheRoundBorderOfABevelThatRunsOverAnOlderRound) {
+  const auto build = [&](double radius) {
+    ZavBody* bevelled = scene.Chamfered(scene.Filleted(scene.Block(29, 31, 10), {{15, 0, 0}}, 1.2), {{0, 16, 0}}, 1);
+    return Recognised(scene.Filleted(bevelled, {{1, 16, 0}}, radius));
+  };
+  const auto editor = Edit(build(0.6), {1.025, 16, 0.06});
+  ValueOf(*editor, Key::FilletRadius)->SetValue(0.4);
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  EXPECT_NEAR(Volume(editor->GetResult()), Volume(build(0.4)), 1e-3);
+}
+
 // A shallow groove runs across the round, so that this lies below it, too.
 TEST_F(FeatureValues, OfARoundBelowAGrooveLeaveTheGroove) {
   const auto grooved = [&](double radius) {

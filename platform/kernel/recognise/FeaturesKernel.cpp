@@ -144,6 +144,7 @@ class FilletRecogniser {
   bool RestsOn(int face, int link, int support) const;
   bool TurnTogether(int face, int other) const;
   bool IsBevelOver(int cone, int round) const;
+  bool IsChamferOver(int face, int border, Role role) const;
   void FindBones();
   bool IsNeck(const Bone& bone) const;
   bool IsEndOfLever(const Bone& bone) const;
@@ -451,6 +452,18 @@ bool FilletRecogniser::IsBevelOver(int cone, int round) const {
          });
 }
 
+// Also where the border between the cone and the round was rounded in turn.
+bool FilletRecogniser::IsChamferOver(int face, int border, Role role) const {
+  const int beside = _Graph.Across(border, face);
+  if (beside < 0 || FormOf(_Graph.Face(face)).kind != SurfaceKind::Cone) return false;
+  if (role == Role::Sharp) return TurnTogether(face, beside) || IsBevelOver(face, beside);
+  return std::ranges::any_of(_Graph.LinksOf(beside), [&](int link) {
+    const int behind = _Graph.Across(link, beside);
+    return behind >= 0 && behind != face && RoleOn(link, beside) != Role::Sharp &&
+           FormOf(_Graph.Face(behind)).kind == SurfaceKind::Cylinder && TurnTogether(face, behind);
+  });
+}
+
 std::optional<Bone> FilletRecogniser::MakeBone(const std::vector<int>& faces, double& sweep) const {
   Bone bone;
   bool rests[2] = {false, false};
@@ -460,10 +473,9 @@ std::optional<Bone> FilletRecogniser::MakeBone(const std::vector<int>& faces, do
       const Role role = RoleOn(link, face);
       if (!IsTrack(role)) {
         bone.ends.push_back(_Graph.Edge(link));
-        if (role == Role::Sharp && other >= 0 && (TurnTogether(face, other) || IsBevelOver(face, other))) {
-          if (FormOf(_Graph.Face(face)).kind == SurfaceKind::Cone) return {};  // the chamfer itself
+        if (IsChamferOver(face, link, role)) return {};
+        if (role == Role::Sharp && other >= 0 && (TurnTogether(face, other) || IsBevelOver(face, other)))
           bone.chamfers.push_back(_Graph.Face(other));
-        }
       } else if (std::ranges::find(faces, other) == faces.end()) {
         const int side = SideOf(role);
         bone.tracks[side].push_back(_Graph.Edge(link));

@@ -211,8 +211,22 @@ Kind ZavRiloRemoveFeature::ChooseBuiltLast(const ZavListPtrZavManifold& remainin
   return pass.IsEmpty() ? Kind::None : ZavRiloGetFeatureKind(pass[1], _ForceTypes);
 }
 
+// Fillets over whose ends others in the pass run on: what stands between the two was built before those.
+static void LetOlderRoundsWait(ZavListPtrZavManifold& pass) {
+  ZavListPtrZavCellManifold older;
+  for (ZavManifold* each : pass)
+    if (const auto* fillet = ZavCast<ZavBoneFillet>(each)) older.Append(fillet->GetDefinition().over);
+  ZavListPtrZavManifold latest;
+  for (ZavManifold* each : pass)
+    if (static_cast<ZavDeclarativeManifold*>(each)->GetCellManifolds().Intersection(older).IsEmpty())
+      latest.Append(each);
+  if (!latest.IsEmpty()) pass = latest;
+}
+
 Kind ZavRiloRemoveFeature::ChooseNextPass(const ZavListPtrZavManifold& remaining, ZavListPtrZavManifold& pass) const {
-  Kind kind = ChooseBuiltLast(remaining.Difference(GetRoundedChamfers(remaining)), pass);
+  const ZavListPtrZavManifold rounded = GetRoundedChamfers(remaining);
+  Kind kind = ChooseBuiltLast(remaining.Difference(rounded), pass);
+  if (kind == Kind::Fillet && !rounded.IsEmpty()) LetOlderRoundsWait(pass);
   if (kind == Kind::None) kind = ChooseBuiltLast(remaining, pass);
   if (kind == Kind::Chamfer && settings.GetFollowersCreation()) KeepChamfersApart(pass);
   LetHeavyOnesWait(pass);
