@@ -567,6 +567,11 @@ TEST_F(RoundsBesideEdits, GetAWallBackOfWhichNothingWasLeft) {
                         {{{20, 0, 2}, 2}, {{20, y, 2}, 2}});
        },
        12, 4, 10, false},
+      {"equal rounds all around the top",
+       [&](double y) {
+         return Rounded(ground(y), {{{8, 0, 4}, 1.7}, {{8, y, 4}, 1.7}, {{0, y / 2, 4}, 1.7}, {{16, y / 2, 4}, 1.7}});
+       },
+       5.1, 3.4, 8, false},
       {"bevels",
        [&](double y) {
          return scene.Chamfered(scene.Chamfered(ground(y), {{16, 0, 2}}, 3), {{16, y, 2}}, 1);

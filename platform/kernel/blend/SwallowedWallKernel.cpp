@@ -460,8 +460,12 @@ void JoinNewWalls(const TopoDS_Shape& before, KernelResult& result) {
         !OnSameSurface(graph.Face(link.first), graph.Face(link.second)))
       borders.Add(link.edge);
   std::vector<FaceRenewal> walls;
-  for (const std::vector<int>& piece : PiecesOf(graph, borders))
-    if (piece.size() > 1) walls.push_back({FacesOf(graph, piece), WholeSurfaceOf(graph.Face(piece.front()))});
+  for (const std::vector<int>& piece : PiecesOf(graph, borders)) {
+    if (piece.size() < 2) continue;
+    // What was swept along a round may be drawn as an extrusion of its border.
+    const auto old = std::ranges::find_if(piece, [&](int face) { return !fresh.contains(face); });
+    walls.push_back({FacesOf(graph, piece), WholeSurfaceOf(graph.Face(old == piece.end() ? piece.front() : *old))});
+  }
   std::vector<TopoDS_Face> left;
   result.Then(JoinPieces(result.shape, walls, LengthTolerance, left));
 }
