@@ -38,7 +38,7 @@ class RoundsBesideEdits : public testing::Test {
   ZavFace* RoundAt(const ZavBody* body, const EdgeAt& edge) { return FaceAt(body, {edge.x, edge.y, edge.z}); }
 
   ZavBody* WithRadius(ZavBody* solid, const EdgeAt& edge, double radius) {
-    ZavBody* body = scene.Recognised(solid);
+    ZavBody* body = solid->GetLiveBody() ? solid : scene.Recognised(solid);
     const auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, body);
     editor->RetrieveManifoldUpdaters({body->GetLiveBody()->GetCellManifold(RoundAt(body, edge))});
     ZavListPtrZavManifoldParameter parameters;

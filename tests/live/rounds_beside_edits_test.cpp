@@ -596,6 +596,20 @@ TEST_F(RoundsBesideEdits, GetAWallBackOfWhichNothingWasLeft) {
   }
 }
 
+// Nothing is left of the end between two of them. One gets smaller, or goes.
+TEST_F(RoundsBesideEdits, LeaveTheSideAgainThatTheyHaveUsedUp) {
+  const auto ground = [&](double top) { return scene.Block(16, top, 4); };
+  const auto narrowed = [&](ZavBody* wide) { return Run(*Move(wide, {8, 6, 2}, By(0, -2))); };
+  const EdgeAt onRound{16 - 3 * (1 - std::sqrt(0.5)), 3 * (1 - std::sqrt(0.5)), 2}, onBevel{14.5, 1.5, 2};
+  const RoundedEdge other{{16, 4, 2}, 1};
+  ZavBody* const rounds = narrowed(Rounded(ground(6), {{{16, 0, 2}, 3}, {{16, 6, 2}, 1}}));
+  const ZavBody* const smaller = Rounded(ground(4), {{{16, 0, 2}, 2}, other});
+  EXPECT_TRUE(IsSolid(WithRadius(rounds, onRound, 2), Volume(smaller), FaceCount(smaller)));
+  EXPECT_TRUE(IsSolid(Without(rounds, onRound), Volume(Rounded(ground(4), {other})), 7));
+  ZavBody* const bevels = narrowed(scene.Chamfered(scene.Chamfered(ground(6), {{16, 0, 2}}, 3), {{16, 6, 2}}, 1));
+  EXPECT_TRUE(IsSolid(Without(bevels, onBevel), Volume(scene.Chamfered(ground(4), {{16, 4, 2}}, 1)), 7));
+}
+
 // The upright of a corner is cut away: the ball of the corner is left between the two rounds of the rim.
 TEST_F(RoundsBesideEdits, TakeTheBallAlongOnWhichTwoOfThemMeet) {
   const auto solid = [&](double height) {

@@ -15,14 +15,15 @@
 
 namespace {
 
-// A round or bevel that rests on one side only.
+// A round or bevel that rests on one side only, or else on the next one.
 struct HalfRibbon {
   const ZavDeclarativeManifold* feature;
   ZavListPtrZavCellManifold side;
   double onSide = 0, onOther = 0;  // widths of a bevel, 0 of a round
 };
 
-std::optional<HalfRibbon> HalfRibbonOf(ZavDeclarativeManifold& feature) {
+// `others`: what lacks a side, and is none itself.
+std::optional<HalfRibbon> HalfRibbonOf(ZavDeclarativeManifold& feature, const ZavListPtrZavCellManifold& others) {
   ZavListPtrZavCellManifold sides[2];
   double widths[2] = {0, 0};
   if (const ZavBoneFillet* fillet = feature.GetAsBoneFillet()) fillet->GetSupports(sides[0], sides[1]);
@@ -33,6 +34,7 @@ std::optional<HalfRibbon> HalfRibbonOf(ZavDeclarativeManifold& feature) {
     chamfer->GetSupports(sides[0], sides[1]);
     widths[0] = definition.firstValue, widths[1] = definition.secondValue;
   }
+  for (ZavListPtrZavCellManifold& side : sides) side = side.Difference(others);
   if (sides[0].IsEmpty() == sides[1].IsEmpty()) return {};
   const int rest = sides[0].IsEmpty() ? 1 : 0;
   return HalfRibbon{&feature, sides[rest], widths[rest], widths[1 - rest]};
@@ -82,9 +84,12 @@ std::vector<UsedUpSide> ZavUsedUpSides(const ZavBody& body) {
   std::vector<HalfRibbon> ribbons;
   ZavListPtrZavDeclarativeManifold features;
   if (const ZavLiveBody* live = body.GetLiveBody()) live->GetDeclarativeManifolds(features);
+  ZavListPtrZavCellManifold halves;
   for (ZavDeclarativeManifold* feature : features)
-    if (const auto ribbon = HalfRibbonOf(*feature)) ribbons.push_back(*ribbon);
-  if (ribbons.empty()) return found;
+    if (HalfRibbonOf(*feature, {})) halves.Append(feature->GetCellManifolds());
+  if (halves.IsEmpty()) return found;
+  for (ZavDeclarativeManifold* feature : features)
+    if (const auto ribbon = HalfRibbonOf(*feature, halves)) ribbons.push_back(*ribbon);
   const FaceGraph graph(ZavShapeOf(body));
   std::map<int, const HalfRibbon*> ribbonOf;
   for (const HalfRibbon& ribbon : ribbons)

@@ -22,6 +22,8 @@
 #include "SimpleFormsKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SwallowedWallKernel.h"
+#include "ZavBevelsToKeep.h"
+#include "ZavUsedUpSides.h"
 
 // Whether any face that touches these is on another surface after some steps.
 static bool NeighboursGetOtherSurfaces(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
@@ -129,6 +131,9 @@ KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const TopoDS_Shape& body, con
     return RemoveFaces(bare.shape, ImagesOf(faces, *bare.history));
   };
   if (const auto removed = ChangeWithWalls(body, faces, removeBelowWalls)) return *removed;
+  if (const std::vector<UsedUpSide> usedUp = ZavUsedUpSides(*_Body); !usedUp.empty())
+    if (const auto removed = ChangeWithSidesBack(body, faces, ZavBevelsToKeep(*_Body), usedUp, removeBelowWalls))
+      return *removed;
   if (const auto removed = RemoveFromSolids(body, faces, left)) return *removed;
   std::vector<TopoDS_Face> others = faces;
   if (auto removed = RemoveSpecialRounds(body, others)) return RemoveOthers(*removed, faces, others, left);

@@ -540,4 +540,67 @@ std::optional<KernelResult> MoveWithWallsBetweenRounds(const TopoDS_Shape& solid
   });
 }
 
+namespace {
+
+// A flat wall beside a round or bevel, and the way on which the side beyond that comes back.
+struct WallToMove {
+  TopoDS_Face face;
+  gp_Vec way;
+};
+
+// `ridge` leads along the place where nothing is left of the side.
+std::optional<WallToMove> WallBeside(const FaceGraph& graph, int ribbon, const gp_Dir& side, const gp_Pnt& place,
+                                     const gp_Dir& ridge) {
+  for (const int next : graph.NeighboursOf(ribbon)) {
+    if (next < 0 || !IsFlat(graph.Face(next))) continue;
+    const gp_Pln wall = PlaneNear(graph.Face(next));
+    const gp_Vec normal(wall.Axis().Direction()), away = normal * gp_Vec(place, wall.Location()).Dot(normal);
+    if (std::abs(normal.Dot(side)) < SQUARE && std::abs(normal.Dot(ridge)) < SQUARE &&
+        away.Magnitude() > LengthTolerance)
+      return WallToMove{graph.Face(next), away};
+  }
+  return {};
+}
+
+std::optional<WallToMove> WallToMoveFor(const FaceGraph& graph, const std::set<int>& ribbons, const UsedUpSide& side) {
+  if (const int round = graph.FindFace(side.place); round >= 0) {
+    const SurfaceForm form = FormOf(graph.Face(round));
+    if (!ribbons.contains(round) || form.kind != SurfaceKind::Cylinder) return {};
+    const gp_Pnt crest = form.frame.Location().Translated(gp_Vec(side.normal) * form.radius);
+    return WallBeside(graph, round, side.normal, crest, form.frame.Direction());
+  }
+  const int link = graph.FindLink(side.place);
+  if (link < 0) return {};
+  const CurveForm ridge = FormOf(graph.Edge(link));
+  if (ridge.kind != CurveKind::Line) return {};
+  for (const int ribbon : {graph.Links()[link].first, graph.Links()[link].second})
+    if (ribbons.contains(ribbon))
+      if (auto wall = WallBeside(graph, ribbon, side.normal, ridge.frame.Location(), ridge.frame.Direction()))
+        return wall;
+  return {};
+}
+
+}  // namespace
+
+std::optional<KernelResult> ChangeWithSidesBack(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                                const std::vector<BevelToKeep>& bevels,
+                                                const std::vector<UsedUpSide>& usedUp,
+                                                const std::function<KernelResult(const KernelResult&)>& change) {
+  if (usedUp.empty()) return {};
+  const FaceGraph graph(solid);
+  const std::set<int> ribbons = NumbersOf(graph, faces);
+  for (const UsedUpSide& side : usedUp)
+    if (const std::optional<WallToMove> wall = WallToMoveFor(graph, ribbons, side))
+      return OrNone([&]() -> std::optional<KernelResult> {
+        std::optional<KernelResult> result = MoveWithWallsBetweenRounds(solid, {wall->face}, wall->way, bevels, usedUp);
+        if (!result) return {};
+        result->Then(change(*result));
+        const BRepTools_History steps = *result->history;
+        result->Then(MoveFaces(result->shape, ImagesOf(std::vector{wall->face}, steps), ShiftBy(-wall->way), true,
+                               ImagesOf(bevels, steps)));
+        return ChangeIsSound(solid, result->shape) ? result : std::nullopt;
+      });
+  return {};
+}
+
 }  // namespace kernel

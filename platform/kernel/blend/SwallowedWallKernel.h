@@ -37,4 +37,12 @@ std::optional<KernelResult> MoveWithWallsBetweenRounds(const TopoDS_Shape& solid
                                                        const gp_Vec& way, const std::vector<BevelToKeep>& bevels,
                                                        const std::vector<UsedUpSide>& usedUp = {});
 
+// Changes rounds or bevels that have used up the side between them and the next ones while that is there: the wall
+// beside them stands farther out meanwhile. `change` gets the solid as it is then. Nothing where no such side lies
+// beside the faces, or there is no room for it.
+std::optional<KernelResult> ChangeWithSidesBack(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                                const std::vector<BevelToKeep>& bevels,
+                                                const std::vector<UsedUpSide>& usedUp,
+                                                const std::function<KernelResult(const KernelResult&)>& change);
+
 }  // namespace kernel
