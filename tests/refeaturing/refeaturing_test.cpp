@@ -23,6 +23,7 @@
 #include "ZavRefeatureSeed.h"
 #include "ZavRefeaturingInputs.h"
 #include "ZavTopDrill.h"
+#include "ZavTopMoveFaces.h"
 #include "ZavTopOpIntError.h"
 #include "ZavTopRefeaturing.h"
 #include "ZavfynProjectPilot.h"
@@ -286,6 +287,25 @@ TEST_F(Refeaturing, CallersPutFeaturesBackByThemselves) {
   EXPECT_NEAR(Volume(six), 239227.433, 0.01);
   op->SetFeatureResult(2, five->GetInputBody(), six, &own);
   ExpectFillet(UpdatedFilletOf(*op, 1, six), 3, 1, 239227.433);
+}
+
+// Both steps have changed the edge of the next fillet.
+TEST_F(Refeaturing, CallersMayChangeTheSolidOnTheWay) {
+  const Operator op = Found(Filleted(Rounded({{50, 60, 0}}, 5), {{100, 30, 0}}, 3));
+  const ZavHoxFeatSpecFilletCst* five = FilletOf(*op, 2);
+  ZavHoxJournalList own(&configuration);
+  const ZavTopData data(&configuration, &own);
+  ZavBody* body = PutBack(*five, 5, own);
+  ASSERT_TRUE(body);
+  const auto move = ZavCreateTopMoveFaces(&factory, &data, body);
+  move->Append(ZavListPtrZavFace{FaceAt(body, {100, 30, 20})}, By(10, 0));
+  ASSERT_EQ(move->Run(), 0);
+  op->SetFeatureResult(2, five->GetInputBody(), move->GetResult(), &own);
+  const ZavHoxFeatSpecFilletCst* three = UpdatedFilletOf(*op, 1, move->GetResult());
+  ASSERT_TRUE(three);
+  ZavBody* both = PutBack(*three, 3, own);
+  ASSERT_TRUE(both);
+  EXPECT_NEAR(Volume(both), Volume(Filleted(Filleted(Block(110, 60, 40), {{50, 60, 0}}, 5), {{110, 30, 0}}, 3)), 0.01);
 }
 
 // The small fillet runs along the large ones, or around the hole: also once these have come back in another size.

@@ -82,10 +82,13 @@ ZavPersistentBody* Imp::Defeature(ZavPstFeatSpec& spec, ZavPersistentBody* body)
   return result;
 }
 
-// What a caller has made of a body without the feature.
+// What a caller has made of a body without the feature, in however many steps.
 void Imp::AcceptResult(const ZavPstFeatSpec& spec, ZavPersistentBody* before, ZavPersistentBody* without,
                        ZavBody* result, const ZavHoxJournalList* journal) {
-  ZavPersistentBody* again = _Infra->CreatePersistentBodyFromJournal(result, {without}, journal);
+  ZavHoxJournalList whole(GetSoftwareConfiguration());
+  journal->Duplicate(&whole);
+  whole.Tass();
+  ZavPersistentBody* again = _Infra->CreatePersistentBodyFromJournal(result, {without}, &whole);
   ZavTopRftChecker(*_Container, before, without, again).Identify(spec);
 }
 
