@@ -7,6 +7,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepClass_FaceClassifier.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
@@ -37,6 +38,7 @@
 #include "InsideKernel.h"
 #include "KernelSolids.h"
 #include "MeasuredOnce.h"
+#include "MovedSolids.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PointSearchKernel.h"
@@ -343,6 +345,21 @@ TEST(AxialPlaces, ReachPastAllButTheWidestGap) {  // also where their angles beg
   EXPECT_NEAR(place.radius, 5, 1e-12);
   EXPECT_NEAR(place.height, -2, 1e-12);
   EXPECT_NEAR(place.angle, 2.5, 1e-12);
+}
+
+// Sides are often drafted by just this.
+TEST(Edges, HalfADegreeIsSharpHoweverTheSolidLies) {
+  const double lean = 10 * std::tan(std::numbers::pi / 360);
+  const TopoDS_Shape bar = Leaning({{0, 0, 0}, {0, 0, 10}, {lean, 0, 20}, {30, 0, 20}, {30, 0, 0}}, {0, 40, 0});
+  for (int turn = 0; turn < 12; turn++) {
+    gp_Trsf way;
+    way.SetRotation({gp_Pnt(), gp_Dir(0.3, 0.5, 0.8)}, turn);
+    const TopoDS_Shape turned = BRepBuilderAPI_Transform(bar, way, true).Shape();
+    const FaceGraph graph(turned);
+    const int edge = graph.FindLink(EdgeAt(turned, gp_Pnt(0, 20, 10).Transformed(way)));
+    EXPECT_EQ(KindOfEdge(graph, edge), EdgeKind::Convex) << turn;
+    EXPECT_FALSE(OnSameSurface(graph.Face(graph.Links()[edge].first), graph.Face(graph.Links()[edge].second))) << turn;
+  }
 }
 
 }  // namespace

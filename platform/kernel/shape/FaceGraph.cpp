@@ -4,6 +4,7 @@
 #include <NCollection_IncAllocator.hxx>
 
 #include "Cells.h"
+#include "HalfDegree.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -61,6 +62,7 @@ TopoDS_Edge RunningAround(const TopoDS_Edge& edge, const TopoDS_Face& first, con
 
 EdgeKind KindOf(const TopoDS_Edge& edge, const TopoDS_Face& first, const TopoDS_Face& second, double smoothAngle) {
   bool convex = false, concave = false;
+  if (smoothAngle == SmoothAngle) smoothAngle = JustSmooth;
   for (double fraction : {0.5, 0.04, 0.27, 0.73, 0.96}) {
     const double bend = Bend(edge, first, second, ParameterAt(edge, fraction));
     convex |= bend > smoothAngle;

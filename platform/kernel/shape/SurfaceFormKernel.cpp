@@ -7,6 +7,7 @@
 #include <TopTools_ShapeMapHasher.hxx>
 
 #include "FaceRange.h"
+#include "HalfDegree.h"
 #include "MeasuredOnce.h"
 #include "ShapeBasics.h"
 
@@ -256,7 +257,7 @@ bool SameSurface(const SurfaceForm& a, const SurfaceForm& b, double tolerance) {
   const bool sameRadius = std::abs(a.radius - b.radius) <= tolerance;
   switch (a.kind) {
     case SurfaceKind::Plane:
-      return axis.Direction().IsParallel(b.frame.Direction(), SmoothAngle) &&
+      return axis.Direction().IsParallel(b.frame.Direction(), JustSmooth) &&
              std::abs(gp_Vec(p, q) * gp_Vec(axis.Direction())) <= tolerance;
     case SurfaceKind::Cylinder:
       return sameRadius && SameLine(axis, b.frame.Axis(), tolerance);
