@@ -44,6 +44,7 @@
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
+#include "PocketsAsideKernel.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SimpleFormsKernel.h"
@@ -1046,6 +1047,35 @@ TEST(Blend, RadiusVariesAlongAChain) {
   const bool startsAtZero = TopExp::FirstVertex(edge, true).IsSame(CellAt(block, {0, 0, 40}, TopAbs_VERTEX));
   EXPECT_NEAR(widthAt(startsAtZero ? 0.1 : 99.9), 2, 0.05);
   EXPECT_NEAR(widthAt(startsAtZero ? 99.9 : 0.1), 6, 0.05);
+}
+
+// There it fades out. The builder finds its way to the corner from one end of the edge only.
+TEST(Blend, ABevelEndsInTheMitreBetweenTwoRounds) {
+  const TopoDS_Shape block = Block(40, 30, 18), blunt = Chamfer(block, {{{EdgeAt(block, 40, 0, 9)}, 6}}).shape;
+  const TopoDS_Shape rounded =
+      Fillet(blunt, {{{EdgeAt(blunt, 17, 0, 18)}, 1.4}, {{EdgeAt(blunt, 37, 3, 18)}, 1.4}}).shape;
+  gp_Trsf mirror;
+  mirror.SetMirror(gp_Ax2({}, gp::DX()));
+  const TopoDS_Shape mirrored = BRepBuilderAPI_Transform(rounded, mirror, true).Shape();
+  const TopoDS_Shape one = Chamfer(rounded, {{{EdgeAt(rounded, 34, 0, 8)}, 0.228}}).shape;
+  const TopoDS_Shape other = Chamfer(mirrored, {{{EdgeAt(mirrored, -34, 0, 8)}, 0.228}}).shape;
+  for (const TopoDS_Shape& solid : {one, other}) EXPECT_TRUE(IsSolid(solid, Volume(one), FaceCount(rounded) + 1));
+}
+
+// Plugs that were square to the side lay loosely in them, and the blend was tried on the same solid for ever.
+TEST(Blend, BoresInLeaningSidesAreFilledMeanwhile) {
+  const double in = 12.5 * std::tan(std::numbers::pi / 120);
+  const TopoDS_Shape block =
+      BRepPrimAPI_MakeWedge({{0, 37, 0}, -gp::DY(), gp::DX()}, 85, 12.5, 37, in, in, 85 - in, 37 - in).Solid();
+  const TopoDS_Shape bored =
+      Boolean(BooleanKind::Difference, block, Cylinder({15, -1, 10.45}, 1.75, 4, gp::DY())).shape;
+  const std::vector<StripBeside> rim{{EdgeAt(bored, {43, in, 12.5}), 0.9}};
+  const auto blended = BlendOverPockets(bored, FaceGraph(bored), rim, [&](const KernelResult& filled) {
+    EXPECT_EQ(CellsOf(filled.shape, TopAbs_SOLID).size(), 1u);
+    return KernelResult{filled.shape};
+  });
+  ASSERT_TRUE(blended);
+  EXPECT_TRUE(IsSolid(blended->shape, Volume(bored), FaceCount(bored)));
 }
 
 // It runs on along the end of that round, and into the plate; so it does in the pocket that the pad would fill.

@@ -250,6 +250,16 @@ std::vector<std::vector<ChamferRibbon>> NotchedEdgesLast(const FaceGraph& graph,
   return groups;
 }
 
+// Whether the builder has missed a corner by more than anybody would overlook, as where a bevel fades out in the mitre
+// between two rounds.
+bool MissesCorner(const TopoDS_Shape& before, const KernelResult& result) {
+  constexpr double Seen = 10 * LengthTolerance;
+  const TopTools_IndexedMapOfShape known = CellsIn(before, TopAbs_VERTEX);
+  return std::ranges::any_of(EachVertex(result.shape), [&](const TopoDS_Vertex& corner) {
+    return BRep_Tool::Tolerance(corner) > Seen && !known.Contains(corner);
+  });
+}
+
 // Bevels that meet, on one solid.
 class BevelBuilder {
  public:
@@ -267,9 +277,11 @@ class BevelBuilder {
       return RunsOnBesideItsEdge(_Graph, *built, one.edges, RealLast());  // but for forms, it is judged by its widths
     };
     const bool isOne = _Each.size() == 1, runsOn = built && std::ranges::any_of(_Each, runsOnBeside);
-    if (runsOn && isOne)
+    const bool missesCorner = built && MissesCorner(_Solid, *built);
+    if (isOne && (runsOn || (missesCorner && RunsOnAlone(_Graph, LongestEdge()))))
       if (const auto result = ChamferByWedge(_Solid, _Graph, {LongestEdge()}, _Ribbons[0])) return *result;
-    if (built && (isOne || !runsOn) && KeepsWidths(_Solid, _Graph, _Ribbons, *built, SameMeasuredSize)) return *built;
+    if (built && (isOne || !runsOn) && KeepsWidths(_Solid, _Graph, _Ribbons, *built, SameMeasuredSize) && !missesCorner)
+      return *built;
     if (!built && !_HasTips)
       if (const auto result = OverNotches()) return *result;
     if (const auto groups = InGroups(); groups.size() > 1) try {

@@ -1,11 +1,13 @@
 #include "PocketsAsideKernel.h"
 
 #include <BRepBuilderAPI_MakeFace.hxx>
-#include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 
 #include "Cells.h"
 #include "CombineKernel.h"
 #include "GainKernel.h"
+#include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeBasics.h"
@@ -22,6 +24,23 @@ bool ComesNear(const TopoDS_Shape& border, const TopoDS_Edge& edge, double reach
       if (ProjectOnEdge(edge, PointAt(other, double(i) / Places)).distance < reach + LengthTolerance) return true;
     return false;
   });
+}
+
+// What is open behind the border of a pocket, so deep. Its walls are those of the solid, however they lean to the side.
+TopoDS_Shape OpenBehind(const TopoDS_Shape& border, const gp_Dir& inwards, double depth, const TopoDS_Shape& solid) {
+  const gp_Pnt inside = InnerPoint(BRepBuilderAPI_MakeFace(TopoDS::Wire(border), true).Face());
+  const gp_Ax3 frame(inside, inwards);
+  gp_Trsf level;
+  level.SetTransformation(frame);
+  Bnd_Box mouth = BoxOf(border.Moved(level));
+  mouth.Enlarge(depth);  // it may get wider
+  const gp_Pnt low = mouth.CornerMin(), high = mouth.CornerMax();
+  const TopoDS_Shape room = BRepPrimAPI_MakeBox({low.X(), low.Y(), 0}, {high.X(), high.Y(), depth}).Solid();
+  const TopoDS_Shape there = BRepBuilderAPI_Transform(room, level.Inverted(), true).Shape();
+  const gp_Pnt behind = inside.Translated(gp_Vec(inwards) * (0.01 * depth));
+  for (const TopoDS_Shape& open : EachSolid(Boolean(BooleanKind::Difference, there, solid).shape))
+    if (LocateInSolid(open, behind) < 0) return open;
+  return {};
 }
 
 // What is open below the inner borders of flat faces, where these come near to the edges.
@@ -58,12 +77,9 @@ std::vector<TopoDS_Shape> PocketsBeside(const TopoDS_Shape& solid, const FaceGra
     }
   }
   std::vector<TopoDS_Shape> pockets;
-  for (const auto& [border, inwards, depth] : mouths) {
-    const TopoDS_Face lid = BRepBuilderAPI_MakeFace(TopoDS::Wire(border), true).Face();
-    const TopoDS_Shape plug = BRepPrimAPI_MakePrism(lid, gp_Vec(inwards) * depth).Shape();
-    const TopoDS_Shape open = Boolean(BooleanKind::Difference, plug, solid).shape;
-    if (TopExp_Explorer(open, TopAbs_SOLID).More()) pockets.push_back(open);  // else something stands there
-  }
+  for (const auto& [border, inwards, depth] : mouths)
+    if (const TopoDS_Shape open = OpenBehind(border, inwards, depth, solid); !open.IsNull())
+      pockets.push_back(open);  // else something stands there
   return pockets;
 }
 
@@ -77,8 +93,10 @@ std::optional<KernelResult> BlendOverPockets(const TopoDS_Shape& solid, const Fa
     if (pockets.empty()) return {};
     KernelResult steps{solid};
     for (const TopoDS_Shape& pocket : pockets) steps.Then(Boolean(BooleanKind::Union, steps.shape, pocket));
+    if (OnlySolidOf(steps.shape).IsNull()) return {};  // it has not filled the pocket, which would be found again
     steps.Then(blend(steps));
     for (const TopoDS_Shape& pocket : pockets) steps.Then(Boolean(BooleanKind::Difference, steps.shape, pocket));
+    steps.Then(ToNormalForm(steps.shape, OldCells(solid, TopAbs_EDGE, *steps.history)));  // walls are whole again
     return ChangeIsSound(solid, steps.shape) ? std::optional(steps) : std::nullopt;
   });
 }
