@@ -77,6 +77,7 @@ class Followers {
   void KeepHalvesAlike();
   void TakePiecesAlong();
   void Add(int face, int link);
+  void WidenWith(int neighbour, int ring, const gp_Pnt& point);
   bool MayFollow(int face, int other, bool continues) const;  // its neighbour
   int OtherPieceOf(int face) const;
   bool Grow(int face, int link);

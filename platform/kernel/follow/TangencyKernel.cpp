@@ -101,10 +101,23 @@ void Followers::Add(int face, int link) {
     drift.shift = normal * normal.Dot(drift.shift);
   }
   drift.shift = Across(_Changes.OldSheetOf(face), drift.shift);
+  if (_Freedom >= Freedom::Widening && !isShifted) WidenWith(neighbour, face, point);
   _Changes.Set(face, Drifted(_Changes.OldSheetOf(face), drift));
   if (!isParted) return;
   _Pieces[otherPiece] = face;
   _Changes.Set(otherPiece, Drifted(_Changes.OldSheetOf(otherPiece), _Drifts[otherPiece] = Drift(drift)));
+}
+
+// A ring starts out wider or narrower, not aside, where its neighbour still turns about the same axis.
+void Followers::WidenWith(int neighbour, int ring, const gp_Pnt& point) {
+  const Sheet& sheet = _Changes.OldSheetOf(ring);
+  const auto axis = AxisOf(sheet), other = AxisOf(_Changes.OldSheetOf(neighbour)),
+             now = AxisOf(_Changes.SheetOf(neighbour));
+  if (sheet.Type() != GeomAbs_Torus || !other || !now || !IsSameAxis(*axis, *other) || !IsSameAxis(*axis, *now)) return;
+  const gp_Vec along(axis->Direction()), away(axis->Location(), point), out = away - along * away.Dot(along);
+  Drift& drift = _Drifts[ring];
+  drift.widening = drift.shift.Dot(out) / out.Magnitude();
+  drift.shift -= out * (drift.widening / out.Magnitude());
 }
 
 bool Followers::MayFollow(int face, int other, bool continues) const {
@@ -419,8 +432,10 @@ void Followers::GoOn(std::map<int, Unknowns>& moves) {
 
 bool Followers::Find() {
   const double rough = _WithPatches ? LengthTolerance / 10 : 0;  // long chains of fillets do not close any better
-  const double hopeless = _WithPatches ? 0.5 : 0.02;             // the share of misfits that a step leaves
-  double first = 0;                                              // what the followers have to make good
+  const double hopeless = _WithPatches                    ? 0.5
+                          : _Freedom == Freedom::Widening ? 0.2
+                                                          : 0.02;  // the share of misfits that a step leaves
+  double first = 0;                                                // what the followers have to make good
   AddRoundsOverLedges();
   if (_WithPatches) AddBallsInCorners();
   for (int step = 0; step < 60; step++) {
