@@ -22,6 +22,9 @@
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
 #include <BRep_Builder.hxx>
+#include <GeomAPI_PointsToBSplineSurface.hxx>
+#include <Geom_BSplineSurface.hxx>
+#include <TColgp_Array2OfPnt.hxx>
 #include <cmath>
 #include <gp_Elips.hxx>
 #include <numbers>
@@ -468,6 +471,26 @@ TEST(Chamfers, AreMeasuredAtOnePlace) {
   const Chamfers found = ChamfersOf(ToNormalForm(chamfer.Shape()).shape);
   ASSERT_EQ(found.chamfers.size(), 1u);
   for (const double length : found.chamfers[0].lengths) EXPECT_NEAR(length, 1.8, 0.01);
+}
+
+// Beside a top that waves, the kernel's builder lets the width on the other side waver a little.
+TEST(Chamfers, RunAlongWaves) {
+  TColgp_Array2OfPnt points(1, 9, 1, 9);
+  for (int i = 1; i <= 9; ++i)
+    for (int k = 1; k <= 9; ++k) {
+      const double x = 13 * (i - 5), y = 13 * (k - 5);
+      points(i, k) = gp_Pnt(33 + x, 19 + y, 26 + 1.2 * std::sin(x / 8) * std::cos(y / 18));
+    }
+  GeomAPI_PointsToBSplineSurface waves;
+  waves.Interpolate(points);
+  const TopoDS_Face top = BRepBuilderAPI_MakeFace(waves.Surface(), 1e-6);
+  const TopoDS_Shape body =
+      BRepAlgoAPI_Common(Block(66, 38, 40), BRepPrimAPI_MakePrism(top, gp_Vec(0, 0, -60)).Shape()).Shape();
+  BRepFilletAPI_MakeChamfer chamfer(body);
+  chamfer.Add(1.8, EdgeAt(body, {33, 0, 26}));
+  const Chamfers found = ChamfersOf(ToNormalForm(chamfer.Shape()).shape);
+  ASSERT_EQ(found.chamfers.size(), 1u);
+  for (const double length : found.chamfers[0].lengths) EXPECT_NEAR(length, 1.8, 0.02);
 }
 
 TEST(Chamfers, RunOnOverTheEndsOfFillets) {

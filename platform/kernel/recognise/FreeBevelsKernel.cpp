@@ -37,6 +37,8 @@ namespace {
 constexpr double Degree = ZavDegreeToRadian;
 // What the kernel's builder makes of one width where an arc begins: a share of it.
 constexpr double Unsteady = 0.015;
+// And beside a side that waves, as long as the width on the other one is steady.
+constexpr double Wavering = 0.04;
 constexpr std::array Places{0.5, 0.1, 0.3, 0.7, 0.9};  // along a border; the middle tells most
 
 struct Side {
@@ -90,9 +92,13 @@ class Strip {
             widths[i].push_back((*here)[i]);
             const auto [least, most] = std::ranges::minmax(widths[i]);
             spreads[i] = most - least;
-            if (spreads[i] > std::max(LengthTolerance, Unsteady * most)) return {};
+            if (spreads[i] > std::max(LengthTolerance, Wavering * most)) return {};
           }
         }
+    for (int i : {0, 1})
+      if (spreads[i] > std::max(LengthTolerance, Unsteady * std::ranges::max(widths[i])) &&
+          spreads[1 - i] > LengthTolerance)
+        return {};
     for (std::vector<double>& each : widths) std::ranges::nth_element(each, each.begin() + each.size() / 2);
     const double middles[2] = {widths[0][widths[0].size() / 2], widths[1][widths[1].size() / 2]};
     if (std::abs(middles[0] - middles[1]) > std::max(LengthTolerance, Unsteady * middles[0]))
