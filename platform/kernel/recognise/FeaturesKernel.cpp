@@ -167,7 +167,8 @@ class FilletRecogniser {
 
   const FaceGraph& _Graph;
   std::vector<Section> _Sections;
-  std::vector<int> _BoneOf, _JointOf;  // of each face, or -1
+  mutable std::map<int, TopTools_IndexedMapOfShape> _Outlines;  // of faces with openings
+  std::vector<int> _BoneOf, _JointOf;                           // of each face, or -1
   std::vector<std::array<Role, 2>> _Roles;
   Fillets _Found;
 };
@@ -249,9 +250,9 @@ bool FilletRecogniser::SpansStrip(const TopoDS_Edge& edge, int face) const {
 bool FilletRecogniser::IsWithin(int link, int face) const {
   const TopoDS_Face& own = _Graph.Face(face);
   if (own.NbChildren() < 2) return false;
-  const TopoDS_Wire outline = BRepTools::OuterWire(TopoDS::Face(own.Oriented(TopAbs_FORWARD)));
-  return std::ranges::none_of(EachPart(outline),
-                              [&](const TopoDS_Shape& edge) { return edge.IsSame(_Graph.Edge(link)); });
+  const auto [known, isNew] = _Outlines.try_emplace(face);  // a tube may have many holes
+  if (isNew) TopExp::MapShapes(BRepTools::OuterWire(TopoDS::Face(own.Oriented(TopAbs_FORWARD))), known->second);
+  return !known->second.Contains(_Graph.Edge(link));
 }
 
 Role FilletRecogniser::FindRole(int link, int face) const {
