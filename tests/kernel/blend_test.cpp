@@ -52,6 +52,7 @@
 #include "SurfaceFormKernel.h"
 #include "WedgeKernel.h"
 #include "WorkOnce.h"
+#include "ZavHostProcess.h"
 
 using namespace kernel_test;
 
@@ -146,23 +147,24 @@ TEST(Blend, RoundsBuiltOneAfterTheOtherGrowOutOfTheirEdges) {
 }
 
 // An end that is square by all but 1e-13 radians, as in solids from files.
+// A block whose side at x = 0 goes out and in by so much.
+TopoDS_Shape WavyBlock(double length, double depth) {
+  const Handle(TColgp_HArray1OfPnt) points = new TColgp_HArray1OfPnt(1, 5);
+  for (int i = 0; i < 5; i++) points->SetValue(i + 1, {i % 2 * (i < 2 ? depth : -depth), 40 - 10. * i, 0});
+  GeomAPI_Interpolate side(points, false, 1e-7);
+  side.Perform();
+  BRepBuilderAPI_MakeWire outline;
+  const gp_Pnt corners[] = {{0, 0, 0}, {length, 0, 0}, {length, 40, 0}, {0, 40, 0}};
+  for (const int i : {0, 1, 2}) outline.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[i + 1]));
+  outline.Add(BRepBuilderAPI_MakeEdge(side.Curve()));
+  return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(gp_Pln(), outline.Wire()).Shape(), gp_Vec(0, 0, 15)).Shape();
+}
+
 // What the builder makes of these is sound in some positions only.
 TEST(Blend, RoundsComeOutAlikeHoweverTheSolidIsTurned) {
   const auto leaning = [] {
     const double in = 10 * std::tan(std::numbers::pi / 72);
     return BRepPrimAPI_MakeWedge({gp_Pnt(), -gp::DY(), gp::DX()}, 50, 10, 30, in, in, 50 - in, 30 - in).Solid();
-  };
-  const auto wavy = [] {
-    const Handle(TColgp_HArray1OfPnt) points = new TColgp_HArray1OfPnt(1, 5);
-    for (int i = 0; i < 5; i++) points->SetValue(i + 1, {i % 2 * (i < 2 ? 2. : -2.), 40 - 10. * i, 0});
-    GeomAPI_Interpolate side(points, false, 1e-7);
-    side.Perform();
-    BRepBuilderAPI_MakeWire outline;
-    for (const auto& [from, to] :
-         {std::pair(gp_Pnt(0, 0, 0), gp_Pnt(30, 0, 0)), {{30, 0, 0}, {30, 40, 0}}, {{30, 40, 0}, {0, 40, 0}}})
-      outline.Add(BRepBuilderAPI_MakeEdge(from, to));
-    outline.Add(BRepBuilderAPI_MakeEdge(side.Curve()));
-    return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire(), true).Shape(), gp_Vec(0, 0, 15)).Shape();
   };
   const struct {
     const char* name;
@@ -171,7 +173,11 @@ TEST(Blend, RoundsComeOutAlikeHoweverTheSolidIsTurned) {
     double radius, volume;
   } cases[] = {
       {"a leaning block", leaning(), {{25, 0, 0}, {50, -15, 0}, {25, -30, 0}, {0, -15, 0}}, 0.5, 14643.816},
-      {"a block with a wavy side", wavy(), {{15, 0, 15}, {30, 20, 15}, {15, 40, 15}, {0, 20, 15}}, 2, 17882.11},
+      {"a block with a wavy side",
+       WavyBlock(30, 2),
+       {{15, 0, 15}, {30, 20, 15}, {15, 40, 15}, {0, 20, 15}},
+       2,
+       17882.11},
   };
   for (const auto& c : cases)
     for (const double turn : {0., 0.4, 1.3, 2.2, 2.9}) {
@@ -182,6 +188,19 @@ TEST(Blend, RoundsComeOutAlikeHoweverTheSolidIsTurned) {
       for (const gp_Pnt& place : c.edges) ribbons.push_back({{EdgeAt(turned, place.Transformed(way))}, c.radius});
       EXPECT_TRUE(IsSolid(Fillet(turned, ribbons).shape, c.volume, 10, 0.02)) << c.name << ", turned by " << turn;
     }
+}
+
+// The builder refuses a first try, whose second one depends on what it had made.
+TEST(Blend, CopiesOfTheProcessLeadToTheSameRounds) {
+  for (const bool mayCopy : {false, true}) {
+    ZavSurviveKernelCrashes(mayCopy);
+    const TopoDS_Shape block = WavyBlock(60, 1);
+    std::vector<FilletRibbon> ribbons;
+    for (const gp_Pnt& place : {gp_Pnt(30, 0, 15), {60, 20, 15}, {30, 40, 15}, {0, 20, 15}})
+      ribbons.push_back({{EdgeAt(block, place)}, 0.9});
+    EXPECT_TRUE(IsSolid(Fillet(block, ribbons).shape, 35965.47, 10, 0.02)) << mayCopy;
+  }
+  ZavSurviveKernelCrashes(false);
 }
 
 TEST(Blend, RoundsEndBesideALeaningWallDespiteRoundingErrors) {

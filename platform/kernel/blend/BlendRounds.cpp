@@ -94,9 +94,9 @@ std::optional<KernelResult> TryOnce(const TopoDS_Shape& solid, const std::vector
     const BordersOnPlanes stored({solid});
     BRepFilletAPI_MakeFillet maker(solid);
     Load(maker, ribbons);
-    if (auto result = Built(maker, solid, &refusal.runsThroughOthers)) return result;
-    refusal.isWrong = maker.IsDone();
-    if (refusal.faulty.empty()) refusal.faulty = FaultyEdges(maker);
+    if (auto result = Built(maker, solid, &refusal.runsThroughOthers, &refusal.isWrong)) return result;
+    // Where copies try it first, the builder that knows is theirs.
+    if (refusal.faulty.empty() && !AreCopiesOfProcessAllowed()) refusal.faulty = FaultyEdges(maker);
   } catch (const Standard_Failure&) {  // faults of the builder among them
   }
   return {};
@@ -106,7 +106,7 @@ std::optional<KernelResult> TryOnce(const TopoDS_Shape& solid, const std::vector
 // when the sides along most of the edges come first.
 TopoDS_Shape WithSidesFirst(const TopoDS_Shape& shape, const TopTools_MapOfShape& edges) {
   std::vector<std::pair<TopoDS_Shape, int>> parts;
-  for (TopoDS_Iterator it(shape, false, false); it.More(); it.Next()) {
+  for (TopoDS_Iterator it(shape); it.More(); it.Next()) {  // as they are used: a shell may be reversed in its solid
     const bool isFace = it.Value().ShapeType() == TopAbs_FACE;
     parts.emplace_back(isFace ? it.Value() : WithSidesFirst(it.Value(), edges), 0);
     for (const TopoDS_Edge& edge : EachEdge(it.Value())) parts.back().second += isFace && edges.Contains(edge);

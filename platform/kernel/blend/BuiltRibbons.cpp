@@ -320,7 +320,8 @@ std::optional<KernelResult> SoundResult(BRepBuilderAPI_MakeShape& maker, const T
     result.Then(WithTouchingBordersParted(shape, body));
   };
   const auto isSound = [&] {
-    if (result.shape.IsNull() || !ChangeIsSound(body, result.shape)) return false;
+    if (!maker.IsDone()) return false;
+    if (result.shape.IsNull() || !ChangeIsSound(body, result.shape)) throw WrongWork("the ribbons are not sound");
     if (RunsThroughOthers(body, result)) throw HopelessWork("a ribbon would run through other faces");
     if (SwallowsOthers(body, result)) throw HopelessWork("a ribbon would swallow what lies in its strip");
     return true;
@@ -338,13 +339,17 @@ std::recursive_mutex& BlendBuilders() {
   return RehearsedStage::IsCopy() ? ofCopy : builders;
 }
 
-std::optional<KernelResult> Built(BRepBuilderAPI_MakeShape& maker, const TopoDS_Shape& body, bool* runsThroughOthers) {
+std::optional<KernelResult> Built(BRepBuilderAPI_MakeShape& maker, const TopoDS_Shape& body, bool* runsThroughOthers,
+                                  bool* isWrong) {
   const ToleranceGuard tolerances(body);
   try {
     const auto result = SoundResult(maker, body);
     return result ? std::optional(tolerances.Separated(*result)) : std::nullopt;
   } catch (const HopelessWork&) {
     if (runsThroughOthers) *runsThroughOthers = true;
+    return {};
+  } catch (const WrongWork&) {
+    if (isWrong) *isWrong = true;
     return {};
   }
 }

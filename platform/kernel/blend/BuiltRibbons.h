@@ -15,9 +15,10 @@ std::recursive_mutex& BlendBuilders();
 
 // Runs a builder of fillets or chamfers that has all its edges, and mends what it is known to get wrong. Nothing when
 // the outcome is unsound or runs through other faces; the solid is as it was then. A KernelFailure when the builder
-// does not come to an end. `runsThroughOthers` is set where the ribbons as such would do that, however they are built.
+// does not come to an end. `runsThroughOthers` is set where the ribbons as such would do that, however they are built;
+// `isWrong` where the builder has made something, but nothing sound.
 std::optional<KernelResult> Built(BRepBuilderAPI_MakeShape& maker, const TopoDS_Shape& solid,
-                                  bool* runsThroughOthers = nullptr);
+                                  bool* runsThroughOthers = nullptr, bool* isWrong = nullptr);
 
 // Edges that an earlier edge of the same call reached by smooth continuation are on its contour already.
 template <class Maker, class Add>

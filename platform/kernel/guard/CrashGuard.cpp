@@ -49,7 +49,7 @@ void LeaveTheHost() {
   setrlimit(RLIMIT_CORE, &none);
 }
 
-enum class Outcome : char { Unknown, Running, WentWell, Failed, Crashed, NeverEnded, OutOfTime, Hopeless };
+enum class Outcome : char { Unknown, Running, WentWell, Failed, Crashed, NeverEnded, OutOfTime, Hopeless, Wrong };
 
 // What a copy tells of the calls.
 struct Notes {
@@ -78,6 +78,7 @@ void LimitCopy(double patience = EditEffort::Enough) {
 
 bool IsGood(Outcome outcome) {
   if (outcome == Outcome::Hopeless) throw HopelessWork("the kernel has no sound answer");
+  if (outcome == Outcome::Wrong) throw WrongWork("the kernel has built something else");
   if (outcome == Outcome::OutOfTime) EditEffort::Deadline::Pass();
   if (outcome != Outcome::NeverEnded && outcome != Outcome::OutOfTime) return outcome == Outcome::WentWell;
   EditEffort::RefuseWhenSpent();
@@ -92,6 +93,8 @@ Outcome OutcomeOf(const std::function<void()>& work, double patience, const std:
     if (!succeeded || succeeded()) return Outcome::WentWell;
   } catch (const HopelessWork&) {
     return Outcome::Hopeless;
+  } catch (const WrongWork&) {
+    return Outcome::Wrong;
   } catch (...) {
     if (!EditEffort::IsSpent()) throw;
   }

@@ -21,6 +21,13 @@ class HopelessWork : public KernelFailure {
   using KernelFailure::KernelFailure;
 };
 
+// What it throws where something else was built than was asked for, which another call may do better. Whoever goes on
+// from there must learn it from this alone: the builder is left as it was where a copy has found out.
+class WrongWork : public KernelFailure {
+ public:
+  using KernelFailure::KernelFailure;
+};
+
 // Off until the program that the library lives in allows it.
 void AllowCopiesOfProcess(bool allowed);
 bool AreCopiesOfProcessAllowed();
