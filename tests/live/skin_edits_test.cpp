@@ -3,14 +3,19 @@
 #include <gtest/gtest.h>
 
 #include <BRepAlgoAPI_Cut.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
+#include <GeomAPI_PointsToBSpline.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <TColgp_Array1OfPnt.hxx>
 #include <TopExp_Explorer.hxx>
 #include <cmath>
 #include <functional>
@@ -235,22 +240,30 @@ TEST_F(SkinEdits, HolesAreFilled) {
 
 TEST_F(SkinEdits, HolesAreFilledWithWhatIsMissingOfTheFacesAround) {
   ZavBody *block = scene.Block(100, 60, 40), *pin = scene.Cylinder(0, 0, 20, 60);
+  TColgp_Array1OfPnt places(1, 5);
+  for (int i = 0; i < 5; ++i) places(i + 1) = gp_Pnt(60 - 15 * i, i % 2 ? 30 : 28, 0);
+  BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(GeomAPI_PointsToBSpline(places).Curve()).Edge());
+  outline.Add(BRepBuilderAPI_MakePolygon(places.Last(), {0, 0, 0}, {60, 0, 0}, places.First()).Wire());
+  const TopoDS_Shape wavy =
+      BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 40)).Shape();
   const struct {
     const char* name;
     ZavBody* solid;
     gp_Pnt hole;
     int faces;
-  } cases[] = {{"over an edge", block, {50, 0, 40}, 2},
-               {"over a corner", block, {100, 0, 40}, 3},
-               {"over a rim", pin, {20, 0, 60}, 2},
-               {"in a round side", pin, {20, 0, 30}, 1},
-               {"over a rounded edge", scene.Filleted(block, {{50, 0, 40}}, 2), {50, 0, 40}, 3},
-               {"over a corner with one rounded edge", scene.Filleted(block, {{100, 0, 20}}, 2), {100, 0, 40}, 4},
-               {"where two rounded rims meet", scene.Filleted(block, {{50, 0, 40}, {100, 30, 40}}, 2), {100, 0, 40}, 5},
-               {"where two bevels meet", scene.Chamfered(block, {{50, 0, 40}, {100, 30, 40}}, 2), {100, 0, 40}, 5},
-               {"past the end of a rounded edge", scene.Filleted(block, {{50, 0, 40}}, 2), {95, 0, 38}, 4},
-               {"over a low rib", scene.Joined(block, scene.Block({47, 20, 40}, {53, 60, 42})), {50, 40, 42}, 5},
-               {"over a joint of pipes", scene.Joined(pin, scene.Cylinder(0, 0, 8, 80)), {8, 0, 60}, 2}};
+  } cases[] = {
+      {"over an edge", block, {50, 0, 40}, 2},
+      {"over a corner", block, {100, 0, 40}, 3},
+      {"over a rim", pin, {20, 0, 60}, 2},
+      {"in a round side", pin, {20, 0, 30}, 1},
+      {"over a rounded edge", scene.Filleted(block, {{50, 0, 40}}, 2), {50, 0, 40}, 3},
+      {"over a corner with one rounded edge", scene.Filleted(block, {{100, 0, 20}}, 2), {100, 0, 40}, 4},
+      {"where two rounded rims meet", scene.Filleted(block, {{50, 0, 40}, {100, 30, 40}}, 2), {100, 0, 40}, 5},
+      {"where two bevels meet", scene.Chamfered(block, {{50, 0, 40}, {100, 30, 40}}, 2), {100, 0, 40}, 5},
+      {"past the end of a rounded edge", scene.Filleted(block, {{50, 0, 40}}, 2), {95, 0, 38}, 4},
+      {"over a low rib", scene.Joined(block, scene.Block({47, 20, 40}, {53, 60, 42})), {50, 40, 42}, 5},
+      {"at the end of a wave", scene.Filleted(ZavBodyOf(scene.factory, wavy), {{60, 10, 40}}, 1), {60, 28, 39}, 4},
+      {"over a joint of pipes", scene.Joined(pin, scene.Cylinder(0, 0, 8, 80)), {8, 0, 60}, 2}};
   for (const auto& [name, solid, hole, faces] : cases)
     for (const int mode : {0, 1}) {
       SCOPED_TRACE(name);

@@ -16,8 +16,29 @@
 
 inline namespace kernel {
 
+namespace {
+
+// A free-form curve that has ends goes on straight beyond them. Null for others.
+Handle(Geom_Curve) LongerCurve(const Handle(Geom_Curve) & curve, double length, int continuity) {
+  Handle(Geom_BoundedCurve) longer = Handle(Geom_BoundedCurve)::DownCast(curve->Copy());
+  if (longer.IsNull() || longer->IsClosed()) return {};
+  for (const bool after : {false, true}) {
+    gp_Pnt end;
+    gp_Vec along;
+    longer->D1(after ? longer->LastParameter() : longer->FirstParameter(), end, along);
+    const gp_Vec ahead = along.Normalized() * (after ? length : -length);
+    GeomLib::ExtendCurveToPoint(longer, end.Translated(ahead), continuity, after);
+  }
+  return longer;
+}
+
+}  // namespace
+
 Handle(Geom_Surface) SurfaceAround(const TopoDS_Face& face, double length, int continuity) {
   const Handle(Geom_Surface) whole = WholeSurfaceOf(face);
+  if (const auto drawnOut = Handle(Geom_SurfaceOfLinearExtrusion)::DownCast(whole); !drawnOut.IsNull())
+    if (const auto longer = LongerCurve(drawnOut->BasisCurve(), length, continuity); !longer.IsNull())
+      return new Geom_SurfaceOfLinearExtrusion(longer, drawnOut->Direction());
   Handle(Geom_BoundedSurface) surface = Handle(Geom_BSplineSurface)::DownCast(whole);
   if (surface.IsNull()) surface = Handle(Geom_BezierSurface)::DownCast(whole);
   if (surface.IsNull()) return whole;

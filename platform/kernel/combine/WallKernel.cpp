@@ -10,7 +10,9 @@
 #include <Geom_Plane.hxx>
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
 #include <functional>
+#include <ranges>
 
+#include "BorderGrowthKernel.h"
 #include "CompoundKernel.h"
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
@@ -263,13 +265,12 @@ TopoDS_Edge RestAlong(const Ridge& ridge, const TopoDS_Vertex& to) {
   if (!start || !found) return {};
   const double period = PeriodOf(ridge.curve);
   double ahead = *found - *start;
-  if (period > 0) ahead -= period * (ridge.sense ? std::floor(ahead / period) : std::round(ahead / period));
-  if (period > 0 && ridge.sense < 0) ahead -= period;
+  if (period > 0) ahead -= period * std::floor(ahead / period);
+  const auto lengthOf = [&](double way) { return LengthBetween(ridge.curve, *start, *start + way); };
+  if (period > 0 && (ridge.sense ? ridge.sense < 0 : lengthOf(ahead) > lengthOf(ahead - period))) ahead -= period;
   if (std::abs(ahead) < LengthTolerance || ahead * ridge.sense < 0) return {};
-  BRepBuilderAPI_MakeEdge rest = ahead > 0
-                                     ? BRepBuilderAPI_MakeEdge(ridge.curve, ridge.end, to, *start, *start + ahead)
-                                     : BRepBuilderAPI_MakeEdge(ridge.curve, to, ridge.end, *start + ahead, *start);
-  return rest.IsDone() ? rest.Edge() : TopoDS_Edge();
+  return ahead > 0 ? EdgeAlong({ridge.curve, *start, *start + ahead}, ridge.end, to)
+                   : EdgeAlong({ridge.curve, *start + ahead, *start}, to, ridge.end);
 }
 
 // Lets ridges run into each other until none is left.
@@ -385,12 +386,16 @@ class RidgeJoiner {
 
   // What is missing of a ridge up to a vertex farther along. Null where it does not lead there.
   TopoDS_Edge RestOf(const Ridge& ridge, const TopoDS_Vertex& to) const {
-    TopoDS_Edge rest = ridge.curve.IsNull() ? TopoDS_Edge() : RestAlong(ridge, to);
-    if (!rest.IsNull() || (!ridge.curve.IsNull() && !IsFree(ridge.curve))) return rest;
+    const TopoDS_Edge known = ridge.curve.IsNull() ? TopoDS_Edge() : RestAlong(ridge, to);
+    if (!known.IsNull() || (!ridge.curve.IsNull() && !IsFree(ridge.curve))) return known;
+    std::vector<TopoDS_Edge> edges;
     for (const Handle(Geom_Curve) & curve :
          CrossingsOf(_Lids[ridge.lids[0]].plane.Surface(), _Lids[ridge.lids[1]].plane.Surface(), _Region))
-      if (rest = RestAlong({ridge.end, {}, GoingRound(curve)}, to); !rest.IsNull()) return rest;
-    return {};
+      if (const TopoDS_Edge rest = RestAlong({ridge.end, {}, GoingRound(curve)}, to); !rest.IsNull())
+        edges.push_back(rest);
+    const auto shortest =
+        std::ranges::min_element(edges, {}, [](const TopoDS_Edge& edge) { return MeasureLength(edge).amount; });
+    return shortest == edges.end() ? TopoDS_Edge() : *shortest;
   }
 
   std::vector<Lid>& _Lids;
@@ -418,7 +423,9 @@ std::vector<std::vector<TopoDS_Edge>> ByPlace(std::vector<TopoDS_Edge> edges) {
   return places;
 }
 
-std::vector<TopoDS_Face> FindContinuedFaces(const FaceGraph& graph, const TopoDS_Wire& border) {
+// `surfaceOf` tells on what each face goes on.
+std::vector<TopoDS_Face> FindContinuedFaces(const FaceGraph& graph, const TopoDS_Wire& border,
+                                            const std::function<Handle(Geom_Surface)(const TopoDS_Face&)>& surfaceOf) {
   const std::vector<int> links = LinksAlong(graph, border);
   if (links.size() > MANY_EDGES) return {};
   const auto faceOf = [&](int link) { return graph.Face(graph.Links()[link].first); };
@@ -430,8 +437,8 @@ std::vector<TopoDS_Face> FindContinuedFaces(const FaceGraph& graph, const TopoDS
     lidOf.push_back(int(known - beside.begin()));
     if (known == beside.end()) {
       beside.push_back(faceOf(link));
-      const gp_Pnt middle = MeasureLength(border).centre;
-      lids.push_back({Sheet(BegunOpposite(WholeSurfaceOf(beside.back()), middle)), {}});
+      const gp_Pnt middle = MiddlePoint(graph.Edge(link));
+      lids.push_back({Sheet(BegunOpposite(surfaceOf(beside.back()), middle)), {}});
     }
     lids[lidOf.back()].edges.push_back(graph.Edge(link));
   }
@@ -474,7 +481,20 @@ std::vector<TopoDS_Face> FindContinuedFaces(const FaceGraph& graph, const TopoDS
 }  // namespace
 
 std::vector<TopoDS_Face> ContinuedFaces(const FaceGraph& graph, const TopoDS_Wire& border) {
-  return OrNone([&]() -> std::vector<TopoDS_Face> { return FindContinuedFaces(graph, border); });
+  const auto find = [&](const auto& surfaceOf) {
+    return OrNone([&]() -> std::vector<TopoDS_Face> { return FindContinuedFaces(graph, border, surfaceOf); });
+  };
+  const auto isSimple = [&](int face) { return FormOf(graph.Face(face)).kind != SurfaceKind::Free; };
+  const std::vector<TopoDS_Face> faces = find(WholeSurfaceOf);
+  if (!faces.empty() || std::ranges::all_of(std::views::iota(0, graph.NbFaces()), isSimple)) return faces;
+  // Free forms end at the edges of their solid, so that others do not meet them there. The kernel loses its way along
+  // some that are longer, but not along others.
+  for (const double share : {1. / 16, 1. / 8, 1. / 4}) {
+    const double length = share * MeasureLength(border).amount;
+    const auto longer = [&](const TopoDS_Face& face) { return SurfaceAround(face, length, 3); };
+    if (const std::vector<TopoDS_Face> found = find(longer); !found.empty()) return found;
+  }
+  return {};
 }
 
 std::vector<TopoDS_Face> MissingFaces(const FaceGraph& graph, const TopoDS_Wire& border) {
