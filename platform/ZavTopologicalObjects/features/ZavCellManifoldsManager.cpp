@@ -514,7 +514,11 @@ void ZavCellManifoldsManager::KeepThoseWithoutSide() {
       now->GetContextCellManifolds(named);
       const bool isBack = ZavRiloFilletUtilities::IsBackOfWall(now->GetAsBoneFillet()) &&
                           !ZavRiloFilletUtilities::IsBackOfWall(feature->GetAsBoneFillet());
-      if (named.Intersection(all).IsEmpty() && !isBack) continue;
+      const bool restsOnRibbon = std::any_of(named.begin(), named.end(), [&](const ZavCellManifold* side) {
+        const ZavDeclarativeManifold* next = side->GetDeclarativeManifold();
+        return all.Contains(side) || ZavCast<ZavBoneFillet>(next) || ZavCast<ZavBoneChamfer>(next);
+      });
+      if (!restsOnRibbon && !isBack) continue;
     }
     ZavListPtrZavFace faces;
     ZavListPtrZavDeclarativeManifold found;
