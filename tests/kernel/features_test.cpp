@@ -24,6 +24,7 @@
 #include <BRep_Builder.hxx>
 #include <GeomAPI_PointsToBSplineSurface.hxx>
 #include <Geom_BSplineSurface.hxx>
+#include <LocOpe_DPrism.hxx>
 #include <TColgp_Array2OfPnt.hxx>
 #include <cmath>
 #include <gp_Elips.hxx>
@@ -79,6 +80,20 @@ std::vector<double> RadiiOf(const Fillets& fillets) {
   for (const Ribbon& ribbon : fillets.ribbons) radii.push_back(std::round(ribbon.radius * 1e4) / 1e4);
   std::sort(radii.begin(), radii.end());
   return radii;
+}
+
+// The corners of leaning walls are cones. Those of a bevel are, too, but lower than the round below them is wide.
+TEST(Fillets, OfLeaningWallsAreToldFromBevels) {
+  const auto cones = [](double radius, double height) {
+    const TopoDS_Shape box = BRepPrimAPI_MakeBox(40, 30, 10).Solid();
+    const TopoDS_Shape foot = Filleted(box, {{0, 0, 5}, {40, 0, 5}, {40, 30, 5}, {0, 30, 5}}, radius);
+    LocOpe_DPrism walls(TopoDS::Face(FaceAt(foot, {20, 15, 10})), height, -0.3);
+    const TopoDS_Shape solid = Filleted(BRepAlgoAPI_Fuse(foot, walls.Shape()).Shape(), {{20, 0, 10}}, 0.5);
+    return std::ranges::count_if(RecogniseFillets(solid).bones,
+                                 [](const Bone& bone) { return FormOf(bone.faces[0]).kind == SurfaceKind::Cone; });
+  };
+  EXPECT_EQ(cones(4, 12), 4);
+  EXPECT_EQ(cones(4, 2), 0);
 }
 
 TEST(Fillets, MeetInACorner) {

@@ -453,15 +453,27 @@ bool FilletRecogniser::IsBevelOver(int cone, int round) const {
          });
 }
 
-// Also where the border between the cone and the round was rounded in turn.
+static double HeightAlong(const gp_Ax1& axis, const TopoDS_Face& face) {
+  double low = 1e100, high = -1e100;
+  for (const TopoDS_Vertex& corner : EachVertex(face)) {
+    const double at = gp_Vec(axis.Location(), BRep_Tool::Pnt(corner)) * gp_Vec(axis.Direction());
+    low = std::min(low, at), high = std::max(high, at);
+  }
+  return high - low;
+}
+
+// Also where the border between the cone and the round was rounded in turn. Where it is higher than the round is wide,
+// as between the leaning walls of a moulded part, it is a fillet itself.
 bool FilletRecogniser::IsChamferOver(int face, int border, Role role) const {
   const int beside = _Graph.Across(border, face);
   if (beside < 0 || FormOf(_Graph.Face(face)).kind != SurfaceKind::Cone) return false;
   if (role == Role::Sharp) return TurnTogether(face, beside) || IsBevelOver(face, beside);
   return std::ranges::any_of(_Graph.LinksOf(beside), [&](int link) {
     const int behind = _Graph.Across(link, beside);
-    return behind >= 0 && behind != face && RoleOn(link, beside) != Role::Sharp &&
-           FormOf(_Graph.Face(behind)).kind == SurfaceKind::Cylinder && TurnTogether(face, behind);
+    if (behind < 0 || behind == face || RoleOn(link, beside) == Role::Sharp) return false;
+    const SurfaceForm round = FormOf(_Graph.Face(behind));
+    return round.kind == SurfaceKind::Cylinder && TurnTogether(face, behind) &&
+           HeightAlong(round.frame.Axis(), _Graph.Face(face)) < round.radius;
   });
 }
 
