@@ -8,6 +8,7 @@
 #include <map>
 
 #include "CompoundKernel.h"
+#include "EditEffort.h"
 #include "RaysKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
@@ -255,11 +256,24 @@ static bool SweepsAlone(const TopoDS_Shape& piece) {
   return !FindSweepWays(net, VolumeOutline(net, {0}, {0})).empty();
 }
 
+// All of it is cut once more afterwards. What leaves no effort for that has used up the rest, too.
+static CutSolid CutInPartOfEffort(const TopoDS_Shape& solid, const std::vector<CutSurface>& walls) {
+  constexpr double Most = 0.75;
+  const double left = EditEffort::Left(EditEffort::Enough);
+  try {
+    const EditEffort enough(Most * left);
+    return CutApart(solid, walls);
+  } catch (const KernelFailure&) {
+    EditEffort::Spend((1 - Most) * left);
+    throw;
+  }
+}
+
 // Each end cuts its own strip only, when the columns are parted from it: it knows nothing of what lies beside that.
 std::vector<CutSurface> RimStrips::WithEnds(const TopoDS_Shape& solid, const std::vector<CutSurface>& walls) const {
   const std::vector<End> ends = FindEnds();
   if (ends.empty()) return walls;
-  const CutSolid columns = CutApart(solid, walls);
+  const CutSolid columns = CutInPartOfEffort(solid, walls);
   std::vector<CutSurface> all;
   const auto add = [&](const CutSolid& cut) {
     for (const TopoDS_Face& wall : cut.walls) all.push_back(WallAlong(wall));

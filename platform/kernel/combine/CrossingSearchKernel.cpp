@@ -283,6 +283,27 @@ static double ReachOf(int face, const BOPDS_DS& shapes) {
   return std::sqrt(box.SquareExtent());
 }
 
+void FineSearch::Init(const Message_ProgressRange& range) {
+  BOPAlgo_PaveFiller::Init(range);
+  EndIfHopeless();
+}
+
+// For each pair the kernel asks at least so often whether to go on, and once more than that for what it then makes of
+// the faces that cross.
+void FineSearch::EndIfHopeless() {
+  constexpr TopAbs_ShapeEnum V = TopAbs_VERTEX, E = TopAbs_EDGE, F = TopAbs_FACE;
+  constexpr std::tuple<TopAbs_ShapeEnum, TopAbs_ShapeEnum, double> Questions[] = {{V, V, 4}, {V, E, 1}, {V, F, 1},
+                                                                                  {E, E, 4}, {E, F, 4}, {F, F, 10}};
+  if (!myIterator) return;
+  double least = 0;
+  for (const auto& [one, other, perPair] : Questions) {
+    myIterator->Initialize(one, other);
+    least += perPair * myIterator->ExpectedLength();
+  }
+  constexpr double Endless = 1e6;
+  if (const double left = EditEffort::Left(Endless); least * CostOfStep(myArguments) > left) EditEffort::Spend(left);
+}
+
 void FineSearch::PerformEF(const Message_ProgressRange& range) {
   constexpr double Fine = 0.01 * LengthTolerance, Rough = 0.003;  // as a part of the face
   std::map<int, TopoDS_Shape> rough;
@@ -318,6 +339,7 @@ void WallSearch::Init(const Message_ProgressRange& range) {
            (walls.Contains(face) || !LiesOn(TopoDS::Face(face), TopoDS::Edge(edge)));
   });
   delete all;
+  EndIfHopeless();
 }
 
 void NearSearch::Init(const Message_ProgressRange& range) {

@@ -31,7 +31,14 @@ class CrossingSearch : public BOPAlgo_PaveFiller {
 
 // The kernel's own, but edges that are rough beside a small free-form face count as fine ones there: what lies within
 // their tolerance is compared in smallest pieces, for minutes, in which nobody can stop it.
+//
+// Where the effort that is left would not do for all pairs that are near each other, none is compared.
 class FineSearch : public BOPAlgo_PaveFiller {
+ protected:
+  void Init(const Message_ProgressRange& range) override;
+  void EndIfHopeless();
+
+ private:
   void PerformEF(const Message_ProgressRange& range) override;
 };
 
