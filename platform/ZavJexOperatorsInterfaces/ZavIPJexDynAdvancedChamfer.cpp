@@ -47,7 +47,10 @@ ZavBody* ZavIPJexDynAdvancedChamfer::Compute() {
   std::vector<ChamferRibbon> ribbons;
   KernelResult made;
   ZavBody* result = ZavRunAlgorithm(*this, {_Body}, "Chamfer", "TopOpIntBadTopology", [&] {
-    for (const ZavDynChamferRibbon& ribbon : _Ribbons) ribbons.push_back(KernelRibbon(*_Body, ribbon));
+    for (const ZavDynChamferRibbon& ribbon : _Ribbons) {
+      ribbons.push_back(KernelRibbon(*_Body, ribbon));
+      ribbons.back().runsOn = ribbon.GetPropagationType() != 0 || _FillGrooves;
+    }
     try {
       made = Chamfer(ZavShapeOf(*_Body), ribbons);
     } catch (const KernelFailure&) {

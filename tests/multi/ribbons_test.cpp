@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 #include "IsSolid.h"
 #include "RecordToRead.h"
 #include "Solids.h"
@@ -222,6 +224,19 @@ TEST_F(Ribbons, EdgesBeyondAPlaneOfSymmetryKeepValuesOfTheirOwn) {
   edges->SetWumBaseServices(&services);
   ASSERT_EQ(edges->Run(), 0);
   EXPECT_NEAR(Volume(edges->GetResult()), 240000 - 40 * (1 - std::numbers::pi / 4) * (3 * 25 + 4), 0.01);
+}
+
+// The upper border of a plate with rounded corners, whose sides are 44 long between these.
+TEST_F(Ribbons, AChamferEndsWhereItsEdgeRunsOnSmoothlyIfAskedTo) {
+  ZavBody* plate = scene.Filleted(scene.Block(60, 40, 10), {{0, 0, 5}, {60, 0, 5}, {60, 40, 5}, {0, 40, 5}}, 8);
+  const double around = 2 * (2 * 44 + 2 * 24) + 4 * std::numbers::pi * (8 - 2. / 3);
+  for (const auto& [propagation, gone] : {std::pair(0, 88.), {1, around}}) {
+    const auto op = ZavCreateRiloShapeChamferOpe(&scene.factory, &scene.topData, plate, {EdgeNear(plate, {30, 0, 10})},
+                                                 {}, ZavDynChamfer_TwoLengths, 2, 2, propagation);
+    op->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_NEAR(Volume(op->GetResult()), Volume(plate) - gone, 0.01);
+  }
 }
 
 TEST_F(Ribbons, ChamfersMayFallALittleShort) {

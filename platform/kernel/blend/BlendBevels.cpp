@@ -14,6 +14,7 @@
 #include "GainKernel.h"
 #include "GuardedKernel.h"
 #include "InputGuard.h"
+#include "LimitedChangeKernel.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "PartKernel.h"
@@ -389,9 +390,26 @@ double Complete(const FaceGraph& graph, std::vector<ChamferRibbon>& ribbons) {
   return reach;
 }
 
+// Those that end on the way come last, each for itself. Nothing where there are none.
+std::optional<KernelResult> ChamferUpToTheirEnds(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                                 const std::vector<ChamferRibbon>& ribbons) {
+  const auto ends = [&](const ChamferRibbon& ribbon) { return EndsOnTheWay(graph, ribbon); };
+  if (std::ranges::none_of(ribbons, ends)) return {};
+  if (ribbons.size() == 1) return ChamferUpToEnds(solid, graph, ribbons[0]);
+  std::vector<std::vector<ChamferRibbon>> groups(1);
+  for (const ChamferRibbon& ribbon : ribbons)
+    if (ends(ribbon))
+      groups.push_back({ribbon});
+    else
+      groups[0].push_back(ribbon);
+  if (groups[0].empty()) groups.erase(groups.begin());
+  return InOrder<ChamferRibbon>(solid, groups, Chamfer);
+}
+
 KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& asked) {
   const RehearsedStage stage;
   const FaceGraph graph(solid);
+  if (const auto result = ChamferUpToTheirEnds(solid, graph, asked)) return *result;
   std::vector<ChamferRibbon> ribbons = asked;
   const double reach = Complete(graph, ribbons);
   if (IsSkin(solid)) return ChamferSkin(solid, graph, ribbons);
@@ -410,7 +428,7 @@ KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<ChamferR
 
 // Found by lists of ribbons, so not in the unnamed namespace.
 static WorkTask& operator<<(WorkTask& task, const ChamferRibbon& ribbon) {
-  return task << ribbon.edges << ribbon.faces << ribbon.length << ribbon.otherLength << ribbon.angle;
+  return task << ribbon.edges << ribbon.faces << ribbon.length << ribbon.otherLength << ribbon.angle << ribbon.runsOn;
 }
 
 KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& asked) {

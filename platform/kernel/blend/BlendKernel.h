@@ -26,6 +26,7 @@ struct ChamferRibbon {
   double otherLength = 0;
   double angle = 0;
   std::vector<TopoDS_Face> faces = {};
+  bool runsOn = true;  // over edges that follow on smoothly; else it ends where its own edges do
 };
 
 // Ribbons that meet get a corner between them. The history generates the new faces from the edges they replace, and

@@ -1,12 +1,20 @@
 #include "LimitedChangeKernel.h"
 
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepExtrema_DistShapeShape.hxx>
+#include <gp_Ax1.hxx>
+#include <gp_Pln.hxx>
+
 #include "Cells.h"
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
 #include "ExtendKernel.h"
 #include "OutcomeKernel.h"
+#include "RibbonGroups.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
@@ -90,6 +98,98 @@ KernelResult FilletUpTo(const TopoDS_Shape& solid, const FilletRibbon& ribbon, c
     limits.push_back({ExtendSkin(stop, {}, growth).shape, side > 0 ? KeptSide::First : KeptSide::Second});
   }
   return ChangeUpTo(solid, whole, limits);
+}
+
+// --- Bevels -----------------------------------------------------------------------------------------------------
+
+namespace {
+
+// Told by the corners at which the edges of a bevel go on, with the way out.
+struct BevelEnds {
+  std::vector<TopoDS_Edge> edges;  // with those that go on between the same surfaces
+  std::vector<gp_Ax1> ends;
+};
+
+bool IsSameEdge(const FaceGraph& graph, const TopoDS_Edge& one, const TopoDS_Edge& other) {
+  const FaceGraph::Link &a = graph.Links()[graph.FindLink(one)], &b = graph.Links()[graph.FindLink(other)];
+  const auto areSame = [&](int face, int next) {
+    return face == next || (face >= 0 && next >= 0 && OnSameSurface(graph.Face(face), graph.Face(next)));
+  };
+  return (areSame(a.first, b.first) && areSame(a.second, b.second)) ||
+         (areSame(a.first, b.second) && areSame(a.second, b.first));
+}
+
+BevelEnds EndsOf(const FaceGraph& graph, const std::vector<TopoDS_Edge>& asked) {
+  BevelEnds found;
+  std::vector<TopoDS_Edge> all;
+  for (const TopoDS_Edge& edge : asked)
+    for (const TopoDS_Edge& next : SmoothChain(graph, edge)) {
+      if (!HasCell(all, next)) all.push_back(next);
+      if (!HasCell(found.edges, next) && IsSameEdge(graph, edge, next)) found.edges.push_back(next);
+    }
+  for (const TopoDS_Edge& edge : found.edges) {
+    const FaceGraph::Link& link = graph.Links()[graph.FindLink(edge)];
+    for (const TopoDS_Edge& next : all) {
+      const FaceGraph::Link& beyond = graph.Links()[graph.FindLink(next)];
+      if (HasCell(found.edges, next)) continue;
+      for (const int corner : {link.start, link.end}) {
+        if (corner != beyond.start && corner != beyond.end) continue;
+        const gp_Pnt at = graph.PointOf(corner);
+        const double share = PointAt(link.edge, 0).Distance(at) < PointAt(link.edge, 1).Distance(at) ? 0 : 1;
+        found.ends.emplace_back(at, TangentAt(link.edge, ParameterAt(link.edge, share)));
+      }
+    }
+  }
+  return found;
+}
+
+}  // namespace
+
+bool EndsOnTheWay(const FaceGraph& graph, const ChamferRibbon& ribbon) {
+  return !ribbon.runsOn && !EndsOf(graph, ribbon.edges).ends.empty();
+}
+
+KernelResult ChamferUpToEnds(const TopoDS_Shape& solid, const FaceGraph& graph, const ChamferRibbon& ribbon) {
+  const BevelEnds own = EndsOf(graph, ribbon.edges);
+  ChamferRibbon all = ribbon;
+  all.runsOn = true;
+  const KernelResult whole = Chamfer(solid, {all});
+  const bool isOuter = BendAt(graph, graph.FindLink(own.edges[0])) > 0;
+
+  // What the whole bevel takes away or adds is cut at the ends; the pieces on its own edges count.
+  KernelResult change = isOuter ? Boolean(BooleanKind::Difference, solid, whole.shape)
+                                : Boolean(BooleanKind::Difference, whole.shape, solid);
+  double wide = 0;  // at the ends
+  for (const TopoDS_Edge& edge : own.edges)
+    for (const TopoDS_Shape& face : whole.history->Generated(edge))
+      for (const gp_Ax1& end : own.ends)
+        for (const TopoDS_Vertex& corner : EachVertex(face)) {
+          const gp_Vec out(end.Location(), BRep_Tool::Pnt(corner));
+          if (std::abs(out.Dot(gp_Vec(end.Direction()))) < LengthTolerance) wide = std::max(wide, out.Magnitude());
+        }
+  std::vector<TopoDS_Shape> walls;
+  const double reach = 2 * std::max({wide, ribbon.length, ribbon.otherLength});
+  for (const gp_Ax1& end : own.ends)
+    walls.push_back(
+        BRepBuilderAPI_MakeFace(gp_Pln(end.Location(), end.Direction()), -reach, reach, -reach, reach).Face());
+  change.Then(CutBySkin(change.shape, CompoundOf(walls)));
+  std::vector<TopoDS_Shape> pieces;
+  for (const TopoDS_Shape& piece : EachSolid(change.shape))
+    if (std::ranges::any_of(own.edges, [&](const TopoDS_Edge& edge) {
+          return BRepExtrema_DistShapeShape(BRepBuilderAPI_MakeVertex(MiddlePoint(edge)), piece).Value() <
+                 LengthTolerance;
+        }))
+      pieces.push_back(piece);
+  if (pieces.empty()) throw KernelFailure("the bevel cannot end on the way", EdgesOf<ChamferRibbon>({ribbon}));
+
+  KernelResult result = Boolean(isOuter ? BooleanKind::Difference : BooleanKind::Union, solid, CompoundOf(pieces));
+  change.Then(result);
+  const TopTools_IndexedMapOfShape faces = CellsIn(result.shape, TopAbs_FACE);
+  for (const TopoDS_Edge& edge : own.edges)
+    for (const TopoDS_Shape& face : whole.history->Generated(edge))
+      for (const TopoDS_Shape& image : ImagesOf(std::vector{face}, *change.history))
+        if (faces.Contains(image)) result.history->AddGenerated(edge, image);
+  return result;
 }
 
 }  // namespace kernel

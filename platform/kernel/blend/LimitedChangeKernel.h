@@ -2,6 +2,7 @@
 // Changes of solids that end at a skin.
 
 #include "BlendKernel.h"
+#include "FaceGraph.h"
 #include "SplitKernel.h"
 
 inline namespace kernel {
@@ -20,5 +21,11 @@ KernelResult ChangeUpTo(const TopoDS_Shape& solid, const KernelResult& changed, 
 // that it does not pass change nothing.
 KernelResult FilletUpTo(const TopoDS_Shape& solid, const FilletRibbon& ribbon, const std::vector<TopoDS_Face>& stops,
                         bool safe = true);
+
+// Whether a bevel that does not run on has to end where its edges go on smoothly. Edges between the same surfaces are
+// one: the halves of a rim.
+bool EndsOnTheWay(const FaceGraph& graph, const ChamferRibbon& ribbon);
+// Such a bevel, with an upright end at each of these places.
+KernelResult ChamferUpToEnds(const TopoDS_Shape& solid, const FaceGraph& graph, const ChamferRibbon& ribbon);
 
 }  // namespace kernel
