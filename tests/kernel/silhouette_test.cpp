@@ -58,18 +58,29 @@ TEST(Silhouette, TellsHullAndGaps) {
   EXPECT_NEAR(volume, (45 * 20 + 9 * std::numbers::pi) * 8, 1e-2);
 }
 
-// The outline of the cable leaves the border of its end, which is seen edge on: the kernel may look for it without end.
-TEST(Silhouette, IgnoresWhatLiesAboveAPlate) {
-  const Handle(TColgp_HArray1OfPnt) places = new TColgp_HArray1OfPnt(1, 4);
-  places->SetValue(1, {20, 20, 0}), places->SetValue(2, {22, 23, 10});
-  places->SetValue(3, {30, 21, 18}), places->SetValue(4, {38, 25, 30});
+// Round, and as thick all along.
+TopoDS_Shape Cable(const std::vector<gp_Pnt>& along, const gp_Dir& end) {
+  const Handle(TColgp_HArray1OfPnt) places = new TColgp_HArray1OfPnt(1, static_cast<int>(along.size()));
+  for (size_t i = 0; i < along.size(); ++i) places->SetValue(static_cast<int>(i) + 1, along[i]);
   GeomAPI_Interpolate guide(places, false, 1e-6);
-  guide.Load(gp_Vec(0, 0, 1), gp_Vec(0, 0, 1));
+  guide.Load(gp_Vec(0, 0, 1), end);
   guide.Perform();
-  const TopoDS_Edge ring = BRepBuilderAPI_MakeEdge(gp_Circ(gp_Ax2({20, 20, 0}, gp::DZ()), 2));
-  const TopoDS_Face end = BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(ring).Wire());
-  BRepOffsetAPI_MakePipe cable(BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(guide.Curve())).Wire(), end);
-  const TopoDS_Shape solid = Boolean(BooleanKind::Union, Block({0, 0, -5}, {60, 50, 1}), cable.Shape()).shape;
+  const TopoDS_Edge ring = BRepBuilderAPI_MakeEdge(gp_Circ(gp_Ax2(along[0], gp::DZ()), 2));
+  const TopoDS_Face start = BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(ring).Wire());
+  return BRepOffsetAPI_MakePipe(BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(guide.Curve())).Wire(), start).Shape();
+}
+
+// The outline of the cable leaves the border of its end, which is seen edge on: the kernel may look for it without end.
+TEST(Silhouette, FollowsABentCable) {
+  const TopoDS_Shape cable = Cable({{0, 0, 0}, {3, 0, 10}, {12, 0, 18}, {25, 0, 20}}, gp::DX());
+  const std::vector<TopoDS_Face> front = SilhouetteOf(cable, gp_Ax3(gp::Origin(), gp::DZ()));
+  ASSERT_EQ(front.size(), 1u);
+  EXPECT_NEAR(MeasureArea(front[0]).amount, 4 * 25 + 2 * std::numbers::pi, 0.05);
+}
+
+TEST(Silhouette, IgnoresWhatLiesAboveAPlate) {
+  const TopoDS_Shape cable = Cable({{20, 20, 0}, {22, 23, 10}, {30, 21, 18}, {38, 25, 30}}, gp::DZ());
+  const TopoDS_Shape solid = Boolean(BooleanKind::Union, Block({0, 0, -5}, {60, 50, 1}), cable).shape;
   const std::optional<Prism> hull = HullAlong(solid, gp::DZ());
   ASSERT_TRUE(hull);
   EXPECT_NEAR(hull->Volume(), 60 * 50 * 35, 1);

@@ -14,11 +14,11 @@
 #include <HLRBRep_HLRToShape.hxx>
 #include <TopoDS_Compound.hxx>
 #include <gp_Lin.hxx>
-#include <set>
 
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
 #include "FaceRange.h"
+#include "FormOutlines.h"
 #include "MeshKernel.h"
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
@@ -227,20 +227,6 @@ bool MayHaveOutline(const TopoDS_Face& face, const gp_Dir& sight) {
   return isSeen[1] || (isSeen[0] && isSeen[2]);
 }
 
-// Whether a free form turns away within itself and is seen edge on all along a border, as the end of a bent cable. The
-// kernel looks without end for where its outline leaves that border.
-bool TurnsFromBorder(const TopoDS_Face& face, const gp_Dir& sight) {
-  if (FormOf(face).kind != SurfaceKind::Free) return false;
-  std::set<int> sides;
-  for (const gp_Pnt2d& at : FaceRange(face).Grid({0.1, 0.3, 0.5, 0.7, 0.9}))
-    sides.insert(SideOf(OutwardNormal(face, at), sight));
-  return sides.contains(-1) && sides.contains(1) && std::ranges::any_of(EachEdge(face), [&](const TopoDS_Edge& edge) {
-           return std::ranges::all_of(std::array{0.05, 0.3, 0.5, 0.7, 0.95}, [&](double fraction) {
-             return SideOf(OutwardNormal(face, ParameterOn(face, edge, ParameterAt(edge, fraction))), sight) == 0;
-           });
-         });
-}
-
 // Where bent faces turn away. The kernel's drawing would also tell what hides what, which can take it for ever.
 TopoDS_Shape BentOutlines(const std::vector<TopoDS_Face>& faces, const gp_Ax3& frame) {
   TopoDS_Compound bent = CompoundOf({});
@@ -301,13 +287,13 @@ TopoDS_Shape DrawingOf(const TopoDS_Shape& solid, const gp_Ax3& frame, bool isPl
     add(BRepBuilderAPI_MakeEdge(
         GeomProjLib::ProjectOnPlane(new Geom_TrimmedCurve(curve, first, last), plane, frame.Direction(), true)));
   }
-  std::vector<TopoDS_Face> faces;
+  std::vector<TopoDS_Face> others;
   for (int face = 0; face < graph.NbFaces(); ++face)
-    if (!isPlain || !TurnsFromBorder(graph.Face(face), frame.Direction()))
-      faces.push_back(graph.Face(face));
-    else if (!shade.Hides(graph.Face(face)))
-      throw KernelFailure("its outline is a free form", {graph.Face(face)});
-  const TopoDS_Shape bent = BentOutlines(faces, frame);
+    if (FormOf(graph.Face(face)).kind != SurfaceKind::Free)
+      others.push_back(graph.Face(face));
+    else if (MayHaveOutline(graph.Face(face), frame.Direction()) && !shade.Hides(graph.Face(face)))
+      for (const TopoDS_Edge& line : OutlinesOnForm(graph.Face(face), frame)) add(line);
+  const TopoDS_Shape bent = BentOutlines(others, frame);
   for (const TopoDS_Edge& edge : EachEdge(bent)) add(edge);
   return drawing;
 }
