@@ -18,6 +18,7 @@
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
@@ -235,6 +236,17 @@ TEST(Blend, NoRoundGrowsBeyondTheRadiiGivenAlongIt) {
     EXPECT_TRUE(IsValid(round));
     EXPECT_NEAR(BoxOf(FaceAt(round, 98, 2, 50)).CornerMin().X(), 91, 0.2) << share;
   }
+}
+
+// The ball touches the dent long before it would touch what goes on straight from the rim.
+TEST(Blend, RoundsTheSharpRimOfADeepDent) {
+  const double radius = 6, deep = 4, ball = (radius * radius + deep * deep) / 2 / deep;
+  const TopoDS_Shape dent = BRepPrimAPI_MakeSphere(gp_Pnt(0, 0, 30 - deep + ball), ball).Solid();
+  const TopoDS_Shape pin = Boolean(BooleanKind::Difference, Cylinder({0, 0, 0}, radius, 30), dent).shape;
+  const TopoDS_Edge rim = EdgeAt(pin, 0, radius, 30);
+  BRepFilletAPI_MakeFillet bare(pin);
+  bare.Add(2, rim);
+  EXPECT_NEAR(MeasureVolume(Fillet(pin, {{{rim}, 2}}).shape).amount, MeasureVolume(bare.Shape()).amount, 0.05);
 }
 
 // The builder would search for a minute for what lies between them.

@@ -1,5 +1,6 @@
 #include "RefusedRoundsKernel.h"
 
+#include <Geom_Plane.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <gp_Lin.hxx>
 
@@ -10,6 +11,7 @@
 #include "RibbonGroups.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
@@ -58,6 +60,38 @@ std::optional<gp_Pnt> ContactAt(const FaceGraph& graph, int link, double share, 
   if (inwards.Magnitude() < SmoothAngle) return {};
   const gp_Vec way = inwards.Normalized() * (radius * std::tan(std::abs(bend) / 2));
   return BRepAdaptor_Curve(edge).Value(parameter).Translated(way);
+}
+
+// The same where a face bends a good deal on the way there, as below a deep dent: the ball grows from the edge on.
+std::optional<gp_Pnt> BentContactAt(const FaceGraph& graph, int link, double share, const TopoDS_Face& face,
+                                    const TopoDS_Face& other, double radius) {
+  constexpr int Steps = 12;
+  const TopoDS_Edge& edge = graph.Edge(link);
+  const double parameter = ParameterAt(edge, share), out = BendAt(graph, link, share) > 0 ? -1 : 1;
+  const gp_Pnt at = BRepAdaptor_Curve(edge).Value(parameter);
+  const Sheet sheets[] = {Sheet(BRep_Tool::Surface(face)), Sheet(BRep_Tool::Surface(other))};
+  const Sheet across(new Geom_Plane(at, TangentAt(edge, parameter)));
+  std::vector<SheetNear> near;
+  gp_Vec normals[2];
+  double sides[2];
+  for (const int i : {0, 1}) {
+    const TopoDS_Face& own = i == 0 ? face : other;
+    const gp_Pnt2d foot = ParameterOn(own, edge, parameter);
+    normals[i] = OutwardNormal(own, foot);
+    sides[i] = out * (normals[i].Dot(gp_Vec(sheets[i].FootOf(at, foot).normal)) > 0 ? 1 : -1);
+    near.push_back({&sheets[i], foot});
+  }
+  near.push_back({&across, {}});
+  gp_Vec step = (normals[0] + normals[1]) * (out * radius / Steps / (1 + normals[0].Dot(normals[1])));
+  gp_Pnt centre = at;
+  for (int i = 1; i <= Steps; i++) {
+    for (const int side : {0, 1}) near[side].beside = sides[side] * radius * i / Steps;
+    const std::optional<gp_Pnt> next = MeetingPoint(centre.Translated(step), near, {});
+    if (!next) return {};
+    step = gp_Vec(centre, *next), centre = *next;
+    for (const int side : {0, 1}) near[side].hint = sheets[side].FootNear(centre, near[side].hint).parameter;
+  }
+  return sheets[0].FootNear(centre, near[0].hint).point;
 }
 
 // Whether the ball that rolls along an edge would only turn on the spot, so that its way on the face is a point.
@@ -167,11 +201,17 @@ void RefuseLostAtJoint(const FaceGraph& graph, const FilletRibbon& ribbon) {
     return (IsFlat(graph.Face(one)) || IsFlat(graph.Face(other))) && meet(one, other);
   };
   const auto isTooNarrowAt = [&](const End& end, double share) {
-    const auto contact = ContactAt(graph, end.link, share, graph.Face(end.side), graph.Face(end.across), ribbon.radius);
-    if (!contact) return false;
+    const TopoDS_Face &side = graph.Face(end.side), &across = graph.Face(end.across);
     const TopoDS_Edge& edge = graph.Edge(end.link);
-    const double way = contact->Distance(BRepAdaptor_Curve(edge).Value(ParameterAt(edge, share)));
-    return IsBeyond(graph, end.side, *contact, std::max(way, ribbon.radius));
+    const auto isBeyond = [&](const gp_Pnt& contact) {
+      const double way = contact.Distance(BRepAdaptor_Curve(edge).Value(ParameterAt(edge, share)));
+      return IsBeyond(graph, end.side, contact, std::max(way, ribbon.radius));
+    };
+    const auto contact = ContactAt(graph, end.link, share, side, across, ribbon.radius);
+    if (!contact || !isBeyond(*contact)) return false;
+    if (IsFlat(side) && IsFlat(across)) return true;
+    const auto bent = BentContactAt(graph, end.link, share, side, across, ribbon.radius);
+    return !bent || isBeyond(*bent);
   };
   const auto isTooNarrow = [&](const End& end) { return isTooNarrowAt(end, end.share); };
   // Holes beside the edge are passed, and so is a border that the ball just touches.
