@@ -346,6 +346,13 @@ TEST_F(Defeature, AHoleAtTheEndOfASlotWithSlopingSidesGoes) {
   ExpectResult(*Create(bored), Volume(expected), FaceCount(bored) - 2);
 }
 
+// It has no end of its own without the hole, and the hole could not close beside it.
+TEST_F(Defeature, AHoleGoesWithTheNotchAtItsSide) {
+  ZavBody* drilled = Drilled(Block(40, 40, 6), {{20, 20, 5}});
+  AskForAllHoles();
+  ExpectResult(*Create(Cut(drilled, Block({18.4, 20, 3.6}, {21.6, 27.8, 6}))), 9600, 6);
+}
+
 TEST_F(Defeature, TheBoreOfATubeWithShouldersStays) {
   ZavBody* ends = Joined(Cylinder(0, 0, 15, 7), Cylinder(0, 0, 15, 7, 93));
   ZavBody* tube = Cut(Joined(ends, Cylinder(0, 0, 16, 86, 7)), Cylinder(0, 0, 14, 100));

@@ -483,14 +483,55 @@ void ZavfynDftrDefeatureEngine::RemoveInTurn(const Features& features) {
   }
 }
 
+// With what it runs on into sideways, as a keyhole does. Just the hole where that is wider, has a floor of its own, as
+// a slot, leads out of the part, or is to stay.
+static ZavListPtrZavFace WithRestOfOpening(const ZavListPtrZavFace& hole, const ZavListPtrZavFace& kept,
+                                           const ZavBody& body) {
+  constexpr double Level = 0.98;  // the cosine of an angle
+  const auto radiusOf = [](const ZavFace* face) {
+    double radius = 0;
+    const bool isRound = face->GetSurface()->GetCanonicalType() == ZavTypeId_Cylinder;
+    return isRound && face->GetSurface()->GetRadius(radius) ? radius : 0;
+  };
+  const ZavFace* const wall = *std::ranges::max_element(hole, {}, radiusOf);
+  const double widest = radiusOf(wall);
+  ZavMathAxis axes;
+  if (widest == 0 || !wall->GetSurface()->GetAxisSystem(axes)) return hole;
+  const auto isLevel = [&](const ZavFace* face) {
+    ZavMathPlane plane;
+    return face->GetSurface()->GetPlane(plane) &&
+           std::abs(plane.GetNormal().Dot(ZavMathVector(axes.GetThirdDirection()))) > Level;
+  };
+  ZavListPtrZavFace all = hole;
+  for (int known = 0; known < all.Size();) {
+    known = all.Size();
+    ZavListPtrZavFace around;
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(all), &body, around);
+    for (ZavFace* next : around.Difference(all)) {
+      ZavListPtrZavEdge outline;
+      next->GetLoopEdges(1, outline);
+      const auto isOwn = [&](const ZavEdge* edge) { return all.Contains(body.GetAdjacentFace(next, edge)); };
+      if (isLevel(next) && !std::ranges::all_of(outline, isOwn)) continue;
+      const bool isFloor = isLevel(next) && next->GetBoundingBox().GetDiagonal() > widest;
+      if (isFloor || kept.Contains(next) || radiusOf(next) > widest + ZavResolution) return hole;
+      all.Append(next);
+    }
+  }
+  return all.Size() < body.GetNbCells(2) ? all : hole;
+}
+
 // Long chains of rounds go as a whole, or not at all.
 void ZavfynDftrDefeatureEngine::RemoveWithPatience(const Features& features) {
   constexpr double ForEach = 1.4;  // of work
   for (ZavfynDftrRecognizedFeature* feature : features) {
     GetDefeatureContext().CheckInterruption(22308002);
     const EditEffort effort(ForEach);
-    if (const ZavListPtrZavFace faces = GetFaces({feature}); !faces.IsEmpty() && !IsSpent())
-      Take(_Current->CloseOver(WithLedges(faces)));
+    const ZavListPtrZavFace faces = GetFaces({feature});
+    if (faces.IsEmpty() || IsSpent() || Take(_Current->CloseOver(WithLedges(faces)))) continue;
+    if (feature->GetKind() != ZavfynDftrFeatureKind::Hole) continue;
+    const ZavListPtrZavFace all = WithRestOfOpening(
+        faces, GetDefeatureContext().GetStoppingFacesIn(_Current->GetPersistentBody()), *_Current->GetBody());
+    if (all.Size() > faces.Size()) Take(_Current->CloseOver(all));
   }
 }
 
