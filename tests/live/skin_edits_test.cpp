@@ -263,6 +263,10 @@ TEST_F(SkinEdits, HolesAreFilledWithWhatIsMissingOfTheFacesAround) {
       {"past the end of a rounded edge", scene.Filleted(block, {{50, 0, 40}}, 2), {95, 0, 38}, 4},
       {"over a low rib", scene.Joined(block, scene.Block({47, 20, 40}, {53, 60, 42})), {50, 40, 42}, 5},
       {"at the end of a wave", scene.Filleted(ZavBodyOf(scene.factory, wavy), {{60, 10, 40}}, 1), {60, 28, 39}, 4},
+      {"at a flat in a cone",
+       scene.Cut(scene.Cone(0, 0, 30, 20, 60), scene.Block({15, -40, 30}, {40, 40, 70})),
+       {15, 20, 30},
+       3},
       {"over a joint of pipes", scene.Joined(pin, scene.Cylinder(0, 0, 8, 80)), {8, 0, 60}, 2}};
   for (const auto& [name, solid, hole, faces] : cases)
     for (const int mode : {0, 1}) {

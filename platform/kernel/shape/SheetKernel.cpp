@@ -196,6 +196,8 @@ double NearestParameter(const CurvePiece& piece, const gp_Pnt& point) {
   if (auto circle = Handle(Geom_Circle)::DownCast(piece.curve)) return ElCLib::Parameter(circle->Circ(), point);
   if (auto spline = Handle(Geom_BSplineCurve)::DownCast(piece.curve))
     if (const std::optional<double> foot = ParameterOnSpline(*spline, point)) return *foot;
+  if (Precision::IsInfinite(piece.first) || Precision::IsInfinite(piece.last))  // a search would not end
+    return *ParameterOn(piece.curve, point, RealLast());
   const GeomAPI_ProjectPointOnCurve foot(point, piece.curve);
   const double start = point.Distance(piece.curve->Value(piece.first)),
                end = point.Distance(piece.curve->Value(piece.last));
