@@ -226,16 +226,19 @@ TEST_F(Ribbons, EdgesBeyondAPlaneOfSymmetryKeepValuesOfTheirOwn) {
   EXPECT_NEAR(Volume(edges->GetResult()), 240000 - 40 * (1 - std::numbers::pi / 4) * (3 * 25 + 4), 0.01);
 }
 
-// The upper border of a plate with rounded corners, whose sides are 44 long between these.
+// The upper border of a plate with rounded corners, whose sides are 44 long between these. With three of them, the edge
+// of 52 leads to the sharp one, to which the border comes back.
 TEST_F(Ribbons, AChamferEndsWhereItsEdgeRunsOnSmoothlyIfAskedTo) {
-  ZavBody* plate = scene.Filleted(scene.Block(60, 40, 10), {{0, 0, 5}, {60, 0, 5}, {60, 40, 5}, {0, 40, 5}}, 8);
+  ZavBody* block = scene.Block(60, 40, 10);
+  ZavBody* three = scene.Filleted(block, {{60, 0, 5}, {60, 40, 5}, {0, 40, 5}}, 8);
+  ZavBody* plate = scene.Filleted(three, {{0, 0, 5}}, 8);
   const double around = 2 * (2 * 44 + 2 * 24) + 4 * std::numbers::pi * (8 - 2. / 3);
-  for (const auto& [propagation, gone] : {std::pair(0, 88.), {1, around}}) {
-    const auto op = ZavCreateRiloShapeChamferOpe(&scene.factory, &scene.topData, plate, {EdgeNear(plate, {30, 0, 10})},
+  for (const auto& [body, propagation, gone] : {std::tuple(plate, 0, 88.), {plate, 1, around}, {three, 0, 104.}}) {
+    const auto op = ZavCreateRiloShapeChamferOpe(&scene.factory, &scene.topData, body, {EdgeNear(body, {30, 0, 10})},
                                                  {}, ZavDynChamfer_TwoLengths, 2, 2, propagation);
     op->SetDRepBehavior(&scene.behavior);
     ASSERT_EQ(op->Run(), 0);
-    EXPECT_NEAR(Volume(op->GetResult()), Volume(plate) - gone, 0.01);
+    EXPECT_NEAR(Volume(op->GetResult()), Volume(body) - gone, 0.01);
   }
 }
 

@@ -108,6 +108,7 @@ namespace {
 struct BevelEnds {
   std::vector<TopoDS_Edge> edges;  // with those that go on between the same surfaces
   std::vector<gp_Ax1> ends;
+  std::vector<gp_Pnt> corners = {};  // sharp ones, around which the border comes back to them
 };
 
 bool IsSameEdge(const FaceGraph& graph, const TopoDS_Edge& one, const TopoDS_Edge& other) {
@@ -135,8 +136,12 @@ BevelEnds EndsOf(const FaceGraph& graph, const std::vector<TopoDS_Edge>& asked) 
       for (const int corner : {link.start, link.end}) {
         if (corner != beyond.start && corner != beyond.end) continue;
         const gp_Pnt at = graph.PointOf(corner);
-        const double share = PointAt(link.edge, 0).Distance(at) < PointAt(link.edge, 1).Distance(at) ? 0 : 1;
-        found.ends.emplace_back(at, TangentAt(link.edge, ParameterAt(link.edge, share)));
+        const auto wayOf = [&](const TopoDS_Edge& own) {
+          const double share = PointAt(own, 0).Distance(at) < PointAt(own, 1).Distance(at) ? 0 : 1;
+          return TangentAt(own, ParameterAt(own, share));
+        };
+        found.ends.emplace_back(at, wayOf(edge));
+        if (!wayOf(edge).IsParallel(wayOf(next), SmoothAngle)) found.corners.push_back(at);
       }
     }
   }
@@ -172,13 +177,25 @@ KernelResult ChamferUpToEnds(const TopoDS_Shape& solid, const FaceGraph& graph, 
   for (const gp_Ax1& end : own.ends)
     walls.push_back(
         BRepBuilderAPI_MakeFace(gp_Pln(end.Location(), end.Direction()), -reach, reach, -reach, reach).Face());
+  // Around a sharp corner the next bevel takes away what lies beyond this one, too.
+  for (const gp_Pnt& corner : own.corners)
+    for (const TopoDS_Edge& edge : own.edges)
+      for (const TopoDS_Shape& face : whole.history->Generated(edge))
+        if (const SurfaceForm bevel = FormOf(TopoDS::Face(face)); bevel.kind == SurfaceKind::Plane) {
+          const gp_Vec up(bevel.frame.Direction());
+          const gp_Pln plane(corner.Translated(-gp_Vec(bevel.frame.Location(), corner).Dot(up) * up), up);
+          walls.push_back(BRepBuilderAPI_MakeFace(plane, -reach, reach, -reach, reach).Face());
+        }
   change.Then(CutBySkin(change.shape, CompoundOf(walls)));
   std::vector<TopoDS_Shape> pieces;
+  const auto isOn = [](const TopoDS_Edge& edge, const TopoDS_Shape& piece) {
+    return std::ranges::any_of(std::array{0.005, 0.5, 0.995}, [&](double share) {
+      const TopoDS_Vertex place = BRepBuilderAPI_MakeVertex(PointAt(edge, share));
+      return BRepExtrema_DistShapeShape(place, piece).Value() < LengthTolerance;
+    });
+  };
   for (const TopoDS_Shape& piece : EachSolid(change.shape))
-    if (std::ranges::any_of(own.edges, [&](const TopoDS_Edge& edge) {
-          return BRepExtrema_DistShapeShape(BRepBuilderAPI_MakeVertex(MiddlePoint(edge)), piece).Value() <
-                 LengthTolerance;
-        }))
+    if (std::ranges::any_of(own.edges, [&](const TopoDS_Edge& edge) { return isOn(edge, piece); }))
       pieces.push_back(piece);
   if (pieces.empty()) throw KernelFailure("the bevel cannot end on the way", EdgesOf<ChamferRibbon>({ribbon}));
 

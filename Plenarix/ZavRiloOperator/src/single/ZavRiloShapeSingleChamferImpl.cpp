@@ -56,11 +56,11 @@ static bool RunsOn(const ZavEdge& edge, const ZavEdge& next, const ZavVertex* co
   return one.Dot(other) * (inOneDirection ? 1 : -1) > std::cos(ZavSmoothAngle);
 }
 
-// A bevel goes around the rounds at the ends of its edge. While these are off it would end in their place, and the
-// edges behind them stay sharp.
+// A bevel goes around the rounds at the ends of its edge, or ends before them. While these are off it would end in
+// their place.
 bool Impl::RunsOnOverWhatCameOff(const ZavDynChamferRibbon& chamfer, ZavPersistentBody& body) const {
   const ZavBody* input = GetInputBody();
-  if (GetRedoFeatureMode() || chamfer.GetPropagationType() == 0 || &body == GetInputPersistentBody()) return false;
+  if (GetRedoFeatureMode() || &body == GetInputPersistentBody()) return false;
   ZavListPtrZavEdge next;
   for (const ZavEdge* edge : chamfer.GetEdge())
     for (const ZavVertex* end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
