@@ -593,6 +593,12 @@ TEST_F(RoundsBesideEdits, GetAWallBackOfWhichNothingWasLeft) {
     const double other = std::string(name).ends_with("slot") ? 5 : 0;
     const auto away = Move(narrow, {x, other, 2}, By(0, to - from));  // the wall opposite leaves as far
     EXPECT_TRUE(IsSolid(Run(*away), Volume(make(from)), FaceCount(make(from))));
+    ZavListPtrZavFace all;
+    narrow->GetAllFaces(all);
+    const ZavMathTransformation twice(ZavMathPoint(), 2);
+    const auto scaled = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, narrow, all, twice);
+    const auto late = Move(Run(*scaled), {2 * x, 2 * to, 4}, By(0, 2 * (from - to)));
+    EXPECT_TRUE(IsSolid(Run(*late), 8 * Volume(make(from)), FaceCount(make(from))));
   }
 }
 

@@ -367,7 +367,7 @@ void ZavCellManifoldsManager::CarryDeclarativeManifolds(const ZavLiveBody& input
             _Live->AddDeclarativeManifold(std::move(plain));
       continue;
     }
-    if (LacksSide(*feature, images)) {  // it may have another one, or have got it back
+    if (!_Transformation && LacksSide(*feature, images)) {  // it may have another one, or have got it back
       for (int i = 0; i < feature->GetCellManifolds().Size(); ++i) _Unknown.AppendIfAbsent(images[i]);
       _WithoutSide.emplace_back(feature.get(), images);
       continue;
