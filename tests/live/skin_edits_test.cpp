@@ -262,6 +262,7 @@ TEST_F(SkinEdits, HolesAreFilledWithWhatIsMissingOfTheFacesAround) {
       {"where two bevels meet", scene.Chamfered(block, {{50, 0, 40}, {100, 30, 40}}, 2), {100, 0, 40}, 5},
       {"past the end of a rounded edge", scene.Filleted(block, {{50, 0, 40}}, 2), {95, 0, 38}, 4},
       {"over a low rib", scene.Joined(block, scene.Block({47, 20, 40}, {53, 60, 42})), {50, 40, 42}, 5},
+      {"at the end of a slot", scene.Cut(block, scene.Block({-1, 25, 35}, {101, 29, 41})), {0, 26, 40}, 6},
       {"at the end of a wave", scene.Filleted(ZavBodyOf(scene.factory, wavy), {{60, 10, 40}}, 1), {60, 28, 39}, 4},
       {"at a flat in a cone",
        scene.Cut(scene.Cone(0, 0, 30, 20, 60), scene.Block({15, -40, 30}, {40, 40, 70})),

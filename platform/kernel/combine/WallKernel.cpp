@@ -293,10 +293,13 @@ class RidgeJoiner {
       if (auto found = JunctionAt(ridges[i], ridges[(i + 1) % ridges.size()])) junctions.emplace_back(*found, i);
     std::ranges::stable_sort(junctions, {}, [](const auto& each) { return each.first.length; });
     const std::vector<Lid> before = _Lids;
-    for (const auto& [junction, first] : junctions) {
-      if (Join(Joined(ridges, junction, first))) return true;
-      _Lids = before;
-    }
+    for (const auto& [junction, first] : junctions)
+      for (size_t rest = 0; const bool takesAlong : {true, false}) {
+        const std::vector<Ridge> left = Joined(ridges, junction, first, takesAlong);
+        if ((takesAlong || left.size() != rest) && Join(left)) return true;
+        rest = left.size();
+        _Lids = before;
+      }
     return false;
   }
 
@@ -309,20 +312,20 @@ class RidgeJoiner {
   };
 
   // The ridges that are left when the first of these and the next one have run into each other.
-  std::vector<Ridge> Joined(std::vector<Ridge> ridges, const Junction& junction, size_t first) {
+  std::vector<Ridge> Joined(std::vector<Ridge> ridges, const Junction& junction, size_t first, bool takesAlong) {
     std::ranges::rotate(ridges, ridges.begin() + first);
     for (size_t i = 0; i < junction.edges.size(); i++)
       for (const int lid : ridges[i].lids) _Lids[lid].edges.push_back(junction.edges[i]);
     Ridge next{junction.corner, {ridges[0].lids[0], ridges[1].lids[1]}};
     ridges.erase(ridges.begin(), ridges.begin() + 2);
     if (next.end.IsNull()) return ridges;
-    TakeAlong(next, ridges);
+    if (takesAlong) TakeAlong(next, ridges);
     if (next.lids[0] != next.lids[1]) ridges.push_back(next);
     return ridges;
   }
 
   // More than two may run into one corner, as where two rims meet above an upright edge. What is left of them begins
-  // there.
+  // there. Others just lead past it, as the border of a top beyond a slot.
   void TakeAlong(Ridge& next, std::vector<Ridge>& ridges) {
     const auto take = [&](const Ridge& ridge) {
       if (ridge.curve.IsNull() || !StaysSmooth(ridge, BRep_Tool::Pnt(next.end))) return false;
