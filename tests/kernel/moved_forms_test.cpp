@@ -340,6 +340,16 @@ TEST(MoveFaces, WhatSwallowsAShelfGoesOnBeyondIt) {
   EXPECT_NEAR(Volume(filled), 100 * 60 * 30 + 5 * 60 * 20, 0.01);
 }
 
+// Its wall ends in a free form if the way is not made exact.
+TEST(MoveFaces, ABossStaysRoundWhereTheWayLeansByARounding) {
+  const TopoDS_Shape ledge = Block(5, 20, 2).Moved(Shift(20, 0, 8)), boss = Cylinder({10, 10, 5}, 3, 10);
+  const TopoDS_Shape plate = Boolean(BooleanKind::Union, Block(20, 20, 10), ledge).shape;
+  const TopoDS_Shape before = Boolean(BooleanKind::Union, plate, boss).shape;
+  const std::vector<FacesToMove> move{{{FaceAt(before, 1, 1, 10)}, Shift(6e-12, 0, -3)}};
+  const TopoDS_Shape after = MoveOverForms(before, move, {}, [] { return std::vector<BevelToKeep>(); }).shape;
+  EXPECT_TRUE(IsSolid(after, 2800 + 8 * 9 * std::numbers::pi, 9)) << "with both halves of the wall";
+}
+
 // Both poles of the sphere lie on the border of the flat side, here and below.
 TEST(MoveFaces, PlatesMoveUnderDomesAndAroundDimples) {
   const TopoDS_Shape ball = ToNormalForm(BRepPrimAPI_MakeSphere(gp_Ax2({20, 15, 20}, gp::DX()), 5).Solid()).shape;

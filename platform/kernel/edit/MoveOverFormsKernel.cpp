@@ -457,12 +457,26 @@ gp_Trsf WithoutMirror(const std::vector<TopoDS_Face>& faces, const gp_Trsf& moti
   return best.value_or(motion);
 }
 
+// A way across flat faces is told with some twelve digits where it was kept in a file. It gets exactly upright on them:
+// the kernel makes free forms of round borders whose axis leans against it however little.
+static gp_Trsf ExactWay(const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion) {
+  if (motion.Form() != gp_Translation) return motion;
+  const gp_Vec way = motion.TranslationPart();
+  if (way.Magnitude() < LengthTolerance) return motion;
+  for (const TopoDS_Face& face : faces) {
+    if (!IsFlat(face)) continue;
+    const gp_Vec normal(PlaneNear(face).Axis().Direction());
+    if (normal.IsParallel(way, SameDirection)) return ShiftBy(normal * (normal * way));
+  }
+  return motion;
+}
+
 KernelResult MoveOverForms(const TopoDS_Shape& solid, const std::vector<FacesToMove>& given, const Bevels& following,
                            const std::function<Bevels()>& all, bool onlyOrderly,
                            const std::vector<UsedUpSide>& usedUp) {
   std::vector<FacesToMove> groups;
   for (const FacesToMove& each : given) {
-    const FacesToMove group{each.faces, WithoutMirror(each.faces, each.motion)};
+    const FacesToMove group{each.faces, ExactWay(each.faces, WithoutMirror(each.faces, each.motion))};
     const bool isOwnImage = each.motion.IsNegative() && group.motion.Form() == gp_Translation &&
                             group.motion.TranslationPart().Modulus() < LengthTolerance;
     if (!isOwnImage) groups.push_back(group);
