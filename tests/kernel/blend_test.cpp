@@ -147,7 +147,6 @@ TEST(Blend, RoundsBuiltOneAfterTheOtherGrowOutOfTheirEdges) {
   }
 }
 
-// An end that is square by all but 1e-13 radians, as in solids from files.
 // A block whose side at x = 0 goes out and in by so much.
 TopoDS_Shape WavyBlock(double length, double depth) {
   const Handle(TColgp_HArray1OfPnt) points = new TColgp_HArray1OfPnt(1, 5);
@@ -204,6 +203,7 @@ TEST(Blend, CopiesOfTheProcessLeadToTheSameRounds) {
   ZavSurviveKernelCrashes(false);
 }
 
+// An end that is square by all but 1e-13 radians, as in solids from files.
 TEST(Blend, RoundsEndBesideALeaningWallDespiteRoundingErrors) {
   BRepBuilderAPI_MakePolygon side({0, 0, 0}, {0, 40, 0}, {0, 42, 20}, {0, 0, 20}, true);
   for (const double error : {1e-11, -1e-11}) {
