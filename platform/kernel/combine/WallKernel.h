@@ -12,8 +12,8 @@ inline namespace kernel {
 // cuts off the next border edges too where it can, as the missing face would.
 Handle(Geom_Surface) WallOn(const FaceGraph& graph, int link);
 
-// What is missing of the faces around a window: of one, of two with the edge between them, or of three with their
-// corner. Empty for other borders.
+// What is missing of the faces around a window: they go on until they meet, free forms as they end. Empty where nothing
+// tells how they do, as over a round corner.
 std::vector<TopoDS_Face> ContinuedFaces(const FaceGraph& graph, const TopoDS_Wire& border);
 
 // Faces that fill a closed free border which no plane holds: up to three planes that meet, or one round face. Empty
