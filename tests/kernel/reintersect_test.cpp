@@ -14,6 +14,7 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Sewing.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepFeat_SplitShape.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepLib.hxx>
@@ -399,6 +400,21 @@ TEST(MoveFaces, CornersOfManyFacesOpen) {
     EXPECT_TRUE(IsValid(result));
     EXPECT_EQ(FaceCount(result), FaceCount(it.expected));
     EXPECT_NEAR(Volume(result), Volume(it.expected), 1e-4);
+  }
+}
+
+// Far outside it, the space that the side takes away may end in more than one face.
+TEST(MoveFaces, TheSideOfANutIsKnownAgainHoweverThatLies) {
+  const TopoDS_Shape upright = Nut(std::vector<double>(6, 5.5), 5);
+  const gp_Vec out(std::cos(std::numbers::pi / 3), std::sin(std::numbers::pi / 3), 0);
+  for (int turn = 0; turn < 3; turn++) {
+    gp_Trsf place, inwards;
+    place.SetRotation(gp_Ax1({3, -5, 11}, {0.3, 0.5, 0.8}), turn);
+    inwards.SetTranslation((out * -1.5).Transformed(place));
+    const TopoDS_Shape nut = BRepBuilderAPI_Transform(upright, place, true).Shape();
+    const TopoDS_Face side = FaceAt(nut, gp_Pnt(out.XYZ() * 5.5).Translated({0, 0, 1}).Transformed(place));
+    const KernelResult result = MoveFaces(nut, {side}, inwards);
+    EXPECT_EQ(ImagesOf(std::vector{side}, *result.history).size(), 1) << turn;
   }
 }
 

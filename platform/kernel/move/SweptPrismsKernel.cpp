@@ -388,8 +388,9 @@ std::optional<SweptPrism> CutFromOutside(FaceChanges& changes, int index, const 
     if (!changes.Of(other) && (OnSameSurface(changes.graph.Face(other), face) || isGround(other))) return {};
   if (!HasNothingAbove(solid, plane)) return {};
   SweptPrism cut{{WithoutCrowns(SpaceAbove(aim, solid), changes.graph, index, solid), BooleanKind::Difference}, {}, {}};
-  for (const TopoDS_Face& each : EachFace(cut.space.region))
-    if (aim.Distance(InnerPoint(each)) < LengthTolerance) cut.next.Bind(face, each);
+  const gp_Pnt inside = InnerPoint(face), arrived = inside.Translated(up * gp_Vec(inside, aim.Location()).Dot(up));
+  for (const TopoDS_Face& each : EachFace(cut.space.region))  // others lie on its plane far outside, beyond the crowns
+    if (aim.Distance(InnerPoint(each)) < LengthTolerance && LocateInFace(each, arrived) <= 0) cut.next.Bind(face, each);
   return cut;
 }
 
