@@ -41,6 +41,29 @@ TEST_F(RoundsBesideEdits, LetAPocketOutWhenTheyMoveBeyondIt) {
   EXPECT_TRUE(IsSolid(Run(*move), Volume(pocketed(10.02)), FaceCount(pocketed(10.02))));
 }
 
+// The shallower a bend, the farther it slides along the sheet: here past the ends of the slots beside its tab.
+TEST_F(RoundsBesideEdits, GoWithTheTabThatTheyBend) {
+  const auto bent = [&](double top, double slope) {
+    const double bend = 30.1 + 20 * std::tan(std::atan(slope) / 2) + (top - 10) / slope,
+                 end = top + (60 - bend) * slope;
+    BRepBuilderAPI_MakePolygon outline;
+    for (const auto& [x, z] : {std::pair(0., 0.), {60., 0.}, {60., end}, {bend, top}, {0., top}})
+      outline.Add(gp_Pnt(x, 20, z));
+    outline.Close();
+    const ZavBody* tab = ZavBodyOf(
+        scene.factory, BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 20, 0)).Shape());
+    const ZavBody* sheet = scene.Cut(scene.Block(80, 60, top), scene.Block({30, 15, -1}, {65, 45, 20}));
+    return scene.Filleted(scene.Joined(sheet, Rounded(tab, {{{bend, 30, top}, 20}})), {{30, 20, 5}, {30, 40, 5}}, 2);
+  };
+  for (const auto& [slope, by] : {std::pair(0.3, -0.1), {0.3, -0.6}, {1., -0.3}, {1., -2.}}) {
+    SCOPED_TRACE(testing::Message() << slope << " by " << by);
+    const auto move = Move(bent(10, slope), {10, 10, 10}, By(0, 0, by));
+    ZavBody* right = bent(10 + by, slope);
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(right), FaceCount(right)));
+    EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
+  }
+}
+
 // The bevel of the back is whole again; those along the slot go with it, and nobody misses them.
 TEST_F(RoundsBesideEdits, GoWithTheirSlot) {
   ZavBody* whole = scene.Chamfered(scene.Block(100, 60, 40), {Back}, 5);

@@ -403,13 +403,17 @@ std::optional<Seat> SeatOf(const FaceGraph& graph, int edge, double radius) {
   return Seat{lower, graph.Face(narrow)};
 }
 
-// Whether a side of an inner edge goes on beyond an end of it, within the round's width.
+// Whether a side of an inner edge goes on beyond an end of it, within the round's width. Where all that the round would
+// have there is a sliver, it ends with the edge: so it does at the end of a slot that a shallow bend slides past.
 bool RisesBeyond(const FaceGraph& graph, int edge, const Strip& strip, double radius) {
+  constexpr double Sliver = 0.2;  // of the radius: the round is fifty times as thin there
+  const double width = WidthOf(strip, radius) - Sliver * radius;
+  if (width <= 0) return false;
   const FaceGraph::Link& link = graph.Links()[edge];
   const gp_Vec beyond = gp_Vec(strip.from, strip.to).Normalized() * (10 * LengthTolerance);
   for (const auto& [face, into] : {std::pair(link.first, strip.first), std::pair(link.second, strip.second)})
     for (const gp_Pnt& end : {strip.from.Translated(-beyond), strip.to.Translated(beyond)})
-      if (LocateInFace(graph.Face(face), end.Translated(gp_Vec(into) * WidthOf(strip, radius))) == -1) return true;
+      if (LocateInFace(graph.Face(face), end.Translated(gp_Vec(into) * width)) == -1) return true;
   return false;
 }
 
