@@ -6,6 +6,7 @@
 #include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <GC_MakeArcOfCircle.hxx>
+#include <array>
 
 #include "DefeatureRuns.h"
 #include "Solids.h"
@@ -107,11 +108,33 @@ TEST_F(Defeature, TheCornerBetweenThreeChamfersGoesWithThem) {
   options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
   ZavBody* block = Block(100, 60, 20);
   ExpectResult(*Create(Chamfered(block, {EdgeAt{0, 0, 10}, EdgeAt{50, 0, 20}, EdgeAt{0, 30, 20}}, 4)), 120000, 6);
-  BRepFilletAPI_MakeChamfer uneven(ZavShapeOf(*block));
-  uneven.Add(1, ZavEdgeOf(*EdgeNear(block, {0, 0, 10})));
-  uneven.Add(3, ZavEdgeOf(*EdgeNear(block, {50, 0, 20})));
-  uneven.Add(2, ZavEdgeOf(*EdgeNear(block, {0, 30, 20})));
-  ExpectResult(*Create(ZavBodyOf(factory, uneven.Shape())), 120000, 6);
+  const auto bevelled = [&](const std::array<double, 3>& widths) {
+    const EdgeAt edges[] = {{0, 0, 10}, {50, 0, 20}, {0, 30, 20}};
+    BRepFilletAPI_MakeChamfer chamfer(ZavShapeOf(*block));
+    for (size_t i = 0; i < widths.size(); ++i)
+      if (widths[i] > 0) chamfer.Add(widths[i], ZavEdgeOf(*EdgeNear(block, {edges[i].x, edges[i].y, edges[i].z})));
+    return ZavBodyOf(factory, chamfer.Shape());
+  };
+  ExpectResult(*Create(bevelled({1, 3, 2})), 120000, 6);
+
+  // And with any of them: the others meet without it. Never alone, though one looks like a chamfer that is 1.7 wide.
+  const struct {
+    std::array<double, 3> widths;
+    double least, most;
+    std::array<double, 3> left;
+  } cases[] = {{{1, 3, 2}, 1.4, 1.5, {0, 3, 2}},
+               {{1, 3, 2}, 4.2, 4.3, {1, 0, 2}},
+               {{1, 3, 2}, 2.8, 2.9, {1, 3, 0}},
+               {{1.4, 3.5, 1.4}, 1.6, 1.8, {1.4, 3.5, 1.4}}};
+  for (const auto& [widths, least, most, left] : cases) {
+    SCOPED_TRACE(least);
+    const auto filter = ZavCreateDefeatureChamferSelectionFilter();
+    const auto op = Create(bevelled(widths));
+    op->AppendSelectionFilter(filter.get());
+    filter->SetChordLengthInterval(least, most);
+    const ZavBody* wanted = bevelled(left);
+    ExpectResult(*op, Volume(wanted), FaceCount(wanted));
+  }
 }
 
 TEST_F(Defeature, TheTopOfANarrowBarStaysBetweenItsChamfers) {

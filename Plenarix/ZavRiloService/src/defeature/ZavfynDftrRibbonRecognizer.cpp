@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "RibbonCorners.h"
 #include "ZavDefeatureRunOptions.h"
 #include "ZavError.h"
 #include "ZavHoxJournalList.h"
@@ -89,19 +90,29 @@ ZavListPtrZavDeclarativeManifold ZavfynDftrRibbonRecognizer::GetAcceptedRibbons(
   return accepted;
 }
 
-// Small faces between these ribbons and no others, as the one in which three chamfers meet. They are no features.
+// Small faces between these ribbons and no others, as the one in which three chamfers meet. They are no features. Those
+// between three chamfers at most go with any of them: the others need none.
 ZavfynDftrRibbonRecognizer::Faces ZavfynDftrRibbonRecognizer::GetCornersBetween(const Faces& ribbons) const {
   const ZavLiveBody& live = *GetWorkBody().GetLiveBody();
   ZavListPtrZavDeclarativeManifold features;
   ZavRiloShapeUtilities::GetDeclManifolds(ribbons, &live, features);
-  Faces patches, corners;
+  Faces patches, beside, corners;
   ZavRiloBoneUtilities::GetPatches(live, features, patches);
+  const auto isChamfer = [&](const ZavFace* face) {
+    return live.GetDeclarativeManifold(face)->GetAsBoneChamfer() != nullptr;
+  };
   for (ZavFace* patch : patches) {
     Faces around;
     ZavRiloShapeUtilities::GetAdjacentFaces(patch, live.GetBody(), around);
-    if (ZavRiloBoneUtilities::GetRibbons(&live, around).Difference(ribbons).IsEmpty() && !IsFrozen({patch}))
+    const Faces meeting = ZavRiloBoneUtilities::GetRibbons(&live, around);
+    if (meeting.Difference(ribbons).IsEmpty() || (meeting.Size() <= 3 && std::ranges::all_of(meeting, isChamfer)))
       corners.Append(patch);
   }
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbons), live.GetBody(), beside);
+  for (ZavFace* face : beside.Difference(ribbons))
+    if (RibbonCorners::IsBluntFacet(live, face)) corners.AppendIfAbsent(face);
+  for (ZavFace* corner : Faces(corners))
+    if (IsFrozen({corner})) corners.Remove(corner);
   return corners;
 }
 
@@ -317,6 +328,9 @@ bool ZavfynDftrChamferRecognizer::IsRejected(ZavDeclarativeManifold& ribbon) con
   Faces faces;
   ribbon.GetFaces(faces);
   if (!IsPicked(faces) && IsSideOfWeb(ribbon)) return true;
+  // The width of a corner doesn't matter: it goes with what meets there.
+  if (IsSelectAll() && faces.Size() == 1 && RibbonCorners::IsBluntFacet(*GetWorkBody().GetLiveBody(), faces[1]))
+    return true;
   return !PassesFilters<ZavDefeatureChamferSelectionFilter>([&](const ZavDefeatureChamferSelectionFilter& filter) {
     double least = 0, greatest = 0;
     return !filter.chordLength.IsOn() || (SUCCEEDED(ZavRiloAdvancedFilletUtilities::EvaluateDimensions(
