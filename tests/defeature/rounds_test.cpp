@@ -371,6 +371,14 @@ TEST_F(Defeature, RoundsThatAreNotRecognisedAreTold) {
   EXPECT_FALSE(within->GetWarning());
 }
 
+// The bevel stays, and gets sharp corners with the block.
+TEST_F(Defeature, TakesRoundCornersBelowABevelWithRoundBorders) {
+  ZavBody* rounded = Filleted(Block(40, 30, 10), {{0, 0, 5}, {40, 0, 5}, {40, 30, 5}, {0, 30, 5}}, 4);
+  ZavBody* bevelled = Chamfered(rounded, {{20, 0, 10}}, 2);
+  AskForAllFillets();
+  ExpectResult(*Create(Filleted(bevelled, {{20, 0, 8}}, 0.5)), 9600 + 2400 - 280 + 32. / 3, 10);
+}
+
 // The steep slope at the mouth of the opening is no bevel. It bends with the rounds, and gets sharp corners with them.
 TEST_F(Defeature, TheCornersOfAFunnelGetSharpAllTheWay) {
   const auto opening = [&](double radius) {

@@ -82,18 +82,20 @@ std::vector<double> RadiiOf(const Fillets& fillets) {
   return radii;
 }
 
-// The corners of leaning walls are cones. Those of a bevel are, too, but lower than the round below them is wide.
+// The corners of leaning walls are cones. Those of a bevel are, too, but lower than the round below them is wide, and
+// they never lean out.
 TEST(Fillets, OfLeaningWallsAreToldFromBevels) {
-  const auto cones = [](double radius, double height) {
+  const auto cones = [](double radius, double height, double lean) {
     const TopoDS_Shape box = BRepPrimAPI_MakeBox(40, 30, 10).Solid();
     const TopoDS_Shape foot = Filleted(box, {{0, 0, 5}, {40, 0, 5}, {40, 30, 5}, {0, 30, 5}}, radius);
-    LocOpe_DPrism walls(TopoDS::Face(FaceAt(foot, {20, 15, 10})), height, -0.3);
+    LocOpe_DPrism walls(TopoDS::Face(FaceAt(foot, {20, 15, 10})), height, lean);
     const TopoDS_Shape solid = Filleted(BRepAlgoAPI_Fuse(foot, walls.Shape()).Shape(), {{20, 0, 10}}, 0.5);
     return std::ranges::count_if(RecogniseFillets(solid).bones,
                                  [](const Bone& bone) { return FormOf(bone.faces[0]).kind == SurfaceKind::Cone; });
   };
-  EXPECT_EQ(cones(4, 12), 4);
-  EXPECT_EQ(cones(4, 2), 0);
+  EXPECT_EQ(cones(4, 12, -0.3), 4);
+  EXPECT_EQ(cones(4, 2, -0.3), 4);
+  EXPECT_EQ(cones(4, 2, 0.3), 0);
 }
 
 TEST(Fillets, MeetInACorner) {

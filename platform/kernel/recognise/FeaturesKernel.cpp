@@ -144,6 +144,8 @@ class FilletRecogniser {
   bool RestsOn(int face, int link, int support) const;
   bool TurnTogether(int face, int other) const;
   bool IsBevelOver(int cone, int round) const;
+  EdgeKind BendAcross(int face, int border) const;
+  bool IsLeaningWall(int face, int border) const;
   bool IsChamferOver(int face, int border, Role role) const;
   void FindBones();
   bool IsNeck(const Bone& bone) const;
@@ -462,6 +464,30 @@ static double HeightAlong(const gp_Ax1& axis, const TopoDS_Face& face) {
   return high - low;
 }
 
+// Which way the solid bends at a border: in the edge, or in the round beside it.
+EdgeKind FilletRecogniser::BendAcross(int face, int border) const {
+  if (RoleOn(border, face) == Role::Sharp) return KindOfEdge(_Graph, border);
+  const int beside = _Graph.Across(border, face);
+  const TopoDS_Edge edge = _Graph.EdgeOn(border, beside);
+  const SurfacePoint point = EvaluateFace(_Graph.Face(beside), MiddleOf(border, beside));
+  const gp_Dir along(TangentAt(edge, ParameterAt(edge, 0.5)));
+  const double curvature = point.CurvatureAlong(point.normal.Crossed(along));
+  if (std::abs(curvature) < 1e-6) return EdgeKind::Smooth;
+  return curvature < 0 ? EdgeKind::Convex : EdgeKind::Concave;
+}
+
+// A bevel took the place of one edge, so that the solid bends the same way at both its borders. A wall that leans out
+// over an upright one bends in there, and out at its top.
+bool FilletRecogniser::IsLeaningWall(int face, int border) const {
+  const EdgeKind bend = BendAcross(face, border);
+  if (bend != EdgeKind::Convex && bend != EdgeKind::Concave) return false;
+  const EdgeKind opposite = bend == EdgeKind::Convex ? EdgeKind::Concave : EdgeKind::Convex;
+  return std::ranges::any_of(_Graph.LinksOf(face), [&](int link) {
+    return _Graph.Across(link, face) >= 0 && !IsTrack(RoleOn(link, face)) &&
+           SpansStrip(_Graph.EdgeOn(link, face), face) && BendAcross(face, link) == opposite;
+  });
+}
+
 // Also where the border between the cone and the round was rounded in turn. Where it is higher than the round is wide,
 // as between the leaning walls of a moulded part, it is a fillet itself.
 bool FilletRecogniser::IsChamferOver(int face, int border, Role role) const {
@@ -473,7 +499,7 @@ bool FilletRecogniser::IsChamferOver(int face, int border, Role role) const {
     if (behind < 0 || behind == face || RoleOn(link, beside) == Role::Sharp) return false;
     const SurfaceForm round = FormOf(_Graph.Face(behind));
     return round.kind == SurfaceKind::Cylinder && TurnTogether(face, behind) &&
-           HeightAlong(round.frame.Axis(), _Graph.Face(face)) < round.radius;
+           HeightAlong(round.frame.Axis(), _Graph.Face(face)) < round.radius && !IsLeaningWall(face, border);
   });
 }
 

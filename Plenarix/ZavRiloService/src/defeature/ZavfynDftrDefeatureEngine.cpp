@@ -236,28 +236,41 @@ static bool IsLedgeBehind(const ZavListPtrZavFace& faces, const ZavFace& face, c
 
 // Whether the face is the bend of a strip that runs on over the end of one of these, as the bevel at the mouth of a
 // pocket does in its rounded corners. What was smooth beside it there stands on one side of the round each: the walls
-// of a hole that reaches into the round stand on the same. That of a chamfer which is known follows by itself.
+// of a hole that reaches into the round stand on the same. That of a chamfer which is known follows by itself, unless
+// its borders were rounded in turn.
 static bool IsBendOver(const ZavListPtrZavFace& faces, ZavFace& face, const ZavBody& body) {
   constexpr double Largest = 3;  // times the round
-  const ZavDeclarativeManifold* feature = body.GetLiveBody()->GetDeclarativeManifold(&face);
-  if (face.GetSurface()->IsPlane() || (feature && feature->IsContextual())) return false;
-  ZavListPtrZavFace around, strip;
+  if (face.GetSurface()->IsPlane()) return false;
+  ZavListPtrZavFace around, strip, behind, besideStrip;
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell({&face}), &body, around);
   ZavRiloShapeUtilities::GetSmoothAdjacentFaces({&face}, &body, strip);
-  const ZavListPtrZavFace below = around.Intersection(faces).Difference(strip);
-  if (strip.Size() != 2 || below.Size() != 1 || !strip.Intersection(faces).IsEmpty() ||
+  const ZavListPtrZavFace borders = strip.Intersection(faces);
+  const ZavDeclarativeManifold* feature = body.GetLiveBody()->GetDeclarativeManifold(&face);
+  if (borders.IsEmpty() && feature && feature->IsContextual()) return false;
+  ZavListPtrZavFace below = around.Intersection(faces).Difference(strip);
+  strip.Remove(borders);
+  if (!borders.IsEmpty()) ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(borders), &body, behind);
+  for (ZavFace* each : behind.Intersection(faces).Difference(borders))
+    (ZavRiloShapeUtilities::AreConnected(each, strip) ? besideStrip : below).AppendIfAbsent(each);
+  if (strip.Size() != 2 || below.Size() != 1 ||
       face.GetBoundingBox().GetDiagonal() > Largest * below[1]->GetBoundingBox().GetDiagonal())
     return false;
   ZavListPtrZavFace sides;
   ZavRiloShapeUtilities::GetSmoothAdjacentFaces(below, &body, sides);
-  const auto isUnderBoth = [&](ZavFace* side) {
-    const ZavListPtrZavFace alone{side};
-    return std::all_of(strip.begin(), strip.end(),
-                       [&](const ZavFace* each) { return ZavRiloShapeUtilities::AreConnected(each, alone); });
+  sides.Remove(borders);
+  const auto touch = [](const ZavFace* one, ZavFace* other) {
+    return ZavRiloShapeUtilities::AreConnected(one, ZavListPtrZavFace{other});
   };
-  return std::none_of(sides.begin(), sides.end(), isUnderBoth) &&
-         std::all_of(strip.begin(), strip.end(),
-                     [&](const ZavFace* each) { return ZavRiloShapeUtilities::AreConnected(each, sides); });
+  const auto meet = [&](ZavFace* side, ZavFace* piece) {
+    const auto isBetween = [&](const ZavFace* round) { return touch(round, side) && touch(round, piece); };
+    return touch(piece, side) || std::ranges::any_of(besideStrip, isBetween);
+  };
+  const auto isUnderBoth = [&](ZavFace* side) {
+    return std::ranges::all_of(strip, [&](ZavFace* piece) { return meet(side, piece); });
+  };
+  return std::ranges::none_of(sides, isUnderBoth) && std::ranges::all_of(strip, [&](ZavFace* piece) {
+           return std::ranges::any_of(sides, [&](ZavFace* side) { return meet(side, piece); });
+         });
 }
 
 // Whether the face lies behind the bend of another strip, and bends with it. It may end where that ends, at another
