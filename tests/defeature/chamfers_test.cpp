@@ -137,6 +137,29 @@ TEST_F(Defeature, TheCornerBetweenThreeChamfersGoesWithThem) {
   }
 }
 
+// There a free form leads from one to the other, and beyond both. It stayed, or kept the chamfer from going.
+TEST_F(Defeature, AChamferThatMeetsThatOfAnInnerEdgeGoesWithTheirCorner) {
+  options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
+  ZavBody* angle = Cut(Block(50, 40, 30), Block({12, 12, -1}, {51, 41, 31}));
+  const EdgeAt inner{12, 12, 15}, outer{30, 12, 30};
+  BRepFilletAPI_MakeChamfer both(ZavShapeOf(*angle));
+  both.Add(0.8, ZavEdgeOf(*EdgeNear(angle, {inner.x, inner.y, inner.z})));
+  both.Add(2.3, ZavEdgeOf(*EdgeNear(angle, {outer.x, outer.y, outer.z})));
+  ZavBody* bevelled = ZavBodyOf(factory, both.Shape());
+  const struct {
+    double least, most;
+    ZavBody* wanted;
+  } cases[] = {{3, 4, Chamfered(angle, {inner}, 0.8)}, {1, 2, Chamfered(angle, {outer}, 2.3)}};
+  for (const auto& [least, most, wanted] : cases) {
+    SCOPED_TRACE(least);
+    const auto filter = ZavCreateDefeatureChamferSelectionFilter();
+    const auto op = Create(bevelled);
+    op->AppendSelectionFilter(filter.get());
+    filter->SetChordLengthInterval(least, most);
+    ExpectResult(*op, Volume(wanted), FaceCount(wanted));
+  }
+}
+
 TEST_F(Defeature, TheTopOfANarrowBarStaysBetweenItsChamfers) {
   options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
   for (const double size : {2.9, 3., 4.})

@@ -90,6 +90,27 @@ ZavListPtrZavDeclarativeManifold ZavfynDftrRibbonRecognizer::GetAcceptedRibbons(
   return accepted;
 }
 
+// Where the chamfer of an outer edge meets that of an inner one beside it, a free form leads both on. The borders where
+// they end there have a corner in common.
+static bool LeadsToInnerEdge(const ZavLiveBody& live, const ZavFace* face) {
+  if (face->GetSurface()->GetCanonicalType() != 0 || live.GetDeclarativeManifold(face)) return false;
+  ZavListPtrZavEdge borders;
+  ZavRiloShapeUtilities::GetEdgesFromFaces({const_cast<ZavFace*>(face)}, borders);
+  std::vector<const ZavEdge*> ends;
+  int convexity = 0;
+  for (const ZavEdge* border : borders) {
+    ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(live.GetBody()->GetAdjacentFace(face, border));
+    if (!feature || !feature->GetAsBoneChamfer()) continue;
+    ends.push_back(border);
+    convexity += feature->GetAsBoneChamfer()->GetDefinition().convexity;
+  }
+  const auto touches = [&](const ZavVertex* corner) {
+    return ends[1]->GetStartVertex() == corner || ends[1]->GetEndVertex() == corner;
+  };
+  return borders.Size() == 4 && ends.size() == 2 && convexity == 0 &&
+         (touches(ends[0]->GetStartVertex()) || touches(ends[0]->GetEndVertex()));
+}
+
 // Small faces between these ribbons and no others, as the one in which three chamfers meet. They are no features. Those
 // between three chamfers at most go with any of them: the others need none.
 ZavfynDftrRibbonRecognizer::Faces ZavfynDftrRibbonRecognizer::GetCornersBetween(const Faces& ribbons) const {
@@ -110,7 +131,7 @@ ZavfynDftrRibbonRecognizer::Faces ZavfynDftrRibbonRecognizer::GetCornersBetween(
   }
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbons), live.GetBody(), beside);
   for (ZavFace* face : beside.Difference(ribbons))
-    if (RibbonCorners::IsBluntFacet(live, face)) corners.AppendIfAbsent(face);
+    if (RibbonCorners::IsBluntFacet(live, face) || LeadsToInnerEdge(live, face)) corners.AppendIfAbsent(face);
   for (ZavFace* corner : Faces(corners))
     if (IsFrozen({corner})) corners.Remove(corner);
   return corners;
