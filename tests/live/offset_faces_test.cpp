@@ -2,10 +2,17 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepAdaptor_Surface.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeRevol.hxx>
+#include <GC_MakeArcOfCircle.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
 #include <TopoDS_Face.hxx>
 #include <cmath>
 #include <numbers>
@@ -102,6 +109,27 @@ TEST_F(Offsets, OfAHoleEndAtItsWallWhereAnotherOneCoversIt) {
   ZavBody* right = drilled(6.5);
   ZavBody* hole = drilled(5);
   Expect(Offset(hole, {FaceAt(hole, {15, 30, 2})}, -1.5), Volume(right), FaceCount(right));
+}
+
+// The arc of the side has its centre beyond the axis. It became a parallel to a free form, and the round one, too,
+// which later moves no longer knew.
+TEST_F(Offsets, OfABarrelLeaveItAndItsRoundExact) {
+  const auto barrel = [&](double radius) {
+    const double end = std::sqrt(radius * radius - 100) - 14;
+    const gp_Pnt top(end, 0, 20), bottom(end, 0, 0), middle(radius - 14, 0, 10);
+    BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakePolygon(bottom, {0, 0, 0}, {0, 0, 20}, top).Wire());
+    outline.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(top, middle, bottom).Value()));
+    const TopoDS_Face section = BRepBuilderAPI_MakeFace(outline.Wire()).Face();
+    ZavBody* sharp = ZavBodyOf(scene.factory, BRepPrimAPI_MakeRevol(section, gp::OZ()).Shape());
+    return scene.Filleted(sharp, {{0, end, 20}}, 1.5);
+  };
+  ZavBody *solid = barrel(26), *right = barrel(27);
+  const ZavBody* result = Offset(solid, {FaceAt(solid, {0, 12, 10})}, 1);
+  Expect(result, Volume(right), FaceCount(right));
+  for (TopExp_Explorer face(ZavShapeOf(*result), TopAbs_FACE); face.More(); face.Next()) {
+    const GeomAbs_SurfaceType type = BRepAdaptor_Surface(TopoDS::Face(face.Current())).GetType();
+    EXPECT_TRUE(type <= GeomAbs_Torus || type == GeomAbs_SurfaceOfRevolution) << type;
+  }
 }
 
 TEST_F(Offsets, OfTheBallInACornerAreThoseOfItsFillets) {

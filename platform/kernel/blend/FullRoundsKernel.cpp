@@ -235,7 +235,7 @@ std::optional<KernelResult> ChamferWholeSide(
       const gp_Pnt edge = PointAt(ribbon.edges[0], 0.5);
       const Handle(Geom_Surface) now = BRep_Tool::Surface(bevel);
       const double away = -Sheet(now).FootOf(edge, {}).distance;  // along the normal, to where it has to go
-      exact.push_back({bevel, GrownSurface(now, away * Spare / smaller.length), true});
+      exact.push_back({bevel, GrownSurface(now, away * Spare / smaller.length, InnerParameter(bevel)), true});
     }
     return Closed(solid, *steps, filled, exact);
   });

@@ -6,6 +6,7 @@
 #include "CombineKernel.h"
 #include "CrashGuard.h"
 #include "FaceGraph.h"
+#include "FaceRange.h"
 #include "KernelBasics.h"
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
@@ -26,7 +27,7 @@ namespace {
 // Whether nothing is left of a round face so far inwards.
 bool Shrinks(const TopoDS_Face& face, double inwards) {
   const double growth = face.Orientation() == TopAbs_REVERSED ? inwards : -inwards;
-  return OrNone([&] { return GrownSurface(BRep_Tool::Surface(face), growth); }).IsNull();
+  return OrNone([&] { return GrownSurface(BRep_Tool::Surface(face), growth, FaceRange(face).At(0.5, 0.5)); }).IsNull();
 }
 
 // Round faces that are smaller than the wall.

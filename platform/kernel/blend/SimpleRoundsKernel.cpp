@@ -1,7 +1,10 @@
 #include "SimpleRoundsKernel.h"
 
+#include <Geom_SurfaceOfRevolution.hxx>
+
 #include "CrossingKernel.h"
 #include "FaceGraph.h"
+#include "FaceRange.h"
 #include "GainKernel.h"
 #include "OneSurface.h"
 #include "Same.h"
@@ -13,6 +16,16 @@ inline namespace kernel {
 
 namespace {
 
+// Of an outline that was turned, just the axis; nothing for other free forms.
+std::optional<SurfaceForm> FormOfSide(const TopoDS_Face& side) {
+  SurfaceForm form = FormOf(side, Precision::Confusion());
+  if (form.kind != SurfaceKind::Free) return form;
+  const auto turned = Handle(Geom_SurfaceOfRevolution)::DownCast(WholeSurfaceOf(side));
+  if (turned.IsNull()) return {};
+  form.frame = gp_Ax3(turned->Axis().Location(), turned->Axis().Direction());
+  return form;
+}
+
 // The sides that a round runs into, each surface once.
 std::vector<TopoDS_Face> SidesOf(const FaceGraph& graph, const TopoDS_Face& round) {
   std::vector<TopoDS_Face> sides;
@@ -20,8 +33,7 @@ std::vector<TopoDS_Face> SidesOf(const FaceGraph& graph, const TopoDS_Face& roun
   for (const auto [link, other] : graph.Around(index)) {
     if (other < 0 || KindOfEdge(graph, link) != EdgeKind::Smooth) continue;
     const TopoDS_Face& side = graph.Face(other);
-    if (FormOf(side, Precision::Confusion()).kind != SurfaceKind::Free && !HasSurfaceOf(sides, side))
-      sides.push_back(side);
+    if (FormOfSide(side) && !HasSurfaceOf(sides, side)) sides.push_back(side);
   }
   return sides;
 }
@@ -31,6 +43,21 @@ bool TurnsAbout(const gp_Ax3& axis, const SurfaceForm& side, double angle) {
   if (!side.frame.Direction().IsParallel(axis.Direction(), angle)) return false;
   const gp_Vec off(axis.Location(), side.frame.Location());
   return side.kind == SurfaceKind::Plane || off.Crossed(axis.Direction()).Magnitude() < LengthTolerance;
+}
+
+// From the nearest place of a side to a point. An outline that was turned may reach across its axis: it is asked on the
+// side of the face.
+gp_Vec WayFrom(const TopoDS_Face& side, const gp_Pnt& point) {
+  const Sheet sheet(WholeSurfaceOf(side));
+  gp_Pnt2d hint;
+  if (const auto turned = Handle(Geom_SurfaceOfRevolution)::DownCast(sheet.Surface()); !turned.IsNull()) {
+    const gp_Vec along(turned->Axis().Direction());
+    const auto across = [&](const gp_Pnt& to) { return along.Crossed(gp_Vec(turned->Axis().Location(), to)); };
+    const gp_Pnt2d inside = FaceRange(side).At(0.5, 0.5);
+    const double turn = across(turned->Value(inside.X(), inside.Y())).AngleWithRef(across(point), along);
+    hint.SetCoord(inside.X() + turn, inside.Y());
+  }
+  return {sheet.FootOf(point, hint).point, point};
 }
 
 // The ring of a ball that touches both sides, from one that nearly does. `axis` is that of a side.
@@ -43,7 +70,7 @@ std::optional<SurfaceForm> Rolled(SurfaceForm ring, const std::vector<TopoDS_Fac
     const gp_Pnt ball = middle.Translated(gp_Vec(across) * ring.radius);
     double rows[2][3];
     for (const int side : {0, 1}) {
-      const gp_Vec off(Sheet(WholeSurfaceOf(sides[side])).FootOf(ball, {}).point, ball);
+      const gp_Vec off = WayFrom(sides[side], ball);
       if (off.Magnitude() < ring.minorRadius / 2) return {};
       const gp_Dir away(off);
       rows[side][0] = away.Dot(across), rows[side][1] = away.Dot(along);
@@ -77,7 +104,7 @@ std::vector<SurfaceChange> RingsOf(const TopoDS_Shape& solid, const std::vector<
     constexpr double Roughly = 1e-3;  // radians
     const std::vector<TopoDS_Face> sides = SidesOf(graph, round);
     std::vector<SurfaceForm> forms;
-    for (const TopoDS_Face& side : sides) forms.push_back(FormOf(side, Precision::Confusion()));
+    for (const TopoDS_Face& side : sides) forms.push_back(*FormOfSide(side));
     const auto turned = std::ranges::find_if(forms, [](const SurfaceForm& side) {
       return side.kind != SurfaceKind::Plane && side.kind != SurfaceKind::Sphere;
     });

@@ -49,7 +49,7 @@ bool Followers::Grow(int face, int link) {
   const auto carry = [old, growth, known](const gp_Pnt& point) {
     return point.Translated(gp_Vec(old.FootNear(point, known.Nearest(point)).normal) * growth);
   };
-  _Changes.Set(face, {{GrownSurface(old.Surface(), growth), {}}, carry, true, {}});
+  _Changes.Set(face, {{GrownSurface(old.Surface(), growth, at), {}}, carry, true, {}});
   _Grown.insert(face);
   return true;
 }

@@ -1,15 +1,14 @@
 #include "PlacementKernel.h"
 
 #include <Geom_BSplineCurve.hxx>
-#include <Geom_ElementarySurface.hxx>
 #include <Geom_OffsetSurface.hxx>
 #include <Geom_SurfaceOfRevolution.hxx>
-#include <Geom_ToroidalSurface.hxx>
 #include <Geom_TrimmedCurve.hxx>
 #include <TopTools_DataMapOfShapeShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS_Vertex.hxx>
 
+#include "FaceRange.h"
 #include "OrNoneKernel.h"
 #include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
@@ -24,11 +23,11 @@ namespace {
 Handle(Geom_Surface) RoundParallel(const TopoDS_Face& face) {
   TopLoc_Location location;
   const auto parallel = Handle(Geom_OffsetSurface)::DownCast(BRep_Tool::Surface(face, location));
-  if (parallel.IsNull() || !parallel->BasisSurface()->IsKind(STANDARD_TYPE(Geom_ElementarySurface))) return {};
-  if (const auto torus = Handle(Geom_ToroidalSurface)::DownCast(parallel->BasisSurface());
-      !torus.IsNull() && torus->MajorRadius() + torus->MinorRadius() * std::cos(InnerParameter(face).Y()) < 0)
-    return {};  // beyond its axis it grows the other way
-  return OrNone([&] { return GrownSurface(parallel->BasisSurface(), parallel->Offset()); });  // it may turn over
+  if (parallel.IsNull()) return {};
+  const Handle(Geom_Surface) grown = OrNone([&] {  // it may turn over
+    return GrownSurface(parallel->BasisSurface(), parallel->Offset(), FaceRange(face).At(0.5, 0.5));
+  });
+  return grown.IsNull() || grown->IsKind(STANDARD_TYPE(Geom_OffsetSurface)) ? nullptr : grown;
 }
 
 // A closed outline that was turned about an axis, as one that goes on round and round: trimmed to one turn, or a spline

@@ -540,7 +540,7 @@ KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOff
         const bool turned = work.changes.graph.Face(index).Orientation() == TopAbs_REVERSED;
         const double growth = (turned ? from - to : to - from) * offsets[i].distance;
         Handle(Geom_Surface)& next = grown.For(work.changes.SupportOf(index), growth);
-        if (next.IsNull()) next = GrownSurface(old.Surface(), growth);
+        if (next.IsNull()) next = GrownSurface(old.Surface(), growth, FaceRange(face).At(0.5, 0.5));
         const auto carry = [old, growth](const gp_Pnt& p) {
           return p.Translated(gp_Vec(old.FootOf(p, {}).normal) * growth);
         };

@@ -19,6 +19,7 @@
 #include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_SphericalSurface.hxx>
+#include <Geom_SurfaceOfRevolution.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <Geom_TrimmedCurve.hxx>
 #include <TColStd_HArray1OfReal.hxx>
@@ -637,17 +638,45 @@ std::optional<gp_Pnt> MeetingPoint(const gp_Pnt& from, std::vector<SheetNear> sh
   return {};
 }
 
-Handle(Geom_Surface) GrownSurface(const Handle(Geom_Surface) & old, double growth) {
+static double PositiveRadius(double radius) {
+  if (radius < 1e-6) throw KernelFailure("A round face would shrink to nothing.");
+  return radius;
+}
+
+// The radius of an arc that turns about an axis; its centre may lie beyond that, at a negative distance.
+static double GrownTube(double radius, double centre, double growth) {
+  const double grown = PositiveRadius(radius + growth);
+  if (radius < centre && centre - grown < 1e-6) throw KernelFailure("A round face would run into itself.");
+  PositiveRadius(centre + grown);
+  return grown;
+}
+
+// Null for all but arcs that were turned about an axis in their own plane.
+static Handle(Geom_Surface) GrownTurnedArc(const Handle(Geom_Surface) & old, double growth, const gp_Pnt2d& inUse) {
+  const auto turned = Handle(Geom_SurfaceOfRevolution)::DownCast(old);
+  const auto arc = turned.IsNull() ? nullptr : Handle(Geom_Circle)::DownCast(Untrimmed(turned->BasisCurve()));
+  if (arc.IsNull()) return {};
+  const gp_Vec along(turned->Axis().Direction()), across(arc->Axis().Direction());
+  const gp_Vec centre(turned->Axis().Location(), arc->Location());
+  if (std::abs(across * along) > Precision::Angular() || std::abs(across * centre) > EXACT) return {};
+  gp_Pnt place;
+  gp_Vec u, v;
+  turned->D1(0, inUse.Y(), place, u, v);
+  if (u.Magnitude() < EXACT) return {};
+  const double outwards = u.Crossed(v) * gp_Vec(arc->Location(), place) > 0 ? growth : -growth;
+  const double fromAxis = u.Crossed(along) * centre / u.Magnitude();
+  const gp_Circ grown(arc->Position(), GrownTube(arc->Radius(), fromAxis, outwards));
+  return new Geom_SurfaceOfRevolution(new Geom_Circle(grown), turned->Axis());
+}
+
+Handle(Geom_Surface) GrownSurface(const Handle(Geom_Surface) & old, double growth, const gp_Pnt2d& inUse) {
   const Handle(Geom_Surface) surface = Handle(Geom_Surface)::DownCast(old->Copy());
   if (growth == 0) return surface;
-  const auto positive = [](double radius) {
-    if (radius < 1e-6) throw KernelFailure("A round face would shrink to nothing.");
-    return radius;
-  };
   const auto elementary = Handle(Geom_ElementarySurface)::DownCast(surface);
   if (elementary.IsNull()) {
     if (const auto offset = Handle(Geom_OffsetSurface)::DownCast(surface))
-      return GrownSurface(offset->BasisSurface(), offset->Offset() + growth);
+      return GrownSurface(offset->BasisSurface(), offset->Offset() + growth, inUse);
+    if (const Handle(Geom_Surface) turned = GrownTurnedArc(surface, growth, inUse); !turned.IsNull()) return turned;
     // Also where the surface bends sharply: faces seldom do there.
     return new Geom_OffsetSurface(surface, growth, Standard_True);
   }
@@ -655,7 +684,7 @@ Handle(Geom_Surface) GrownSurface(const Handle(Geom_Surface) & old, double growt
   if (auto plane = Handle(Geom_Plane)::DownCast(surface)) {
     plane->Translate(gp_Vec(plane->Axis().Direction()) * outwards);
   } else if (auto cylinder = Handle(Geom_CylindricalSurface)::DownCast(surface)) {
-    cylinder->SetRadius(positive(cylinder->Radius() + outwards));
+    cylinder->SetRadius(PositiveRadius(cylinder->Radius() + outwards));
   } else if (auto cone = Handle(Geom_ConicalSurface)::DownCast(surface)) {
     cone->Translate(gp_Vec(cone->Axis().Direction()) * (-outwards * std::sin(cone->SemiAngle())));
     const double radius = cone->RefRadius() + outwards * std::cos(cone->SemiAngle());
@@ -663,11 +692,10 @@ Handle(Geom_Surface) GrownSurface(const Handle(Geom_Surface) & old, double growt
       cone->Translate(gp_Vec(cone->Axis().Direction()) * (-radius / std::tan(cone->SemiAngle())));
     cone->SetRadius(std::max(radius, 0.));
   } else if (auto sphere = Handle(Geom_SphericalSurface)::DownCast(surface)) {
-    sphere->SetRadius(positive(sphere->Radius() + outwards));
+    sphere->SetRadius(PositiveRadius(sphere->Radius() + outwards));
   } else if (auto torus = Handle(Geom_ToroidalSurface)::DownCast(surface)) {
-    const double radius = positive(torus->MinorRadius() + outwards);
-    const bool wasRing = torus->MinorRadius() < torus->MajorRadius();  // else its outer side alone is in use
-    if (wasRing && torus->MajorRadius() - radius < 1e-6) throw KernelFailure("A round face would run into itself.");
+    const int side = torus->MajorRadius() + torus->MinorRadius() * std::cos(inUse.Y()) < 0 ? -1 : 1;
+    const double radius = GrownTube(torus->MinorRadius(), side * torus->MajorRadius(), side * outwards);
     return new Geom_ToroidalSurface(torus->Position(), torus->MajorRadius(), radius);  // the setter knows only rings
   }
   return surface;

@@ -80,8 +80,9 @@ struct SheetNear {
 std::optional<gp_Pnt> MeetingPoint(const gp_Pnt& from, std::vector<SheetNear> sheets,
                                    std::vector<const CurvePiece*> curves, double within = 1e-6);
 
-// A copy of the surface with each point moved along its normal; points keep their parameters.
-Handle(Geom_Surface) GrownSurface(const Handle(Geom_Surface) & old, double growth);
+// A copy of the surface with each point moved along its normal; points keep their parameters. One that was turned may
+// reach across its axis, and grows the other way beyond that: `inUse` is a place on the side that counts.
+Handle(Geom_Surface) GrownSurface(const Handle(Geom_Surface) & old, double growth, const gp_Pnt2d& inUse);
 
 // The image of a curve in the surface's parameters, with the same parametrisation. `hint` is near its middle.
 Handle(Geom2d_Curve) ImageOn(const Sheet& sheet, const CurvePiece& piece, const gp_Pnt2d& hint);
