@@ -1,5 +1,6 @@
 #include "ZavForgetRemoved.h"
 
+#include <algorithm>
 #include <unordered_set>
 
 #include "ZavCellKernel.h"
@@ -24,5 +25,10 @@ size_t ZavForgetRemoved(ZavGeoFactory& factory) {
     if (!kept.contains(object->get())) object->reset();
   std::erase(kernel.owned, nullptr);
   std::erase_if(kernel.registry, [](const auto& entry) { return !entry.object; });
+  // What became of callers' shapes.
+  const auto isInUse = [&](const TopoDS_Shape& shape) { return kernel.cells.contains(shape.TShape().get()); };
+  kernel.forms.Forget(isInUse);
+  ForgetIdle(kernel.settled, [&](const auto& each) { return std::ranges::none_of(each.Value(), isInUse); });
+  ForgetIdle(kernel.given, [&](const auto& each) { return !isInUse(each.Key()); });
   return before - kernel.owned.size();
 }

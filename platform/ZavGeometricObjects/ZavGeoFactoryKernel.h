@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "HopelessGaps.h"
+#include "KnownForms.h"
 #include "ZavCell.h"
 #include "ZavGeoFactory.h"
 #include "ZavListPtrTypes.h"
@@ -82,6 +83,7 @@ struct ZavGeoFactory::Kernel {
   std::unordered_map<const TopoDS_TShape*, ZavCell*> cells;
   TopTools_DataMapOfShapeListOfShape settled;  // what stands for parts of callers' shapes that were brought into order
   TopTools_DataMapOfShapeShape given;          // and back: the flat faces that callers know
+  KnownForms forms;                            // of whole solids
   std::map<SurfaceKey, ZavSurface*> surfaces;
   std::unordered_map<const Geom_Curve*, ZavCurve*> curves;
   HopelessGaps hopelessGaps;  // in its solids

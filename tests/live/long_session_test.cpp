@@ -1,6 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <BRepPrimAPI_MakeCylinder.hxx>
+#include <TopExp_Explorer.hxx>
+
 #include "RecognisedScene.h"
+#include "ZavBodyKernel.h"
 #include "ZavDynEdgeFilletRibbon.h"
 #include "ZavForgetRemoved.h"
 #include "ZavGeoFactoryKernel.h"
@@ -59,4 +63,22 @@ TEST(LongSession, DoesNotGrowWithHollowsThatAreTakenBack) {
   for (const double thickness : {2, 3}) hollow(thickness);
   ZavForgetRemoved(scene.factory);
   EXPECT_EQ(scene.factory.GetKernel().owned.size(), before);
+}
+
+TEST(LongSession, LetsGoOfShapesWhoseBodiesAreGone) {
+  Scene scene;
+  const TopoDS_Shape pin = BRepPrimAPI_MakeCylinder(10, 20).Solid();
+  const auto countHolders = [&] {
+    int count = 0;
+    for (TopExp_Explorer face(pin, TopAbs_FACE); face.More(); face.Next())
+      count += face.Current().TShape()->GetRefCount();
+    return count;
+  };
+  const int before = countHolders();
+  ZavBody* body = ZavBodyOf(scene.factory, pin);
+  ZavForgetRemoved(scene.factory);
+  EXPECT_GT(countHolders(), before);
+  scene.factory.Remove(body);
+  ZavForgetRemoved(scene.factory);
+  EXPECT_EQ(countHolders(), before);
 }

@@ -10,6 +10,7 @@
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
+#include <BRep_Builder.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
@@ -18,6 +19,7 @@
 #include <gp_Circ.hxx>
 
 #include "CombineKernel.h"
+#include "CompoundKernel.h"
 #include "IsSolid.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
@@ -237,6 +239,32 @@ TEST(Body, OfAShapeThatTheCallerMadeFromAnotherHasEdgesOfItsOwn) {
     EXPECT_EQ(faces.Size(), 2);
     for (const ZavFace* face : faces) EXPECT_NE(edge->GetOrientationOn(face), 2) << "it does not bound the face";
   }
+}
+
+// Callers compare cells to learn what changed.
+TEST(Body, OfASolidThatComesInAgainHasTheSameCells) {
+  Scene scene;
+  gp_Trsf aside;
+  aside.SetTranslation(gp_Vec(50, 0, 0));
+  const TopoDS_Shape pin = BRepPrimAPI_MakeCylinder(10, 20).Solid(), ball = BRepPrimAPI_MakeSphere(10).Solid(),
+                     other = pin.Moved(aside), moved = ball.Moved(aside * aside);
+  const ZavBody* all = ZavBodyOf(scene.factory, CompoundOf(std::vector{pin, other, moved}));
+  const auto expectIn = [&](const ZavBody* body) {
+    for (int dimension = 0; dimension <= 3; ++dimension) {
+      ZavListPtrZavCell cells;
+      body->GetAllCells(dimension, cells);
+      EXPECT_FALSE(cells.IsEmpty());
+      for (const ZavCell* cell : cells) EXPECT_TRUE(all->Contains(cell)) << dimension;
+    }
+  };
+  for (const TopoDS_Shape& solid : {pin, other, moved}) expectIn(ZavBodyOf(scene.factory, solid));
+  expectIn(ZavBodyOf(scene.factory, CompoundOf(std::vector{moved, pin})));
+
+  // Unless the caller has hollowed it out in between.
+  TopoDS_Shape hollowed = pin;
+  hollowed.Free(true);
+  BRep_Builder().Add(hollowed, BRepPrimAPI_MakeSphere(gp_Pnt(0, 0, 10), 3).Shell().Reversed());
+  EXPECT_NEAR(Volume(ZavBodyOf(scene.factory, pin)), 6170.088, 0.01);
 }
 
 TEST(Body, PutTogetherByHand) {

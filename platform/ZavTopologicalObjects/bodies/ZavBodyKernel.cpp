@@ -187,7 +187,7 @@ class ZavBodyMaker {
   Parts _Parts[4];
 };
 
-static ZavBody* Enter(ZavGeoFactory& factory, const TopoDS_Shape& given, KernelResult ordered,
+static ZavBody* Enter(ZavGeoFactory& factory, const TopoDS_Shape& given, KernelResult& ordered,
                       const std::string& name) {
   if (!given.IsNull()) {
     Normalise(factory, ordered, true);
@@ -209,8 +209,11 @@ ZavBody* ZavBodyOf(ZavGeoFactory& factory, const TopoDS_Shape& shape, const std:
     const char* const flaw = shape.IsNull() ? nullptr : FindFlaw(shape, isKnown);
     if (flaw) throw KernelFailure(flaw);
     if (!shape.IsNull()) RefuseFacesApart(shape);
-    KernelResult same{shape};
-    return Enter(factory, shape, same, name);
+    KnownForms& forms = factory.GetKernel().forms;
+    KernelResult ordered = forms.Recall(shape);
+    ZavBody* const body = Enter(factory, shape, ordered, name);
+    forms.Remember(shape, ordered);
+    return body;
   });
 }
 
