@@ -82,7 +82,9 @@ TEST(Segments, SplitInTheDirectionOfTravel) {
   const Points cuts{{0, 2}, {2, 0}};
   ExpectPieces(QelCADSketchCircle({0, 0}, 1, true), cuts, {{{1, 0}, {r, r}, {0, 1}}, {{0, 1}, {-r, -r}, {1, 0}}});
   ExpectPieces(QelCADSketchCircle({0, 0}, 1, false), cuts, {{{1, 0}, {-r, -r}, {0, 1}}, {{0, 1}, {r, r}, {1, 0}}});
-  EXPECT_TRUE(QelCADSketchCircle({0, 0}, 1, true).splitSegment({{0, 2}, {0, 3}}).at(0)->isCircle().first);
+  for (const double off : {0., 1e-12, -1e-12})  // by rounding, also where the angles start anew
+    for (const Points& twice : {Points{{0, 2}, {off, 3}}, Points{{2, 0}, {3, off}}})
+      EXPECT_TRUE(QelCADSketchCircle({0, 0}, 1, true).splitSegment(twice).at(0)->isCircle().first);
   EXPECT_THROW(QelCADSketchCircle({0, 0}, 1, true).splitSegment({{0, 0}, {1, 0}}), std::runtime_error);
 
   const QelCADSketchSpline open({{0, 0}, {1, 0}, {2, 0}});

@@ -48,12 +48,18 @@ QelCADSketchSegment::PointAndNormal QelCADSketchCircle::computeClosestPointAndNo
 }
 
 QelCADSketchSegment::SegmentList QelCADSketchCircle::splitSegment(const std::vector<Eigen::Vector2d>& points) const {
+  constexpr double SamePlace = 1e-8;  // radians; arcs that end so near to their start have no circle
   if (points.size() < 2) return {clone()};
   std::map<double, Eigen::Vector2d> ordered;  // counter-clockwise from the direction of x
   for (const Eigen::Vector2d& point : points) {
     if (point == _Origin) QEL_THROW("Cannot split a circle by its center.");
     const double angle = QelDirection(point - _Origin);
     ordered[angle < 0 ? angle + 2 * pi : angle] = _Origin + _Radius * (point - _Origin).normalized();
+  }
+  for (auto place = ordered.begin(); ordered.size() > 1 && place != ordered.end();) {
+    const auto next = std::next(place);
+    const double turn = (next == ordered.end() ? ordered.begin()->first + 2 * pi : next->first) - place->first;
+    place = turn < SamePlace ? ordered.erase(place) : next;
   }
   if (ordered.size() < 2) return {clone()};
 
