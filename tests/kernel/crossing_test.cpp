@@ -11,6 +11,7 @@
 #include <Geom_Plane.hxx>
 #include <Geom_SphericalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
+#include <algorithm>
 #include <cmath>
 #include <gp_Cylinder.hxx>
 #include <gp_Lin.hxx>
@@ -40,6 +41,15 @@ TEST(Crossings, EndWhereAPlaneRunsAlongTheLineAtWhichARoundSurfaceBegins) {
       EXPECT_TRUE(ParameterOn(line, common, 1e-6));
     }
   }
+}
+
+// Along the side of a rib on a tapered boss, a hair aside is as good as a long way up.
+TEST(Crossings, OfSteepConesAndPlanesHoldPointsBesideThem) {
+  const auto lines = CrossingsOf(new Geom_ConicalSurface(gp_Ax3(), -1.3 * M_PI / 180, 9.6),
+                                 new Geom_Plane(gp_Pnt(0, 0.9, 0), gp::DY()), {});
+  const gp_Pnt beside(std::sqrt(9.6 * 9.6 - 0.9 * 0.9) + 5e-8, 0.9, 0);
+  EXPECT_TRUE(
+      std::ranges::any_of(lines, [&](const auto& line) { return ParameterOn(line, beside, 1e-7).has_value(); }));
 }
 
 // Files round what they hold: the axis of the last cone is off in its last digits.

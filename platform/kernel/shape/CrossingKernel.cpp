@@ -44,6 +44,20 @@ namespace {
 constexpr double CROSSING_TOLERANCE = 1e-7;
 constexpr double SAME_POINT = 1e-5;
 
+// From a parameter that the kernel reads off one coordinate alone: where that hardly changes along the curve, as
+// between a steep cone and a side of a rib, it misses the point by far more than that lies off.
+double NearestFrom(double start, const Handle(Geom_Curve) & curve, const gp_Pnt& point) {
+  double off = curve->Value(start).Distance(point);
+  for (int i = 0; i < 5; i++) {
+    const gp_Vec way = curve->DN(start, 1);
+    const double next = start + gp_Vec(curve->Value(start), point) * way / way.SquareMagnitude();
+    const double left = curve->Value(next).Distance(point);
+    if (left >= off) break;
+    start = next, off = left;
+  }
+  return start;
+}
+
 double NearestParameter(const Handle(Geom_Curve) & curve, const gp_Pnt& point) {
   const GeomAdaptor_Curve adaptor(curve);
   switch (adaptor.GetType()) {
@@ -52,9 +66,9 @@ double NearestParameter(const Handle(Geom_Curve) & curve, const gp_Pnt& point) {
     case GeomAbs_Circle:
       return ElCLib::Parameter(adaptor.Circle(), point);
     case GeomAbs_Hyperbola:  // unbounded: a search would not end
-      return ElCLib::Parameter(adaptor.Hyperbola(), point);
+      return NearestFrom(ElCLib::Parameter(adaptor.Hyperbola(), point), curve, point);
     case GeomAbs_Parabola:
-      return ElCLib::Parameter(adaptor.Parabola(), point);
+      return NearestFrom(ElCLib::Parameter(adaptor.Parabola(), point), curve, point);
     default:
       break;
   }
