@@ -8,6 +8,7 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
+#include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
@@ -169,6 +170,25 @@ TEST_F(EraseFaces, FacetsOfBluntCornersGoWithTheirBevels) {
     ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
     const ZavBody* wanted = scene.Chamfered(prism.body, rest, 1.5);
     EXPECT_TRUE(IsSolid(op->GetResult(), Volume(wanted), FaceCount(wanted))) << gone;
+  }
+}
+
+// The one on the upright edge passes for a side of the outline but for the corner that it shares with the others.
+TEST_F(EraseFaces, UnequalBevelsOfABluntCornerGoOneByOne) {
+  const BluntPrism prism(scene, 8);
+  const std::vector<std::pair<EdgeAt, double>> all{{prism.uprights[0], 3}, {prism.rim[0], 1}, {prism.rim[7], 2}};
+  const auto bevelled = [&](const EdgeAt* sharp) {
+    BRepFilletAPI_MakeChamfer chamfer(ZavShapeOf(*prism.body));
+    for (const auto& [at, width] : all)
+      if (&at != sharp) chamfer.Add(width, ZavEdgeOf(*EdgeNear(prism.body, {at.x, at.y, at.z})));
+    return ZavBodyOf(scene.factory, chamfer.Shape());
+  };
+  for (const auto& [at, width] : all) {
+    SCOPED_TRACE(width);
+    const auto op = Erase(bevelled(nullptr), {{at.x, at.y, at.z}});
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    const ZavBody* wanted = bevelled(&at);
+    EXPECT_TRUE(IsSolid(op->GetResult(), Volume(wanted), FaceCount(wanted)));
   }
 }
 

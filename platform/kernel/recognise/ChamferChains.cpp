@@ -199,6 +199,36 @@ void ChamferRecogniser::ContinueStrips() {
   }
 }
 
+// Where three of different widths meet, a free form lies between them. What ends there beside two of them is the third,
+// however blunt the edge is that it breaks.
+void ChamferRecogniser::AddThirdsAtCorners() {
+  const auto share = [](const std::vector<TopoDS_Face>& side, const Bevel& other) {
+    return std::ranges::any_of(side, [&](const TopoDS_Face& face) {
+      return HasCell(other.supports[0], face) || HasCell(other.supports[1], face);
+    });
+  };
+  for (int corner = 0; corner < _Graph.NbFaces(); ++corner) {
+    const std::vector<int>& links = _Graph.LinksOf(corner);
+    if (_ChamferOf[corner] >= 0 || links.size() < 3 || links.size() > 4 || !IsStoredAsFreeForm(corner)) continue;
+    std::vector<int> known, others;
+    for (const int link : links)
+      if (const int beside = _Graph.Across(link, corner); beside >= 0)
+        _ChamferOf[beside] >= 0 ? known.push_back(_ChamferOf[beside]) : others.push_back(link);
+    if (known.size() != 2 || known[0] == known[1]) continue;
+    const Bevel one = _Found.chamfers[known[0]], two = _Found.chamfers[known[1]];
+    for (const int link : others) {
+      const int next = _Graph.Across(link, corner);
+      std::vector<Bevel> strips = FindStrips(next, true);
+      const auto third = std::ranges::find_if(strips, [&](const Bevel& strip) {
+        const auto& [low, high] = strip.supports;
+        return HasCell(strip.ends, _Graph.Edge(link)) && !RestsOnBevels(strip) &&
+               ((share(low, one) && share(high, two)) || (share(low, two) && share(high, one)));
+      });
+      if (third != strips.end()) Add(next, std::move(*third));
+    }
+  }
+}
+
 void ChamferRecogniser::AddFreeStrips() {
   for (int face = 0; face < _Graph.NbFaces(); ++face) {
     if (_ChamferOf[face] >= 0) continue;

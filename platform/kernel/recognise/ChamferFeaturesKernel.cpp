@@ -50,6 +50,7 @@ Chamfers ChamferRecogniser::Run() {
   AddBevelsOfBevels();
   CompleteRims();
   ContinueStrips();
+  AddThirdsAtCorners();
   AddFreeStrips();
   ContinueStrips();  // these, too
   DropWallsBetweenRims();

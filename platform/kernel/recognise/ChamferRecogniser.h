@@ -116,6 +116,7 @@ class ChamferRecogniser {
   bool IsStoredAsFreeForm(int face) const;
   bool IsRoundAcross(int face) const;
   void ContinueStrips();
+  void AddThirdsAtCorners();
   void AddFreeStrips();
   void Drop(const std::function<bool(const Bevel&)>& isNone);
   void DropWallsBetweenRims();
