@@ -39,7 +39,7 @@ void EditChoice::Refuse(EditTry& now) const {
 namespace {
 
 // Once there is a result, no further way begins when those since then have taken half as much again, and none goes on
-// for much longer: what leads to a better one takes no more than the first did.
+// for much longer: what leads to a better one takes no more than the first did. `MayKeepMore` tells the exception.
 class TimeToCompare {
  public:
   void Begin() { _FirstResult = std::min(_FirstResult, EditEffort::Worked()); }
@@ -70,6 +70,12 @@ static bool IsRefusedForGood(const EditTry& tried) {
 static bool IsBetter(const EditTry& one, const EditTry& other) {
   if (one.status != 0) return other.status != 0 && IsRefusedForGood(one);  // the reason that tells most
   return other.status != 0 || one.faults.AreLessThan(other.faults);
+}
+
+// What stays on the body cannot fail to return. Where features that came off did, this way has its turn, however long
+// the others took: it works soon or not at all.
+static bool MayKeepMore(EditWay way, const EditTry& best) {
+  return way == &EditWays::StayInPlace && best.status == 0 && best.faults.isIncomplete && !best.faults.lost.IsEmpty();
 }
 
 static const char* NameOf(EditWay way) {
@@ -123,8 +129,9 @@ int EditChoice::Run() {
   EditWay bestWay = nullptr;
   TimeToCompare time;
   for (const EditWay way : ways) {
-    if (best && time.IsOver()) break;
-    Run(way, way == ways.back(), time.LeftForNext());
+    const bool mayKeepMore = best && MayKeepMore(way, *best);
+    if (best && (mayKeepMore ? EditEffort::IsSpent() : time.IsOver())) continue;
+    Run(way, way == ways.back(), mayKeepMore ? EditEffort::Enough : time.LeftForNext());
     EditTry& now = _Ways.Now();
     if (now.faults.IsWrong()) {  // as was foreseen
       Refuse(now);
