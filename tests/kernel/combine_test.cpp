@@ -10,6 +10,7 @@
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <BRepTools_ReShape.hxx>
@@ -26,6 +27,7 @@
 #include <TopExp_Explorer.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <cmath>
+#include <ctime>
 #include <functional>
 #include <gp_Pln.hxx>
 #include <numbers>
@@ -1022,4 +1024,23 @@ TEST(Combine, GivesFacesInTheSameOrderEveryTime) {
   const std::vector<double> first = places();
   EXPECT_EQ(first.size(), 21u);
   for (int i = 0; i < 20; i++) EXPECT_EQ(places(), first);
+}
+
+// The kernel takes such cones for free forms, and followed their crossing for minutes.
+TEST(Combine, EndsSoonWhereNearlyFlatConesTouchAlongALine) {
+  const auto turned = [](const gp_Pnt& axis, double from, const std::array<gp_Pnt2d, 3>& corners, double angle) {
+    BRepBuilderAPI_MakePolygon profile;
+    for (const gp_Pnt2d& at : corners)
+      profile.Add({axis.X() + at.X() * std::cos(from), axis.Y() + at.X() * std::sin(from), at.Y()});
+    profile.Close();
+    return BRepPrimAPI_MakeRevol(BRepBuilderAPI_MakeFace(profile.Wire()).Face(), gp_Ax1(axis, gp::DZ()), angle).Shape();
+  };
+  const double high = 0.014990663761156, low = 0.0011234270212, along = std::atan2(3.375551954866022, 0.407);
+  const TopoDS_Shape one = turned({7, 18, 0}, M_PI / 6, {{{1.4250093362388458, high}, {3.56, 0}, {3.56, high}}},
+                                  along - M_PI / 6),
+                     other = turned({7.407, 21.375552054866022, 0}, along + M_PI,
+                                    {{{1.9749906637611252, high}, {0, low}, {0, high}}}, 1.06);
+  const std::clock_t start = std::clock();
+  EXPECT_THROW(Join({one, other}, 1e-5), KernelFailure);
+  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
 }

@@ -12,6 +12,7 @@
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
@@ -27,6 +28,7 @@
 #include <TColgp_Array2OfPnt.hxx>
 #include <TopExp_Explorer.hxx>
 #include <cmath>
+#include <ctime>
 #include <gp_Elips.hxx>
 
 #include "BlendKernel.h"
@@ -995,3 +997,21 @@ TEST(RemoveFaces, LeavesWiresBesideTheSolid) {
 }
 
 }  // namespace
+
+// The cross hole touches the tip of the countersink, where the kernel crept along their crossing for minutes.
+TEST(RemoveFaces, EndsSoonWhereACylinderRunsThroughTheTipOfACone) {
+  TopoDS_Shape solid = Block(40, 20, 53);
+  for (const TopoDS_Shape& hole : {BRepPrimAPI_MakeCylinder(gp_Ax2({20, 10, -1}, gp::DZ()), 3, 60).Shape(),
+                                   BRepPrimAPI_MakeCone(gp_Ax2({20, 10, 51}, gp::DZ()), 3, 5, 2).Shape(),
+                                   BRepPrimAPI_MakeCylinder(gp_Ax2({-1, 10, 45}, gp::DX()), 3, 60).Shape()})
+    solid = Boolean(BooleanKind::Difference, solid, hole).shape;
+  std::vector<TopoDS_Face> bore = RoundFaces(solid, 3);
+  std::erase_if(bore, [](const TopoDS_Face& face) {
+    const SurfaceForm form = FormOf(face);
+    return form.kind != SurfaceKind::Cylinder || !form.frame.Direction().IsParallel(gp::DZ(), 0.1);
+  });
+  ASSERT_EQ(bore.size(), 4);
+  const std::clock_t start = std::clock();
+  EXPECT_THROW(RemoveFaces(solid, bore), KernelFailure);
+  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
+}

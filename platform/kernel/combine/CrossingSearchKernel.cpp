@@ -120,12 +120,28 @@ class GuardedSurface : public GeomAdaptor_Surface {
   int& _LooksLeft;
 };
 
+// The kernel takes cones that are nearly flat, or nearly cylinders, for free forms beside all that is not flat.
+bool AreConesLikeFreeForms(const TopoDS_Shape& one, const TopoDS_Shape& other) {
+  constexpr double Steep = 0.02, Flat = 1.55;  // half angles, as the kernel has them
+  bool isAny = false;
+  for (const TopoDS_Shape& cell : {one, other}) {
+    if (cell.ShapeType() != TopAbs_FACE) return false;
+    const BRepAdaptor_Surface surface(TopoDS::Face(cell), false);
+    if (surface.GetType() == GeomAbs_Plane || surface.GetType() > GeomAbs_Torus) return false;
+    if (surface.GetType() != GeomAbs_Cone) continue;
+    const double angle = std::abs(surface.Cone().SemiAngle());
+    isAny = isAny || angle < Steep || angle > Flat;
+  }
+  return isAny;
+}
+
 // Free forms may nearly lie on each other along a strip. In there the kernel can follow their crossing in steps of
 // nothing, for minutes, in which nobody can stop it. So this goes the same way first, on surfaces that end it.
 bool HasNoEnd(const TopoDS_Face& one, const TopoDS_Face& other, IntSurf_ListOfPntOn2S& points, double fuzzy) {
-  constexpr int Most = 10'000'000;  // a second; others take some ten thousand looks
+  // A second; others take some ten thousand looks. Cones are quick to look at, but not what the kernel makes of it.
+  const int most = AreConesLikeFreeForms(one, other) ? 1'000'000 : 10'000'000;
   constexpr double PerLook = 1e-7, Step = 0.1;
-  int looksLeft = Most;
+  int looksLeft = most;
   const Handle(GeomAdaptor_Surface)
       surfaces[2] = {new GuardedSurface(one, looksLeft), new GuardedSurface(other, looksLeft)};
   try {
@@ -140,7 +156,7 @@ bool HasNoEnd(const TopoDS_Face& one, const TopoDS_Face& other, IntSurf_ListOfPn
   } catch (const Standard_Failure&) {  // so will the search, and tell of it
   }
   const bool hasNoEnd = looksLeft < 0;
-  if (hasNoEnd) EditEffort::Spend(PerLook * Most);
+  if (hasNoEnd) EditEffort::Spend(PerLook * most);
   return hasNoEnd;
 }
 
@@ -192,6 +208,16 @@ void MendCurves(BOPDS_DS& found) {
 }  // namespace
 
 void ExactSearch::PerformFF(const Message_ProgressRange& range) {
+  for (myIterator->Initialize(TopAbs_FACE, TopAbs_FACE); myIterator->More(); myIterator->Next()) {
+    int one = 0, other = 0;
+    myIterator->Value(one, other);
+    const TopoDS_Shape &first = myDS->Shape(one), &second = myDS->Shape(other);
+    if (!AreConesLikeFreeForms(first, second)) continue;
+    IntSurf_ListOfPntOn2S points;
+    GetEFPnts(one, other, points);
+    if (HasNoEnd(TopoDS::Face(first), TopoDS::Face(second), points, myFuzzyValue))
+      return AddError(new BOPAlgo_AlertIntersectionFailed);
+  }
   BOPAlgo_PaveFiller::PerformFF(range);
   MendCurves(*myDS);
 }
@@ -226,7 +252,9 @@ void CrossingSearch::PerformFF(const Message_ProgressRange& range) {
     const GeomAbs_SurfaceType form = formOf(cell);
     return form > GeomAbs_Torus && form < GeomAbs_OtherSurface;
   };
-  const auto areFree = [&](const TopoDS_Shape& a, const TopoDS_Shape& b) { return isFree(a) && isFree(b); };
+  const auto areFree = [&](const TopoDS_Shape& a, const TopoDS_Shape& b) {
+    return (isFree(a) && isFree(b)) || AreConesLikeFreeForms(a, b);
+  };
   struct Every {
     ~Every() { place = pairs; }
     BOPDS_PIterator& place;

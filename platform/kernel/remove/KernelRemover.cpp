@@ -45,6 +45,12 @@ bool HardlyMissesTip(const gp_Pln& plane, const SurfaceForm& cone) {
   return distance > Precision::Confusion() && distance < LengthTolerance;
 }
 
+// There the curve in which they meet comes to a point, and the kernel creeps towards it.
+bool RunsThroughTip(const SurfaceForm& cylinder, const SurfaceForm& cone) {
+  const gp_Pnt tip = gp_Cone(cone.frame, cone.halfAngle, cone.radius).Apex();
+  return std::abs(gp_Lin(cylinder.frame.Axis()).Distance(tip) - cylinder.radius) < LengthTolerance;
+}
+
 // What bends in two directions and is stored as a spline is a free form for the kernel. So is a cone, unless just one
 // face goes beside it.
 bool IsStoredFreely(const TopoDS_Face& face, const SurfaceForm& form, bool isOneBeside) {
@@ -168,12 +174,13 @@ std::optional<KernelResult> RemoveBesideSimple(const TopoDS_Shape& solid, const 
 
 // The kernel's remover searches without end between dozens of neighbours, as those of a long chain of fillets, between
 // several round ones, which all meet each other far out, between free-form ones, where several faces of one cone would
-// meet in its tip, and where a plane runs almost through it.
+// meet in its tip, and where a plane runs almost through it, or a cylinder does.
 bool RemoverHasNoEnd(const FaceNet& net, const std::vector<int>& faces) {
   constexpr size_t DOZENS = 24, SEVERAL = 8;
   std::set<int> around, round;
   std::map<int, SurfaceForm> cones;
   std::vector<gp_Pln> planes;
+  std::vector<SurfaceForm> cylinders;
   for (int face : faces)
     for (const TopoDS_Edge& edge : EachEdge(net.Face(face))) {
       const int other = net.Across(edge, face);
@@ -186,13 +193,15 @@ bool RemoverHasNoEnd(const FaceNet& net, const std::vector<int>& faces) {
         planes.emplace_back(form.frame);
       else if (around.contains(other) && round.insert(other).second && round.size() >= SEVERAL)
         return true;
+      if (form.kind == SurfaceKind::Cylinder) cylinders.push_back(form);
       if (form.kind != SurfaceKind::Cone) continue;
       for (const auto& [index, cone] : cones)
         if (SameSurface(cone, form) && IsAboveTip(net, faces, form)) return true;
       cones[other] = form;
     }
   return std::ranges::any_of(cones, [&](const auto& cone) {
-    return std::ranges::any_of(planes, [&](const gp_Pln& plane) { return HardlyMissesTip(plane, cone.second); });
+    return std::ranges::any_of(planes, [&](const gp_Pln& plane) { return HardlyMissesTip(plane, cone.second); }) ||
+           std::ranges::any_of(cylinders, [&](const auto& cylinder) { return RunsThroughTip(cylinder, cone.second); });
   });
 }
 
