@@ -55,6 +55,18 @@ TEST_F(VariationalMoves, LetTheFacesBesideAnEdgeLean) {
   EXPECT_TRUE(IsSolid(move->GetResult(), 264000, 6));
 }
 
+// The side between the edge and the round turns about the corner below that, also where another side moves as well.
+TEST_F(VariationalMoves, OfASideAndAnEdgeKeepRoundsBesideTheLeaningSide) {
+  ZavBody* rounded = scene.Filleted(block, {{100, 60, 20}, {0, 60, 20}}, 5);
+  const auto move = Move(rounded, {FaceAt(rounded, {0, 30, 20})}, By(-5, 0));
+  move->AppendOtherTransformation(ZavListPtrZavEdge{EdgeNear(rounded, {100, 0, 20})}, By(10, 0));
+  ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+  double area = 6600;
+  for (const double turn : {std::atan2(60, 10), std::numbers::pi / 2})  // of the border, around each round
+    area -= 25 * (std::tan(turn / 2) - turn / 2);
+  EXPECT_TRUE(IsSolid(move->GetResult(), 40 * area, 8));
+}
+
 TEST_F(VariationalMoves, ReachAllInstancesAndBothSidesOfAMirror) {
   ZavBody* pads = scene.Block(100, 60, 10);
   for (const double x : {10, 40, 70}) pads = scene.Joined(pads, scene.Block({x, 20, 10}, {x + 10, 40, 20}));

@@ -430,6 +430,9 @@ std::vector<EditWay> ZavRiloShapeSingleTransformFaceImpl::GetWays() const {
   const auto cuts = [&](const FaceList& list) { return list.kind == FaceList::Skin && !list.journal; };
   if (_Context->options.trustMatterSideMode && _Context->GetFaceLists().Find(cuts))
     std::erase(ways, &EditWays::FollowInPlace);
+  // Sides that lean beside moved edges turn about sharp corners, which are there once the features are off.
+  if (_Context->GetEdgeLists().Size() || _Context->GetVertexLists().Size())
+    std::ranges::stable_partition(ways, [](const EditWay way) { return way != &EditWays::FollowInPlace; });
   if (MayLeaveFeaturesInPlace()) ways.push_back(&EditWays::StayInPlace);
   return ways;
 }
