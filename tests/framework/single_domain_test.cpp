@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "EditEffort.h"
 #include "FaceMover.h"
 #include "Solids.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
@@ -172,6 +173,29 @@ TEST_F(SingleDomainEdit, AnEditThatNeedsMoreFeaturesGoneStartsOverOnce) {
   ASSERT_EQ(stopped.Run(), 0);
   EXPECT_NEAR(Volume(stopped.GetResult()), 300000, 0.01);
   stopped.SetRunOptions(nullptr);
+}
+
+TEST_F(SingleDomainEdit, WhatOtherWaysLoseMayStayOnTheBodyHoweverLongTheyTook) {
+  class Loser : public FaceMoverImpl {
+   public:
+    using FaceMoverImpl::FaceMoverImpl;
+    std::vector<EditWay> GetWays() const override {
+      return {&EditWays::TakeFeaturesOff, &EditWays::FollowInPlace, &EditWays::StayInPlace};
+    }
+    int RunAllPassZavRiloShapeOperator() override {
+      if (!IsOn(&EditWays::StayInPlace)) EditEffort::Spend(1.5);
+      return FaceMoverImpl::RunAllPassZavRiloShapeOperator();
+    }
+    void JudgeFurther(ZavPersistentBody&, const ChangeReport&, EditFaults& faults) override {
+      if (!IsOn(&EditWays::StayInPlace)) faults.isIncomplete = true, faults.lost = GetFacesToModify();
+    }
+  };
+  auto impl = std::make_unique<Loser>(&scene.factory, block, ZavListPtrZavFace{top}, &scene.configuration);
+  impl->move = {0, 0, 10};
+  const ZavRiloInfra& infra = impl->GetLiveInfra();
+  ZavRiloShapeOperator op(&scene.factory, scene.topData, std::move(impl));
+  ASSERT_EQ(op.Run(), 0);
+  EXPECT_EQ(infra.GetLastWarning(), nullptr);
 }
 
 // Makes moved copies of faces and leaves it to the pipeline to put them into the body.
