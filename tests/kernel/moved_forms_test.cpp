@@ -70,6 +70,20 @@ TEST(MoveFaces, HolesOpenAndCloseAtALeaningSide) {
   }
 }
 
+// A round wall that slides along itself stays where it is, also where its border would meet the dome farther down.
+TEST(MoveFaces, AWallThatSlidesAlongItselfStaysBelowItsDome) {
+  const TopoDS_Shape dome = BRepPrimAPI_MakeSphere(gp_Pnt(0, 0, 14), std::hypot(10, 6)).Solid();
+  const TopoDS_Shape above = Block(40, 40, 40).Moved(Shift(-20, -20, 14));
+  const TopoDS_Shape cap = Boolean(BooleanKind::Intersection, dome, above).shape;
+  const TopoDS_Shape room = Boolean(BooleanKind::Union, Cylinder({0, 0, 0}, 30, 14), cap).shape;
+  const TopoDS_Shape pin = Boolean(BooleanKind::Intersection, room, Cylinder({0, 0, 0}, 10, 40)).shape;
+  std::vector<TopoDS_Face> wall;
+  for (const TopoDS_Shape& face : CellsOf(pin, TopAbs_FACE))
+    if (FormOf(TopoDS::Face(face)).kind == SurfaceKind::Cylinder) wall.push_back(TopoDS::Face(face));
+  for (const double by : {-9., -3., 5.})
+    EXPECT_NEAR(Volume(MoveFaces(pin, wall, Shift(0, 0, by)).shape), Volume(pin), 1e-3) << by;
+}
+
 // A bore along the side covers the upper wall of a slot there, and gets narrower farther out.
 TEST(MoveFaces, TheWallOfASlotComesBackBehindABore) {
   const auto made = [](double side) {

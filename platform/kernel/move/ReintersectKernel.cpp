@@ -280,6 +280,18 @@ gp_Trsf AsShift(const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion) {
   return shift;
 }
 
+// What shifts walls of one direction along themselves leaves them as they are, but would lead their borders astray.
+gp_Trsf AcrossWalls(const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion) {
+  if (motion.Form() != gp_Translation || faces.empty()) return motion;
+  const gp_Dir along = FormOf(faces.front()).frame.Direction();
+  const bool areWalls = std::ranges::all_of(faces, [&](const TopoDS_Face& face) {
+    const SurfaceForm form = FormOf(face);
+    return form.kind == SurfaceKind::Cylinder && form.frame.Direction().IsParallel(along, SameDirection);
+  });
+  const gp_Vec way(motion.TranslationPart());
+  return areWalls ? ShiftBy(way - gp_Vec(along) * way.Dot(along)) : motion;
+}
+
 // The way of a flat face without what only slides it along itself.
 gp_Trsf AcrossPlane(const TopoDS_Face& face, const gp_Trsf& motion) {
   const gp_Vec normal(OutwardNormal(face, InnerParameter(face)));
@@ -507,7 +519,7 @@ std::set<int> NumbersOf(const FaceGraph& graph, const std::vector<BevelToKeep>& 
 
 KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
                        bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
-  gp_Trsf landing = AsShift(faces, motion);
+  gp_Trsf landing = AcrossWalls(faces, AsShift(faces, motion));
   if (const gp_Vec way = landing.TranslationPart(); landing.Form() == gp_Translation)
     landing.SetTranslationPart(way + ToLanding(solid, faces, way));
   return (WorkTask("MoveFaces") << solid << faces << landing << onlyOrderly << bevels).Answer([&] {
