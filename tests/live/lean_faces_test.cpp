@@ -5,6 +5,7 @@
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
@@ -65,6 +66,24 @@ TEST_F(Drafts, GiveALeaningFaceItsNewAngle) {
     EXPECT_TRUE(Lean(body, {leaning}, degrees)->Contains(leaning)) << "it has this angle already";
   }
   EXPECT_EQ(FaceAt(body, {0, 30, 20}), FaceAt(block, {0, 30, 20})) << "untouched";
+}
+
+// The piece that closes their corner has another form then.
+TEST_F(Drafts, KeepTheCornerOfThreeBevels) {
+  const auto bevelled = [&](const ZavBody* body) {
+    BRepFilletAPI_MakeChamfer bevels(ZavShapeOf(*body));
+    const auto add = [&](const ZavMathPoint& edge, const ZavMathPoint& side, double one, double other) {
+      bevels.Add(one, other, ZavEdgeOf(*EdgeNear(body, edge)), ZavFaceOf(*FaceAt(body, side)));
+    };
+    add({38, 20, 20}, {19, 20, 20}, 3.9, 4), add({19, 45, 20}, {19, 20, 20}, 3.1, 1.4);
+    add({38, 45, 10}, {38, 20, 10}, 1.7, 2);
+    return ZavBodyOf(scene.factory, bevels.Shape());
+  };
+  const ZavMathPoint side{19, 45, 10}, ground{19, 20, 0};
+  block = scene.Block(38, 45, 20);
+  const ZavBody* wanted = bevelled(Lean(block, {FaceAt(block, side)}, 6, ground));
+  ZavBody* body = bevelled(block);
+  EXPECT_NEAR(Volume(Lean(body, {FaceAt(body, side)}, 6, ground)), Volume(wanted), 0.01);
 }
 
 // Drawn as one closed curve: the halves of its wall lean as one.

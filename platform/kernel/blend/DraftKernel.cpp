@@ -315,6 +315,30 @@ KernelResult Draft(const TopoDS_Shape& solid, const std::vector<FaceDraft>& draf
   throw KernelFailure("the neighbours of the drafted faces do not meet them any more", {faces.begin(), faces.end()});
 }
 
+// The piece that closes the corner of three bevels gets another form when one of their sides leans.
+static bool LeansAtCornerOfBevels(const TopoDS_Shape& solid, const std::vector<FaceDraft>& drafts,
+                                  const std::vector<BevelToKeep>& bevels) {
+  const FaceGraph graph(solid);
+  std::set<int> own = NumbersOf(graph, bevels), sides, reached;
+  for (const BevelToKeep& bevel : bevels)
+    for (const auto& side : bevel.sides)
+      for (const TopoDS_Face& face : side) sides.insert(graph.FindFace(face));
+  for (const FaceDraft& draft : drafts)
+    for (const TopoDS_Face& face : draft.faces)
+      if (const int leaning = graph.FindFace(face); leaning >= 0)
+        for (const int next : graph.NeighboursOf(leaning))
+          if (own.contains(next)) reached.insert(next);
+  for (int face = 0; face < graph.NbFaces() && !reached.empty(); ++face) {
+    if (own.contains(face) || sides.contains(face)) continue;
+    std::set<int> around;
+    for (const int next : graph.NeighboursOf(face))
+      if (own.contains(next)) around.insert(next);
+    if (around.size() > 2 && std::ranges::any_of(around, [&](int bevel) { return reached.contains(bevel); }))
+      return true;
+  }
+  return false;
+}
+
 KernelResult DraftWithBevels(const TopoDS_Shape& solid, const std::vector<FaceDraft>& drafts,
                              const std::vector<BevelToKeep>& bevels) {
   // A narrow band between two leaning walls looks like a bevel, too. What faces are hinged on stays.
@@ -324,6 +348,7 @@ KernelResult DraftWithBevels(const TopoDS_Shape& solid, const std::vector<FaceDr
       return std::ranges::any_of(bevel.faces, [&](const TopoDS_Face& face) { return HasCell(draft.still, face); });
     });
   });
+  if (LeansAtCornerOfBevels(solid, drafts, following)) throw KernelFailure("the corner of the bevels changes");
   KernelResult result = ReplaceSurfaces(solid, ChangesOf(solid, drafts), false, true, following);
   if (!ChangeIsSound(solid, result.shape)) throw KernelFailure("the draft leaves no sound solid");
   return result;
