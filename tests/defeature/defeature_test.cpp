@@ -316,6 +316,19 @@ TEST_F(Defeature, AVoidKeepsItsBevels) {
   ExpectResult(*op, 64000 - Volume(room), 13);
 }
 
+// A small bevel takes those along that it was built with, but not a wide one that it ends at.
+TEST_F(Defeature, APickedBevelLeavesSidesThatAreMuchWider) {
+  options->SetRecognizeChamfers(true);
+  for (const auto& [length, stays] : {std::pair(10., true), {2., false}}) {
+    ZavBody* block = Block(40, 40, 40);
+    ZavBody* cut = Chamfered(block, {EdgeAt{0, 0, 20}}, length);
+    ZavBody* bevelled = Chamfered(cut, {EdgeAt{25, 0, 40}}, 1);
+    const auto op = Create(bevelled);
+    op->SetInputFaceList({FaceAt(bevelled, {25, 0.5, 39.5})});
+    ExpectResult(*op, Volume(stays ? cut : block), stays ? 7 : 6);
+  }
+}
+
 // A round that fills a corner, with a void in it, goes with the void, unless that lies only partly in it.
 TEST_F(Defeature, NoVoidIsCutOpen) {
   AskForAllFillets();

@@ -54,5 +54,9 @@ class ZavfynDftrChamferRecognizer : public ZavfynDftrRibbonRecognizer {
   bool IsRejected(ZavDeclarativeManifold& ribbon) const override;
 
  private:
+  double MeasureWidestPicked() const;
+  bool IsTooWideToGoAlong(const ZavBoneChamfer& chamfer) const;
   bool IsSideOfWeb(const ZavDeclarativeManifold& ribbon) const;
+
+  double _WidestPicked = 0;
 };

@@ -298,6 +298,7 @@ bool ZavfynDftrFilletRecognizer::MayPair(ZavDeclarativeManifold& a, ZavDeclarati
 // --- Chamfers ---------------------------------------------------------------------------------------------------
 
 void ZavfynDftrChamferRecognizer::Recognize() {
+  _WidestPicked = MeasureWidestPicked();
   ZavfynDftrRibbonRecognizer::Recognize();
   const Faces known = GetFacesToGo();
   for (const auto& [faces, length, width] : ZavRiloChamferUtilities::FindTurnedCorners(*GetWorkBody().GetBody())) {
@@ -315,6 +316,26 @@ bool ZavfynDftrChamferRecognizer::IsSelectAll() const {
 
 bool ZavfynDftrChamferRecognizer::IsOwnKind(ZavDeclarativeManifold& ribbon) const {
   return ribbon.GetAsBoneChamfer() != nullptr;
+}
+
+static double WidthOf(const ZavBoneChamfer& chamfer) {
+  double least = 0, greatest = 0;
+  return SUCCEEDED(ZavRiloAdvancedFilletUtilities::EvaluateDimensions(chamfer, least, greatest)) ? greatest : 0;
+}
+
+double ZavfynDftrChamferRecognizer::MeasureWidestPicked() const {
+  ZavListPtrZavDeclarativeManifold features;
+  ZavRiloShapeUtilities::GetDeclManifolds(GetPickedFaces(), GetWorkBody().GetLiveBody(), features);
+  double widest = 0;
+  for (ZavDeclarativeManifold* feature : features)
+    if (const ZavBoneChamfer* chamfer = feature->GetAsBoneChamfer()) widest = std::max(widest, WidthOf(*chamfer));
+  return widest;
+}
+
+// Small chamfers take others along that they meet, but none that is many times as wide: it may be a side of the outline.
+bool ZavfynDftrChamferRecognizer::IsTooWideToGoAlong(const ZavBoneChamfer& chamfer) const {
+  constexpr double Many = 5;
+  return !IsSelectAll() && _WidestPicked > 0 && WidthOf(chamfer) > Many * _WidestPicked;
 }
 
 // Whether a chamfer that fills a corner is the side of a web, as those that hold the core of a profile: the wall behind
@@ -348,7 +369,7 @@ bool ZavfynDftrChamferRecognizer::IsSideOfWeb(const ZavDeclarativeManifold& ribb
 bool ZavfynDftrChamferRecognizer::IsRejected(ZavDeclarativeManifold& ribbon) const {
   Faces faces;
   ribbon.GetFaces(faces);
-  if (!IsPicked(faces) && IsSideOfWeb(ribbon)) return true;
+  if (!IsPicked(faces) && (IsSideOfWeb(ribbon) || IsTooWideToGoAlong(*ribbon.GetAsBoneChamfer()))) return true;
   // The width of a corner doesn't matter: it goes with what meets there.
   if (IsSelectAll() && faces.Size() == 1 && RibbonCorners::IsBluntFacet(*GetWorkBody().GetLiveBody(), faces[1]))
     return true;
