@@ -820,6 +820,34 @@ TEST(MoveFaces, TheTopOfAButtonHeadMoves) {
     }
 }
 
+// The walls beside its side lean away from each other: farther on, the space between them comes out of the ball.
+TEST(MoveFaces, TheSideOfASocketInABallFillsNothingOutsideOfThat) {
+  constexpr double Top = 2.725, Depth = 1, Way = 1.19;
+  const TopoDS_Shape ball = BRepPrimAPI_MakeSphere(3).Solid();
+  const TopoDS_Shape room = BRepPrimAPI_MakeBox(gp_Pnt(-5, -5, 1), gp_Pnt(5, 5, Top)).Solid();
+  BRepBuilderAPI_MakePolygon outline;
+  for (int i = 0; i < 6; i++) {
+    const double angle = (2 * i + 1) * std::numbers::pi / 6, radius = 2 / std::sqrt(3);
+    outline.Add(gp_Pnt(radius * std::cos(angle), radius * std::sin(angle), Top - Depth));
+  }
+  outline.Close();
+  const TopoDS_Shape hole = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, Depth));
+  const TopoDS_Shape head = Boolean(BooleanKind::Intersection, ball, room).shape;
+  const TopoDS_Shape screw = Boolean(BooleanKind::Difference, head, hole).shape;
+  const double left = 2 - Way;  // of the width, between the two walls at the other side
+  const double socket = Depth * left * (2 + left) / std::sqrt(3);
+  for (const double turn : {0., 1.2345}) {
+    gp_Trsf place;
+    place.SetRotation({{3, -5, 11}, {0.3, 0.5, 0.8}}, turn);
+    const TopoDS_Shape placed = BRepBuilderAPI_Transform(screw, place, true);
+    const TopoDS_Face side = FaceAt(placed, gp_Pnt(1, 0.05, Top - Depth / 2).Transformed(place));
+    gp_Trsf motion;
+    motion.SetTranslation(gp_Vec(-Way, 0, 0).Transformed(place));
+    const TopoDS_Shape result = MoveFaces(placed, {side}, motion).shape;
+    EXPECT_TRUE(IsSolid(result, Volume(head) - socket, FaceCount(screw) - 2, 1e-5)) << turn;
+  }
+}
+
 // Where it gets beyond the ball, that is whole again.
 TEST(MoveFaces, AFlatLeavesTheBallThatItWasCutOff) {
   const TopoDS_Shape ball = BRepPrimAPI_MakeSphere(gp_Pnt(20, 20, 12), 10).Solid();

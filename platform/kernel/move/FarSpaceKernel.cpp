@@ -42,11 +42,17 @@ bool ChangesWidth(FaceChanges& changes, int index) {
 // there surely hangs on it.
 bool HasStayedNearby(SolidLocator& solid, const TopoDS_Face& old, const TopoDS_Face& next, Way way) {
   constexpr int STEPS = 8;
+  constexpr double NEAREST = 1e-3;  // of the way
   const gp_Pnt from = InnerPoint(old), to = InnerPoint(next);
-  for (int i = 1; i < STEPS; i++) {
-    const int place = solid.Locate(from.Translated(gp_Vec(from, to) * (double(i) / STEPS)));
-    if (way == Way::Inwards ? place > 0 : place < 0) return false;
-  }
+  const auto isParted = [&](double share) {
+    const int place = solid.Locate(from.Translated(gp_Vec(from, to) * share));
+    return way == Way::Inwards ? place > 0 : place < 0;
+  };
+  for (int i = 1; i < STEPS; i++)
+    if (isParted(double(i) / STEPS)) return false;
+  // What parts a splinter from the rest may be thin, but lies right before it.
+  for (double left = 0.5 / STEPS; left > NEAREST; left /= 2)
+    if (isParted(1 - left)) return false;
   return true;
 }
 
@@ -175,16 +181,23 @@ std::optional<SweptPrism> SpaceNearby(FaceChanges& changes, const TopoDS_Shape& 
   if (isLoss && depth && !swept.IsNull() && HadGaps(swept, solid, after.shape))
     hidden = BehindGaps(changes, swept, solid, *depth);
   if (hidden.empty() && HaveStayedNearby(changes, solid, after, *way)) return {};
-  TopoDS_Shape exchanged = isLoss ? LostSpace(solid, after.shape) : LostSpace(after.shape, solid);
+  const TopoDS_Shape &larger = isLoss ? solid : after.shape, &smaller = isLoss ? after.shape : solid;
+  TopoDS_Shape exchanged = LostSpace(larger, smaller);
+  if (!TopExp_Explorer(exchanged, TopAbs_SOLID).More())  // the cells between the faces did not close
+    exchanged = Boolean(BooleanKind::Difference, larger, smaller).shape;
   double far = MeasureVolume(exchanged).amount;
   for (const TopoDS_Shape& each : hidden) exchanged = Boolean(BooleanKind::Difference, exchanged, each).shape;
   std::vector<TopoDS_Shape> pieces;
-  for (const TopoDS_Shape& solid : EachSolid(exchanged))
-    for (const TopoDS_Shape& part : Nearby(changes, solid, *way)) {
+  bool leavesOut = false;  // a whole piece, however small
+  for (const TopoDS_Shape& piece : EachSolid(exchanged)) {
+    const std::vector<TopoDS_Shape> parts = Nearby(changes, piece, *way);
+    leavesOut = leavesOut || parts.empty();
+    for (const TopoDS_Shape& part : parts) {
       pieces.push_back(part);
       far -= MeasureVolume(part).amount;
     }
-  if (far < LEAST * MeasureVolume(solid).amount || pieces.empty()) return {};
+  }
+  if ((!leavesOut && far < LEAST * MeasureVolume(solid).amount) || pieces.empty()) return {};
 
   SweptPrism nearby{{CompoundOf(pieces), isLoss ? BooleanKind::Difference : BooleanKind::Union}, {}, {}};
   for (const auto& [index, change] : all)
