@@ -13,6 +13,7 @@
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
+#include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
 #include <Geom_BezierSurface.hxx>
 #include <Geom_Circle.hxx>
@@ -35,6 +36,7 @@
 #include "KernelSolids.h"
 #include "MovedSolids.h"
 #include "ReintersectKernel.h"
+#include "ShapeBasics.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SoundKernel.h"
@@ -114,6 +116,24 @@ TEST(Sheets, SurfacesMeetRightBesideThePointInWhichTheyTouch) {
     ASSERT_TRUE(met) << off;
     EXPECT_LT(met->Distance(mitre), off / 100);
   }
+}
+
+// A free form that ends a hair before its tip. Without the short edge there, its border closes in space alone.
+TEST(Soundness, BordersDoNotLeapAcrossTheirFace) {
+  TColgp_Array2OfPnt poles(1, 2, 1, 2);
+  poles(1, 1) = poles(1, 2) = {0, 0, 0}, poles(2, 1) = {10, 0, 0}, poles(2, 2) = {0, 10, 3};
+  const TopoDS_Face face = BRepBuilderAPI_MakeFace(new Geom_BezierSurface(poles), 2e-5, 1, 0, 1, 1e-7);
+  const auto isOld = [](const TopoDS_Shape&) { return false; };
+  EXPECT_TRUE(IsSound(face, isOld));
+  TopoDS_Vertex tip;
+  BRep_Builder().MakeVertex(tip, {0, 0, 0}, 4e-4);
+  BRepTools_ReShape change;
+  for (const TopoDS_Edge& edge : EachEdge(face))
+    if (MeasureLength(edge).amount < 0.001) {
+      change.Remove(edge);
+      for (const TopoDS_Vertex& end : EachVertex(edge)) change.Replace(end.Oriented(TopAbs_FORWARD), tip);
+    }
+  EXPECT_FALSE(IsSound(TopoDS::Face(change.Apply(face)), isOld));
 }
 
 TEST(Sheets, ImagesRunStraightIntoAPoleThatTheyMiss) {

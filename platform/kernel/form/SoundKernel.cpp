@@ -249,6 +249,45 @@ bool IsSound(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shap
   return !HasSwallowedEdge(face) && HasSoundBorders(face, isOldWire);
 }
 
+// Whether the border of a curved face leaps across its surface, as where the edge at a pole is missing. In space its
+// ends meet all the same, which contents the kernel's check, but the face may then be measured as nothing. Once around
+// a closed surface is no leap: faces that go all the way round may lack a seam.
+static bool BorderLeaps(const TopoDS_Face& face) {
+  constexpr double Farthest = 0.5;  // of the way across the face; rough corners of narrow ones gape, too
+  struct Side {
+    TopoDS_Vertex from, to;
+    gp_Pnt2d start, end;
+  };
+  std::vector<Side> sides;
+  Bnd_Box2d box;
+  for (const TopoDS_Edge& edge : EachEdge(TopoDS::Face(face.Oriented(TopAbs_FORWARD)))) {
+    if (edge.Orientation() > TopAbs_REVERSED) continue;
+    const auto [image, first, last] = ImageOn(face, edge);
+    if (image.IsNull()) return false;
+    Side side{TopExp::FirstVertex(edge, true), TopExp::LastVertex(edge, true), image->Value(first), image->Value(last)};
+    if (edge.Orientation() == TopAbs_REVERSED) std::swap(side.start, side.end);
+    for (const gp_Pnt2d& at : {side.start, image->Value((first + last) / 2), side.end}) box.Add(at);
+    sides.push_back(side);
+  }
+  if (box.IsVoid()) return false;
+  double u[2], v[2];
+  box.Get(u[0], v[0], u[1], v[1]);
+  const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
+  double from[2], to[2];
+  surface->Bounds(from[0], to[0], from[1], to[1]);
+  const auto isNear = [&](double way, double width, bool isClosed, int direction) {
+    if (std::abs(way) <= Farthest * width) return true;
+    return isClosed && std::abs(std::remainder(way, to[direction] - from[direction])) <= Farthest * width;
+  };
+  const auto goesOn = [&](const Side& one, const Side& next) {
+    return one.to.IsSame(next.from) && isNear(next.start.X() - one.end.X(), u[1] - u[0], surface->IsUClosed(), 0) &&
+           isNear(next.start.Y() - one.end.Y(), v[1] - v[0], surface->IsVClosed(), 1);
+  };
+  return !std::ranges::all_of(sides, [&](const Side& one) {
+    return std::ranges::any_of(sides, [&](const Side& next) { return goesOn(one, next); });
+  });
+}
+
 static bool HasSoundBorders(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shape&)>& isOldWire) {
   EditEffort::Spend(CostOfCheck(face));
   if (IsFlat(face)) {
@@ -257,7 +296,7 @@ static bool HasSoundBorders(const TopoDS_Face& face, const std::function<bool(co
         IsSoundFlat(holes.Rest()) || (BRepCheck_Analyzer(holes.Rest()).IsValid() && !BordersCutOthers(holes.Rest()));
     return isSound && holes.AreInside();
   }
-  if (face.NbChildren() <= CheckLimits::ManyBorders) return BRepCheck_Analyzer(face).IsValid();
+  if (face.NbChildren() <= CheckLimits::ManyBorders) return !BorderLeaps(face) && BRepCheck_Analyzer(face).IsValid();
   TopoDS_Shape reduced = face.EmptyCopied().Oriented(TopAbs_FORWARD);
   const TopoDS_Wire outer = BRepTools::OuterWire(face);
   for (TopoDS_Iterator wire(face, Standard_False); wire.More(); wire.Next())
