@@ -210,21 +210,15 @@ ZavPersistentBody* ZavRiloRedoSpecificRibbons::RunLiveOperator(ZavRiloShapeOpera
 
 // --- Which faces stand for the ribbons --------------------------------------------------------------------------
 
-static ZavListPtrZavFace GetCreatedFaces(const ZavHoxJournalList& journal, const ZavPersistentBody& result) {
+template <class Kind>
+static ZavListPtr<Kind> GetCreated(Kind* (ZavCell::*as)(), const ZavHoxJournalList& journal,
+                                   const ZavPersistentBody& result) {
   ZavListPtrZavCell cells;
-  ZavListPtrZavFace faces;
+  ZavListPtr<Kind> created;
   ZavfynJournalUtil::ResultCellListFromCreation(&journal, -1, cells);
   for (ZavCell* cell : cells)
-    if (ZavFace* face = cell->GetAsFace(); face && result.Contains(face)) faces.AppendIfAbsent(face);
-  return faces;
-}
-static ZavListPtrZavEdge GetCreatedEdges(const ZavHoxJournalList& journal, const ZavPersistentBody& result) {
-  ZavListPtrZavCell cells;
-  ZavListPtrZavEdge edges;
-  ZavfynJournalUtil::ResultCellListFromCreation(&journal, -1, cells);
-  for (ZavCell* cell : cells)
-    if (ZavEdge* edge = cell->GetAsEdge(); edge && result.Contains(edge)) edges.AppendIfAbsent(edge);
-  return edges;
+    if (Kind* each = (cell->*as)(); each && result.Contains(each)) created.AppendIfAbsent(each);
+  return created;
 }
 
 // Ribbons that find less room than they had run on into edges that others have made smooth. Those that were sharp while
@@ -322,7 +316,7 @@ void ZavRiloRedoSpecificRibbons::ComputeFilletedPFacesForFollower(const ZavHoxJo
   ZavRiloInfra& infra = GetLiveInfra();
   // Each new face grew out of edges of the body before.
   std::vector<std::pair<ZavFace*, ZavListPtrZavCell>> grown;
-  for (ZavFace* face : GetCreatedFaces(journal, result)) {
+  for (ZavFace* face : GetCreated(&ZavCell::GetAsFace, journal, result)) {
     ZavListPtrZavPersistentCell identity, parents;
     ZavListPtrZavCell origins;
     std::vector<int> infos;
@@ -497,7 +491,7 @@ void ZavRiloRedoSpecificRibbons::RematchFollowedManifolds(const ZavHoxJournalLis
   ZavRiloInfra& infra = GetLiveInfra();
   ZavPersistentBody &initial = GetInitialBodyWithAllFeatures(), &result = *GetRedoResult();
   Rematch rematch(infra, initial, result);
-  ZavListPtrZavFace created = GetCreatedFaces(journal, result), corners = created, rest;
+  ZavListPtrZavFace created = GetCreated(&ZavCell::GetAsFace, journal, result), corners = created, rest;
   for (ZavRiloContextualFeatureFollower* each : GetContextualFollowers()) {
     ZavListPtrZavDeclarativeManifold features;
     ZavListPtrZavFace olds, own, news;
@@ -536,7 +530,7 @@ void ZavRiloRedoSpecificRibbons::RematchFollowedManifolds(const ZavHoxJournalLis
   // Beside the ends of ribbons there are new ones between others, too.
   ZavListPtrZavEdge edges;
   ZavRiloShapeUtilities::GetEdgesFromFaces(created, edges);
-  edges.AppendIfAbsent(GetCreatedEdges(journal, result));
+  edges.AppendIfAbsent(GetCreated(&ZavCell::GetAsEdge, journal, result));
   rematch.MatchEdges(edges);
   apply();
 }
