@@ -458,6 +458,11 @@ TEST(Chamfers, FollowSmoothEdgesAndMeetInCorners) {
   EXPECT_EQ(corner.corners.size(), 1u);
 }
 
+void ExpectOneOfWidth(const Chamfers& found, double width, double off = 1e-6) {
+  ASSERT_EQ(found.chamfers.size(), 1u);
+  for (const double length : found.chamfers[0].lengths) EXPECT_NEAR(length, width, off);
+}
+
 // It takes up most of the border there, but not of the chain's.
 TEST(Chamfers, RunOnAboveARamp) {
   const TopoDS_Shape rounded = Filleted(Block(100, 60, 40), {{100, 0, 20}, {0, 0, 20}}, 10);
@@ -465,9 +470,8 @@ TEST(Chamfers, RunOnAboveARamp) {
   BRepBuilderAPI_MakePolygon side(gp_Pnt(25, 0, 37), gp_Pnt(25, -7, 27), gp_Pnt(25, 0, 27), true);
   const TopoDS_Shape ramp = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(side.Wire()).Face(), gp_Vec(50, 0, 0));
   const Chamfers found = ChamfersOf(Boolean(BooleanKind::Union, bevelled, ramp).shape);
-  ASSERT_EQ(found.chamfers.size(), 1u);
+  ASSERT_NO_FATAL_FAILURE(ExpectOneOfWidth(found, 3));
   EXPECT_EQ(found.chamfers[0].faces.size(), 5u);
-  for (const double length : found.chamfers[0].lengths) EXPECT_NEAR(length, 3, 1e-6);
 }
 
 // The lost edge lies where the supports meet, not their tangents.
@@ -475,8 +479,7 @@ TEST(Chamfers, AreMeasuredAlongRoundSupports) {
   const TopoDS_Shape boss = Boolean(BooleanKind::Union, Block(12, 60, 40), Cylinder({18, 30, 0}, 12, 40)).shape;
   const TopoDS_Edge inner = EdgeAt(boss, {12, 19.6, 20});
   const Chamfers found = ChamfersOf(Chamfer(boss, {{{inner}, 3}}).shape);
-  ASSERT_EQ(found.chamfers.size(), 1u);
-  for (const double length : found.chamfers[0].lengths) EXPECT_NEAR(length, 3, 1e-6);
+  ExpectOneOfWidth(found, 3);
 }
 
 // The ball is in halves there, whose borders have their middles elsewhere.
@@ -486,8 +489,7 @@ TEST(Chamfers, AreMeasuredAtOnePlace) {
   BRepFilletAPI_MakeChamfer chamfer(dome);
   chamfer.Add(1.8, EdgeAt(dome, {39, 0, 28}));
   const Chamfers found = ChamfersOf(ToNormalForm(chamfer.Shape()).shape);
-  ASSERT_EQ(found.chamfers.size(), 1u);
-  for (const double length : found.chamfers[0].lengths) EXPECT_NEAR(length, 1.8, 0.01);
+  ExpectOneOfWidth(found, 1.8, 0.01);
 }
 
 // Beside a top that waves, the kernel's builder lets the width on the other side waver a little.
@@ -506,8 +508,7 @@ TEST(Chamfers, RunAlongWaves) {
   BRepFilletAPI_MakeChamfer chamfer(body);
   chamfer.Add(1.8, EdgeAt(body, {33, 0, 26}));
   const Chamfers found = ChamfersOf(ToNormalForm(chamfer.Shape()).shape);
-  ASSERT_EQ(found.chamfers.size(), 1u);
-  for (const double length : found.chamfers[0].lengths) EXPECT_NEAR(length, 1.8, 0.02);
+  ExpectOneOfWidth(found, 1.8, 0.02);
 }
 
 TEST(Chamfers, RunOnOverTheEndsOfFillets) {
@@ -664,9 +665,8 @@ TEST(Chamfers, GoOnAroundCornersThatLean) {
   BRepFilletAPI_MakeChamfer bevel(rounds.Shape());
   bevel.Add(0.6, EdgeAt(rounds.Shape(), 12, 1, 10));
   const Chamfers found = ChamfersOf(ToNormalForm(bevel.Shape()).shape);
-  ASSERT_EQ(found.chamfers.size(), 1u);
+  ASSERT_NO_FATAL_FAILURE(ExpectOneOfWidth(found, 0.6));
   EXPECT_EQ(found.chamfers[0].faces.size(), 8u);
-  for (const double length : found.chamfers[0].lengths) EXPECT_NEAR(length, 0.6, 1e-6);
 }
 
 // The tips of two set screws end at the same height: neither tells that the other one goes on there.
